@@ -1,0 +1,27 @@
+/** Ids are texts and compared exactly. */
+export type Id = string
+/** UTC with milliseconds and "Z"; compared as text, so always in this one form. */
+export type Iso = string
+/** Milliseconds since 1970. */
+export type Ms = number
+/** A text in several languages, by language code. */
+export type Multilingual = Record<string, string>
+
+/** A wall-clock time without a zone; `month` runs from 0 to 11, without `hour` it is a whole day. */
+export interface ServerDate {
+  year: number
+  month: number
+  day: number
+  hour?: number
+  minute?: number
+}
+
+/** Who holds one role in a group, channel, calendar or map. */
+export interface Restriction {
+  userIds: Id[]
+  userGroupIds: Id[]
+  emails?: string[]
+}
+
+/** Everybody, administrators only, or superiors and administrators. */
+export type Protection = ('ADMIN' | 'SUPERIOR')[]

@@ -1,0 +1,56 @@
+import type { Id, Iso, Ms, Restriction } from '../../common/records'
+
+export interface Group {
+  id: Id
+  /** Empty in chats. */
+  name: string
+  description: string
+  options?: {
+    color: string
+    messageCreateByOwnerOnly: boolean
+    groupInvitationByAnyUser: boolean
+    eventCreationByAnyUser: boolean
+  }
+  /** Members. */
+  readerRestriction: Restriction
+  /** Members with extended rights. */
+  authorRestriction: Restriction
+  /** Owners; in a chat everybody. */
+  ownerRestriction: Restriction
+  /** A chat between a few people, without a name. */
+  rapid: boolean
+  managed: boolean
+  favorite: boolean
+  createdAt: Iso
+  creationDate: Ms
+  createdBy: Id
+  lastModifiedBy: Id
+  lastModified: Iso
+}
+
+export interface Quote {
+  id: Id
+  userId: Id
+  content: string
+  messageType: MessageType
+  documentEmbeddedGalleryIds: Id[]
+  imageEmbeddedGalleryIds: Id[]
+}
+
+export type MessageType = 'TEXT' | 'IMAGE' | 'DOCUMENT' | 'VOICE'
+
+export interface ChatMessage {
+  id: Id
+  /** The sender's own number of the message: tells an echo from a new message. */
+  cmId?: number
+  userId: Id
+  /** TEXT: HTML. Others: a gallery id. System messages: JSON of {type, value}. */
+  content: string
+  messageType: MessageType
+  systemMessage: boolean
+  creationDate: Ms
+  languageScore?: { isoCode639_1: string }
+  documentEmbeddedGalleryIds?: Id[]
+  imageEmbeddedGalleryIds?: Id[]
+  quote?: Quote
+}

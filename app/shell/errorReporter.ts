@@ -1,0 +1,23 @@
+import { BASE_CONFIG } from './config'
+
+type Level = 'info' | 'warning' | 'error'
+
+const context: { tags: Record<string, string>; extra: Record<string, string>; user?: { id: string } } = { tags: {}, extra: {} }
+
+/** Sends reports to the address of the build's settings; without one they only stand in the browser's console. */
+export const errorReporter = {
+  setTags: (tags: Record<string, string>) => void Object.assign(context.tags, tags),
+  setExtra: (name: string, value: string) => void (context.extra[name] = value),
+  setUser: (user: { id: string }) => void (context.user = user),
+
+  captureMessage(message: string, level: Level) {
+    console[level === 'warning' ? 'warn' : level](message)
+    const url = BASE_CONFIG.settings.errorReportingUrl
+    if (!url) return
+    const body = JSON.stringify({ message, level, ...context, time: new Date().toISOString() })
+    // A report that doesn't arrive must not cause another one.
+    fetch(url, { method: 'POST', body, keepalive: true }).catch(() => undefined)
+  },
+
+  captureException: (error: Error) => errorReporter.captureMessage(error.stack ?? error.message, 'error'),
+}

@@ -1,0 +1,95 @@
+import { onScopeDispose } from 'vue'
+
+/** Application events that every listener hears, screens included, with what they carry. */
+export interface AppEvents {
+  'close-all-modals': { automaticSignOut?: boolean } | undefined
+  'user:signout': undefined
+  'language:changed': string
+  'error:maintenance': undefined
+  'update-service:after-startup': undefined
+  'push-notification:new': PushMessage
+  'push-notification:clicked': PushMessage
+  'push-notification:tasks-finished': string | undefined
+  'usertoken:channels-have-changed': undefined
+  'usertoken:calendars-have-changed': undefined
+  'usertoken:maps-have-changed': undefined
+  'usertoken:links-have-changed': undefined
+  'usertoken:role-changed': { hasRoleAdmin: boolean; hasRoleSuperior: boolean }
+  'outbound-authentication-user:sign-out': undefined
+  'app-config:edit-location': { mapId: string; entryId: string }
+  'groups:change-group': unknown
+  'group:new': unknown
+  'channel:new': unknown
+  'badges:event:changed': unknown
+  'badges:member:changed': unknown
+}
+
+/** Application events between services only; screens don't hear them. */
+export interface RootEvents {
+  'zv-startup-completed': undefined
+  'user:signin': undefined
+  'update:event-new': EventNotice
+  'update:event-updated': EventNotice
+  'update:event-finalized': EventNotice
+  'update:event-deleted': EventNotice
+  'update:event-user-has-voted': EventNotice
+  'update:event-user-has-changed-participation': EventNotice
+  'update:members-changed': MemberNotice
+  'update:current-user-is-owner-now': MemberNotice
+  'update:current-user-was-removed-from-group': MemberNotice
+  'update:group-was-trashed': { userId: string; groupId: string }
+}
+
+export interface PushMessage {
+  notId?: string
+  userHasClickedPushNotification?: boolean
+  count?: number
+  [field: string]: unknown
+}
+export interface EventNotice {
+  groupId: string
+  eventId: string
+  userDisplayName: string
+}
+export interface MemberNotice {
+  userId: string
+  groupId: string
+  creationDate: number
+}
+
+type Handler<T> = (data: T) => void
+
+function createBus<Events>() {
+  const handlers = new Map<keyof Events, Set<Handler<never>>>()
+
+  /** Calls the handler at each event; the returned function ends that. */
+  function on<K extends keyof Events>(name: K, handler: Handler<Events[K]>) {
+    const listening = handlers.get(name) ?? new Set()
+    handlers.set(name, listening.add(handler))
+    return () => void listening.delete(handler)
+  }
+
+  /** Tells every listener, in the order in which they came; one that fails doesn't keep it from the others. */
+  function send<K extends keyof Events>(name: K, ...[data]: undefined extends Events[K] ? [data?: Events[K]] : [data: Events[K]]) {
+    for (const handler of [...(handlers.get(name) ?? [])] as Handler<Events[K]>[]) {
+      try {
+        handler(data as Events[K])
+      } catch (error) {
+        // As for an event of the page itself: reported as uncaught, and the next listener goes on.
+        reportError(error)
+      }
+    }
+  }
+
+  /** As `on`, for as long as the calling component lives. */
+  const use: typeof on = (name, handler) => {
+    const stop = on(name, handler)
+    onScopeDispose(stop)
+    return stop
+  }
+
+  return { on, send, use }
+}
+
+export const appEvents = createBus<AppEvents>()
+export const rootEvents = createBus<RootEvents>()

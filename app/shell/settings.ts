@@ -1,0 +1,190 @@
+/**
+ * The build settings: everything that differs between one customer's app and the next stands here, and only here.
+ *
+ * `npm start` builds the profile "tellimora" for browsers. Two environment variables choose another build:
+ *   PROFILE=multi   one app for many organisations: a visitor first looks for the own one
+ *   TARGET=device   the build that runs inside the native shell (see capacitor.config.json)
+ * A value that is left out counts as off.
+ */
+export interface Settings {
+  /** The environment that the app talks to. */
+  environment: {
+    name: 'production' | 'development'
+    /** Origin of the REST back end, as "https://api.example.com". "same-origin": the address that delivered the page. */
+    baseurl: string
+    /** Origin of the chat broker, as "wss://chat.example.com". "same-origin" as above. */
+    baseurlMessagesWebsocket: string
+    frameworkDebugInfoEnabled: boolean
+    routerDebugEnabled: boolean
+    zvDebugEnabled: boolean
+    /** Lets features that need the native shell run in a browser during development. */
+    mockNativeShellInBrowser: boolean
+  }
+  settings: {
+    /** Kind of organisation that the texts address. */
+    tenantType: 'company' | 'school' | 'kindergarten' | 'organization' | 'group'
+    serverAppKey: string
+    /** The organisation of this build; another one can replace it while the app runs. */
+    serverTenantKey: string
+    /** Set while the app runs. */
+    serverTenantName?: string
+    appName: string
+    appIdentifierIos: string
+    appIdentifierAndroid: string
+    /** Numeric identifier in the iOS store. */
+    appleId: string
+    appleAppStoreUrlEnglish: string
+    appleAppStoreUrlGerman: string
+    googlePlayStoreUrlEnglish: string
+    googlePlayStoreUrlGerman: string
+    /** The iOS app comes from a private business store. */
+    iosStoreBusinessManager: boolean
+    /** Where the installation package of the Android app can be loaded, for phones without a store. */
+    apkDownloadBaseUrl?: string
+    /** Host of the web app: forms shared links and recognises links that lead back into the app. */
+    webappHostname: string
+    /** Opens the installed app. */
+    customUrlScheme: string
+    /** The tab that a group opens on. */
+    defaultTab: 'chat' | 'events'
+    numberOfAvatarImages: number
+    googleMapsApiKeyBrowser: string
+    googleMapsApiKeyAndroid: string
+    googleMapsApiKeyIOs: string
+    googleMapsApiKeyDevelopment: string
+    /** Marks the device registrations of an internal test build. */
+    isEmployeesBeta?: boolean
+    /** Addresses at this mail domain pass every tenant's whitelist. */
+    whitelistExemptMailDomain?: string
+    /** Users with an address at one of these domains can switch between tenants. */
+    tenantSwitchMailDomains: string[]
+    /** The account with which the stores' reviewers sign in. */
+    storeReviewUsername?: string
+    /** In-app guidance of an outside vendor; off without both values. */
+    userGuidanceAccountId?: string
+    userGuidanceScriptUrl?: string
+    /** Help-desk widget of an outside vendor; the address carries the widget's key. */
+    helpDeskScriptUrl?: string
+    /** Scripts that turn links to social networks into their posts. */
+    socialEmbedScriptUrls: string[]
+    /** Receives reports of failures; without it they only stand in the browser's console. */
+    errorReportingUrl?: string
+    /** Named as author in PDF files. */
+    pdfAuthor: string
+  }
+  features: {
+    /** One app for many organisations: a visitor first looks for the own one. */
+    tenantKeyRequired: boolean
+    tenantKeyRequiredProperties?: { contactEmailAddress: string; requestDemoLink: string }
+    introWalkthrough: { enabled: boolean; justScreens: boolean; noOfSlides: number; distinguishPhoneAndTablet: boolean }
+    /** News channels exist. */
+    contentModule: boolean
+  }
+  switches: {
+    enableRemoteErrorLogging?: boolean
+    enablePublicArea?: boolean
+    showActionsInPublicArea?: boolean
+    showDevEnvironmentInfo?: boolean
+    showEmailNotificationSettingsButton?: boolean
+    defaultValueForHideParticipationStateNotHavingReplied?: boolean
+    useFacebookMetaData?: boolean
+    useTwitterMetaData?: boolean
+    /** Registration codes leave by mail only, never by text message. */
+    invitationOnlyViaEmail?: boolean
+    quiz?: unknown
+  }
+  page: {
+    /** Colour of the browser's own frame until the tenant's is known. */
+    themeColor: string
+    /** App identifier of the iOS store banner; no banner without it. */
+    storeBannerId?: string
+    /** Outside hosts that the page may load scripts, styles, pictures and frames from. */
+    contentSecurityHosts: { script: string[]; style: string[]; font: string[]; image: string[]; connect: string[]; frame: string[] }
+    /** Origin of the local development server, which has no deployed versions to look for. */
+    localDevelopmentServer: string
+  }
+}
+
+const tellimora: Settings = {
+  environment: {
+    name: 'production',
+    baseurl: 'same-origin',
+    baseurlMessagesWebsocket: 'same-origin',
+    frameworkDebugInfoEnabled: false,
+    routerDebugEnabled: false,
+    zvDebugEnabled: false,
+    mockNativeShellInBrowser: false,
+  },
+  settings: {
+    tenantType: 'company',
+    serverAppKey: 'tellimora',
+    serverTenantKey: 'tellimora',
+    appName: 'Tellimora',
+    appIdentifierIos: 'example.tellimora.app',
+    appIdentifierAndroid: 'example.tellimora.app',
+    appleId: '',
+    appleAppStoreUrlEnglish: '',
+    appleAppStoreUrlGerman: '',
+    googlePlayStoreUrlEnglish: '',
+    googlePlayStoreUrlGerman: '',
+    iosStoreBusinessManager: false,
+    webappHostname: 'app.tellimora.example',
+    customUrlScheme: 'tellimora',
+    defaultTab: 'chat',
+    numberOfAvatarImages: 17,
+    googleMapsApiKeyBrowser: '',
+    googleMapsApiKeyAndroid: '',
+    googleMapsApiKeyIOs: '',
+    googleMapsApiKeyDevelopment: '',
+    tenantSwitchMailDomains: [],
+    socialEmbedScriptUrls: [],
+    pdfAuthor: 'Tellimora',
+  },
+  features: {
+    tenantKeyRequired: false,
+    introWalkthrough: { enabled: false, justScreens: true, noOfSlides: 4, distinguishPhoneAndTablet: true },
+    contentModule: true,
+  },
+  switches: {
+    enableRemoteErrorLogging: true,
+    enablePublicArea: false, // on as soon as the public area exists
+    showActionsInPublicArea: true,
+    showDevEnvironmentInfo: true,
+    showEmailNotificationSettingsButton: true,
+    defaultValueForHideParticipationStateNotHavingReplied: false,
+    useFacebookMetaData: true,
+    useTwitterMetaData: false,
+  },
+  page: {
+    themeColor: '#0a6c74',
+    contentSecurityHosts: { script: [], style: [], font: [], image: [], connect: [], frame: [] },
+    localDevelopmentServer: 'http://localhost:3001',
+  },
+}
+
+const multi: Settings = {
+  ...tellimora,
+  settings: { ...tellimora.settings, serverTenantKey: '' },
+  features: {
+    ...tellimora.features,
+    tenantKeyRequired: true,
+    tenantKeyRequiredProperties: {
+      contactEmailAddress: 'support@tellimora.example',
+      requestDemoLink: 'https://tellimora.example/demo',
+    },
+  },
+}
+
+const profiles: Record<string, Settings> = { tellimora, multi }
+
+export type BuildTargetName = 'browser' | 'device'
+
+/** The settings of one build. The device build has no page address of its own, so it names the back end's. */
+export function settingsFor(profile: string, target: BuildTargetName, baseurl?: string): Settings {
+  const chosen = profiles[profile]
+  if (!chosen) throw new Error(`Unknown PROFILE "${profile}", known: ${Object.keys(profiles).join(', ')}`)
+  const origin = baseurl ?? (target === 'device' ? 'http://localhost:3000' : undefined)
+  if (origin === undefined) return chosen
+  const environment = { ...chosen.environment, baseurl: origin, baseurlMessagesWebsocket: origin.replace(/^http/, 'ws') }
+  return { ...chosen, environment }
+}

@@ -1,0 +1,26 @@
+import type { Context } from 'hono'
+import { HTTPException } from 'hono/http-exception'
+import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import type { User } from '../app/common/user/User'
+import type { Tenant } from './tenant'
+
+/** What the common steps of `server.ts` have found out before a service's handler runs. */
+export type CallEnv = { Variables: { tenant: Tenant; me?: User } }
+export type Call = Context<CallEnv>
+
+/** Ends a call with an error answer in the form that the clients read. */
+export function refuse(status: ContentfulStatusCode, message = '', details: Record<string, unknown> = {}): never {
+  throw new HTTPException(status, { res: Response.json({ status: { details }, message }, { status }) })
+}
+
+/** The organisation and the signed-in user of a call; 401 when nobody is signed in. */
+export function signedIn(call: Call) {
+  const me = call.get('me')
+  return me ? { tenant: call.get('tenant'), me } : refuse(401)
+}
+
+/** The same for addresses that name the user: it must be the signed-in one. */
+export function signedInAs(call: Call, userId: string | undefined) {
+  const caller = signedIn(call)
+  return caller.me.id === userId ? caller : refuse(400, 'not your own record')
+}
