@@ -5,7 +5,7 @@ import type { User } from '../app/common/user/User'
 import type { Tenant } from './tenant'
 
 /** What the common steps of `server.ts` have found out before a service's handler runs. */
-export type CallEnv = { Variables: { tenant: Tenant; me?: User } }
+export type CallEnv = { Variables: { tenant: Tenant; me?: User; tenants: Map<string, Tenant> } }
 export type Call = Context<CallEnv>
 
 /** Ends a call with an error answer in the form that the clients read. */
@@ -24,3 +24,15 @@ export function signedInAs(call: Call, userId: string | undefined) {
   const caller = signedIn(call)
   return caller.me.id === userId ? caller : refuse(400, 'not your own record')
 }
+
+/** The record in a request's body. Its fields may hold anything: clients send what they like. */
+export async function bodyOf(call: Call): Promise<Record<string, unknown>> {
+  const body: unknown = await call.req.json().catch(() => undefined)
+  return isRecord(body) ? body : refuse(400, 'a record is expected')
+}
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+export const textsOf = (value: unknown) =>
+  Array.isArray(value) ? value.filter((entry): entry is string => typeof entry === 'string') : []

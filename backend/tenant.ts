@@ -1,19 +1,31 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
 import type { Id, Iso } from '../app/common/records'
 import type { TenantProperties } from '../app/common/tenant/TenantProperties'
 import type { User, UserGroup } from '../app/common/user/User'
 import type { ChatMessage, Group } from '../app/components/group/Group'
 
-/** Everything that one organisation has. Each service of the back end owns the records that it names here. */
+/** What an organisation has and several services use. What only one service knows stands in its own records, see below. */
 export interface Tenant {
   properties: TenantProperties & { tenantKey: string }
   /** Sign-ins are refused, as for an organisation of another environment. */
   otherEnvironment?: boolean
   users: Map<Id, User>
-  passwords: Map<Id, string>
   userGroups: Map<Id, UserGroup>
   groups: Map<Id, Group>
   /** Oldest first, by group. */
   messages: Map<Id, ChatMessage[]>
+}
+
+/**
+ * Records that one service keeps for each tenant: `const badgesOf = ownRecords(() => new Map<Id, UserBadges>())`, then
+ * `badgesOf(tenant)`. They live as long as the tenant.
+ */
+export function ownRecords<T>(create: (tenant: Tenant) => T) {
+  const all = new WeakMap<Tenant, T>()
+  return (tenant: Tenant) => {
+    if (!all.has(tenant)) all.set(tenant, create(tenant))
+    return all.get(tenant)!
+  }
 }
 
 /** A record's next `lastModified`: later than the one it has, even within the same millisecond. */
@@ -22,10 +34,16 @@ export function touch(record: { lastModified: Iso }) {
   record.lastModified = new Date(Math.max(now(), Number.isNaN(last) ? 0 : last + 1)).toISOString()
 }
 
-let clockShift = 0
+export interface Clock {
+  /** How far tests have moved the time, in milliseconds. */
+  shift: number
+}
+
+const clocks = new AsyncLocalStorage<Clock>()
+/** Runs a server's work, and every timer that it starts, by that server's clock. */
+export const withClock = <T>(clock: Clock, work: () => T) => clocks.run(clock, work)
 /** The back end's time; tests move it. */
-export const now = () => Date.now() + clockShift
-export const moveClock = (minutes: number) => void (clockShift += minutes * 60_000)
+export const now = () => Date.now() + (clocks.getStore()?.shift ?? 0)
 
 let lastId = 0
 /** A new id: letters and digits only. */

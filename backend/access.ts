@@ -1,0 +1,35 @@
+import { createMiddleware } from 'hono/factory'
+import { refuse, type CallEnv } from './call'
+import { readToken } from './tokens'
+
+/** Calls that work without a signed-in user, as "METHOD service/path". An invalid token is ignored there. */
+const openCalls = [
+  /^\w+ authentication\//,
+  /^GET tenant\/config\/app\/search$/,
+  /^\w+ registration(?!\/appinvitation|\/confirmation\/code\/user)/,
+  /^(POST|PUT) user\/(newpassword|changepassword)/,
+  /^GET .*\/public(\/|$)/,
+  /^(POST|PUT) flow\/form.*\/public$/,
+  /^POST document\/.*\/public$/,
+  /^PUT .*\/priority\/metadata\/public$/,
+  /^GET image\/app\//, // the tenant's own pictures
+]
+
+/** Pictures and files are also loaded by elements that cannot send headers. */
+const queryAllowed = /^GET (image|document)\//
+
+/** Finds the tenant and the signed-in user of a call, refuses those who may not make it, and renews their token. */
+export const access = createMiddleware<CallEnv>(async (c, next) => {
+  const name = `${c.req.method} ${c.req.path.replace(/^\/service\/(\w+)\/v1/, '$1').replace(/\/$/, '')}`
+  const value = (key: string) => c.req.header(key) ?? (queryAllowed.test(name) ? c.req.query(key) : undefined)
+  const tenant = c.get('tenants').get(value('X-TENANT-KEY') ?? '')
+  const session = tenant && readToken(tenant, value('X-AUTH-TOKEN'))
+  const open = openCalls.some((call) => call.test(name))
+  if (!session && !open) refuse(401)
+  if (tenant) c.set('tenant', tenant)
+  else if (!name.startsWith('GET tenant/config/app/search')) refuse(400, 'unknown organisation')
+  c.set('me', session?.user)
+  await next()
+  const token = session?.renewed()
+  if (token && !c.res.headers.has('X-AUTH-TOKEN')) c.header('X-AUTH-TOKEN', token)
+})

@@ -1,0 +1,3 @@
+import type { Tenant } from '../tenant'
+
+export function addBadges(_tenant: Tenant) {}

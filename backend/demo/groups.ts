@@ -1,0 +1,3 @@
+import type { Tenant } from '../tenant'
+
+export function addGroups(_tenant: Tenant) {}

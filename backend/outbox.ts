@@ -1,0 +1,22 @@
+import type { Iso } from '../app/common/records'
+import { now, ownRecords, type Tenant } from './tenant'
+
+export interface SentText {
+  /** A mail address or phone number. */
+  to: string
+  subject: string
+  /** A code for the app, and the link that carries it. */
+  code?: string
+  link?: string
+  sentAt: Iso
+}
+
+/** What would have left by mail or text message. */
+export const outboxOf = ownRecords<SentText[]>(() => [])
+
+/** Nothing leaves this machine: the terminal shows what the person would have received. */
+export function send(tenant: Tenant, to: string, subject: string, code?: string, route?: string) {
+  const link = code && route ? `/#${route}?code=${code}` : undefined
+  outboxOf(tenant).push({ to, subject, code, link, sentAt: new Date(now()).toISOString() })
+  console.log(`To ${to}: ${subject}${code ? `, code ${code}` : ''}${link ? `, ${link}` : ''}`)
+}

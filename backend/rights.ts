@@ -1,0 +1,71 @@
+import type { Id, Protection, Restriction } from '../app/common/records'
+import type { User, UserGroup } from '../app/common/user/User'
+import type { Tenant } from './tenant'
+
+/** Whether a user belongs to a user group, by name or by the own profile as it is now. */
+export function isInUserGroup(group: UserGroup | undefined, user: User) {
+  if (!group || user.state === 'DELETED') return false
+  return group.additionalUserIds.includes(user.id) || matchesVisibility(group.userVisibility, user)
+}
+
+/** All named fields must match, one of the options each is enough; without any field nobody matches. */
+export function matchesVisibility(visibility: Record<string, Id[]> | undefined, user: User) {
+  const fields = Object.entries(visibility ?? {}).filter(([, options]) => options.length)
+  return fields.length > 0 && fields.every(([field, options]) => holdsOption(user, field, options))
+}
+
+/** Whether a user holds one of the options in a field such as "custom2". */
+export function holdsOption(user: User, field: string, options: Id[]) {
+  const held = (user as unknown as Record<string, unknown>)[field]
+  return typeof held === 'string' && held.split(',').some((option) => options.includes(option))
+}
+
+/** Whether a restriction names the user, directly or through a user group. */
+export function isIn(tenant: Tenant, restriction: Restriction | undefined | null, user: User) {
+  if (!restriction || user.state === 'DELETED') return false
+  return (
+    restriction.userIds.includes(user.id) ||
+    restriction.userGroupIds.some((id) => isInUserGroup(tenant.userGroups.get(id), user))
+  )
+}
+
+/** Everybody whom a restriction names. User groups count through those who are in them now, deleted users don't. */
+export function userIdsOf(tenant: Tenant, restriction: Restriction | undefined | null): Set<Id> {
+  const ids = new Set(restriction?.userIds.filter((id) => isPresent(tenant, id)))
+  for (const groupId of restriction?.userGroupIds ?? []) {
+    const group = tenant.userGroups.get(groupId)
+    for (const user of tenant.users.values()) if (isInUserGroup(group, user)) ids.add(user.id)
+  }
+  return ids
+}
+
+function isPresent(tenant: Tenant, userId: Id) {
+  const user = tenant.users.get(userId)
+  return user !== undefined && user.state !== 'DELETED'
+}
+
+/** Whether a protected function is open to the user: an empty protection is open to everybody. */
+export function mayUse(protection: Protection | undefined, user: User) {
+  if (!protection?.length || user.admin) return true
+  return protection.includes('SUPERIOR') && user.superior
+}
+
+export interface Claims {
+  id: Id
+  alias: string
+  roles: string[]
+  /** A code for the right and the object's id, such as "O#g1". */
+  permissions: string[]
+}
+
+/** What the user's token says: roles, and the rights for every record that has owners, authors or readers. */
+export function claimsOf(tenant: Tenant, user: User): Claims {
+  const permissions: string[] = []
+  for (const group of tenant.groups.values()) {
+    if (isIn(tenant, group.ownerRestriction, user)) permissions.push(`O#${group.id}`)
+    if (isIn(tenant, group.authorRestriction, user)) permissions.push(`GA#${group.id}`)
+    if (isIn(tenant, group.readerRestriction, user)) permissions.push(`M#${group.id}`)
+  }
+  const roles = [...(user.admin ? ['ADMIN'] : []), ...(user.superior ? ['SUPERIOR'] : [])]
+  return { id: user.id, alias: user.alias ?? '', roles, permissions }
+}

@@ -1,0 +1,88 @@
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import type { Id } from '../app/common/records'
+import type { User } from '../app/common/user/User'
+import { claimsOf, type Claims } from './rights'
+import { now, ownRecords, type Tenant } from './tenant'
+
+const DAY = 24 * 3600 * 1000
+const LIFETIME = 60 * DAY
+/** Older tokens are replaced with the next answer, so that nobody who uses the app is signed out. */
+const RENEWAL = 7 * DAY
+
+interface Payload {
+  /** The claims, as JSON of its own. */
+  user: string
+  tenant: string
+  issuedAt: number
+  serial: number
+}
+
+/** How one tenant signs its tokens, and what tests have changed about them. */
+const issuerOf = ownRecords(() => ({
+  key: randomBytes(32),
+  lastSerial: 0,
+  /** Tokens up to this serial have ended, by user. */
+  endedUpTo: new Map<Id, number>(),
+  /** Tokens up to this serial are replaced with the next answer. */
+  renewUpTo: new Map<Id, number>(),
+  /** Claims that differ from the user's real ones. */
+  otherClaims: new Map<Id, Partial<Claims>>(),
+}))
+
+const claimsText = (tenant: Tenant, user: User) =>
+  JSON.stringify({ ...claimsOf(tenant, user), ...issuerOf(tenant).otherClaims.get(user.id) })
+
+const encode = (value: object) => Buffer.from(JSON.stringify(value)).toString('base64url')
+const head = encode({ alg: 'HS256', typ: 'JWT' })
+const sign = (tenant: Tenant, text: string) => createHmac('sha256', issuerOf(tenant).key).update(text).digest()
+
+/** A new token with what the user may do now. */
+export function issueToken(tenant: Tenant, user: User) {
+  const payload: Payload = {
+    user: claimsText(tenant, user),
+    tenant: tenant.properties.tenantKey,
+    issuedAt: now(),
+    serial: ++issuerOf(tenant).lastSerial,
+  }
+  const text = `${head}.${encode(payload)}`
+  return `${text}.${sign(tenant, text).toString('base64url')}`
+}
+
+export interface Session {
+  user: User
+  /** The token that the next answer must bring when this one has become outdated. */
+  renewed(): string | undefined
+}
+
+/** Who sent the token; nothing when it is forged, too old, of another tenant or of somebody who has to stay out. */
+export function readToken(tenant: Tenant, token: string | undefined): Session | undefined {
+  const [, body = '', signature = ''] = token?.split('.') ?? []
+  const given = Buffer.from(signature, 'base64url')
+  const expected = sign(tenant, `${head}.${body}`)
+  if (given.length !== expected.length || !timingSafeEqual(given, expected)) return undefined
+  const payload = JSON.parse(Buffer.from(body, 'base64url').toString()) as Payload
+  const { id } = JSON.parse(payload.user) as Claims
+  const user = tenant.users.get(id)
+  if (!user?.enabled || user.state === 'DELETED') return undefined
+  if (payload.tenant !== tenant.properties.tenantKey || now() > payload.issuedAt + LIFETIME) return undefined
+  if (payload.serial <= (issuerOf(tenant).endedUpTo.get(id) ?? 0)) return undefined
+  const outdated = () =>
+    payload.user !== claimsText(tenant, user) ||
+    now() > payload.issuedAt + RENEWAL ||
+    payload.serial <= (issuerOf(tenant).renewUpTo.get(id) ?? 0)
+  return { user, renewed: () => (outdated() ? issueToken(tenant, user) : undefined) }
+}
+
+/** Ends all tokens that the user holds now. */
+export const endTokens = (tenant: Tenant, userId: Id) =>
+  void issuerOf(tenant).endedUpTo.set(userId, issuerOf(tenant).lastSerial)
+
+/** Makes the next answer bring a new token, with other claims than the records say if some are given. */
+export function renewTokens(tenant: Tenant, userId: Id, claims: Partial<Claims>) {
+  const issuer = issuerOf(tenant)
+  issuer.renewUpTo.set(userId, issuer.lastSerial)
+  issuer.otherClaims.set(userId, claims)
+}
+
+/** Gives new records of a tenant the old ones' key, so that its users stay signed in. */
+export const keepKey = (old: Tenant, fresh: Tenant) => void (issuerOf(fresh).key = issuerOf(old).key)
