@@ -1,0 +1,22 @@
+import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
+import { sayNotSignedIn } from '../common/navigation/ExternalLinkService'
+import { startState } from '../shell/config'
+import { appEvents } from '../shell/events'
+import { UserService } from '../shell/session/UserService'
+import { isAdminState, isGuarded, isPublicState, isSignedOutState } from './states'
+
+/** In a browser any address can be typed: nobody enters a state that isn't meant for them. */
+export async function guard(to: RouteLocationNormalized): Promise<RouteLocationRaw | undefined> {
+  if (!isGuarded()) return undefined
+  const name = String(to.name)
+  const signedIn = await UserService.signedInNonVolatile().catch(() => false)
+
+  if (!signedIn && !isPublicState(name)) {
+    appEvents.send('close-all-modals')
+    sayNotSignedIn()
+    return { name: startState() }
+  }
+  const notForAdmins = isAdminState(name) && !UserService.hasRoleAdmin()
+  if (signedIn && (notForAdmins || isSignedOutState(name))) return { name: 'home.main.dashboard' }
+  return undefined
+}

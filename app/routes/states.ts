@@ -1,0 +1,121 @@
+import type { RouteRecordRaw } from 'vue-router'
+import { Config } from '../shell/config'
+
+type Screen = () => Promise<unknown>
+
+/** A screen that a coming version brings: says so and leads home. */
+const later: Screen = () => import('../components/placeholder/Placeholder.vue')
+
+/** One state: its name is what the whole app navigates to. Values of the address reach the screen as props. */
+const state = (name: string, path: string, screen: Screen = later, props: object | true = true): RouteRecordRaw =>
+  ({ name, path, component: screen, props }) as RouteRecordRaw
+
+const legal = (name: string, path: string, type: string) =>
+  state(name, `/legal/${path}`, later, { type, noSideMenu: true })
+
+/** The screens that show news to everybody, inside the frame of the public area. */
+const publicArea: RouteRecordRaw = {
+  path: '/public',
+  component: () => import('../components/placeholder/PlainFrame.vue'),
+  children: [
+    state('public.main', ''),
+    state('public.main.start', 'start'),
+    state('public.main.overview', 'overview/:channelId'),
+    state('public.main.all-articles', 'all-articles'),
+    { ...state('public.main.form', 'form/:formTemplateId'), meta: { isPublicArea: true } },
+    state('public.main.form-confirmation', 'form/:formTemplateId/confirmation'),
+    state('public.main.calendar', 'calendar/:calendarId'),
+    state('public.main.map', 'map/:mapId'),
+    state('public.main.info_and_help', 'info_and_help'),
+    state('public.main.quiz', 'quiz'),
+    state('public.main.quiz_question', 'quiz_question/:quizConfig'),
+    state('public.main.quiz_result', 'quiz_result/:quizResult'),
+    state('public.main.externalcontent', 'externalcontent/:linkId'),
+  ],
+}
+
+const adminConsole: RouteRecordRaw = {
+  path: '/app-admin',
+  component: () => import('../components/placeholder/PlainFrame.vue'),
+  children: [
+    state('app-admin.main', ''),
+    state('app-admin.main.dashboard', 'dashboard'),
+    state('app-admin.main.statistics-user', 'statistics-user'),
+    state('app-admin.main.statistics-collaboration', 'statistics-collaboration'),
+    state('app-admin.main.statistics-communication', 'statistics-communication'),
+    state('app-admin.main.user-groups', 'user-groups'),
+    state('app-admin.main.user-import', 'user-import'),
+    // The table of an import holds people's data: the address names only its id.
+    state('app-admin.main.user-import-step-1', 'user-import/step-1/:importId?'),
+    state('app-admin.main.user-import-step-2', 'user-import/step-2/:importId'),
+    state('app-admin.main.user-import-step-3', 'user-import/step-3/:importId'),
+    state('app-admin.main.user-administration', 'user-administration'),
+    state('app-admin.main.user-export', 'user-export'),
+    state('app-admin.main.configuration', 'configuration'),
+    state('app-admin.main.configuration-design', 'configuration-design'),
+    state('app-admin.main.configuration-legal', 'configuration-legal'),
+    state('app-admin.main.channels', 'channels'),
+    state('app-admin.main.managed-groups', 'managed-groups'),
+    state('app-admin.main.user-profile-fields', 'user-profile-fields'),
+    state('app-admin.main.active-directory', 'active-directory'),
+    state('app-admin.main.form-templates', 'form-templates/:type'),
+    state('app-admin.main.links', 'links'),
+    state('app-admin.main.calendar', 'calendars'),
+    state('app-admin.main.map', 'maps'),
+    state('app-admin.main.document-dispatch', 'document-dispatch'),
+  ],
+}
+
+/** The frame of everybody who is signed in. */
+const home: RouteRecordRaw = {
+  path: '/',
+  component: () => import('../components/placeholder/PlainFrame.vue'),
+  children: [
+    state('home.main.dashboard', 'dashboard', () => import('../components/dashboard/Dashboard.vue')),
+    state('home.main.externalcontent', 'externalcontent/:linkId'),
+    state('home.main.userdirectory', 'userdirectory'),
+    state('home.main.calendar', 'calendar/:calendarId'),
+    state('home.main.instance-list', 'instance/:formTemplateId/list'),
+    state('home.main.map', 'map/:mapId'),
+    state('home.main.my-documents', 'my-documents'),
+    state('home.main.my-events', 'my-events'),
+    state('home.main.dispatch-definition', 'dispatch-definition/:dispatchDefinitionId'),
+    state(
+      'home.main.deliver-dispatch-mapping',
+      'dispatch-definition/:dispatchDefinitionId/dispatch-mapping/:dispatchMappingId',
+    ),
+    state('home.main.quiz', 'quiz'),
+    state('home.main.quiz_question', 'quiz_question/:quizConfig'),
+    state('home.main.quiz_result', 'quiz_result/:quizResult'),
+    state('home.main.content', 'content/:channelId'),
+    state('home.main.my-articles', 'my-articles'),
+    // The active group stands in the query ("groupId"), so that its tabs share one frame.
+    state('home.main.group.messages', 'group/messages'),
+    state('home.main.group.events', 'group/events'),
+    state('home.main.group.gallery', 'group/gallery'),
+    state('home.main.group.documents', 'group/documents'),
+    state('home.main.group.members', 'group/members'),
+  ],
+}
+
+export const states: RouteRecordRaw[] = [
+  state('404', '/404', () => import('../components/placeholder/NotFound.vue')),
+  state('start', '/start', () => import('../components/start/Start.vue')),
+  state('switch', '/switch', () => import('../components/switch/Switch.vue')),
+  legal('show_legal_privacy', 'privacy', 'privacy'),
+  legal('show_legal_terms', 'terms', 'terms'),
+  legal('show_legal_notice', 'legal-notice', 'legal_notice'),
+  state('content_clean', '/content-clean/:channelId'),
+  publicArea,
+  adminConsole,
+  home,
+]
+
+const openToEverybody = /^(start|switch|show_legal_.*|public\..*)$/
+const signedOutOnly = /^(start|switch|public\..*)$/
+
+/** Who may enter a state. Only browsers ask: there any address can be typed. */
+export const isPublicState = (name: string) => openToEverybody.test(name)
+export const isSignedOutState = (name: string) => signedOutOnly.test(name)
+export const isAdminState = (name: string) => name.startsWith('app-admin')
+export const isGuarded = () => Config.IsBuildTargetBrowser

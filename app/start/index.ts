@@ -1,0 +1,75 @@
+import { createApp } from 'vue'
+import { Quasar } from 'quasar'
+import icons from 'quasar/icon-set/svg-mdi-v7.js'
+import App from '../App.vue'
+import { NotificationFactory } from '../common/modal/NotificationFactory'
+import { TenantConfigurationService } from '../common/tenant/TenantConfigurationService'
+import { forwardLifecycle, nativeStore } from '../device/shell'
+import { startRoutes } from '../routes'
+import { BASE_CONFIG, Config, ENV, zvHelper } from '../shell/config'
+import { errorReporter } from '../shell/errorReporter'
+import { startHttp } from '../shell/http/http'
+import { ZvLanguageService } from '../shell/languages/ZvLanguageService'
+import { router } from '../shell/router'
+import { UserService } from '../shell/session/UserService'
+import { ZvNonvolatileStorage } from '../shell/storage/ZvNonvolatileStorage'
+import { zvStorage } from '../shell/storage/zvStorage'
+import { ZvTaskPoolService } from '../shell/update/ZvTaskPoolService'
+import { ZvUpdateService } from '../shell/update/ZvUpdateService'
+import { upperLayers } from '../shell/upperLayers'
+import { clearViewCache } from '../shell/viewCache'
+import { completeStart } from './completion'
+import { setPageClasses } from './pageClasses'
+import { detectPlatform } from './platformDetection'
+import { startTenantRecord } from './tenantRecord'
+import { readInstalledVersion, startVersionCheck, warnAboutOldBrowser } from './versionCheck'
+
+/** Starts the app. The order counts: each step relies on those before it. */
+export async function start() {
+  startErrorReporting()
+  detectPlatform()
+  connectLayers()
+  startHttp()
+
+  await Promise.all([zvStorage.load(), ZvLanguageService.start()])
+  ZvNonvolatileStorage.start()
+  ZvUpdateService.start()
+  UserService.start()
+  TenantConfigurationService.start()
+  startRoutes()
+
+  await startTenantRecord()
+  startVersionCheck()
+  ZvTaskPoolService.setMaxParallelTasks(5)
+  void forwardLifecycle()
+  void readInstalledVersion()
+  setPageClasses()
+  askForNotifications()
+  warnAboutOldBrowser()
+  completeStart()
+
+  createApp(App)
+    .use(Quasar, { iconSet: icons, config: { capacitor: { backButton: false } } })
+    .use(router)
+    .mount('#app')
+}
+
+function startErrorReporting() {
+  if (!BASE_CONFIG.switches.enableRemoteErrorLogging) return
+  const { serverAppKey, serverTenantKey } = BASE_CONFIG.settings
+  errorReporter.setTags({ env: ENV.name, tenant: `${serverAppKey}_${serverTenantKey}` })
+  Config.errorReportingInitialized = true
+}
+
+/** Gives the shell what it may not import. */
+function connectLayers() {
+  upperLayers.showError = (body, title) => void NotificationFactory.error(body, title)
+  upperLayers.clearViewCache = () => void clearViewCache()
+  if (zvHelper.isNativeShellPresent()) upperLayers.nativeStore = nativeStore
+}
+
+function askForNotifications() {
+  if (!Config.IsBuildTargetBrowser || !('Notification' in window) || Notification.permission !== 'default') return
+  // Browsers only ask for a page that the user has touched.
+  document.addEventListener('click', () => void Notification.requestPermission(), { once: true })
+}

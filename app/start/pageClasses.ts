@@ -1,0 +1,66 @@
+import { ZvScreenDimensionsService } from '../common/screen/ZvScreenDimensionsService'
+import { watchScreenSize } from '../common/screen/screenSizeClasses'
+import { Config, zvHelper } from '../shell/config'
+import { ZvLanguageService } from '../shell/languages/ZvLanguageService'
+import { UserService } from '../shell/session/UserService'
+import { ZvUpdateService } from '../shell/update/ZvUpdateService'
+import { zvPlatformReady } from '../shell/update/zvPlatformReady'
+
+const { body, documentElement: root } = document
+
+/** The classes and layout variables by which the style sheets adapt to device, build, language and sign-in. */
+export function setPageClasses() {
+  body.classList.add(`zv-lang-${ZvLanguageService.getLanguage()}`)
+  if (!CSS.supports('bottom: env(safe-area-inset-bottom)')) setLayoutWithoutInsets(window.innerWidth)
+  if (!zvHelper.isNativeShellPresent()) addFormFactor()
+  body.classList.add(Config.IsBuildTargetBrowser ? 'zv-platform-browser' : 'zv-platform-device')
+  void zvPlatformReady().then(testHairlines)
+
+  ZvScreenDimensionsService.start()
+  ZvScreenDimensionsService.onInitAndResize((width, height, isPhone, isTablet, isDesktop) => {
+    Config.ScreenDimensions = Object.assign(Config.ScreenDimensions ?? {}, { width, height, isPhone, isTablet, isDesktop })
+  })
+  watchScreenSize()
+
+  showSignedIn(UserService.signedIn())
+  ZvUpdateService.onSignInAndSignOut(
+    'appconfig',
+    () => showSignedIn(true),
+    () => showSignedIn(false),
+  )
+}
+
+/** For web views that don't know of safe areas: the heights without the insets. Measured once. */
+export function setLayoutWithoutInsets(width: number) {
+  const footer = width <= 768 ? '6.6rem' : '7.6rem'
+  const variables = {
+    '--barHeaderSize': width <= 530 ? '4rem' : '5rem',
+    '--modalBarHeaderSize': '64px',
+    '--chatFooterBarHeight': footer,
+    '--chatFooterBarHeightNegative': `-${footer}`,
+    '--modalMessagesFooterBarHeight': '3.2rem',
+    '--buttomBottomHeight': '90px',
+  }
+  for (const [name, value] of Object.entries(variables)) root.style.setProperty(name, value)
+}
+
+function addFormFactor() {
+  const { isMobile, isTablet, isDesktop } = Config.OS
+  const name = isMobile ? 'mobile' : isTablet ? 'tablet' : isDesktop ? 'desktop' : undefined
+  if (name) body.classList.add(name)
+}
+
+/** Some dense screens draw half a pixel as one of their own. */
+function testHairlines() {
+  if (devicePixelRatio < 2) return
+  const line = document.createElement('div')
+  line.style.border = '.5px solid transparent'
+  body.append(line)
+  if (line.offsetHeight === 1) root.classList.add('hairlines')
+  line.remove()
+}
+
+function showSignedIn(signedIn: boolean) {
+  body.classList.toggle('signed-in', signedIn)
+  body.classList.toggle('not-signed-in', !signedIn)
+}

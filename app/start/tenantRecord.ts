@@ -1,0 +1,39 @@
+import { TenantConfigurationService } from '../common/tenant/TenantConfigurationService'
+import { NavigationService } from '../common/navigation/NavigationService'
+import { BASE_CONFIG } from '../shell/config'
+import type { FailedResponse } from '../shell/http/FailedResponse'
+import { ServerErrorService } from '../shell/http/ServerErrorService'
+import { zvRemoteLogger } from '../shell/remoteLogger'
+import { ZvLocalSettings } from '../shell/storage/ZvLocalSettings'
+import { ZvUpdateService } from '../shell/update/ZvUpdateService'
+
+/** Shows the last organisation at once and asks the server for its present record after start-up. */
+export async function startTenantRecord() {
+  const stored = await ZvLocalSettings.getLastUsedTenantProperties()
+  if (!stored) return void refresh()
+
+  const { settings, features } = BASE_CONFIG
+  // A build for one organisation keeps it, whatever was stored.
+  if (!features.tenantKeyRequired) {
+    stored.appKey = settings.serverAppKey
+    stored.tenantKey = settings.serverTenantKey
+  }
+  try {
+    TenantConfigurationService.overwriteTenantProperties(stored)
+  } catch (error) {
+    // The built-in look serves until the server has answered.
+    zvRemoteLogger.error('AppConfig, startTenantRecord: The stored tenant record cannot be applied', error)
+  }
+  ZvUpdateService.afterStartup('update-tenant-properties', refresh)
+}
+
+async function refresh() {
+  const { serverTenantKey } = BASE_CONFIG.settings
+  if (!serverTenantKey) return void NavigationService.navigate('start')
+  try {
+    await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey(serverTenantKey, false)
+  } catch (error) {
+    // The holder has logged the others; the record in use stays.
+    if (ServerErrorService.notFound(error as FailedResponse)) void NavigationService.navigate('start')
+  }
+}

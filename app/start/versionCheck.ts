@@ -1,0 +1,107 @@
+import { NotificationFactory } from '../common/modal/NotificationFactory'
+import { ZvPopupService } from '../common/modal/ZvPopupService'
+import { ZvOpenUrlService } from '../common/open-url/ZvOpenUrlService'
+import { TenantConfigurationService } from '../common/tenant/TenantConfigurationService'
+import type { TenantProperties } from '../common/tenant/TenantProperties'
+import { ZvUtilsService } from '../common/utilities/ZvUtilsService'
+import { installedVersion } from '../device/shell'
+import { BASE_CONFIG, Config } from '../shell/config'
+import { errorReporter } from '../shell/errorReporter'
+import { http } from '../shell/http/http'
+import { t } from '../shell/languages/texts'
+import { zvRemoteLogger } from '../shell/remoteLogger'
+
+const VERSION_POLL = 300_000
+
+let dialogIsOpen = false
+
+export function startVersionCheck() {
+  if (Config.IsBuildTargetBrowser) return startBrowserCheck()
+  TenantConfigurationService.getAndNotifyTenantProperties('check-app-version', checkInstalledApp)
+}
+
+/** An installed app that is older than the organisation allows leads to the store and nowhere else. */
+function checkInstalledApp(tenant: TenantProperties) {
+  if (dialogIsOpen || !ZvUtilsService.isVersionOutdated(Config.AppVersion, tenant.requiredMinimalVersion)) return
+  dialogIsOpen = true
+  const notification = 'appconfig.notification'
+  const iosStore = () => ZvOpenUrlService.openUrl(tenant.iosStoreURL ?? '')
+
+  if (!Config.OS.isIOS) {
+    const openStore = () => ZvOpenUrlService.openUrl(tenant.androidStoreURL ?? '')
+    return insist(`${notification}.body.android.app_outdated`, 'common.label.play_store', openStore)
+  }
+  if (tenant.requiredStoreType === 'PUBLIC_STORE') {
+    const title = t(`${notification}.title.switch_app_store`)
+    return void ZvPopupService.confirm(title, t(`${notification}.body.switch_app_store`), t('common.label.app_store'))
+      .then((confirmed) => confirmed && iosStore())
+      .finally(closed)
+  }
+  if (tenant.requiredStoreType === 'PRIVATE_STORE') {
+    const title = t(`${notification}.title.switch_to_business_manager`)
+    const body = t(`${notification}.body.switch_to_business_manager`)
+    return void ZvPopupService.alert(title, body, t('common.button.ok_understand')).finally(closed)
+  }
+  insist(`${notification}.body.ios.app_outdated`, 'common.label.app_store', iosStore)
+}
+
+const closed = () => void (dialogIsOpen = false)
+
+/** An alert that comes back after each press: the old app has nothing else to offer. */
+function insist(body: string, button: string, openStore: () => void) {
+  dialogIsOpen = true
+  void ZvPopupService.alert(t('appconfig.notification.title.device.app_outdated'), t(body), t(button)).then(() => {
+    closed()
+    openStore()
+    insist(body, button, openStore)
+  })
+}
+
+/** A tab can stay open for weeks: it asks from time to time whether a newer app has been deployed. */
+function startBrowserCheck() {
+  const origin = ZvUtilsService.getWebBaseUrlDynamic()
+  if (origin === BASE_CONFIG.page.localDevelopmentServer) return
+  setInterval(() => void lookForNewVersion(origin), VERSION_POLL)
+}
+
+async function lookForNewVersion(origin: string) {
+  if (dialogIsOpen) return
+  try {
+    const { data } = await http.get<{ webapp_version?: string }>(`${origin}/version.json`, { zvRemoveAuthToken: true })
+    if (dialogIsOpen || !ZvUtilsService.isVersionOutdated(Config.AppVersion, data.webapp_version)) return
+    dialogIsOpen = true
+    const reload = await ZvPopupService.confirm(
+      t('appconfig.notification.title.browser.app_outdated'),
+      t('appconfig.notification.body.browser.app_outdated'),
+      t('appconfig.button.ok_reload_app'),
+      { cancelText: t('common.button.close') },
+    )
+    if (reload) location.reload()
+  } catch (error) {
+    zvRemoteLogger.error('AppConfig, _checkWebAppVersion: error loading app version', error)
+  }
+  closed()
+}
+
+/** On devices the installed app's version holds, not that of the build. */
+export async function readInstalledVersion() {
+  try {
+    const installed = await installedVersion()
+    if (!installed) return
+    const { version, build } = installed
+    if (version !== Config.AppVersion) {
+      zvRemoteLogger.error(`AppConfig, appVersion: build has version ${Config.AppVersion}, installed is ${version}`)
+    }
+    Config.AppVersion = version
+    Config.AppVersionCode = build
+    errorReporter.setExtra('appVersion', version)
+    errorReporter.setExtra('appBuild', build)
+  } catch (error) {
+    zvRemoteLogger.error('AppConfig, appVersion: Error reading the installed version', error)
+  }
+}
+
+/** The reason why `NotificationFactory` is at hand here: old browsers get a warning, not a broken screen. */
+export function warnAboutOldBrowser() {
+  if (Config.UA.isIe) NotificationFactory.warning(t('in-app-notification.warning.dont_use_ie'))
+}

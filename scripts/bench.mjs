@@ -1,0 +1,79 @@
+// `npm run bench`: the figures of the app's speed, measured on the built app in the real browser.
+import { spawn } from 'node:child_process'
+import { performance } from 'node:perf_hooks'
+import { buildApp, buildBackend, install, provideChromium } from './setup.mjs'
+
+install()
+buildApp()
+buildBackend()
+const executablePath = provideChromium()
+const { chromium } = await import('playwright-core')
+
+const PASSWORD = 'Bench-password-1'
+const RUNS = 5
+
+/** Starts the built server as `npm start` does and waits for its address. */
+async function startServer() {
+  const started = performance.now()
+  const server = spawn(process.execPath, ['dist-backend/main.js'], {
+    env: { ...process.env, PORT: '0', DEMO_PASSWORD: PASSWORD, DEMO_USERS: '3000', DEMO_GROUPS: '500' },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  const address = await new Promise((resolve, reject) => {
+    let output = ''
+    server.stdout.on('data', (data) => {
+      output += data
+      const found = /http:\/\/localhost:\d+/.exec(output)
+      if (found) resolve(found[0])
+    })
+    server.once('exit', () => reject(new Error(`The server ended: ${output}`)))
+  })
+  return { address, stop: () => server.kill(), time: performance.now() - started }
+}
+
+const rows = []
+const report = (name, value, unit, budget) => rows.push({ name, value: `${Math.round(value)} ${unit}`, budget: `${budget} ${unit}` })
+const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]
+
+const server = await startServer()
+const browser = await chromium.launch({ executablePath })
+try {
+  const page = await (await browser.newContext()).newPage()
+  const network = await page.context().newCDPSession(page)
+  await network.send('Network.enable')
+  const scripts = new Map()
+  let received = 0
+  network.on('Network.responseReceived', ({ requestId, response, type }) => {
+    if (type === 'Script') scripts.set(requestId, response.url)
+  })
+  network.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
+    if (scripts.has(requestId)) received += encodedDataLength
+  })
+
+  await page.goto(server.address)
+  const name = page.locator('input[name=username]')
+  await name.waitFor()
+  await page.waitForLoadState('networkidle')
+  report('Compressed script up to the sign-in screen', received / 1024, 'KB', 250)
+
+  await name.fill('tom@demo.example')
+  await page.locator('input[name=password]').fill(PASSWORD)
+  await page.locator('button[type=submit]').click()
+  await page.waitForURL(/dashboard/)
+  await page.waitForLoadState('networkidle')
+  report('Compressed script up to the home screen', received / 1024, 'KB', 350)
+
+  const reloads = []
+  for (let run = 0; run < RUNS; run++) {
+    const start = performance.now()
+    await page.reload({ waitUntil: 'commit' })
+    await page.locator('[data-ready=home]').waitFor()
+    reloads.push(performance.now() - start)
+  }
+  report('Reload to a usable home screen', median(reloads), 'ms', 500)
+  report('Start of the server, 3,000 users', server.time, 'ms', 5000)
+} finally {
+  await browser.close()
+  server.stop()
+}
+console.table(rows)
