@@ -1,0 +1,151 @@
+import { createServer, type IncomingMessage, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { BASE_CONFIG, Config, ENV } from '../config'
+import { errorReporter } from '../errorReporter'
+import { appEvents } from '../events'
+import { authToken } from '../session/testToken'
+import { UserService } from '../session/UserService'
+import { FailedResponse } from './FailedResponse'
+import { http } from './http'
+import { timeoutHttpIntercept } from './timeoutHttpIntercept'
+
+/** Two hosts that note what they are asked and answer what the address says: "/503/x", "/token/x", "/silent". */
+const received: IncomingMessage['headers'][] = []
+const freshToken = authToken({ id: 'planted' })
+const hosts: Server[] = []
+let backend = ''
+let foreign = ''
+
+async function startHost() {
+  const server = createServer((request, response) => {
+    received.push(request.headers)
+    const [, what] = request.url!.split('/')
+    if (what === 'silent') return
+    if (what === 'dropped') return void request.socket.destroy()
+    const answer = () =>
+      response.writeHead(Number(what) || 200, what === 'token' ? { 'X-AUTH-TOKEN': freshToken } : {}).end('{}')
+    setTimeout(answer, request.url!.endsWith('/slow') ? 30 : 0)
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  hosts.push(server)
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+}
+
+beforeAll(async () => {
+  http.defaults.adapter = 'http'
+  backend = ENV.baseurl = await startHost()
+  foreign = await startHost()
+})
+afterAll(() => {
+  for (const host of hosts) host.close().closeAllConnections()
+})
+
+const reports = vi.spyOn(errorReporter, 'captureException').mockReturnValue()
+const events = vi.spyOn(appEvents, 'send')
+beforeEach(async () => {
+  await UserService.signOut()
+  UserService.signIn(authToken({ id: 'u1' }))
+  received.length = 0
+  vi.clearAllMocks()
+})
+
+const failureOf = (url: string, options = {}): Promise<FailedResponse> =>
+  http.get(url, options).then(
+    () => expect.unreachable(),
+    (error: unknown) => error as FailedResponse,
+  )
+
+it.each([
+  ['POST', '/v1/image', undefined, 120_000],
+  ['PUT', '/v1/image', undefined, 30_000],
+  ['POST', '/v1/image?size=1', undefined, 30_000],
+  ['POST', '/v1/document', 'arraybuffer', 1_800_000],
+  ['POST', '/v1/multipart', undefined, 1_800_000],
+  ['GET', '/v1/document', 'arraybuffer', 300_000],
+  ['GET', '/v1/x', undefined, 30_000],
+])('waits for %s %s (%s) %i ms', (method, url, responseType, timeout) => {
+  expect(timeoutHttpIntercept.request({ method, url, responseType, timeout: 5 }).timeout).toBe(timeout)
+})
+
+it('sends the app headers and the token to the back end only, as they are at the moment of the call', async () => {
+  const token = UserService.getToken()
+  BASE_CONFIG.settings.serverTenantKey = 'second'
+  Config.AppVersion = '9.9.9'
+  const asked = http.get(`${backend}/a`)
+  void UserService.signOut()
+  BASE_CONFIG.settings.serverTenantKey = 'third'
+  await asked
+  expect(received[0]).toMatchObject({ 'x-auth-token': token, 'x-tenant-key': 'second', 'x-release': '9.9.9' })
+  expect(received[0]).toHaveProperty('x-app-key')
+  expect(received[0]).toHaveProperty('x-os')
+
+  UserService.signIn(authToken({ id: 'u1' }))
+  await http.get(`${backend}/a`, { zvRemoveAuthToken: true })
+  expect(received[1]).not.toHaveProperty('x-auth-token')
+  expect(received[1]).toHaveProperty('x-tenant-key', 'third')
+
+  await http.get(`${foreign}/a`)
+  expect(Object.keys(received[2]!).filter((name) => name.startsWith('x-'))).toEqual([])
+})
+
+it('takes tokens and sign-outs from the back end only', async () => {
+  const token = UserService.getToken()
+  await http.get(`${foreign}/token/x`)
+  expect(await failureOf(`${foreign}/401/x`)).toMatchObject({ status: 401 })
+  expect(UserService.getToken()).toBe(token)
+
+  await http.get(`${backend}/token/x`)
+  expect(UserService.getToken()).toBe(freshToken)
+  expect(UserService.getUserId()).toBe('u1')
+})
+
+it.each([
+  ['/401/login', true],
+  ['/401/confirmation/code', true],
+  ['/401/login?again', false],
+  ['/403/x', false],
+  ['/404/x', true],
+])('after a failure of %s the user is signed in: %s', async (path, staysSignedIn) => {
+  await failureOf(backend + path)
+  expect(UserService.signedIn()).toBe(staysSignedIn)
+  expect(events.mock.calls.some(([name]) => name === 'close-all-modals')).toBe(!staysSignedIn)
+  expect(reports).not.toHaveBeenCalled()
+})
+
+it.each(['/401/slow', '/token/slow'])('ignores an answer of the last session: %s', async (path) => {
+  const late = http.get(backend + path).catch(() => undefined)
+  await UserService.signOut()
+  const next = authToken({ id: 'u2' })
+  UserService.signIn(next)
+  await late
+  expect(UserService.getToken()).toBe(next)
+})
+
+it.each([
+  ['/500/x', 500, 1, 0],
+  ['/400/x', 400, 1, 0],
+  ['/409/x', 409, 0, 0],
+  ['/521/x', 521, 0, 1],
+  ['/dropped', 0, 1, 0],
+])('%s fails with %i, reported %i times, maintenance told %i times', async (path, status, reported, maintenance) => {
+  const failure = await failureOf(backend + path, { params: { q: 1 } })
+  expect(failure).toBeInstanceOf(FailedResponse)
+  expect(failure).toMatchObject({ status, message: `Server error: GET ${status} ${backend}${path}?q=1` })
+  expect(reports).toHaveBeenCalledTimes(reported)
+  expect(events.mock.calls.filter(([name]) => name === 'error:maintenance')).toHaveLength(maintenance)
+})
+
+it('ends a request that is cancelled or takes too long with -1 and keeps its body out of the failure', async () => {
+  const cancelled = new AbortController()
+  const asked = http.post(`${backend}/silent`, { password: 'secret' }, { signal: cancelled.signal })
+  cancelled.abort()
+  const failure = await asked.catch((error: unknown) => error)
+  expect(failure).toMatchObject({ status: -1, config: { method: 'POST' } })
+  expect(JSON.stringify(failure)).not.toContain('secret')
+  expect(await failureOf(`${backend}/a`, { signal: cancelled.signal })).toMatchObject({ status: -1 })
+
+  vi.spyOn(timeoutHttpIntercept, 'request').mockImplementationOnce((request) => ({ ...request, timeout: 20 }))
+  expect(await failureOf(`${backend}/silent`)).toMatchObject({ status: -1 })
+  expect(reports).not.toHaveBeenCalled()
+})

@@ -1,0 +1,49 @@
+import axios, { Axios, mergeConfig, type AxiosRequestConfig } from 'axios'
+import { isBackendUrl } from '../config'
+import { tokenAuthInterceptor } from '../session/tokenAuthInterceptor'
+import { UserService } from '../session/UserService'
+import { appHeaders } from './appHeaders'
+import { errorInterceptor } from './errorInterceptor'
+import { FailedResponse, toFailedResponse } from './FailedResponse'
+import { timeoutHttpIntercept } from './timeoutHttpIntercept'
+
+declare module 'axios' {
+  interface AxiosRequestConfig {
+    /** Leaves the sign-in token out. */
+    zvRemoveAuthToken?: boolean
+  }
+}
+
+/** The one way to the server. A request that fails rejects with a `FailedResponse`. */
+export const http = new Axios(mergeConfig(axios.defaults as AxiosRequestConfig, {}))
+
+const send = http.request.bind(http)
+
+/** Everything up to `send` runs at once: a caller may remove the token right after the call. */
+http.request = async (config: AxiosRequestConfig): Promise<never> => {
+  const session = UserService.getSession()
+  const request = prepare(config)
+  const response = await send(request).catch((error: unknown) => {
+    const failure = toFailedResponse(error, request)
+    if (failure instanceof FailedResponse) {
+      // An answer to the last user must not sign out the next one.
+      if (session === UserService.getSession()) tokenAuthInterceptor.responseError(failure)
+      errorInterceptor.responseError(failure)
+    }
+    throw failure
+  })
+  if (session === UserService.getSession()) tokenAuthInterceptor.response(response)
+  return response as never
+}
+
+function prepare(config: AxiosRequestConfig) {
+  const url = http.getUri(config)
+  const request = timeoutHttpIntercept.request({
+    ...config,
+    url,
+    params: undefined, // part of the address now
+    method: (config.method ?? 'GET').toUpperCase(),
+    headers: { ...config.headers, ...(isBackendUrl(url) && appHeaders()) } as Record<string, string>,
+  })
+  return tokenAuthInterceptor.request(request)
+}

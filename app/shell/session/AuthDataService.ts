@@ -1,0 +1,30 @@
+import { BASE_CONFIG, BaseUrl } from '../config'
+import { http } from '../http/http'
+
+export interface SignInRequest {
+  username?: string
+  mobilePhoneNumber?: string
+  password: string
+  rememberMe: boolean
+}
+
+/** The user is signed in when this resolves and the answer brought a token: ask `UserService.signedIn()`. */
+function signIn(
+  username: string | undefined,
+  mobilePhoneNumber: string | undefined,
+  password: string,
+  rememberMe: boolean,
+) {
+  const request: SignInRequest = { username, mobilePhoneNumber, password, rememberMe }
+  return http.post(`${BaseUrl.authentication}login`, request)
+}
+
+/** Exchanges the token of the company's own sign-in for one of ours; `UserService.signIn` takes it. */
+async function signInWithOauthAccessToken(token: string) {
+  const { serverAppKey: appKey, serverTenantKey: tenantKey } = BASE_CONFIG.settings
+  const url = `${BaseUrl.authentication}login/outbound/authentication`
+  const response = await http.post<{ token: string; firstLogin: boolean }>(url, { token, appKey, tenantKey })
+  return response.data
+}
+
+export const AuthDataService = { signIn, signInWithOauthAccessToken }

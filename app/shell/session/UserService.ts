@@ -1,0 +1,204 @@
+import { ref, shallowRef } from 'vue'
+import { errorReporter } from '../errorReporter'
+import { appEvents, rootEvents } from '../events'
+import { zvRemoteLogger } from '../remoteLogger'
+import { router } from '../router'
+import { ZvNonvolatileStorage } from '../storage/ZvNonvolatileStorage'
+import { upperLayers } from '../upperLayers'
+import { noContent, readAuthToken, type Family, type TokenContent } from './authToken'
+
+const TOKEN_KEY = 'auth_token'
+const FAMILIES: Family[] = ['channels', 'calendars', 'maps', 'links']
+
+/** Stays until the sign-out, also when a refreshed token names somebody else. */
+const userId = ref<string | null>(null)
+/** What the latest token says; replaced as a whole, so that templates follow. */
+const content = shallowRef(noContent())
+const normalRoleSimulated = ref(false)
+
+let session = 0
+let companyAccount = false
+let afterSignIn: (() => void) | undefined
+let beforeSignOut: (() => Promise<unknown>) | undefined
+let pendingSignOut: { completed: Promise<void>; complete(): void } | undefined
+
+/** Changes at every sign-in and sign-out: an answer to an earlier session's request must change nothing. */
+const getSession = () => session
+
+function getToken(): string | undefined {
+  void content.value // lets templates follow: the storage isn't reactive
+  return ZvNonvolatileStorage.getItem(TOKEN_KEY) || undefined
+}
+
+const signedIn = () => Boolean(getToken())
+
+/** Looks into the lasting stores too, which may hold the token when the browser has lost its own copy. */
+async function signedInNonVolatile() {
+  if (signedIn()) return true
+  let token: string | undefined
+  try {
+    token = (await ZvNonvolatileStorage.getItemNonVolatile(TOKEN_KEY)) as string | undefined
+  } catch (error) {
+    zvRemoteLogger.error('UserService: Error getting token', error)
+  }
+  if (!token) return false
+  take(read(token))
+  return true
+}
+
+/** A token that can't be read ends the session. */
+function read(token: string) {
+  try {
+    return readAuthToken(token)
+  } catch (error) {
+    const text = `UserService: Cannot decode token, error: ${String(error)}`
+    zvRemoteLogger.error(text)
+    void leave()
+    throw new Error(text, { cause: error })
+  }
+}
+
+function take(next: TokenContent) {
+  const previous = content.value.visible
+  content.value = next
+  if (!userId.value) identify(next.userId)
+  for (const family of FAMILIES) {
+    if (previous[family].size && differ(previous[family], next.visible[family])) {
+      appEvents.send(`usertoken:${family}-have-changed`)
+    }
+  }
+}
+
+function identify(id: string | undefined) {
+  if (!id) return zvRemoteLogger.error('UserService - _extractToken: User ID in token is not set!')
+  userId.value = id
+  errorReporter.setUser({ id })
+}
+
+const differ = (a: Set<string>, b: Set<string>) => a.size !== b.size || [...a].some((id) => !b.has(id))
+
+/** Takes a refreshed token of the signed-in user. */
+function store(token: string) {
+  const next = read(token)
+  ZvNonvolatileStorage.setItem(TOKEN_KEY, token)
+  take(next)
+}
+
+/** Ignored until the last user's sign-out is over, so that the new one finds nothing of the last. */
+function signIn(token: string) {
+  if (pendingSignOut) return
+  store(token)
+  session++
+  rootEvents.send('user:signin')
+  afterSignIn?.()
+}
+
+/** Resolves when the caches are empty too, provided that something had to be done before the sign-out. */
+function signOut(): Promise<void> {
+  if (!beforeSignOut || !signedIn()) {
+    void leave()
+    return pendingSignOut?.completed ?? Promise.resolve()
+  }
+  if (pendingSignOut) return pendingSignOut.completed
+  pendingSignOut = openSignOut()
+  const { completed } = pendingSignOut
+  try {
+    beforeSignOut().then(leave, leave)
+  } catch (error) {
+    zvRemoteLogger.error(`UserService, exception signing out user, trying again, exception: ${String(error)}`)
+    void leave()
+  }
+  return completed
+}
+
+function openSignOut() {
+  let complete = () => {}
+  const completed = new Promise<void>((resolve) => (complete = resolve))
+  return { completed, complete }
+}
+
+/** The signed-out start screen that this leads to tells the caches to empty themselves. */
+async function leave() {
+  await forgetUser()
+  if (!companyAccount) return redirectToStartScreen()
+  companyAccount = false
+  appEvents.send('outbound-authentication-user:sign-out')
+}
+
+async function forgetUser() {
+  session++
+  if (userId.value) errorReporter.setUser({ id: `was_previously_${userId.value}` })
+  upperLayers.clearTitleBadgeCount()
+  const removed = ZvNonvolatileStorage.removeItem(TOKEN_KEY)
+  userId.value = null
+  content.value = noContent()
+  // The storage reports its failures and removes the token at the next start.
+  await removed.catch(() => undefined)
+}
+
+function userSignOutCompleted() {
+  pendingSignOut?.complete()
+  pendingSignOut = undefined
+}
+
+/** `force`: the start screen must notice it also when it is already open. */
+const redirectToStartScreen = () => void router.push({ path: '/', query: {}, force: true })
+
+function doAfterSignIn(callback: () => void) {
+  afterSignIn = callback
+  if (signedIn()) callback()
+}
+
+/** For the debug screen: an administrator sees the app as everybody else does. */
+function simulateNormalRole() {
+  normalRoleSimulated.value = !normalRoleSimulated.value
+  appEvents.send('usertoken:role-changed', { hasRoleAdmin: hasRoleAdmin(), hasRoleSuperior: hasRoleSuperior() })
+  return normalRoleSimulated.value
+}
+
+const hasRoleAdmin = () => content.value.admin && !normalRoleSimulated.value
+const hasRoleSuperior = () => content.value.superior && !normalRoleSimulated.value
+
+const hasRole = (role: keyof TokenContent['roles']) => (id: string) => content.value.roles[role]?.has(id) ?? false
+
+/** Reads the token of the last run. */
+function start() {
+  const token = getToken()
+  if (!token) return
+  try {
+    take(readAuthToken(token))
+  } catch (error) {
+    zvRemoteLogger.error(`UserService: Cannot decode token, error: ${String(error)}`)
+    void forgetUser()
+  }
+}
+
+/** Who is signed in, and what this user may do. */
+export const UserService = {
+  start,
+  getSession,
+  signedIn,
+  signedInNonVolatile,
+  getToken,
+  retrieve: getToken,
+  getUserId: () => userId.value,
+  hasRoleAdmin,
+  hasRoleSuperior,
+  isGroupOwner: hasRole('groupOwner'),
+  isGroupAuthor: hasRole('groupAuthor'),
+  isChannelOwner: hasRole('channelOwner'),
+  isChannelAuthor: hasRole('channelAuthor'),
+  isCalendarOwner: hasRole('calendarOwner'),
+  isCalendarAuthor: hasRole('calendarAuthor'),
+  isMapOwner: hasRole('mapOwner'),
+  isMapAuthor: hasRole('mapAuthor'),
+  signIn,
+  store,
+  signOut,
+  userSignOutCompleted,
+  redirectToStartScreen,
+  doAfterSignIn,
+  doBeforeSignOut: (callback: () => Promise<unknown>) => void (beforeSignOut = callback),
+  markAsOutboundAuthenticationUser: () => void (companyAccount = true),
+  simulateNormalRole,
+}

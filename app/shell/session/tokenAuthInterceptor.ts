@@ -1,0 +1,35 @@
+import { isBackendUrl } from '../config'
+import { appEvents } from '../events'
+import type { FailedResponse, RequestRecord } from '../http/FailedResponse'
+import { UserService } from './UserService'
+
+interface Answer {
+  headers: Record<string, unknown>
+  config: { url?: string }
+}
+
+/** Wrong passwords and codes say nothing about who is signed in. */
+const SIGN_IN_ADDRESS = /\/(login|confirmation\/code)$/
+
+/** Carries the sign-in token to the back end and back. Other hosts never see it and can't change who is signed in. */
+export const tokenAuthInterceptor = {
+  request<T extends RequestRecord & { zvRemoveAuthToken?: boolean }>(request: T): T {
+    const token = UserService.getToken()
+    if (!token || request.zvRemoveAuthToken || !isBackendUrl(request.url)) return request
+    return { ...request, headers: { ...request.headers, 'X-AUTH-TOKEN': token } }
+  },
+
+  response({ headers, config }: Answer) {
+    const token = headers['x-auth-token']
+    if (typeof token !== 'string' || !token || !isBackendUrl(config.url ?? '')) return
+    if (UserService.signedIn()) UserService.store(token)
+    else UserService.signIn(token)
+  },
+
+  responseError({ status, config: { url } }: FailedResponse) {
+    if ((status !== 401 && status !== 403) || !isBackendUrl(url) || SIGN_IN_ADDRESS.test(url)) return
+    appEvents.send('close-all-modals', { automaticSignOut: true })
+    if (UserService.signedIn()) void UserService.signOut()
+    else UserService.redirectToStartScreen()
+  },
+}
