@@ -1,0 +1,214 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+
+const user = vi.hoisted(() => ({ signedIn: true, signOutCompleted: vi.fn() }))
+vi.mock('../session/UserService', () => ({
+  UserService: { signedIn: () => user.signedIn, userSignOutCompleted: user.signOutCompleted },
+}))
+
+let hub: (typeof import('./ZvUpdateService'))['ZvUpdateService']
+let events: typeof import('../events')
+let logged: string[]
+let calls: unknown[]
+
+/** Writes into the list of its own test: the hubs of earlier tests still hear the page's events. */
+function record(name: string) {
+  const own = calls
+  return (data?: unknown) => void own.push(data === undefined ? name : [name, data])
+}
+const passes = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+const onDocument = (name: string) => document.dispatchEvent(new Event(name))
+const onWindow = (name: string) => window.dispatchEvent(new Event(name))
+
+async function startHub(target: 'browser' | 'device') {
+  vi.resetModules()
+  const { Config } = await import('../config')
+  Config.IsBuildTargetBrowser = target === 'browser'
+  const { zvRemoteLogger } = await import('../remoteLogger')
+  vi.spyOn(zvRemoteLogger, 'error').mockImplementation((message) => void logged.push(message))
+  events = await import('../events')
+  hub = (await import('./ZvUpdateService')).ZvUpdateService
+  hub.start()
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  user.signedIn = true
+  logged = []
+  calls = []
+  await startHub('device')
+})
+afterEach(() => vi.useRealTimers())
+
+describe('start-up', () => {
+  it('calls in three steps, each key once', async () => {
+    hub.onStartup('a', record('startup'))
+    hub.onStartup('a', record('refused'))
+    hub.afterStartup('a', record('after'))
+    events.appEvents.on('update-service:after-startup', record('event'))
+    events.rootEvents.send('zv-startup-completed')
+    hub.onStartup('a', record('late startup'))
+    hub.afterStartup('b', record('after 2'))
+    expect(calls).toEqual(['startup', 'late startup'])
+    expect(logged).toEqual(["ZvUpdateService: 'a' already in startupCallbackMap"])
+
+    await passes(150)
+    hub.afterStartup('a', record('late after'))
+    await passes(50)
+    expect(calls.slice(2)).toEqual(['late after', 'event', 'after', 'after 2'])
+  })
+
+  it('runs a used key again once start-up is over', async () => {
+    hub.afterStartup('cache', record('clear'))
+    events.rootEvents.send('zv-startup-completed')
+    await passes(200)
+    hub.afterStartup('cache', record('clear'))
+    expect(calls).toEqual(['clear', 'clear'])
+    expect(logged).toEqual([])
+  })
+})
+
+describe('coming back', () => {
+  beforeEach(() => hub.onResumeOrOnline('a', record('resume')))
+
+  it('counts "resume" and "active" of one return once', async () => {
+    onDocument('resume')
+    await passes(1999)
+    onDocument('active')
+    await passes(2000)
+    onDocument('active')
+    onDocument('pause')
+    expect(hub.isPaused()).toBe(true)
+    onDocument('resume')
+    expect(hub.isPaused()).toBe(false)
+    expect(calls).toEqual([
+      ['resume', 'Resume'],
+      ['resume', 'Active'],
+    ])
+    expect(hub.setPausedIfNotRecentlyResumed()).toBe(false)
+    await passes(2000)
+    expect(hub.setPausedIfNotRecentlyResumed()).toBe(true)
+  })
+
+  it('waits for the network, and notices the first click while it seems paused', () => {
+    onWindow('offline')
+    onDocument('pause')
+    onDocument('resume')
+    expect(calls).toEqual([])
+    onWindow('online')
+    onDocument('pause')
+    onDocument('click')
+    onDocument('pause')
+    onDocument('click')
+    expect(calls).toEqual([
+      ['resume', 'Online'],
+      ['resume', 'Click'],
+    ])
+  })
+})
+
+it('follows the focus of the browser window', async () => {
+  await startHub('browser')
+  hub.onResumeOrOnline('a', record('resume'))
+  hub.onBrowserPauseOrResume('a', record('paused'))
+  for (const name of ['blur', 'blur', 'focus', 'focus']) onWindow(name)
+  onDocument('resume')
+  expect(calls).toEqual([
+    ['paused', true],
+    ['paused', false],
+    ['resume', 'Resume_Browser'],
+  ])
+})
+
+it('ends a sign-out after all caches were told, also when one of them fails', async () => {
+  const fail = () => {
+    throw new Error('fault')
+  }
+  hub.onSignInAndSignOut('a', record('in'), fail)
+  hub.onSignInAndSignOut('b', undefined, async () => fail())
+  hub.onSignInAndSignOut('c', undefined, record('out'))
+  hub.onSignInAndSignOut('c', record('refused'))
+  user.signOutCompleted.mockImplementationOnce(record('completed'))
+  events.appEvents.send('user:signout')
+  events.rootEvents.send('user:signin')
+  await passes(49)
+  expect(calls).toEqual(['out', 'completed'])
+  await passes(1)
+  expect(calls).toEqual(['out', 'completed', 'in'])
+  expect(logged.map((text) => text.split('\n')[0])).toEqual([
+    "ZvUpdateService: 'c' already in onSignOutCallbackMap",
+    "ZvUpdateService: Error calling user signed out callback 'a', error: Error: fault",
+    "ZvUpdateService: Error calling user signed out callback 'b', error: Error: fault",
+  ])
+})
+
+it('calls low-priority callbacks of a group change last', () => {
+  hub.onChangeGroup('low', record('low'), true)
+  hub.onChangeGroup('k', record('first'))
+  hub.onChangeGroup('k', record('second'), true)
+  hub.onChangeGroup('low', record('refused'))
+  events.appEvents.send('groups:change-group')
+  expect(calls).toEqual(['first', 'low', 'second'])
+  user.signedIn = false
+  events.appEvents.send('groups:change-group')
+  expect(calls).toHaveLength(3)
+})
+
+it('lets the device sleep when the work for a push message is done', async () => {
+  let finish = () => {}
+  hub.onPushNotification('a', () => new Promise<void>((resolve) => (finish = resolve)))
+  hub.onPushNotification('b', (() => undefined) as never)
+  hub.onPushNotification('c', undefined, () => Promise.reject(new Error('fault')))
+  events.appEvents.on('push-notification:tasks-finished', record('finished'))
+
+  events.appEvents.send('push-notification:new', { notId: '1' })
+  await passes(0)
+  expect(calls).toEqual([])
+  expect(logged).toEqual(['onPushNotification new callback is no promise, key: b'])
+  finish()
+  await passes(0)
+  events.appEvents.send('push-notification:clicked', { notId: '2' })
+  await passes(0)
+  user.signedIn = false
+  events.appEvents.send('push-notification:new', { notId: '3' })
+  expect(calls).toEqual(['1', '2', '3'].map((id) => ['finished', id]))
+})
+
+it('runs repeating work only for a signed-in user, at the first period that was given', async () => {
+  hub.onInterval('a', record('tick'), 1000)
+  hub.onInterval('a', record('refused'), 10)
+  await passes(2000)
+  user.signedIn = false
+  await passes(1000)
+  user.signedIn = true
+  hub.removeInterval('a')
+  await passes(5000)
+  expect(calls).toEqual(['tick', 'tick'])
+})
+
+it('gives delayed tasks to the pool only while they make sense', async () => {
+  const load = async (name: string) => record(name)()
+  const failing = vi.fn()
+  hub.setActiveGroupId('A')
+  const outcomes = Promise.all([
+    hub.callWithDelayAndLowPrioGroupSpecific('k', 'A', 3000, load, 'group A'),
+    hub.callWithDelayAndLowPrioGroupSpecific('k', 'B', 3000, load, 'group B'),
+    hub.callWithDelayAndLowPrio('k', 0, () => Promise.reject('offline'), undefined, undefined, failing),
+    hub.callWithDelayAndLowPrio('k', 5000, load, 'signed out'),
+    hub.callWithDelayAndLowPrioWithoutSignInCheck('k', 5000, load, 'public'),
+  ])
+  hub.callWithDelayGroupSpecific('k', 'A', 3000, load, 'plain A')
+  await passes(1000)
+  hub.setActiveGroupId('B')
+  await passes(3000)
+  user.signedIn = false
+  await passes(1000)
+  expect(await outcomes).toEqual([
+    'group changed, callback not called',
+    'success',
+    'success',
+    'user is not signed in, callback not called',
+    'success',
+  ])
+  expect(calls).toEqual(['group B', 'public'])
+  expect(failing).toHaveBeenCalledWith('offline')
+})

@@ -1,0 +1,72 @@
+import { Config } from '../config'
+
+/**
+ * Why the callbacks run: the device app came back from the background, the iOS app became active again, the network
+ * came back, the browser window got the focus again, or the first click found the app marked as paused.
+ */
+export type ResumeReason = 'Resume' | 'Active' | 'Online' | 'Resume_Browser' | 'Click'
+
+interface Reactions {
+  resumed(reason: ResumeReason): void
+  browserPausedOrResumed(paused: boolean): void
+}
+
+/** iOS tells of one return to the app twice, as "resume" and as "active", in either order. */
+const SAME_RETURN = 2000
+
+let online = true
+let paused = false
+let lastResume = -Infinity
+let lastActive = -Infinity
+let lastWindowEvent: 'blur' | 'focus' | undefined
+
+const isRecent = (time: number) => Date.now() - time < SAME_RETURN
+
+function setPausedIfNotRecentlyResumed() {
+  if (isRecent(lastResume)) return false
+  paused = true
+  return true
+}
+
+/** Listens to what the device shell (it sends its events to the document), the network and the window tell. */
+function start({ resumed, browserPausedOrResumed }: Reactions) {
+  function windowChanged(type: 'blur' | 'focus') {
+    if (type === lastWindowEvent) return
+    lastWindowEvent = type
+    paused = type === 'blur'
+    browserPausedOrResumed(paused)
+    if (!paused) resumed('Resume_Browser')
+  }
+
+  if (Config.IsBuildTargetBrowser) {
+    window.addEventListener('blur', () => windowChanged('blur'))
+    window.addEventListener('focus', () => windowChanged('focus'))
+  } else {
+    // Only here: browsers send a "resume" of their own when they wake a sleeping tab.
+    document.addEventListener('pause', () => void (paused = true))
+    document.addEventListener('resume', () => {
+      paused = false
+      if (!isRecent(lastActive)) resumed('Resume')
+      lastResume = Date.now()
+    })
+    document.addEventListener('active', () => {
+      if (!isRecent(lastResume)) resumed('Active')
+      lastActive = Date.now()
+    })
+  }
+
+  window.addEventListener('offline', () => void (online = false))
+  window.addEventListener('online', () => {
+    online = true
+    resumed('Online')
+  })
+
+  const firstClick = () => {
+    if (!paused) return
+    paused = false
+    resumed('Click')
+  }
+  document.addEventListener('click', firstClick, { once: true, capture: true })
+}
+
+export const lifecycle = { start, isOnline: () => online, isPaused: () => paused, setPausedIfNotRecentlyResumed }
