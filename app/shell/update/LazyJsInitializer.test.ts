@@ -31,9 +31,11 @@ it('waits for the end of start-up and loads a script once for all who ask', asyn
 it('tells of a failed load and tries again at the next call', async () => {
   Config.startupCompleted = true
   settings.handleDisabledFileLoadingAsSuccess = false
-  const failed = expect(loadScript('help', 'https://help.example/a.js')).rejects.toThrow('could not be loaded')
-  await vi.advanceTimersByTimeAsync(10)
-  await failed
+  const [failed] = await Promise.all([
+    loadScript('help', 'https://help.example/a.js').catch(String),
+    vi.advanceTimersByTimeAsync(10),
+  ])
+  expect(failed).toContain('could not be loaded')
 
   settings.handleDisabledFileLoadingAsSuccess = true
   const second = loadScript('help', 'https://help.example/a.js')

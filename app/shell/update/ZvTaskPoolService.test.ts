@@ -12,7 +12,7 @@ const task = (name: string) => {
   started.push(name)
   return new Promise((resolve) => (end[name] = resolve))
 }
-const submit = (...names: string[]) => names.map((name) => pool.runWithLowPrio(name, task, name))
+const submit = (...names: string[]) => names.forEach((name) => void pool.runWithLowPrio(name, task, name))
 const settle = () => vi.advanceTimersByTimeAsync(0)
 
 beforeEach(async () => {
@@ -65,7 +65,7 @@ it('raises the limit by the running tasks until nothing runs any more', async ()
 
 it('drops the waiting tasks of a user who signed out, not those that need none', async () => {
   submit('1', '2', '3', '4', '5')
-  const [dropped] = submit('users')
+  const dropped = pool.runWithLowPrio('users', task, 'users')
   void pool.runWithLowPrioWithoutSignInCheck('image', task, 'image')
   user.signedIn = false
   end['1']!()

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 
-const user = vi.hoisted(() => ({ signedIn: true, signOutCompleted: vi.fn() }))
+const user = vi.hoisted(() => ({ signedIn: true, signOutCompleted: () => {} }))
 vi.mock('../session/UserService', () => ({
-  UserService: { signedIn: () => user.signedIn, userSignOutCompleted: user.signOutCompleted },
+  UserService: { signedIn: () => user.signedIn, userSignOutCompleted: () => user.signOutCompleted() },
 }))
 
 let hub: (typeof import('./ZvUpdateService'))['ZvUpdateService']
@@ -127,7 +127,7 @@ it('ends a sign-out after all caches were told, also when one of them fails', as
   hub.onSignInAndSignOut('b', undefined, async () => fail())
   hub.onSignInAndSignOut('c', undefined, record('out'))
   hub.onSignInAndSignOut('c', record('refused'))
-  user.signOutCompleted.mockImplementationOnce(record('completed'))
+  user.signOutCompleted = record('completed')
   events.appEvents.send('user:signout')
   events.rootEvents.send('user:signin')
   await passes(49)
@@ -187,7 +187,7 @@ it('runs repeating work only for a signed-in user, at the first period that was 
 
 it('gives delayed tasks to the pool only while they make sense', async () => {
   const load = async (name: string) => record(name)()
-  const failing = vi.fn()
+  const failing = vi.fn<(reason: unknown) => void>()
   hub.setActiveGroupId('A')
   const outcomes = Promise.all([
     hub.callWithDelayAndLowPrioGroupSpecific('k', 'A', 3000, load, 'group A'),

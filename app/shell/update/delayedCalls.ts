@@ -34,9 +34,9 @@ async function runLater<P, R>(
   if (!isAllowed()) return 'user is not signed in, callback not called'
   if (isOtherGroup(groupId)) return 'group changed, callback not called'
 
-  const { runWithLowPrio, runWithLowPrioWithoutSignInCheck } = ZvTaskPoolService
   try {
-    await (withoutSignInCheck ? runWithLowPrioWithoutSignInCheck : runWithLowPrio)(key, ...task)
+    if (withoutSignInCheck) await ZvTaskPoolService.runWithLowPrioWithoutSignInCheck(key, ...task)
+    else await ZvTaskPoolService.runWithLowPrio(key, ...task)
   } catch (error) {
     // A failed request is the business of the task and its callbacks; a fault in the code must not vanish.
     if (error instanceof Error) zvRemoteLogger.error(`ZvUpdateService: Error in delayed task '${key}'`, error)

@@ -7,8 +7,8 @@ import { Config } from '../config'
 export type ResumeReason = 'Resume' | 'Active' | 'Online' | 'Resume_Browser' | 'Click'
 
 interface Reactions {
-  resumed(reason: ResumeReason): void
-  browserPausedOrResumed(paused: boolean): void
+  resumed: (reason: ResumeReason) => void
+  browserPausedOrResumed: (paused: boolean) => void
 }
 
 /** iOS tells of one return to the app twice, as "resume" and as "active", in either order. */
