@@ -1,0 +1,43 @@
+import { shallowReactive } from 'vue'
+
+export interface Toast {
+  id: number
+  kind: 'info' | 'warning'
+  text: string
+  clickAction?: () => void
+}
+
+/** In the order in which they came. */
+export const toasts = shallowReactive<Toast[]>([])
+
+const SHOW_TIME = { info: 5000, warning: 30_000 }
+const AFTER_POINTER = 1000
+const timers = new Map<number, ReturnType<typeof setTimeout>>()
+let lastId = 0
+
+/** A text that is still on screen isn't shown a second time. */
+export function showToast(kind: Toast['kind'], text: string, clickAction?: () => void) {
+  if (toasts.some((toast) => toast.text === text)) return
+  const toast = { id: ++lastId, kind, text, clickAction }
+  toasts.push(toast)
+  closeLater(toast, SHOW_TIME[kind])
+}
+
+/** A toast that the pointer rests on stays. */
+export const holdToast = (toast: Toast) => clearTimeout(timers.get(toast.id))
+export const releaseToast = (toast: Toast) => closeLater(toast, AFTER_POINTER)
+
+function closeLater(toast: Toast, time: number) {
+  holdToast(toast)
+  timers.set(
+    toast.id,
+    setTimeout(() => closeToast(toast), time),
+  )
+}
+
+export function closeToast(toast: Toast) {
+  holdToast(toast)
+  timers.delete(toast.id)
+  const at = toasts.indexOf(toast)
+  if (at >= 0) toasts.splice(at, 1)
+}
