@@ -1,0 +1,55 @@
+import { beforeAll, describe, expect, test, vi } from 'vitest'
+import { computed } from 'vue'
+import { ZvPhoneNumberService as numbers } from './ZvPhoneNumberService'
+
+/** A service that starts on a device or browser with this language. */
+async function serviceIn(languageTag: string) {
+  vi.resetModules()
+  vi.spyOn(navigator, 'language', 'get').mockReturnValue(languageTag)
+  const service = (await import('./ZvPhoneNumberService')).ZvPhoneNumberService
+  await service.ready()
+  return service
+}
+
+test('what is on screen corrects itself when the numbering plans have loaded', async () => {
+  const shown = computed(() => [
+    numbers.getFormattedPhoneNumber('+4915123456789'),
+    numbers.isValidMobilePhoneNumber('+4915123456789'),
+  ])
+  expect(shown.value).toEqual(['+4915123456789', false])
+  await numbers.ready()
+  expect(shown.value).toEqual(['+49 1512 3456789', true])
+})
+
+test.each([
+  ['de-AT', '+436641234567'],
+  ['de', '+496641234567'],
+  ['zh-Hans-CN', '+86664123456'],
+  ['es-419', '0664 1234567'],
+  ['sv', '0664 1234567'],
+])('a browser in %s reads a number without prefix as %s', async (languageTag, expected) => {
+  const service = await serviceIn(languageTag)
+  const typed = languageTag.endsWith('CN') ? '0664 123456' : '0664 1234567'
+  expect(await service.getFormattedPhoneNumberE164(typed)).toBe(expected)
+})
+
+describe('with numbers of Germany', () => {
+  let service: typeof numbers
+  beforeAll(async () => void (service = await serviceIn('de-DE')))
+
+  test.each([
+    ['01512 3456789', '+49 1512 3456789', true, true],
+    ['+49 30 901820', '+49 30 901820', false, true],
+    ['+1 202 555 0143', '+1 202 555 0143', true, true],
+    ['12345678901234567890', '12345678901234567890', false, false],
+    ['1234', undefined, false, false],
+    ['jo@example.com', undefined, false, false],
+    ['0151@example.com', undefined, false, false],
+    ['n01512345678', undefined, false, false],
+    [undefined, undefined, false, false],
+  ])('%s', (typed, formatted, isMobile, isValid) => {
+    expect(service.getFormattedPhoneNumber(typed)).toBe(formatted)
+    expect(service.isValidMobilePhoneNumber(typed)).toBe(isMobile)
+    expect(service.isValidMobileOrFixedLinePhoneNumber(typed)).toBe(isValid)
+  })
+})

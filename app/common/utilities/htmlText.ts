@@ -1,0 +1,19 @@
+const references: Record<string, string> = { '&amp;': '&', '&lt;': '<', '&gt;': '>', '&quot;': '"', '&#39;': "'" }
+
+/** The plain text of a piece of HTML. It can hold angle brackets again, so it must never be shown as markup. */
+export function getTextWithoutHtmlTags<T extends string | undefined>(html: T): T {
+  if (!html) return html
+  return html
+    .replace(/<\/(h[1-6]|p|ol|ul|li)>/gi, ' ')
+    .replace(/<[^>]*(>|$)/g, '')
+    .replace(/&nbsp;/gi, ' ')
+    .replace(/&(amp|lt|gt|quot|#39);/g, (reference) => references[reference]!) as T
+}
+
+/** The address of the first picture, in a list that is empty without one. */
+export function getFirstImageUrl(html: string | undefined) {
+  const [, url] = html?.match(/<img\b[^>]*?\ssrc="([^"]*)"/) ?? []
+  return url === undefined ? [] : [url]
+}
+
+export const removeImageTags = (html: string) => html.replace(/<img\b[^>]*>/g, '')

@@ -1,0 +1,26 @@
+import { nextTick } from 'vue'
+import './printModal.css'
+
+/** Prints the dialog around the pressed button and nothing else of the page. */
+export async function printModal(event: Event) {
+  event.preventDefault()
+  event.stopPropagation()
+  const button = event.currentTarget as Element
+  const dialog = button.closest('.zv-modal__box')
+  if (!dialog) return
+  const id = dialog.id
+  dialog.id = 'print-section'
+  document.body.classList.add('printing-via-js')
+  // Without this every later print of the page would only show a dialog that has long been closed.
+  addEventListener(
+    'afterprint',
+    () => {
+      document.body.classList.remove('printing-via-js')
+      if (id) dialog.id = id
+      else dialog.removeAttribute('id')
+    },
+    { once: true },
+  )
+  await nextTick()
+  print()
+}

@@ -1,0 +1,46 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { dayjs } from './dates'
+import { ZvDateFormatService as dates } from './ZvDateFormatService'
+import { ZvLanguageService } from './ZvLanguageService'
+
+const afternoon = '2024-03-05T15:05:00'
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2024-06-05T12:00:00') }))
+afterEach(() => void vi.useRealTimers())
+
+describe.each([
+  ['en', 0],
+  ['de', 1],
+])('in %s', (language, column) => {
+  beforeEach(() => ZvLanguageService.setLanguage(language))
+
+  test.each([
+    ['date', () => dates.formatDate(afternoon), 'Tue, 5th Mar', 'Di., 5. Mär'],
+    ['date with year', () => dates.formatDate(afternoon, true), "Tue, 5th Mar '24", "Di., 5. Mär '24"],
+    ['date of another year', () => dates.formatDate('2023-10-21'), "Sat, 21st Oct '23", "Sa., 21. Okt '23"],
+    ['short date', () => dates.formatDateShort(new Date(afternoon)), 'Tue, 5 Mar', 'Di, 5. Mär'],
+    ['sortable date', () => dates.formatDateSortable(afternoon), '2024-03-05 3:05 PM', '2024-03-05 15:05'],
+    ['time', () => dates.formatTime(Date.parse(afternoon)), '3:05 PM', '15:05'],
+    ['date and time', () => dates.formatDateAndTime(afternoon), 'Tue, 5th Mar 3:05 PM', 'Di., 5. Mär 15:05'],
+    ['one and a half hours', () => dates.humanizeExactly(90), '1.5 hours', '1,5 Stunden'],
+    ['one day', () => dates.humanizeExactly(-1440), 'a day', 'ein Tag'],
+    ['five days', () => dates.humanizeExactly(7200), '5 days', '5 Tage'],
+    ['today', () => dayjs('2024-06-05T01:00').calendar(), 'Today', 'Heute'],
+    ['tomorrow', () => dayjs('2024-06-06T23:00').calendar(), 'Tomorrow', 'Morgen'],
+    ['next days', () => dayjs('2024-06-08').calendar(), 'Saturday', 'Samstag'],
+    ['yesterday', () => dayjs('2024-06-04T01:00').calendar(), 'Yesterday', 'Gestern'],
+    ['last days', () => dayjs('2024-06-01').calendar(), 'Last Saturday', 'Letzten Samstag'],
+    ['any other day', () => dayjs(afternoon).calendar(), 'Tue, 5th Mar 2024', 'Di., 5. Mär 2024'],
+  ])('%s', (_name, text, ...expected) => {
+    expect(text()).toBe(expected[column])
+  })
+})
+
+test('after New Year the dates of the old one show their year', () => {
+  vi.setSystemTime(new Date('2025-01-01T08:00:00'))
+  expect(dates.formatDate(afternoon)).toMatch(/ '24$/)
+})
+
+test.each([undefined, null, ''])('a missing time stays %s', (nothing) => {
+  expect(dates.formatTime(nothing)).toBe(nothing)
+})

@@ -1,0 +1,59 @@
+import { dayjs } from './dates'
+import { ZvLanguageService } from './ZvLanguageService'
+
+type DateValue = string | number | Date
+
+/** Asks for the language itself, so that dates on screen follow a change of it. */
+const format = (date: DateValue, pattern: string) => dayjs(date).locale(ZvLanguageService.getLanguage()).format(pattern)
+
+/** "Tue, 5th Mar", with the year when it isn't the current one or is asked for. */
+function formatDate(date: DateValue, forceYear = false) {
+  const withYear = forceYear || dayjs(date).year() !== dayjs().year()
+  return format(date, withYear ? "ddd, Do MMM 'YY" : 'ddd, Do MMM')
+}
+
+const formatDateShort = (date: DateValue) =>
+  format(date, ZvLanguageService.getLanguage() === 'de' ? 'dd, Do MMM' : 'ddd, D MMM')
+
+const formatDateSortable = (date: DateValue) => format(date, 'YYYY-MM-DD LT')
+
+/** An empty or missing date comes back as it is. */
+function formatTime<T extends DateValue | null | undefined>(date: T): string | T {
+  return date ? format(date, 'LT') : date
+}
+
+const formatDateAndTime = (date: DateValue, forceYear = false) => `${formatDate(date, forceYear)} ${format(date, 'LT')}`
+
+const MINUTES = { hour: 60, day: 1440, month: 43_830, year: 525_960 }
+/** The texts for one and for several of a unit, and up to which number the unit is used. */
+const units = [
+  { one: 's', several: 's', minutes: 1 / 60, below: 45 },
+  { one: 'm', several: 'mm', minutes: 1, below: 45 },
+  { one: 'h', several: 'hh', minutes: MINUTES.hour, below: 22 },
+  { one: 'd', several: 'dd', minutes: MINUTES.day, below: 26 },
+  { one: 'M', several: 'MM', minutes: MINUTES.month, below: 11 },
+  { one: 'y', several: 'yy', minutes: MINUTES.year, below: Infinity },
+] as const
+
+/** A duration as one speaks of it, to one decimal: "1.5 hours". The date library itself only knows whole numbers. */
+function humanizeExactly(minutes: number) {
+  const language = ZvLanguageService.getLanguage()
+  const inUnit = (unit: (typeof units)[number]) => Math.round((Math.abs(minutes) / unit.minutes) * 10) / 10
+  const unit = units.find((candidate) => inUnit(candidate) < candidate.below)!
+  const value = inUnit(unit)
+  const key = value <= 1 ? unit.one : unit.several
+  const number = value.toLocaleString(language)
+  const text = dayjs.Ls[language]!.relativeTime![key] as
+    | string
+    | ((number: string, alone: boolean, key: string) => string)
+  return typeof text === 'string' ? text.replace('%d', number) : text(number, true, key)
+}
+
+export const ZvDateFormatService = {
+  formatDate,
+  formatDateShort,
+  formatDateSortable,
+  formatTime,
+  formatDateAndTime,
+  humanizeExactly,
+}

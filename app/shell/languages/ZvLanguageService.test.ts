@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { computed } from 'vue'
+import english from '../../../i18n/json/en.json'
+import { appEvents } from '../events'
+import { dayjs } from './dates'
+import { t, tHtml } from './texts'
+import { ZvLanguageService } from './ZvLanguageService'
+
+const changes: string[] = []
+appEvents.on('language:changed', (language) => changes.push(language))
+
+beforeEach(async () => {
+  await ZvLanguageService.setLanguage('en')
+  changes.length = 0
+})
+afterEach(() => vi.restoreAllMocks())
+
+test.each([
+  ['fr-FR', 'en'],
+  ['en-GB', 'en'],
+  ['de-AT', 'de'],
+])('a browser in %s starts in %s', async (browserLanguage, expected) => {
+  vi.resetModules()
+  vi.spyOn(navigator, 'language', 'get').mockReturnValue(browserLanguage)
+  const fresh = (await import('./ZvLanguageService')).ZvLanguageService
+  expect(fresh.getLanguage()).toBe(expected)
+  await fresh.start()
+  expect(document.documentElement.lang).toBe(expected)
+  expect(document.body.className).toBe(`zv-lang-${expected}`)
+})
+
+test('a switch changes texts on screen, page and dates, and tells of it once', async () => {
+  const label = computed(() => t('common.button.cancel'))
+  expect(label.value).toBe('Cancel')
+
+  await Promise.all([ZvLanguageService.setLanguageAndNotify('de'), ZvLanguageService.setLanguageAndNotify('de')])
+  await ZvLanguageService.setLanguageAndNotify('de')
+
+  expect(label.value).toBe('Abbrechen')
+  expect(dayjs('2024-03-05').format('MMM')).toBe('Mär')
+  expect(document.body.className).toBe('zv-lang-de')
+  expect(changes).toEqual(['de'])
+  expect([ZvLanguageService.getFallbackLanguage(), ZvLanguageService.is24Hour()]).toEqual(['en', true])
+})
+
+test('the last choice wins when switches overtake each other', async () => {
+  const toGerman = ZvLanguageService.setLanguageAndNotify('de')
+  await ZvLanguageService.setLanguageAndNotify('en')
+  await toGerman
+  expect(ZvLanguageService.getLanguage()).toBe('en')
+  expect(changes).toEqual([])
+})
+
+test('a language without texts is refused and the old one stays whole', async () => {
+  await expect(ZvLanguageService.setLanguageAndNotify('fr')).rejects.toThrow('fr_tenant')
+  expect(document.body.className).toBe('zv-lang-en')
+  expect(t('common.button.cancel')).toBe('Cancel')
+  expect(changes).toEqual([])
+})
+
+test('formal address changes its own German texts only, and ends with a switch', async () => {
+  const key = 'common.storage.error.full'
+  await ZvLanguageService.activateFormallyLanguage()
+  expect(t(key)).toBe(english[key])
+
+  await ZvLanguageService.setLanguage('de')
+  expect(t(key)).toContain('Was du schreibst')
+  await ZvLanguageService.activateFormallyLanguage()
+  expect(t(key)).toContain('Was Sie schreiben')
+  expect(t('common.button.cancel')).toBe('Abbrechen')
+
+  await ZvLanguageService.setLanguage('de')
+  expect(t(key)).toContain('Was du schreibst')
+})
+
+test('what users wrote stays as it is, also as markup', () => {
+  const name = `<b>O'Neil</b> $& $t(common.button.cancel) {{ name }}`
+  expect(t('contacts.notification.save_success_as', { name })).toBe(`Contact saved as '${name}'`)
+  expect(tHtml('contacts.notification.save_success_as', { name: `<b>O'Neil</b>` })).toBe(
+    `Contact saved as '&lt;b&gt;O&#39;Neil&lt;/b&gt;'`,
+  )
+})
+
+test('an empty text counts, an unknown key shows itself', () => {
+  expect(t('messages.intro.textstring.created')).toBe('')
+  expect(t('nobody.wrote.this')).toBe('nobody.wrote.this')
+})
+
+test('every language that texts can be translated into has its own name', () => {
+  const translated = Object.keys(english).filter((key) => key.startsWith('common.language.'))
+  const codes = Object.keys(ZvLanguageService.getNativeLanguageNames())
+  expect(codes.map((code) => `common.language.${code}`).sort()).toEqual(translated.sort())
+})

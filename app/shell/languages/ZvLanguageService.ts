@@ -1,0 +1,72 @@
+import { ref } from 'vue'
+import { appEvents } from '../events'
+import { zvRemoteLogger } from '../remoteLogger'
+import { dayjs } from './dates'
+import { nativeLanguageNames } from './nativeLanguageNames'
+import { loadTables, useTables } from './texts'
+
+/** The language whose tables are in use; none until the first ones have loaded. */
+const current = ref<string>()
+let newestSwitch = 0
+
+const preferredLanguage = () => (/^de\b/i.test(navigator.language) ? 'de' : 'en')
+
+const getLanguage = () => current.value ?? preferredLanguage()
+
+/** The other language: the second choice for contents that exist in several. */
+const getFallbackLanguage = () => (getLanguage() === 'en' ? 'de' : 'en')
+
+/**
+ * Switches once the texts are there. Of several switches at a time only the last one counts: the others answer with
+ * false.
+ */
+async function setLanguage(language = getLanguage()) {
+  const mine = ++newestSwitch
+  const tables = [`${language}_tenant`, language]
+  await loadTables(tables)
+  if (mine !== newestSwitch) return false
+  for (const element of [document.documentElement, document.body]) element.lang = language
+  document.body.classList.remove('zv-lang-en', 'zv-lang-de')
+  document.body.classList.add(`zv-lang-${language}`)
+  dayjs.locale(language)
+  useTables(tables, language === 'en' ? [] : ['en'])
+  current.value = language
+  return true
+}
+
+async function setLanguageAndNotify(language: string) {
+  if (language === current.value) {
+    newestSwitch++ // another switch that is still loading is no longer wanted
+    return
+  }
+  if (await setLanguage(language)) appEvents.send('language:changed', language)
+}
+
+/** Formal address, for as long as German stays in use: each switch of the language ends it. */
+async function activateFormallyLanguage() {
+  if (getLanguage() !== 'de') return
+  const tables = ['de_tenant', 'de_formally', 'de']
+  await loadTables(tables)
+  if (current.value === 'de') useTables(tables, ['en'])
+}
+
+/** Start step: the language of the device or browser. The app also starts when its texts don't load. */
+async function start() {
+  try {
+    await setLanguage()
+  } catch (error) {
+    zvRemoteLogger.error('AppConfig, translationConfig: error: ', error)
+  }
+}
+
+export const ZvLanguageService = {
+  start,
+  getLanguage,
+  getFallbackLanguage,
+  setLanguage,
+  setLanguageAndNotify,
+  activateFormallyLanguage,
+  is24Hour: () => getLanguage() === 'de',
+  /** Each language's name in that language, by its ISO 639-1 code. */
+  getNativeLanguageNames: () => nativeLanguageNames,
+}
