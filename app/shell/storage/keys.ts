@@ -1,0 +1,31 @@
+export const TOKEN = 'auth_token'
+
+/** Never stored in clear. */
+export const SECRETS = new Set([TOKEN, 'switchTenantTokens'])
+
+/**
+ * Large records that the server has too. They lie in the database, since local storage ends at 5 MB, and make room when
+ * space runs out.
+ */
+export const CACHES = new Set([
+  'userWrapperMap',
+  'cachedGroupWrappers',
+  'groupsMetaData',
+  'cachedMessagesMap',
+  'cachedGalleryMap',
+  'galleryMetaData',
+  'cachedEventsMap',
+  'cachedArchivedEventsMap',
+  'cachedEventInfosMap',
+  'eventsMetaData',
+  'contentMetaData',
+  'newestArticleWrappers',
+  'newestHighlightArticleWrappers',
+  'cachedDocumentMap',
+  'documentsMetaData',
+  'dispatchMetaData',
+  'formTemplateMetaData',
+  'calendarMetaData',
+  'mapMetaData',
+  'linkMetaData',
+])

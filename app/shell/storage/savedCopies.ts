@@ -1,0 +1,139 @@
+import { zvRemoteLogger } from '../remoteLogger'
+import { t } from '../languages/texts'
+import { upperLayers } from '../upperLayers'
+import { Database, Unavailable } from './Database'
+import { CACHES, SECRETS } from './keys'
+import { localStore, PREFIX, REMOVED } from './localStore'
+import { seal, sessionSecrets, unseal } from './secrets'
+
+/** Separates the map's records in the database from the lasting copies, which carry the plain keys. */
+const IN_DATABASE = 'map/'
+
+/** Keys that local storage had no room for. */
+const movedToDatabase = new Set<string>()
+/** Counts the writes of each key: one that takes its time must not undo a newer one. */
+const turns = new Map<string, number>()
+let userWasTold = false
+
+export const turnOf = (key: string) => turns.get(key)
+
+function takeTurn(key: string) {
+  const turn = (turns.get(key) ?? 0) + 1
+  turns.set(key, turn)
+  return () => turns.get(key) === turn
+}
+
+/** Stores the text of a key. Done on return, except for caches and secrets. Resolves to whether it is stored. */
+export async function store(key: string, text: string): Promise<boolean> {
+  const isNewest = takeTurn(key)
+  if (!SECRETS.has(key)) return place(key, text, isNewest)
+  try {
+    const sealed = await seal(text)
+    if (!isNewest()) return true
+    sessionSecrets.remove(PREFIX + key)
+    return await place(key, sealed, isNewest)
+  } catch (error) {
+    report(`Error encrypting '${key}'`, error)
+    if (!isNewest()) return true
+    localStore.remove(key) // an older secret must not come back
+    sessionSecrets.set(PREFIX + key, text)
+    return true
+  }
+}
+
+async function place(key: string, text: string, isNewest: () => boolean) {
+  if (!CACHES.has(key) && localStore.write(key, text)) {
+    if (movedToDatabase.has(key)) void removeFromDatabase(key)
+    return true
+  }
+  movedToDatabase.add(key)
+  try {
+    await Database.put({ key: IN_DATABASE + key, value: text })
+    if (isNewest()) localStore.remove(key)
+    return true
+  } catch (error) {
+    report(`Error writing '${key}' to the database`, error)
+  }
+  if (!isNewest() || localStore.write(key, text)) return true
+  if (!CACHES.has(key)) tellUser()
+  return false
+}
+
+function tellUser() {
+  if (userWasTold) return
+  userWasTold = true
+  upperLayers.showError(t('common.storage.error.full'))
+}
+
+/** Removes a key. What the database doesn't delete now is ignored and deleted at the next start. */
+export async function remove(key: string) {
+  const isNewest = takeTurn(key)
+  if (SECRETS.has(key)) sessionSecrets.remove(PREFIX + key)
+  localStore.remove(key)
+  if (!CACHES.has(key) && !movedToDatabase.has(key)) return
+  localStore.write(key, REMOVED)
+  if ((await removeFromDatabase(key)) && isNewest()) localStore.remove(key)
+}
+
+async function removeFromDatabase(key: string) {
+  try {
+    await Database.remove(IN_DATABASE + key)
+    return true
+  } catch (error) {
+    report(`Error removing '${key}' from the database`, error)
+    return false
+  }
+}
+
+/** A database that can't be used at all has been reported already. */
+function report(message: string, error: unknown) {
+  if (!(error instanceof Unavailable)) zvRemoteLogger.error(`zvStorage: ${message}`, error)
+}
+
+/** The texts of all keys. Local storage has the last word: it was written when the database didn't answer. */
+export async function loadTexts() {
+  const texts = new Map<string, string>()
+  for (const { key, value } of await databaseRecords()) {
+    const name = key.slice(IN_DATABASE.length)
+    movedToDatabase.add(name)
+    texts.set(name, value as string)
+  }
+  for (const [key, text] of localStore.entries()) {
+    texts.set(key, text)
+    if (text === REMOVED) movedToDatabase.add(key)
+  }
+  await Promise.all([...SECRETS].map((key) => loadSecret(key, texts)))
+  return texts
+}
+
+async function databaseRecords() {
+  try {
+    return await Database.getAll(IN_DATABASE)
+  } catch (error) {
+    report('Error reading the database', error)
+    return []
+  }
+}
+
+async function loadSecret(key: string, texts: Map<string, string>) {
+  const ofThisTab = sessionSecrets.get(PREFIX + key)
+  if (ofThisTab) {
+    texts.set(key, ofThisTab)
+    return void store(key, ofThisTab) // perhaps it can be encrypted now
+  }
+  const sealed = texts.get(key)
+  if (!sealed || sealed === REMOVED) return
+  const text = await readSecret(key, sealed)
+  if (text === undefined) texts.delete(key)
+  else texts.set(key, text)
+}
+
+/** One that can't be read stays stored: the next start may have the key again. */
+export async function readSecret(key: string, sealed: string) {
+  try {
+    return await unseal(sealed)
+  } catch (error) {
+    report(`Error decrypting '${key}'`, error)
+    return undefined
+  }
+}

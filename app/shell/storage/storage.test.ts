@@ -1,0 +1,274 @@
+import { reactive } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+
+/** Outlives the restarts of a test, as the browser's database does. */
+const database = vi.hoisted(() => ({ records: new Map<string, any>(), broken: false }))
+
+vi.mock('./Database', () => {
+  class Unavailable extends Error {}
+  const answer = async <T>(operation: () => T) => {
+    await Promise.resolve()
+    if (database.broken) throw new Unavailable('No IndexedDB available')
+    return operation()
+  }
+  const { records } = database
+  const Database = {
+    get: (key: string) => answer(() => records.get(key)),
+    getAll: (prefix: string) => answer(() => [...records.values()].filter(({ key }) => key.startsWith(prefix))),
+    put: (record: { key: string }) => answer(() => void records.set(record.key, record)),
+    remove: (key: string) => answer(() => void records.delete(key)),
+    putIfAbsent: (record: { key: string }) =>
+      answer(() => records.get(record.key) ?? (records.set(record.key, record), record)),
+  }
+  return { Database, Unavailable }
+})
+
+const nativeRecords = new Map<string, string>()
+const nativeStore = {
+  get: async (key: string) => nativeRecords.get(key) ?? null,
+  set: async (key: string, value: string) => void nativeRecords.set(key, value),
+  remove: async (key: string) => void nativeRecords.delete(key),
+}
+
+let stopPage = new AbortController()
+
+/** A new page: all modules begin anew and the last page's listeners are gone. */
+async function restart({ onDevice = false } = {}) {
+  stopPage.abort()
+  stopPage = new AbortController()
+  vi.resetModules()
+  const { upperLayers } = await import('../upperLayers')
+  if (onDevice) upperLayers.nativeStore = nativeStore
+  const showError = vi.spyOn(upperLayers, 'showError').mockReturnValue()
+  const { zvStorage } = await import('./zvStorage')
+  const { ZvNonvolatileStorage } = await import('./ZvNonvolatileStorage')
+  const { appEvents } = await import('../events')
+  await zvStorage.load()
+  ZvNonvolatileStorage.start()
+  return { zvStorage, ZvNonvolatileStorage, appEvents, showError }
+}
+
+const settle = () => new Promise((resolve) => setTimeout(resolve, 30))
+const closePage = async () => {
+  window.dispatchEvent(new Event('pagehide'))
+  await settle()
+}
+
+const reload = vi.fn<() => void>()
+
+beforeEach(() => {
+  localStorage.clear()
+  sessionStorage.clear()
+  database.records.clear()
+  database.broken = false
+  nativeRecords.clear()
+  reload.mockClear()
+  vi.spyOn(location, 'reload').mockImplementation(reload)
+  for (const target of [window, document]) {
+    const add = target.addEventListener.bind(target)
+    vi.spyOn(target, 'addEventListener').mockImplementation((name: any, listener: any) =>
+      add(name, listener, { signal: stopPage.signal }),
+    )
+  }
+})
+afterEach(async () => {
+  await settle() // writes of this test must not reach the next
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+test('what is stored is there after a restart, each key by itself', async () => {
+  const { zvStorage } = await restart()
+  const messages: Record<string, string[]> = { g1: ['Hello'] }
+  zvStorage.set('lastActiveChannelId', 'c1')
+  zvStorage.set('cachedMessagesMap', reactive(messages))
+  zvStorage.set('navigationHistory', [1])
+  zvStorage.set('navigationHistory', undefined)
+  expect(zvStorage.p.cachedMessagesMap).toBe(messages)
+  expect(localStorage.getItem('zv.lastActiveChannelId')).toBe('"c1"')
+  await vi.waitFor(() => expect(database.records.get('map/cachedMessagesMap')?.value).toBe('{"g1":["Hello"]}'))
+
+  messages.g2 = ['Unannounced']
+  await closePage()
+  const next = (await restart()).zvStorage
+  expect({ ...next.p }).toEqual({
+    lastActiveChannelId: 'c1',
+    cachedMessagesMap: { g1: ['Hello'], g2: ['Unannounced'] },
+  })
+  expect(localStorage.getItem('zv.cachedMessagesMap')).toBeNull()
+})
+
+test('a value that contains itself keeps its last state and holds up no other', async () => {
+  const { zvStorage } = await restart()
+  const history: unknown[] = [1]
+  const users: Record<string, unknown> = { u1: 'Ada' }
+  zvStorage.set('navigationHistory', history)
+  history.push(history)
+  users.self = users
+  zvStorage.set('userWrapperMap', users)
+  zvStorage.changed('navigationHistory')
+  zvStorage.set('eventsMetaData', { page: 2 })
+  await closePage()
+  expect({ ...(await restart()).zvStorage.p }).toEqual({ navigationHistory: [1], eventsMetaData: { page: 2 } })
+})
+
+test('a slow write never undoes a newer one', async () => {
+  const { zvStorage } = await restart()
+  const users: Record<string, unknown> = {}
+  let now = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 10)) // a pause after each entry
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  for (let i = 0; i < 5; i++) users[`u${i}`] = i
+  zvStorage.set('userWrapperMap', users)
+  await vi.advanceTimersByTimeAsync(252)
+  zvStorage.set('userWrapperMap', undefined) // in the middle of the writing
+  await vi.advanceTimersByTimeAsync(5000)
+  vi.useRealTimers()
+  expect('userWrapperMap' in (await restart()).zvStorage.p).toBe(false)
+})
+
+test('without a database local storage has everything, and its state holds when the database is back', async () => {
+  const first = await restart()
+  first.zvStorage.set('cachedMessagesMap', { of: 'Ada' })
+  first.zvStorage.set('eventsMetaData', { of: 'Ada' })
+  await closePage()
+
+  database.broken = true
+  const second = await restart()
+  second.zvStorage.set('cachedMessagesMap', undefined)
+  second.zvStorage.set('eventsMetaData', { of: 'Ben' })
+  await closePage()
+  expect((await restart()).zvStorage.p.eventsMetaData).toEqual({ of: 'Ben' })
+
+  database.broken = false
+  expect({ ...(await restart()).zvStorage.p }).toEqual({ eventsMetaData: { of: 'Ben' } })
+  await settle()
+  expect([...database.records.values()]).toEqual([{ key: 'map/eventsMetaData', value: '{"of":"Ben"}' }])
+  expect(localStorage.length).toBe(0)
+})
+
+/** Local storage that ends at a number of characters. */
+function limitLocalStorage(size: number) {
+  const storage = localStorage
+  function setItem(key: string, value: string) {
+    const others = Object.keys(storage).filter((name) => name !== key)
+    const used = others.reduce((sum, name) => sum + storage.getItem(name)!.length, 0)
+    if (used + value.length > size) throw new DOMException('full', 'QuotaExceededError')
+    storage.setItem(key, value)
+  }
+  const get = (_: Storage, name: string) => (name === 'setItem' ? setItem : Reflect.get(storage, name))
+  vi.stubGlobal('localStorage', new Proxy(storage, { get }))
+}
+
+test('full local storage: the largest cache makes room, what the user wrote stays', async () => {
+  database.broken = true
+  limitLocalStorage(1000)
+  const { zvStorage, showError } = await restart()
+  zvStorage.set('newMessage', 'd'.repeat(200))
+  zvStorage.set('cachedMessagesMap', 'm'.repeat(500))
+  zvStorage.set('eventsMetaData', 'e'.repeat(100))
+  await closePage()
+  zvStorage.set('newMessage', 'd'.repeat(600))
+  expect(showError).not.toHaveBeenCalled()
+  expect(Object.keys((await restart()).zvStorage.p).sort()).toEqual(['eventsMetaData', 'newMessage'])
+})
+
+test('full local storage: the database takes over, and the user is told only when that fails too', async () => {
+  limitLocalStorage(10)
+  const { zvStorage, showError } = await restart()
+  zvStorage.set('newMessage', 'a long draft')
+  expect(await zvStorage.saved('newMessage')).toBe(true)
+  expect((await restart()).zvStorage.p.newMessage).toBe('a long draft')
+  expect(showError).not.toHaveBeenCalled()
+
+  database.broken = true
+  const next = await restart()
+  next.zvStorage.set('newMessage', 'another long draft')
+  expect(await next.zvStorage.saved('newMessage')).toBe(false)
+  expect(next.showError).toHaveBeenCalledOnce()
+})
+
+const texts = (storage: Storage) => Object.keys(storage).map((key) => storage.getItem(key))
+const lastingTexts = () => JSON.stringify([texts(localStorage), [...database.records.values()]])
+
+test('the token is stored unreadably and survives the loss of local storage with one reload', async () => {
+  const first = await restart()
+  first.ZvNonvolatileStorage.setItem('auth_token', 'head.secret-ü.tail')
+  first.zvStorage.set('switchTenantTokens', [{ token: 'head.secret-ü.tail' }])
+  await settle()
+  expect(lastingTexts()).not.toContain('secret-')
+  expect(sessionStorage.length).toBe(0)
+  const second = await restart()
+  expect(second.ZvNonvolatileStorage.getItem('auth_token')).toBe('head.secret-ü.tail')
+  expect(second.zvStorage.p.switchTenantTokens).toEqual([{ token: 'head.secret-ü.tail' }])
+
+  localStorage.clear()
+  for (const reloads of [1, 1]) {
+    const { zvStorage, appEvents } = await restart()
+    expect(zvStorage.p.auth_token).toBe(localStorage.length ? 'head.secret-ü.tail' : undefined)
+    appEvents.send('update-service:after-startup')
+    await settle()
+    expect(reload).toHaveBeenCalledTimes(reloads)
+  }
+})
+
+test('a sign-out holds although the database could not delete the token', async () => {
+  const first = await restart()
+  first.ZvNonvolatileStorage.setItem('auth_token', 'a.b.c')
+  await settle()
+  database.broken = true
+  await first.ZvNonvolatileStorage.removeItem('auth_token')
+  await settle()
+  database.broken = false
+  expect(database.records.has('auth_token')).toBe(true)
+
+  const second = await restart()
+  expect(await second.ZvNonvolatileStorage.getItemNonVolatile('auth_token')).toBeUndefined()
+  await settle()
+  expect(database.records.has('auth_token')).toBe(false)
+
+  second.ZvNonvolatileStorage.setItem('auth_token', 'd.e.f')
+  await settle()
+  localStorage.clear()
+  expect(await (await restart()).ZvNonvolatileStorage.getItemNonVolatile('auth_token')).toBe('d.e.f')
+})
+
+test('without encryption the token lasts as long as the tab', async () => {
+  vi.stubGlobal('crypto', {})
+  const { ZvNonvolatileStorage } = await restart()
+  ZvNonvolatileStorage.setItem('auth_token', 'a.secret.c')
+  await settle()
+  expect(lastingTexts()).not.toContain('secret')
+  expect((await restart()).zvStorage.p.auth_token).toBe('a.secret.c')
+  sessionStorage.clear()
+  expect((await restart()).zvStorage.p.auth_token).toBeUndefined()
+})
+
+test('values are read layer by layer', async () => {
+  const first = await restart({ onDevice: true })
+  first.ZvNonvolatileStorage.setItem('hideUserGuidance', false)
+  first.ZvNonvolatileStorage.setItem('screenLockDuration', 60)
+  first.ZvNonvolatileStorage.setItemOnlyNonVolatile('user-directory-cache', '[1,2]')
+  expect(first.ZvNonvolatileStorage.getItem('hideUserGuidance', true)).toBe(true)
+  await settle()
+
+  localStorage.clear()
+  for (const hideUserGuidance of [false, undefined]) {
+    const { ZvNonvolatileStorage, zvStorage } = await restart({ onDevice: true })
+    expect(await ZvNonvolatileStorage.getItemNonVolatile('hideUserGuidance')).toBe(hideUserGuidance)
+    expect(await ZvNonvolatileStorage.getItemNonVolatile('screenLockDuration')).toBe(60)
+    expect(await ZvNonvolatileStorage.getItemNonVolatile('user-directory-cache')).toBe('[1,2]')
+    expect(zvStorage.p.screenLockDuration).toBe(60)
+    expect('user-directory-cache' in zvStorage.p).toBe(false)
+    localStorage.clear()
+    database.broken = true // the native store is left
+  }
+})
+
+test('a removal on a device fails with the native store', async () => {
+  const { ZvNonvolatileStorage } = await restart({ onDevice: true })
+  ZvNonvolatileStorage.setItem('pushToken', 'x')
+  await settle()
+  vi.spyOn(nativeStore, 'remove').mockRejectedValueOnce(new Error('locked'))
+  await expect(ZvNonvolatileStorage.removeItem('pushToken')).rejects.toThrow('locked')
+})

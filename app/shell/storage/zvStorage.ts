@@ -1,0 +1,145 @@
+import { toRaw } from 'vue'
+import { zvRemoteLogger } from '../remoteLogger'
+import { CACHES, SECRETS } from './keys'
+import { localStore, REMOVED } from './localStore'
+import { loadTexts, readSecret, remove, store, turnOf } from './savedCopies'
+import { toText, toTextInSlices } from './serialise'
+
+const LATEST_MS = 1000
+
+/** Holds the objects themselves, never their Vue proxies. */
+const p: Record<string, unknown> = Object.create(null)
+
+/** What is stored of each key, to find out what has changed. */
+const written = new Map<string, string>()
+const running = new Map<string, Promise<boolean>>()
+const changedKeys = new Set<string>()
+let writeIsPlanned = false
+let stopped = false
+
+/** Puts a value into the map and stores it, a cache when the browser is idle. Nothing as value removes the key. */
+function set(key: string, value: unknown) {
+  if (value === undefined || value === null) delete p[key]
+  else p[key] = toRaw(value)
+  if (key in p && CACHES.has(key)) changed(key)
+  else saveNow(key)
+}
+
+/** The owner tells that something inside the stored object is different now. */
+function changed(key: string) {
+  changedKeys.add(key)
+  if (writeIsPlanned) return
+  writeIsPlanned = true
+  // Not every browser has the first.
+  if ('requestIdleCallback' in window) requestIdleCallback(() => void writeChanged(), { timeout: LATEST_MS })
+  else setTimeout(() => void writeChanged(), LATEST_MS / 4)
+}
+
+async function writeChanged() {
+  const keys = [...changedKeys]
+  changedKeys.clear()
+  for (const key of keys) {
+    const turn = turnOf(key)
+    try {
+      const text = await toTextInSlices(p[key])
+      if (turn === turnOf(key)) save(key, text) // else a newer state was stored meanwhile
+    } catch (error) {
+      reportUnwritable(key, error)
+    }
+  }
+  writeIsPlanned = false
+  for (const key of changedKeys) changed(key) // what came meanwhile
+}
+
+/** For what a user has written and the server doesn't know yet: stored when this returns. */
+function saveNow(key: string) {
+  try {
+    save(key, toText(p[key]))
+  } catch (error) {
+    reportUnwritable(key, error)
+  }
+}
+
+const reportUnwritable = (key: string, error: unknown) =>
+  zvRemoteLogger.error(`zvStorage: The value of '${key}' cannot be written as JSON, its last state stays stored`, error)
+
+function save(key: string, text: string | undefined) {
+  if (stopped) return
+  if (text === undefined) {
+    written.delete(key)
+    running.delete(key)
+    return void remove(key)
+  }
+  if (written.get(key) === text) return
+  written.set(key, text)
+  const saving = store(key, text)
+  running.set(key, saving)
+  void saving.then((stored) => {
+    if (!stored && written.get(key) === text) written.delete(key) // so that it is tried again
+  })
+}
+
+/** Resolves when the key's last write is over: true when it will be there after a reload. */
+async function saved(key: string) {
+  return (await running.get(key)) ?? written.has(key)
+}
+
+/** Finds what nobody has told about, too. */
+function saveAll() {
+  for (const key of new Set([...Object.keys(p), ...written.keys()])) saveNow(key)
+}
+
+/** Fills the map. Called once, before the app mounts. */
+async function load() {
+  for (const [key, text] of await loadTexts()) {
+    if (text === REMOVED) void remove(key)
+    else restore(key, text)
+  }
+  for (const [key, text] of localStore.entries()) {
+    if (CACHES.has(key) && text !== REMOVED) void store(key, text) // the database may answer again
+  }
+  saveWhenHidden()
+}
+
+function saveWhenHidden() {
+  let leaving = false // a page that closes tells of both, and comparing megabytes twice would hold it up
+  window.addEventListener('pageshow', () => (leaving = false))
+  window.addEventListener('pagehide', () => {
+    leaving = true
+    saveAll()
+  })
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden && !leaving) saveAll()
+  })
+}
+
+function restore(key: string, text: string) {
+  try {
+    p[key] = JSON.parse(text)
+    written.set(key, text)
+  } catch (error) {
+    zvRemoteLogger.error(`zvStorage: The stored value of '${key}' cannot be read`, error)
+  }
+}
+
+/** Takes over a secret that another tab has stored; gives nothing when it has removed it. */
+async function takeOver(key: string) {
+  const sealed = localStore.read(key)
+  const turn = turnOf(key)
+  if (!SECRETS.has(key) || !sealed || sealed === REMOVED) return undefined
+  const text = await readSecret(key, sealed)
+  if (text !== undefined && turn === turnOf(key)) restore(key, text)
+  return p[key]
+}
+
+/** For a tab whose state belongs to somebody else by now. */
+function reloadWithoutSaving() {
+  stopped = true
+  location.reload()
+}
+
+/**
+ * Everything the app keeps on the device, read and written at once through `p`. Each key has one owner, who calls
+ * `changed` after changing the stored object.
+ */
+export const zvStorage = { p, load, set, changed, saveNow, saved, takeOver, reloadWithoutSaving }
