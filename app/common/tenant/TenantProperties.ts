@@ -35,11 +35,36 @@ export interface UserProfileCustomField {
   multiSelectAttributes?: MultiSelectAttribute[]
 }
 
+/** The colours that fall back to one of the same name with "Default" behind it. */
+export type DesignColor =
+  | 'primaryColorLight'
+  | 'secondaryColorLight'
+  | 'primaryColorMenu'
+  | 'secondaryColorMenu'
+  | 'primaryColorMenuDark'
+  | 'secondaryColorMenuDark'
+  | 'topBarBackgroundColor'
+  | 'topBarButtonPrimaryColor'
+  | 'topBarButtonSecondaryColor'
+  | 'noticeColor'
+  | 'warningColor'
+  | 'externalLinkColor'
+  | 'titleColorDashboardArticle'
+
+/** Added each time a record is applied; nobody edits them. */
+type DerivedColors = { [color in DesignColor as `${color}Default`]?: string } & {
+  backgroundColorSchemeDefault?: string[]
+  /** The seven background colours of groups and channels, by their colour index. */
+  backgroundColorSchemeMerge?: string[]
+  backgroundColorSchemeLightDefault?: string[]
+  backgroundColorSchemeLightMerge?: string[]
+}
+
 /**
  * The configuration of one organisation. An absent switch is off, an absent or empty text is not set. The record is
  * stored and sent back whole, with the derived colours that applying it adds.
  */
-export interface TenantProperties {
+export interface TenantProperties extends DerivedColors, Partial<Record<DesignColor, string>> {
   tenantKey?: string
   tenantName?: string
   appKey?: string
@@ -121,21 +146,8 @@ export interface TenantProperties {
 
   primaryColor?: string
   secondaryColor?: string
-  primaryColorLight?: string
-  secondaryColorLight?: string
-  primaryColorMenu?: string
-  secondaryColorMenu?: string
-  primaryColorMenuDark?: string
-  secondaryColorMenuDark?: string
-  topBarBackgroundColor?: string
   /** The old name of `topBarBackgroundColor`. */
   topBarColor?: string
-  topBarButtonPrimaryColor?: string
-  topBarButtonSecondaryColor?: string
-  noticeColor?: string
-  warningColor?: string
-  externalLinkColor?: string
-  titleColorDashboardArticle?: string
   colorScheme?: '' | '1' | '2' | '3' | '4' | '5'
   backgroundColorScheme?: string[]
   backgroundColorSchemeLight?: string[]
