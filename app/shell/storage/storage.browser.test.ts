@@ -1,0 +1,175 @@
+// @vitest-environment node
+import { existsSync } from 'node:fs'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
+import { build, type Rollup } from 'vite'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+
+const executablePath = [process.env.CHROMIUM, '/usr/bin/chromium', '/usr/bin/google-chrome'].find(
+  (path) => path && existsSync(path),
+)
+
+/** A page that starts the storage as the app does and counts its starts. */
+const PAGE_SCRIPT = `
+  import { appEvents } from '/app/shell/events'
+  import { zvStorage } from '/app/shell/storage/zvStorage'
+  import { ZvNonvolatileStorage } from '/app/shell/storage/ZvNonvolatileStorage'
+  const begin = performance.now()
+  await zvStorage.load()
+  ZvNonvolatileStorage.start()
+  const changes = []
+  ZvNonvolatileStorage.onTokenChangedElsewhere((token) => changes.push(token ?? 'gone'))
+  Object.assign(window, { zvStorage, ZvNonvolatileStorage, changes, loadTime: performance.now() - begin })
+  sessionStorage.starts = Number(sessionStorage.starts ?? 0) + 1
+  if (location.search === '?restore') appEvents.send('update-service:after-startup')
+`
+
+let browser: Browser
+let server: Server
+let port: number
+
+beforeAll(async () => {
+  const { output } = (await build({
+    configFile: false,
+    logLevel: 'error',
+    plugins: [
+      {
+        name: 'page-script',
+        resolveId: (id) => (id === 'page-script' ? id : undefined),
+        load: (id) => (id === 'page-script' ? PAGE_SCRIPT : undefined),
+      },
+    ],
+    define: { __PROFILE__: '"tellimora"', __TARGET__: '"browser"', __BACKEND__: 'undefined', __DEVELOPMENT__: 'false' },
+    build: { write: false, target: 'es2022', rollupOptions: { input: 'page-script' } },
+  })) as Rollup.RollupOutput
+  server = createServer(({ url }, response) => {
+    const file = output.find(({ fileName }) => url === `/${fileName}`)
+    response.setHeader('Content-Type', file ? 'text/javascript' : 'text/html')
+    response.end(file?.type === 'chunk' ? file.code : `<script type="module" src="/${output[0].fileName}"></script>`)
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  port = (server.address() as AddressInfo).port
+  browser = await chromium.launch({ executablePath, args: ['--host-resolver-rules=MAP plain.example 127.0.0.1'] })
+}, 30_000)
+
+afterAll(async () => {
+  await browser?.close()
+  server?.close()
+})
+
+async function open(context: BrowserContext, query = '', host = '127.0.0.1') {
+  const page = await context.newPage()
+  await page.goto(`http://${host}:${port}/${query}`)
+  await started(page)
+  return page
+}
+
+const started = (page: Page, starts = 1) =>
+  page.waitForFunction((count) => 'zvStorage' in window && Number(sessionStorage.starts) >= count, starts)
+
+/** The page's own copy of the storage. */
+const run = <T>(page: Page, code: string) => page.evaluate<T>(code)
+
+test('sign-in and sign-out survive the loss of local storage', async () => {
+  const context = await browser.newContext()
+  const page = await open(context)
+  await run(page, `ZvNonvolatileStorage.setItem('auth_token', 'a.secret.c')`)
+  await expect
+    .poll(() => run(page, `localStorage['zv.auth_token'] && !localStorage['zv.outdatedTokenCopies']`))
+    .toBe(true)
+  await page.reload()
+  await started(page, 2)
+  expect(await run(page, `zvStorage.p.auth_token`)).toBe('a.secret.c')
+  expect(await run(page, `JSON.stringify(localStorage)`)).not.toContain('secret')
+
+  await run(page, `localStorage.clear()`)
+  await page.goto(`http://127.0.0.1:${port}/?restore`)
+  await started(page, 4) // the page has reloaded itself
+  await page.waitForTimeout(300)
+  expect(await run(page, `sessionStorage.starts + zvStorage.p.auth_token`)).toBe('4a.secret.c')
+
+  await run(page, `ZvNonvolatileStorage.removeItem('auth_token')`)
+  await expect.poll(() => run(page, `localStorage['zv.outdatedTokenCopies']`)).toBeUndefined()
+  await run(page, `localStorage.clear()`)
+  await page.reload()
+  await started(page, 5)
+  expect(await run(page, `ZvNonvolatileStorage.getItemNonVolatile('auth_token')`)).toBeUndefined()
+  await context.close()
+})
+
+test('a page that closes still stores what nobody has told about', async () => {
+  const context = await browser.newContext()
+  const page = await open(context)
+  await run(page, `zvStorage.set('cachedMessagesMap', {}), zvStorage.set('navigationHistory', [])`)
+  await page.waitForTimeout(100)
+  await run(
+    page,
+    `zvStorage.p.cachedMessagesMap.g1 = 'x'.repeat(3e6), zvStorage.p.navigationHistory.push('last'), location.reload()`,
+  )
+  await started(page, 2)
+  expect(await run(page, `[zvStorage.p.cachedMessagesMap.g1.length, zvStorage.p.navigationHistory]`)).toEqual([
+    3e6,
+    ['last'],
+  ])
+  await context.close()
+})
+
+test('other tabs hear of a new token and of a sign-out, not of a wipe', async () => {
+  const context = await browser.newContext()
+  const [first, second] = [await open(context), await open(context)]
+  await run(first, `ZvNonvolatileStorage.setItem('auth_token', 'a.b.c')`)
+  await expect.poll(() => run(second, `changes.join() + zvStorage.p.auth_token`)).toBe('a.b.ca.b.c')
+  await run(first, `localStorage.clear()`)
+  await run(first, `ZvNonvolatileStorage.setItem('auth_token', 'd.e.f')`)
+  await expect.poll(() => run(second, `changes.join()`)).toBe('a.b.c,d.e.f')
+  await run(first, `ZvNonvolatileStorage.removeItem('auth_token')`)
+  await expect.poll(() => run(second, `changes.join()`)).toBe('a.b.c,d.e.f,gone')
+  await context.close()
+})
+
+test.concurrent.each([
+  ['no database', `Object.defineProperty(window, 'indexedDB', { value: undefined })`],
+  ['a forbidden one', `IDBFactory.prototype.open = () => { throw new DOMException('no', 'SecurityError') }`],
+  [
+    'one that never answers',
+    `IDBFactory.prototype.open = () => Object.create(IDBOpenDBRequest.prototype, { addEventListener: { value() {} } })`,
+  ],
+  ['no local storage', `Object.defineProperty(window, 'localStorage', { get() { throw new Error('forbidden') } })`],
+])(
+  'the app works on with %s',
+  async (_, breakIt) => {
+    const context = await browser.newContext()
+    await context.addInitScript(breakIt)
+    const page = await open(context)
+    expect(await run<number>(page, `loadTime`)).toBeLessThan(6000)
+    await run(
+      page,
+      `ZvNonvolatileStorage.setItem('auth_token', 'a.b.c'), zvStorage.set('newMessage', 'draft'), zvStorage.set('linkMetaData', [1])`,
+    )
+    await page.waitForTimeout(100)
+    await page.reload()
+    await started(page, 2)
+    expect(await run(page, `({ ...zvStorage.p })`)).toMatchObject({
+      auth_token: 'a.b.c',
+      newMessage: 'draft',
+      linkMetaData: [1],
+    })
+    await context.close()
+  },
+  20_000,
+)
+
+test('an address without encryption keeps the sign-in for the tab', async () => {
+  const context = await browser.newContext()
+  const page = await open(context, '', 'plain.example')
+  expect(await run(page, `isSecureContext`)).toBe(false)
+  await run(page, `ZvNonvolatileStorage.setItem('auth_token', 'a.b.c')`)
+  await page.waitForTimeout(100)
+  await page.reload()
+  await started(page, 2)
+  expect(await run(page, `zvStorage.p.auth_token + '|' + localStorage['zv.auth_token']`)).toBe('a.b.c|undefined')
+  const other = await open(context, '', 'plain.example')
+  expect(await run(other, `zvStorage.p.auth_token`)).toBeUndefined()
+  await context.close()
+})
