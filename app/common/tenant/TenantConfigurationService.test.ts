@@ -30,7 +30,7 @@ beforeEach(() => {
   vi.spyOn(TenantDataService, 'getTenantPropertiesFromServerViaTenantName').mockImplementation(ask)
   vi.spyOn(TenantDataService, 'getTenantPropertiesFromServerViaTenantKey').mockImplementation(ask)
   vi.spyOn(TenantDataService, 'saveTenantProperties').mockImplementation(ask)
-  vi.spyOn(ZvUpdateService, 'onInterval').mockReturnValue()
+  vi.spyOn(ZvUpdateService, 'onInterval').mockReturnValue(undefined)
   vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
   vi.spyOn(ZvLocalSettings, 'setLastUsedTenantProperties')
   vi.spyOn(ZvLanguageService, 'activateFormallyLanguage').mockResolvedValue()
