@@ -34,7 +34,7 @@ beforeEach(() => {
   vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
   vi.spyOn(ZvLocalSettings, 'setLastUsedTenantProperties')
   vi.spyOn(ZvLanguageService, 'activateFormallyLanguage').mockResolvedValue()
-  vi.spyOn(ZvLanguageService, 'setLanguage').mockResolvedValue()
+  vi.spyOn(ZvLanguageService, 'setLanguage').mockResolvedValue(true)
 })
 
 describe('applying a record', () => {
