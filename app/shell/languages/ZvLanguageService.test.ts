@@ -76,9 +76,9 @@ test('formal address changes its own German texts only, and ends with a switch',
 test('what users wrote stays as it is, also as markup', () => {
   const name = `<b>O'Neil</b> $& $t(common.button.cancel) {{ name }}`
   expect(t('contacts.notification.save_success_as', { name })).toBe(`Contact saved as '${name}'`)
-  expect(tHtml('contacts.notification.save_success_as', { name: `<b>O'Neil</b>` })).toBe(
-    `Contact saved as '&lt;b&gt;O&#39;Neil&lt;/b&gt;'`,
-  )
+  const shown = document.createElement('p')
+  shown.innerHTML = tHtml('contacts.notification.save_success_as', { name })
+  expect([shown.textContent, shown.childElementCount]).toEqual([`Contact saved as '${name}'`, 0])
 })
 
 test('an empty text counts, an unknown key shows itself', () => {

@@ -17,7 +17,6 @@ void lookup.init({
   keySeparator: false,
   nsSeparator: false,
   returnEmptyString: true,
-  interpolation: { escapeValue: false },
 })
 
 async function load(table: string) {
@@ -50,20 +49,17 @@ function loadMissing(tables: string[]) {
   )
 }
 
-/**
- * The text in the language in use, for a place that shows plain text. A template or computed value that calls it follows
- * a change of the language. A key without a text is shown itself.
- */
-export function t(key: string, values: Record<string, unknown> = {}): string {
-  const text = lookup.t(key, { lngs: chain.value, replace: values })
+function textOf(key: string, values: Record<string, unknown>, escapeValue: boolean): string {
+  const text = lookup.t(key, { lngs: chain.value, replace: values, interpolation: { escapeValue } })
   if (text === key) loadMissing(chain.value)
   return text
 }
 
-const references: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
-const escapeHtml = (value: string) => value.replace(/[&<>"']/g, (character) => references[character]!)
+/**
+ * The text in the language in use, for a place that shows plain text. A template or computed value that calls it follows
+ * a change of the language. A key without a text is shown itself.
+ */
+export const t = (key: string, values: Record<string, unknown> = {}) => textOf(key, values, false)
 
 /** As `t`, for a text that is shown as markup: what users wrote stays text in it. */
-export function tHtml(key: string, values: Record<string, string | number | undefined> = {}): string {
-  return t(key, Object.fromEntries(Object.entries(values).map(([name, value]) => [name, escapeHtml(`${value ?? ''}`)])))
-}
+export const tHtml = (key: string, values: Record<string, unknown> = {}) => textOf(key, values, true)
