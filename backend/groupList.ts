@@ -1,0 +1,39 @@
+import type { Id } from '../app/common/records'
+import type { User } from '../app/common/user/User'
+import type { Group } from '../app/components/group/Group'
+import { isMember } from './membership'
+import { ownRecords, type Tenant } from './tenant'
+
+/** What users have chosen for themselves, as "user group". */
+const choicesOf = ownRecords(() => ({ favorites: new Set<string>(), hidden: new Set<string>() }))
+const key = (userId: Id, groupId: Id) => `${userId} ${groupId}`
+
+export function setFavorite(tenant: Tenant, userId: Id, groupId: Id, favorite: boolean) {
+  const { favorites } = choicesOf(tenant)
+  if (favorite) favorites.add(key(userId, groupId))
+  else favorites.delete(key(userId, groupId))
+}
+
+/** Takes a chat out of the user's list until the next message. */
+export const hideChat = (tenant: Tenant, userId: Id, groupId: Id) =>
+  void choicesOf(tenant).hidden.add(key(userId, groupId))
+
+export function showToAll(tenant: Tenant, groupId: Id) {
+  const { hidden } = choicesOf(tenant)
+  for (const entry of hidden) if (entry.endsWith(` ${groupId}`)) hidden.delete(entry)
+}
+
+export const showAgain = (tenant: Tenant, userId: Id, groupId: Id) =>
+  void choicesOf(tenant).hidden.delete(key(userId, groupId))
+
+/** The record as one user sees it. */
+export const groupFor = (tenant: Tenant, user: User, group: Group): Group => ({
+  ...group,
+  favorite: choicesOf(tenant).favorites.has(key(user.id, group.id)),
+})
+
+/** The groups and chats in a user's list. */
+export const groupsOf = (tenant: Tenant, user: User) =>
+  [...tenant.groups.values()]
+    .filter((group) => isMember(tenant, group, user) && !choicesOf(tenant).hidden.has(key(user.id, group.id)))
+    .map((group) => groupFor(tenant, user, group))

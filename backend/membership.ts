@@ -1,0 +1,37 @@
+import type { Id } from '../app/common/records'
+import type { User } from '../app/common/user/User'
+import type { Group } from '../app/components/group/Group'
+import { refuse, signedIn, type Call } from './call'
+import { isIn, userIdsOf } from './rights'
+import type { Tenant } from './tenant'
+
+const restrictionsOf = (group: Group) => [group.readerRestriction, group.authorRestriction, group.ownerRestriction]
+
+export const isOwner = (tenant: Tenant, group: Group, user: User) => isIn(tenant, group.ownerRestriction, user)
+
+export const isMember = (tenant: Tenant, group: Group, user: User) =>
+  restrictionsOf(group).some((restriction) => isIn(tenant, restriction, user))
+
+/** Owners, and members with extended rights where the group's option lets them. */
+export const isOwnerOrAllowedAuthor = (tenant: Tenant, group: Group, user: User, allowed: boolean | undefined) =>
+  isOwner(tenant, group, user) || (Boolean(allowed) && isIn(tenant, group.authorRestriction, user))
+
+/** Everybody in the group, those who come through user groups included. */
+export const membersOf = (tenant: Tenant, group: Group): Set<Id> =>
+  new Set(restrictionsOf(group).flatMap((restriction) => [...userIdsOf(tenant, restriction)]))
+
+/** The group that a call's address names; 404 for everybody who isn't in it. */
+export function groupOfCall(call: Call) {
+  const { tenant, me } = signedIn(call)
+  const group = tenant.groups.get(call.req.param('groupId') ?? '')
+  return group && isMember(tenant, group, me) ? { tenant, me, group } : refuse(404, 'no such group')
+}
+
+/** The same for calls that put something into the chat. */
+export function chatOfCall(call: Call) {
+  const found = groupOfCall(call)
+  const { tenant, me, group } = found
+  const onlyOwners = group.options?.messageCreateByOwnerOnly
+  if (onlyOwners && !isOwnerOrAllowedAuthor(tenant, group, me, true)) refuse(400, 'only owners write here')
+  return found
+}

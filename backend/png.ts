@@ -1,0 +1,54 @@
+import { deflateSync } from 'node:zlib'
+import type { Bytes } from './files'
+
+export type Colour = readonly [red: number, green: number, blue: number]
+
+const crcTable = Uint32Array.from({ length: 256 }, (_, value) => {
+  for (let bit = 0; bit < 8; bit++) value = value & 1 ? 0xedb88320 ^ (value >>> 1) : value >>> 1
+  return value
+})
+function crc(bytes: Uint8Array) {
+  let sum = 0xffffffff
+  for (const byte of bytes) sum = crcTable[(sum ^ byte) & 255]! ^ (sum >>> 8)
+  return ~sum >>> 0
+}
+
+function chunk(type: string, data: Uint8Array) {
+  const bytes = Buffer.alloc(data.length + 12)
+  bytes.writeUInt32BE(data.length, 0)
+  bytes.write(type, 4, 'latin1')
+  bytes.set(data, 8)
+  bytes.writeUInt32BE(crc(bytes.subarray(4, -4)), data.length + 8)
+  return bytes
+}
+
+/** A PNG picture of the colours that `colourAt` gives for each point. */
+export function drawPng(width: number, height: number, colourAt: (x: number, y: number) => Colour): Bytes {
+  const rowLength = 1 + 3 * width
+  const rows = Buffer.alloc(rowLength * height)
+  let above = new Uint8Array(3 * width)
+  for (let y = 0; y < height; y++) {
+    const row = new Uint8Array(3 * width)
+    for (let x = 0, at = 0; x < width; x++) {
+      const [red, green, blue] = colourAt(x, y)
+      row[at++] = red
+      row[at++] = green
+      row[at++] = blue
+    }
+    rows[y * rowLength] = 2 // each row stands as its difference from the one above, which packs well
+    for (let at = 0; at < row.length; at++) rows[y * rowLength + 1 + at] = row[at]! - above[at]!
+    above = row
+  }
+  const head = Buffer.alloc(13)
+  head.writeUInt32BE(width, 0)
+  head.writeUInt32BE(height, 4)
+  head.set([8, 2, 0, 0, 0], 8) // 8 bits each for red, green and blue
+  const signature = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
+  const parts = [signature, chunk('IHDR', head), chunk('IDAT', deflateSync(rows)), chunk('IEND', new Uint8Array())]
+  return new Uint8Array(Buffer.concat(parts))
+}
+
+export const mix = (from: Colour, to: Colour, share: number): Colour => {
+  const part = Math.min(1, Math.max(0, share))
+  return [0, 1, 2].map((at) => Math.round(from[at]! + (to[at]! - from[at]!) * part)) as unknown as Colour
+}

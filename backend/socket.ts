@@ -1,0 +1,63 @@
+import type { Server } from 'node:http'
+import type { Id } from '../app/common/records'
+import type { ChatMessage } from '../app/components/group/Group'
+import { isMember } from './membership'
+import { startBroker, type Broker } from './stomp'
+import type { Tenant } from './tenant'
+import { readToken } from './tokens'
+
+interface Listener {
+  tenantKey: string
+  userId: Id
+}
+
+/** The chat socket of each running server, with the organisations that it serves. */
+const running = new Map<Broker<Listener>, Map<string, Tenant>>()
+
+const topicOf = (groupId: Id) => `/topic/service.message.v1.group.${groupId}.messages`
+const groupIn = (topic: string) => /^\/topic\/service\.message\.v1\.group\.([^.]+)\.messages$/.exec(topic)?.[1]
+
+/** Opens the chat socket at "/chat". The address carries the token, so it must never be logged. */
+export function startSocket(server: Server, tenants: Map<string, Tenant>) {
+  const broker = startBroker<Listener>(server, {
+    path: '/chat',
+    whoIs(query) {
+      const tenant = tenants.get(query.get('X-TENANT-KEY') ?? '')
+      const session = tenant && readToken(tenant, query.get('X-AUTH-TOKEN') ?? undefined)
+      return session && { tenantKey: tenant.properties.tenantKey, userId: session.user.id }
+    },
+    mayListen({ tenantKey, userId }, topic) {
+      const tenant = tenants.get(tenantKey)
+      const user = tenant?.users.get(userId)
+      const group = tenant?.groups.get(groupIn(topic) ?? '')
+      return Boolean(tenant && group && user?.enabled && isMember(tenant, group, user))
+    },
+  })
+  running.set(broker, tenants)
+  return {
+    ...broker,
+    stop() {
+      running.delete(broker)
+      broker.stop()
+    },
+  }
+}
+
+function* brokersOf(tenant: Tenant) {
+  const { tenantKey } = tenant.properties
+  for (const [broker, tenants] of running) if (tenants.get(tenantKey) === tenant) yield broker
+}
+
+/** False once a server has stopped or begun anew with other data. */
+export const isServed = (tenant: Tenant) => !brokersOf(tenant).next().done
+
+/** Sends a message to all who have the chat open, its writer included. */
+export function publishMessage(tenant: Tenant, groupId: Id, message: ChatMessage) {
+  const isFor = ({ tenantKey }: Listener) => tenantKey === tenant.properties.tenantKey
+  for (const broker of brokersOf(tenant)) broker.publish(topicOf(groupId), message, isFor)
+}
+
+/** To be called when people may have lost a group, after the line that tells them so was sent. */
+export function endLostSubscriptions(tenant: Tenant) {
+  for (const broker of brokersOf(tenant)) broker.endLostSubscriptions()
+}

@@ -1,0 +1,116 @@
+// @vitest-environment node
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterEach, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { startBroker } from './stomp'
+import { parseFrame, writeFrame } from './stompFrame'
+
+const cleanUp: (() => void)[] = []
+afterEach(() => {
+  vi.useRealTimers()
+  cleanUp.splice(0).forEach((step) => step())
+})
+
+async function startOne() {
+  const server = createServer()
+  const broker = startBroker(server, {
+    path: '/chat',
+    whoIs: (query) => query.get('name') ?? undefined,
+    mayListen: (name, topic) => topic.endsWith(name),
+  })
+  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
+  cleanUp.push(() => {
+    broker.stop()
+    server.close()
+  })
+  const { port } = server.address() as AddressInfo
+  /** A connection that speaks no STOMP of its own, so that each frame can be chosen. */
+  const open = (path: string) => {
+    const socket = new WebSocket(`ws://127.0.0.1:${port}${path}`, ['v12.stomp'])
+    const heard: string[] = []
+    socket.on('message', (data) => heard.push(data.toString()))
+    const closed = new Promise<void>((done) => socket.on('close', () => done()).on('error', () => done()))
+    const opened = new Promise<void>((done) => socket.on('open', () => done()))
+    const say = (...frame: Parameters<typeof writeFrame>) => socket.send(writeFrame(...frame))
+    return { socket, heard, closed, opened, say }
+  }
+  return { broker, open }
+}
+
+const connect = { 'accept-version': '1.1,1.2', 'heart-beat': '20000,4000' }
+
+test('beats come as often as wanted; a listener may be silent for two minutes, not for ever', async () => {
+  const { broker, open } = await startOne()
+  const { socket, heard, opened, closed, say } = open('/chat?name=ann')
+  await opened
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'setTimeout', 'clearTimeout'] })
+  say('CONNECT', connect)
+  await expect.poll(() => heard.length).toBe(1)
+  expect(parseFrame(heard[0]!)).toMatchObject({ command: 'CONNECTED', headers: { 'heart-beat': '4000,20000' } })
+
+  vi.advanceTimersByTime(4000)
+  await expect.poll(() => heard.length).toBe(2)
+  expect(heard[1]).toBe('\n')
+  broker.silence()
+  vi.advanceTimersByTime(120_000)
+  broker.publish('to ann', 'still here', () => true)
+  say('SUBSCRIBE', { id: '1', destination: 'to ann', receipt: 'r' })
+  await expect.poll(() => heard.length).toBe(3)
+  expect(parseFrame(heard[2]!)).toMatchObject({ command: 'RECEIPT', headers: { 'receipt-id': 'r' } })
+
+  vi.advanceTimersByTime(160_000)
+  await closed
+  expect(socket.readyState).toBe(WebSocket.CLOSED)
+})
+
+test.each([
+  ['/chat', [['CONNECT', connect]], 'not signed in'],
+  ['/chat?name=ann', [['CONNECT', { 'accept-version': '1.0' }]], 'unknown version'],
+  ['/chat?name=ann', [['SUBSCRIBE', { id: '1', destination: 'to ann' }]], 'not connected'],
+  [
+    '/chat?name=ann',
+    [
+      ['CONNECT', connect],
+      ['SUBSCRIBE', { id: '1', destination: 'to bob' }],
+    ],
+    'not a member',
+  ],
+  [
+    '/chat?name=ann',
+    [
+      ['CONNECT', connect],
+      ['SEND', { destination: 'to ann' }],
+    ],
+    'this broker is for listening only',
+  ],
+] as const)('%s %j ends with "%s"', async (path, frames, message) => {
+  const { open } = await startOne()
+  const { heard, opened, closed, say } = open(path)
+  await opened
+  for (const [command, headers] of frames) say(command, headers)
+  await closed
+  expect(parseFrame(heard.at(-1)!)).toMatchObject({ command: 'ERROR', headers: { message } })
+})
+
+test('connections are refused until the refusal is taken back', async () => {
+  const { broker, open } = await startOne()
+  broker.refuse()
+  const refused = open('/chat?name=ann')
+  await refused.closed
+  broker.refuse()
+  const accepted = open('/chat?name=ann')
+  await accepted.opened
+  broker.drop()
+  await accepted.closed
+})
+
+test('frames keep special characters, and empty lines in the body', () => {
+  const headers = { destination: 'a:b\\c\nd' }
+  expect(parseFrame(writeFrame('MESSAGE', headers, 'one\n\ntwo'))).toEqual({
+    command: 'MESSAGE',
+    headers,
+    body: 'one\n\ntwo',
+  })
+  expect(parseFrame('\n')).toBeUndefined()
+})
