@@ -7,8 +7,3 @@ export const appHeaders = () => ({
   'X-OS': Config.OS.platformName,
   'X-RELEASE': Config.AppVersion,
 })
-
-/** A step of the app's configuration: without a platform name the back end would refuse every request. */
-export function checkAppHeaders() {
-  if (!Config.OS.platformName) throw new Error('AppConfig, tenant config: platform name not set')
-}

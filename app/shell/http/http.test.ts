@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { BASE_CONFIG, Config, ENV } from '../config'
 import { errorReporter } from '../errorReporter'
 import { appEvents } from '../events'
+import { router } from '../router'
 import { authToken } from '../session/testToken'
 import { UserService } from '../session/UserService'
 import { FailedResponse } from './FailedResponse'
@@ -41,6 +42,7 @@ afterAll(() => {
   for (const host of hosts) host.close().closeAllConnections()
 })
 
+vi.spyOn(router, 'push').mockResolvedValue(undefined)
 const reports = vi.spyOn(errorReporter, 'captureException').mockReturnValue()
 const events = vi.spyOn(appEvents, 'send')
 beforeEach(async () => {
@@ -127,7 +129,7 @@ it.each([
   ['/400/x', 400, 1, 0],
   ['/409/x', 409, 0, 0],
   ['/521/x', 521, 0, 1],
-  ['/dropped', 0, 1, 0],
+  ['/dropped/x', 0, 1, 0],
 ])('%s fails with %i, reported %i times, maintenance told %i times', async (path, status, reported, maintenance) => {
   const failure = await failureOf(backend + path, { params: { q: 1 } })
   expect(failure).toBeInstanceOf(FailedResponse)

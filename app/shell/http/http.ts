@@ -1,5 +1,5 @@
 import axios, { Axios, mergeConfig, type AxiosRequestConfig } from 'axios'
-import { isBackendUrl } from '../config'
+import { Config, isBackendUrl } from '../config'
 import { tokenAuthInterceptor } from '../session/tokenAuthInterceptor'
 import { UserService } from '../session/UserService'
 import { appHeaders } from './appHeaders'
@@ -46,4 +46,9 @@ function prepare(config: AxiosRequestConfig) {
     headers: { ...config.headers, ...(isBackendUrl(url) && appHeaders()) } as Record<string, string>,
   })
   return tokenAuthInterceptor.request(request)
+}
+
+/** Without a platform name the back end would refuse every request. */
+export function startHttp() {
+  if (!Config.OS.platformName) throw new Error('AppConfig, tenant config: platform name not set')
 }

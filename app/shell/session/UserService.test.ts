@@ -5,6 +5,7 @@ import { appEvents, rootEvents } from '../events'
 import { zvRemoteLogger } from '../remoteLogger'
 import { router } from '../router'
 import { ZvNonvolatileStorage } from '../storage/ZvNonvolatileStorage'
+import { zvStorage } from '../storage/zvStorage'
 import { authToken } from './testToken'
 import { UserService } from './UserService'
 
@@ -152,12 +153,23 @@ it('starts with the token of the last run, and signed out when it is damaged', (
 })
 
 it('finds a token that only the lasting stores still hold', async () => {
-  expect(await UserService.signedInNonVolatile()).toBe(false)
-  const read = vi.spyOn(ZvNonvolatileStorage, 'getItemNonVolatile').mockResolvedValueOnce(authToken({ id: 'u1' }))
+  vi.spyOn(ZvNonvolatileStorage, 'getItemNonVolatile').mockResolvedValueOnce(authToken({ id: 'u1' }))
   expect(await UserService.signedInNonVolatile()).toBe(true)
   expect(UserService.getUserId()).toBe('u1')
-  void UserService.signOut()
+})
+
+it('follows what happens in another tab', async () => {
+  const listen = vi.spyOn(ZvNonvolatileStorage, 'onTokenChangedElsewhere')
+  const reload = vi.spyOn(zvStorage, 'reloadWithoutSaving').mockReturnValue()
+  UserService.start()
+  const [tokenChanged] = listen.mock.calls[0]!
+  UserService.signIn(authToken({ id: 'u1' }))
+
+  tokenChanged(authToken({ id: 'u1', permissions: ['O#1'] }))
+  expect([UserService.isGroupOwner('1'), reload.mock.calls.length]).toEqual([true, 0])
+  tokenChanged(authToken({ id: 'u2' }))
+  expect(reload).toHaveBeenCalledTimes(1)
+  tokenChanged(undefined)
   await settle()
-  read.mockRejectedValueOnce(new Error('closed'))
-  expect(await UserService.signedInNonVolatile()).toBe(false)
+  expect(UserService.signedIn()).toBe(false)
 })

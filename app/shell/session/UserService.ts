@@ -4,6 +4,7 @@ import { appEvents, rootEvents } from '../events'
 import { zvRemoteLogger } from '../remoteLogger'
 import { router } from '../router'
 import { ZvNonvolatileStorage } from '../storage/ZvNonvolatileStorage'
+import { zvStorage } from '../storage/zvStorage'
 import { upperLayers } from '../upperLayers'
 import { noContent, readAuthToken, type Family, type TokenContent } from './authToken'
 
@@ -27,7 +28,7 @@ const getSession = () => session
 
 function getToken(): string | undefined {
   void content.value // lets templates follow: the storage isn't reactive
-  return ZvNonvolatileStorage.getItem(TOKEN_KEY) || undefined
+  return ZvNonvolatileStorage.getItem<string>(TOKEN_KEY)
 }
 
 const signedIn = () => Boolean(getToken())
@@ -35,12 +36,7 @@ const signedIn = () => Boolean(getToken())
 /** Looks into the lasting stores too, which may hold the token when the browser has lost its own copy. */
 async function signedInNonVolatile() {
   if (signedIn()) return true
-  let token: string | undefined
-  try {
-    token = (await ZvNonvolatileStorage.getItemNonVolatile(TOKEN_KEY)) as string | undefined
-  } catch (error) {
-    zvRemoteLogger.error('UserService: Error getting token', error)
-  }
+  const token = await ZvNonvolatileStorage.getItemNonVolatile<string>(TOKEN_KEY)
   if (!token) return false
   take(read(token))
   return true
@@ -161,8 +157,17 @@ const hasRoleSuperior = () => content.value.superior && !normalRoleSimulated.val
 
 const hasRole = (role: keyof TokenContent['roles']) => (id: string) => content.value.roles[role]?.has(id) ?? false
 
+/** Another tab shares our storage: who signs out there is signed out here, and a new user finds nothing of the last. */
+function followOtherTab(token: string | undefined) {
+  if (!token) return void signOut()
+  const next = read(token)
+  if (next.userId === userId.value) take(next)
+  else zvStorage.reloadWithoutSaving()
+}
+
 /** Reads the token of the last run. */
 function start() {
+  ZvNonvolatileStorage.onTokenChangedElsewhere(followOtherTab)
   const token = getToken()
   if (!token) return
   try {
