@@ -1,3 +1,4 @@
+import type { HttpBindings } from '@hono/node-server'
 import type { Context } from 'hono'
 import { HTTPException } from 'hono/http-exception'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
@@ -5,7 +6,10 @@ import type { User } from '../app/common/user/User'
 import type { Tenant } from './tenant'
 
 /** What the common steps of `server.ts` have found out before a service's handler runs. */
-export type CallEnv = { Variables: { tenant: Tenant; me?: User; tenants: Map<string, Tenant> } }
+export type CallEnv = {
+  Bindings: HttpBindings
+  Variables: { tenant: Tenant; me?: User; tenants: Map<string, Tenant> }
+}
 export type Call = Context<CallEnv>
 
 /** Ends a call with an error answer in the form that the clients read. */

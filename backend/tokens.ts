@@ -1,6 +1,7 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import type { Id } from '../app/common/records'
 import type { User } from '../app/common/user/User'
+import type { Call } from './call'
 import { claimsOf, type Claims } from './rights'
 import { now, ownRecords, type Tenant } from './tenant'
 
@@ -46,6 +47,12 @@ export function issueToken(tenant: Tenant, user: User) {
   }
   const text = `${head}.${encode(payload)}`
   return `${text}.${sign(tenant, text).toString('base64url')}`
+}
+
+/** The answer to a sign-in: the token travels in its header. */
+export function answerSignedIn(call: Call, tenant: Tenant, user: User) {
+  call.header('X-AUTH-TOKEN', issueToken(tenant, user))
+  return call.body(null, 204)
 }
 
 export interface Session {

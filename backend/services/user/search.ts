@@ -1,0 +1,45 @@
+import { Hono } from 'hono'
+import { bodyOf, isRecord, refuse, signedIn, textsOf, type CallEnv } from '../../call'
+import { exportUsers } from '../../userExport'
+import { matchesVisibility, userIdsOf } from '../../rights'
+import { bySortName, directoryOf, filterUsers, findByWords } from '../../userSearch'
+import { presentUsers, userFor } from '../../users'
+
+export const search = new Hono<CallEnv>()
+
+search.get('/', (call) => {
+  const { tenant, me } = signedIn(call)
+  const found = findByWords(directoryOf(tenant, me), call.req.query('value') ?? '').sort(bySortName)
+  const users = found.slice(0, Number(call.req.query('limit')) || 21)
+  return call.json({ users: users.map((user) => userFor(tenant, me, user)), fullCount: found.length })
+})
+
+search.get('/advanced', (call) => {
+  const { tenant, me } = signedIn(call)
+  const found = filterUsers(tenant, me, directoryOf(tenant, me), call.req.query()).sort(bySortName)
+  const users = found.slice(0, Number(call.req.query('limit')) || 3001)
+  return call.json({ users: users.map((user) => userFor(tenant, me, user)), fullCount: found.length })
+})
+
+search.get('/import', (call) => {
+  const { tenant, me } = signedIn(call)
+  if (!me.admin) refuse(400, 'administrators only')
+  return call.json(
+    exportUsers(tenant, filterUsers(tenant, me, presentUsers(tenant), call.req.query()).sort(bySortName)),
+  )
+})
+
+search.put('/', async (call) => {
+  const { tenant, me } = signedIn(call)
+  const { userIds, userGroupIds } = await bodyOf(call)
+  const found = userIdsOf(tenant, { userIds: textsOf(userIds), userGroupIds: textsOf(userGroupIds) })
+  return call.json({ users: [...found].map((id) => userFor(tenant, me, tenant.users.get(id)!)) })
+})
+
+search.put('/visibility', async (call) => {
+  const { tenant } = signedIn(call)
+  const { visibility } = await bodyOf(call)
+  const chosen = Object.entries(isRecord(visibility) ? visibility : {}).map(([field, ids]) => [field, textsOf(ids)])
+  const reached = presentUsers(tenant).filter((user) => matchesVisibility(Object.fromEntries(chosen), user))
+  return call.json(reached.map((user) => user.id))
+})

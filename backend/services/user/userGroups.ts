@@ -1,0 +1,60 @@
+import { Hono } from 'hono'
+import type { Multilingual } from '../../../app/common/records'
+import type { UserGroup } from '../../../app/common/user/User'
+import { bodyOf, isRecord, refuse, signedIn, textsOf, type Call, type CallEnv } from '../../call'
+import { mayUse } from '../../rights'
+import { endLostSubscriptions } from '../../socket'
+import { newId } from '../../tenant'
+import { protectionOf } from '../../tenantRecord'
+
+export const userGroups = new Hono<CallEnv>()
+
+function adminOf(call: Call) {
+  const { tenant, me } = signedIn(call)
+  return me.admin ? tenant : refuse(400, 'administrators only')
+}
+
+function groupFrom(sent: Record<string, unknown>, id: string): UserGroup {
+  const visibility = Object.entries(isRecord(sent.userVisibility) ? sent.userVisibility : {})
+  return {
+    id,
+    title: (isRecord(sent.title) ? sent.title : {}) as Multilingual,
+    description: (isRecord(sent.description) ? sent.description : {}) as Multilingual,
+    additionalUserIds: textsOf(sent.additionalUserIds),
+    userVisibility: visibility.length
+      ? Object.fromEntries(visibility.map(([field, ids]) => [field, textsOf(ids)]))
+      : undefined,
+    readProtection: protectionOf(sent.readProtection),
+  }
+}
+
+userGroups.get('/', (call) => {
+  const { tenant, me } = signedIn(call)
+  return call.json([...tenant.userGroups.values()].filter((group) => mayUse(group.readProtection, me)))
+})
+
+userGroups.get('/admin', (call) => call.json([...adminOf(call).userGroups.values()]))
+
+userGroups.post('/', async (call) => {
+  const tenant = adminOf(call)
+  const group = groupFrom(await bodyOf(call), newId('ug'))
+  tenant.userGroups.set(group.id, group)
+  return call.json(group)
+})
+
+userGroups.put('/:id', async (call) => {
+  const tenant = adminOf(call)
+  const id = call.req.param('id')
+  if (!tenant.userGroups.has(id)) refuse(404, 'no such user group')
+  const group = groupFrom(await bodyOf(call), id)
+  tenant.userGroups.set(id, group)
+  endLostSubscriptions(tenant)
+  return call.json(group)
+})
+
+userGroups.delete('/:id', (call) => {
+  const tenant = adminOf(call)
+  if (!tenant.userGroups.delete(call.req.param('id'))) refuse(404, 'no such user group')
+  endLostSubscriptions(tenant)
+  return call.body(null, 204)
+})

@@ -1,0 +1,50 @@
+import { startServer, type ServerOptions } from './server'
+
+export const PASSWORD = 'Sunny-Harbour-7'
+
+interface Asked {
+  method?: string
+  body?: unknown
+  token?: string
+  headers?: Record<string, string>
+}
+
+/** A running back end for tests, and requests as the app sends them. */
+export async function startTestServer(options: ServerOptions = {}) {
+  const server = await startServer(0, { password: PASSWORD, folder: 'public', ...options })
+  const origin = `http://127.0.0.1:${server.port}`
+
+  async function ask(path: string, { method = 'GET', body, token, headers }: Asked = {}) {
+    const response = await fetch(origin + path, {
+      method,
+      headers: {
+        'X-TENANT-KEY': 'tellimora',
+        ...(token ? { 'X-AUTH-TOKEN': token } : {}),
+        ...(body ? { 'Content-Type': 'application/json' } : {}),
+        ...headers,
+      },
+      body: body ? JSON.stringify(body) : undefined,
+    })
+    const text = await response.text()
+    const data = response.headers.get('Content-Type')?.startsWith('application/json') ? JSON.parse(text) : text
+    return { status: response.status, headers: response.headers, token: response.headers.get('X-AUTH-TOKEN'), data }
+  }
+
+  /** The token of a demo user. */
+  async function signIn(username: string, password = PASSWORD) {
+    const body = { username: `${username}@demo.example`, password, rememberMe: true }
+    const { token, status } = await ask('/service/authentication/v1/login', { method: 'POST', body })
+    if (!token) throw new Error(`Sign-in of ${username} failed with ${status}`)
+    return token
+  }
+
+  return { ...server, origin, ask, signIn }
+}
+
+/** What the app reads out of a token. */
+export const claimsIn = (token: string | null) =>
+  JSON.parse(JSON.parse(Buffer.from(token!.split('.')[1]!, 'base64url').toString()).user) as {
+    id: string
+    roles: string[]
+    permissions: string[]
+  }

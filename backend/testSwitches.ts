@@ -1,0 +1,145 @@
+import type { HttpBindings } from '@hono/node-server'
+import { Hono } from 'hono'
+import { createMiddleware } from 'hono/factory'
+import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import { bodyOf, isRecord, refuse, textOf, textsOf, type Call, type CallEnv } from './call'
+import { addMoreUsers } from './demo/users'
+import { outboxOf } from './outbox'
+import type { Clock, Tenant } from './tenant'
+import { endTokens, issueToken, renewTokens } from './tokens'
+
+export const socketActions = ['drop', 'silent', 'refuse'] as const
+export type SocketAction = (typeof socketActions)[number]
+
+/** What the switches reach into. */
+export interface Switchable {
+  tenants: Map<string, Tenant>
+  clock: Clock
+  reset(): void
+  switchSocket(action: SocketAction): void
+  /** Answers a call as if it had come from a client. */
+  answer(request: Request, bindings: HttpBindings): Response | Promise<Response>
+}
+
+/** A disturbance of the next calls whose "METHOD path" contains a text. */
+interface Disturbance {
+  match: string
+  times: number
+  work(call: Call): Promise<unknown> | undefined
+}
+
+/** Writes that tests let another user make, as the calls that this user's own client would send. */
+const acts: Record<string, (details: Record<string, unknown>) => { method: string; path: string; body?: unknown }> = {
+  message: ({ userId, groupId, content }) => ({
+    method: 'POST',
+    path: `message/v1/group/${textOf(groupId)}`,
+    body: { userId, content, cmId: Math.floor(Math.random() * 1e6), systemMessage: false },
+  }),
+  /** Any other call, written out. */
+  call: ({ method, path, body }) => ({ method: textOf(method), path: textOf(path), body }),
+}
+
+const wait = (ms: number) => new Promise((done) => setTimeout(done, ms))
+
+/** Lets tests cause what otherwise happens by chance. Only a server started for tests has them. */
+export function createTestSwitches(server: Switchable) {
+  let disturbances: Disturbance[] = []
+  const routes = new Hono<CallEnv>()
+
+  routes.use('*', async (call, next) => {
+    const from = call.env.incoming.socket.remoteAddress ?? ''
+    if (!/^(::1|(::ffff:)?127\.)/.test(from)) refuse(404)
+    await next()
+  })
+
+  const add = (body: Record<string, unknown>, work: Disturbance['work'], times = Number(body.times) || 1) =>
+    disturbances.push({ match: textOf(body.match), times, work })
+
+  routes.post('/fail', async (call) => {
+    const body = await bodyOf(call)
+    const status = Number(body.status)
+    add(body, (disturbed) => {
+      if (status)
+        refuse(status as ContentfulStatusCode, textOf(body.message), isRecord(body.details) ? body.details : {})
+      disturbed.env.incoming.socket.destroy()
+      return new Promise(() => {})
+    })
+    return call.body(null, 204)
+  })
+
+  routes.post('/delay', async (call) => {
+    const body = await bodyOf(call)
+    add(body, () => wait(Number(body.ms)), Number(body.times) || Infinity)
+    return call.body(null, 204)
+  })
+
+  routes.post('/socket', async (call) => {
+    const { action } = await bodyOf(call)
+    server.switchSocket(socketActions.find((known) => known === action) ?? refuse(400, 'unknown action'))
+    return call.body(null, 204)
+  })
+
+  /** The user whom a body names, in the organisation of the call, else in the first one. */
+  const userIn = (call: Call, body: Record<string, unknown>) => {
+    const tenant = server.tenants.get(call.req.header('X-TENANT-KEY') ?? '') ?? [...server.tenants.values()][0]!
+    return { tenant, user: tenant.users.get(textOf(body.userId)) ?? refuse(404, 'no such user') }
+  }
+
+  routes.post('/token', async (call) => {
+    const body = await bodyOf(call)
+    const { tenant, user } = userIn(call, body)
+    const { roles, permissions } = body
+    if (body.action === 'expire') endTokens(tenant, user.id)
+    else
+      renewTokens(tenant, user.id, {
+        ...(roles ? { roles: textsOf(roles) } : {}),
+        ...(permissions ? { permissions: textsOf(permissions) } : {}),
+      })
+    return call.body(null, 204)
+  })
+
+  routes.post('/act', async (call) => {
+    const body = await bodyOf(call)
+    const { tenant, user } = userIn(call, body)
+    const { method, path, body: sent } = (acts[textOf(body.action)] ?? refuse(400, 'unknown action'))(body)
+    const headers = {
+      'X-TENANT-KEY': tenant.properties.tenantKey,
+      'X-AUTH-TOKEN': issueToken(tenant, user),
+      'Content-Type': 'application/json',
+    }
+    const request = new Request(new URL(`/service/${path}`, call.req.url), {
+      method,
+      headers,
+      body: JSON.stringify(sent),
+    })
+    return server.answer(request, call.env)
+  })
+
+  routes.post('/clock', async (call) => {
+    server.clock.shift += Number((await bodyOf(call)).minutes) * 60_000 || 0
+    return call.body(null, 204)
+  })
+
+  routes.post('/users', async (call) => {
+    addMoreUsers([...server.tenants.values()][0]!, Number((await bodyOf(call)).count) || 0)
+    return call.body(null, 204)
+  })
+
+  routes.get('/outbox', (call) => call.json([...server.tenants.values()].flatMap(outboxOf)))
+
+  routes.post('/reset', (call) => {
+    disturbances = []
+    server.reset()
+    return call.body(null, 204)
+  })
+
+  const disturb = createMiddleware<CallEnv>(async (call, next) => {
+    const name = `${call.req.method} ${call.req.path}`
+    const hit = disturbances.filter((entry) => name.includes(entry.match))
+    hit.forEach((entry) => entry.times--)
+    disturbances = disturbances.filter((entry) => entry.times > 0)
+    for (const entry of hit) await entry.work(call)
+    await next()
+  })
+  return { routes, disturb }
+}
