@@ -49,6 +49,12 @@ async function restart({ onDevice = false } = {}) {
 }
 
 const settle = () => new Promise((resolve) => setTimeout(resolve, 30))
+/** Encryption takes as long as the machine needs. */
+const tokenStored = () =>
+  vi.waitFor(() => {
+    expect(localStorage.getItem('zv.auth_token')).not.toBeNull()
+    expect(localStorage.getItem('zv.outdatedTokenCopies')).toBeNull()
+  })
 const closePage = async () => {
   window.dispatchEvent(new Event('pagehide'))
   await settle()
@@ -195,7 +201,8 @@ test('the token is stored unreadably and survives the loss of local storage with
   const first = await restart()
   first.ZvNonvolatileStorage.setItem('auth_token', 'head.secret-ü.tail')
   first.zvStorage.set('switchTenantTokens', [{ token: 'head.secret-ü.tail' }])
-  await settle()
+  await tokenStored()
+  expect(await first.zvStorage.saved('switchTenantTokens')).toBe(true)
   expect(lastingTexts()).not.toContain('secret-')
   expect(sessionStorage.length).toBe(0)
   const second = await restart()
@@ -208,14 +215,14 @@ test('the token is stored unreadably and survives the loss of local storage with
     expect(zvStorage.p.auth_token).toBe(localStorage.length ? 'head.secret-ü.tail' : undefined)
     appEvents.send('update-service:after-startup')
     await settle()
-    expect(reload).toHaveBeenCalledTimes(reloads)
+    await vi.waitFor(() => expect(reload).toHaveBeenCalledTimes(reloads))
   }
 })
 
 test('a sign-out holds although the database could not delete the token', async () => {
   const first = await restart()
   first.ZvNonvolatileStorage.setItem('auth_token', 'a.b.c')
-  await settle()
+  await tokenStored()
   database.broken = true
   await first.ZvNonvolatileStorage.removeItem('auth_token')
   await settle()
@@ -228,7 +235,7 @@ test('a sign-out holds although the database could not delete the token', async 
   expect(database.records.has('auth_token')).toBe(false)
 
   second.ZvNonvolatileStorage.setItem('auth_token', 'd.e.f')
-  await settle()
+  await tokenStored()
   localStorage.clear()
   expect(await (await restart()).ZvNonvolatileStorage.getItemNonVolatile('auth_token')).toBe('d.e.f')
 })
