@@ -1,0 +1,34 @@
+/**
+ * Draws the pictures that the app delivers (public/images) from the SVG files beside this script. Run it after changing one:
+ * node images/render.mjs
+ */
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { chromium } from 'playwright-core'
+
+const source = new URL('.', import.meta.url)
+const target = new URL('../public/images/', import.meta.url)
+
+/** People take an avatar as their profile picture, which the back end only accepts as a photo format. */
+const avatars = (await readdir(new URL('avatar', source))).map((file) => ['avatar/' + file, 480, 480, '.jpg'])
+
+const pictures = [
+  ['logo.svg', 192, 192, '.png'],
+  ['logo.svg', 512, 512, '--splash.png'],
+  ['default/default_image_group_large.svg', 960, 540, '.png'],
+  ['default/default_image_link.svg', 160, 160, '.png'],
+  ...avatars,
+]
+
+const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' })
+const page = await browser.newPage()
+for (const [file, width, height, ending] of pictures) {
+  const svg = await readFile(new URL(file, source), 'base64')
+  await page.setViewportSize({ width, height })
+  await page.setContent(`<body style="margin:0"><img src="data:image/svg+xml;base64,${svg}" width="100%"></body>`)
+  const format = ending.endsWith('jpg') ? { type: 'jpeg', quality: 88 } : { type: 'png', omitBackground: true }
+  const path = new URL(file.replace('.svg', ending), target)
+  await mkdir(dirname(path.pathname), { recursive: true })
+  await writeFile(path, await page.screenshot(format))
+}
+await browser.close()
