@@ -53,7 +53,7 @@ function columnFrom(sent: Record<string, unknown>): ImportColumn {
     fieldId: Number(sent.fieldId),
     fieldName: textOf(sent.fieldName),
     type: textOf(sent.type) || 'NO_MAPPING',
-    customFieldId: sent.customFieldId === undefined ? undefined : String(sent.customFieldId),
+    customFieldId: Number(sent.customFieldId) ? `${Number(sent.customFieldId)}` : undefined,
     refId: sent.refId === true || undefined,
     multiAttributeMappings: Array.isArray(sent.multiAttributeMappings)
       ? mappings.map(({ original, id }) => ({ original: textOf(original), id: textOf(id) || undefined }))

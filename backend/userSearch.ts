@@ -10,7 +10,11 @@ import { displayName, presentUsers, slotOf, type Slot } from './users'
 const plain = (text = '') => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replaceAll('ß', 'ss')
 
 const sortName = (user: User) => plain(displayName(user.firstname, user.lastname) || user.alias)
-export const bySortName = (a: User, b: User) => (sortName(a) < sortName(b) ? -1 : 1)
+
+export function sortByName(users: User[]) {
+  const names = new Map(users.map((user) => [user, sortName(user)]))
+  return users.toSorted((a, b) => (names.get(a)! < names.get(b)! ? -1 : 1))
+}
 
 /** Whom a user finds. Unlisted people are found only by administrators and by those who share a group with them. */
 export function directoryOf(tenant: Tenant, me: User) {

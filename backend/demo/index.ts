@@ -71,3 +71,10 @@ const shownUsers = [
 /** The sign-ins that the start shows. */
 export const signInsOf = ({ password = '', passwords = {} }: DemoOptions) =>
   shownUsers.map(({ id, name, who }) => ({ name, password: passwords[id] ?? password, who }))
+
+/** Shows them in the terminal, as a table. */
+export function printSignIns(signIns: ReturnType<typeof signInsOf>) {
+  const width = Math.max(...signIns.map(({ name }) => name.length))
+  const rows = signIns.map(({ name, password, who }) => `  ${name.padEnd(width)}   ${password}   ${who}`)
+  console.log(`\nSign in with\n${rows.join('\n')}\n`)
+}

@@ -2,21 +2,21 @@ import { Hono } from 'hono'
 import { bodyOf, isRecord, refuse, signedIn, textsOf, type CallEnv } from '../../call'
 import { exportUsers } from '../../userExport'
 import { matchesVisibility, userIdsOf } from '../../rights'
-import { bySortName, directoryOf, filterUsers, findByWords } from '../../userSearch'
+import { directoryOf, filterUsers, findByWords, sortByName } from '../../userSearch'
 import { presentUsers, userFor } from '../../users'
 
 export const search = new Hono<CallEnv>()
 
 search.get('/', (call) => {
   const { tenant, me } = signedIn(call)
-  const found = findByWords(directoryOf(tenant, me), call.req.query('value') ?? '').sort(bySortName)
+  const found = sortByName(findByWords(directoryOf(tenant, me), call.req.query('value') ?? ''))
   const users = found.slice(0, Number(call.req.query('limit')) || 21)
   return call.json({ users: users.map((user) => userFor(tenant, me, user)), fullCount: found.length })
 })
 
 search.get('/advanced', (call) => {
   const { tenant, me } = signedIn(call)
-  const found = filterUsers(tenant, me, directoryOf(tenant, me), call.req.query()).sort(bySortName)
+  const found = sortByName(filterUsers(tenant, me, directoryOf(tenant, me), call.req.query()))
   const users = found.slice(0, Number(call.req.query('limit')) || 3001)
   return call.json({ users: users.map((user) => userFor(tenant, me, user)), fullCount: found.length })
 })
@@ -24,9 +24,8 @@ search.get('/advanced', (call) => {
 search.get('/import', (call) => {
   const { tenant, me } = signedIn(call)
   if (!me.admin) refuse(400, 'administrators only')
-  return call.json(
-    exportUsers(tenant, filterUsers(tenant, me, presentUsers(tenant), call.req.query()).sort(bySortName)),
-  )
+  const found = filterUsers(tenant, me, presentUsers(tenant), call.req.query())
+  return call.json(exportUsers(tenant, sortByName(found)))
 })
 
 search.put('/', async (call) => {

@@ -109,7 +109,7 @@ function isTimezone(name: string) {
 settings.put('/:userId/tos', async (call) => {
   const { me } = own(call)
   const { version } = await bodyOf(call)
-  Object.assign(me, { tosRequired: false, tosVersion: version === undefined ? me.tosVersion : String(version) })
+  Object.assign(me, { tosRequired: false, tosVersion: textOf(version) || me.tosVersion })
   touch(me)
   return call.body(null, 204)
 })
