@@ -105,6 +105,20 @@ test('who leaves a group hears about it, and nothing after that', async () => {
   expect((await call('u5', 'GET', 'group/v1/g3')).status).toBe(404)
 })
 
+test('who is blocked or falls out of a user group hears nothing more', async () => {
+  const users = tenant().users
+  const inHamburg = [...users.values()].filter(
+    ({ id, custom2, enabled }) => Number(id.slice(1)) >= 16 && enabled && custom2 === '12',
+  )
+  const [blocked, moved, staying] = inHamburg.map(({ id }) => id)
+  const [first, second, third] = await Promise.all([blocked, moved, staying].map((id) => listen(id!, 'g4')))
+  users.get(blocked!)!.enabled = false
+  users.get(moved!)!.custom2 = '2'
+  await send('u1', 'g4', 1, 'only for Hamburg')
+  await until(() => third!.heard.length === 1)
+  expect([first!.heard, second!.heard]).toEqual([[], []])
+})
+
 const newMessages = async (userId: string, groupId: string) => {
   const { badges } = (await call(userId, 'GET', `badge/v1/user/${userId}`)).body
   return (badges[groupId]?.messageNew as BadgeList | undefined)?.values.map(({ id }) => id) ?? []
@@ -229,4 +243,12 @@ test('a voice message is stored once, with its file', async () => {
   await send('u3', 'g6', 1, 'heard it')
   await until(() => heard.some(({ content }) => content === 'heard it'))
   expect(heard).toMatchObject([{ messageType: 'VOICE', cmId: 9, userId: 'u4' }, { userId: 'u3' }])
+})
+
+test('the bot answers in its own chat, without the markup that it was sent', async () => {
+  const { heard } = await listen('u4', 'r2')
+  await send('u4', 'r2', 1, '<p>Hi <b>you</b> <img src=x onerror=alert(1)></p>')
+  await expect
+    .poll(() => heard.at(1), { timeout: 4000 })
+    .toMatchObject({ userId: 'u15', content: '<p>Noted: Hi you</p>' })
 })

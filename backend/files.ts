@@ -25,7 +25,7 @@ export interface StoredFile {
   /** Deleted files keep their record, so that the clients can be told. */
   markedAsTrash: boolean
   /** The bytes; drawn pictures come in the width that is asked for. */
-  read(width?: number): Bytes
+  read: (width?: number) => Bytes
 }
 
 export interface FileDetails {

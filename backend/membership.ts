@@ -35,3 +35,16 @@ export function chatOfCall(call: Call) {
   if (onlyOwners && !isOwnerOrAllowedAuthor(tenant, group, me, true)) refuse(400, 'only owners write here')
   return found
 }
+
+/** The same for calls that only owners may make. */
+export function ownGroupOfCall(call: Call) {
+  const found = groupOfCall(call)
+  return isOwner(found.tenant, found.group, found.me) ? found : refuse(400, 'for owners only')
+}
+
+/** A managed group, for administrators: they needn't be members. */
+export function managedGroupOfCall(call: Call) {
+  const { tenant, me } = signedIn(call)
+  const group = tenant.groups.get(call.req.param('groupId') ?? '')
+  return me.admin && group?.managed ? { tenant, me, group } : undefined
+}

@@ -2,7 +2,7 @@ import type { Id } from '../app/common/records'
 import type { ChatMessage } from '../app/components/group/Group'
 import { raiseGroupBadge } from './badges'
 import { showToAll } from './groupList'
-import { publishMessage } from './socket'
+import { endLostSubscriptions, publishMessage } from './socket'
 import { newId, now, ownRecords, type Tenant } from './tenant'
 
 export type NewMessage = Omit<ChatMessage, 'id' | 'creationDate'>
@@ -29,6 +29,7 @@ export function addLine(tenant: Tenant, groupId: Id, line: NewMessage): ChatMess
 
 /** A message that somebody writes: the others get a badge, and who had hidden the chat sees it again. */
 export function writeMessage(tenant: Tenant, groupId: Id, line: Omit<NewMessage, 'systemMessage'>) {
+  endLostSubscriptions(tenant) // people also lose a group when their profile or a user group changes
   const message = addLine(tenant, groupId, { ...line, systemMessage: false })
   showToAll(tenant, groupId)
   const isDocument = message.messageType === 'DOCUMENT'

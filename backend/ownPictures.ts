@@ -8,7 +8,7 @@ import { ownRecords, type Tenant } from './tenant'
 export interface OwnPicture {
   mimeType: string
   /** Drawn pictures come in the width that is asked for, uploaded ones as they are. */
-  read(width: number): Bytes
+  read: (width: number) => Bytes
 }
 
 const picturesOf = ownRecords(() => new Map<string, OwnPicture>())

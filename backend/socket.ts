@@ -51,9 +51,12 @@ function* brokersOf(tenant: Tenant) {
 /** False once a server has stopped or begun anew with other data. */
 export const isServed = (tenant: Tenant) => !brokersOf(tenant).next().done
 
-/** Sends a message to all who have the chat open, its writer included. */
+/** Sends a message to all who have the chat open, its writer included. Blocked and deleted users hear nothing more. */
 export function publishMessage(tenant: Tenant, groupId: Id, message: ChatMessage) {
-  const isFor = ({ tenantKey }: Listener) => tenantKey === tenant.properties.tenantKey
+  const isFor = ({ tenantKey, userId }: Listener) => {
+    const user = tenant.users.get(userId)
+    return tenantKey === tenant.properties.tenantKey && Boolean(user?.enabled) && user?.state !== 'DELETED'
+  }
   for (const broker of brokersOf(tenant)) broker.publish(topicOf(groupId), message, isFor)
 }
 

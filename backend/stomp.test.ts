@@ -29,7 +29,7 @@ async function startOne() {
   const open = (path: string) => {
     const socket = new WebSocket(`ws://127.0.0.1:${port}${path}`, ['v12.stomp'])
     const heard: string[] = []
-    socket.on('message', (data) => heard.push(data.toString()))
+    socket.on('message', (data) => heard.push((data as Buffer).toString()))
     const closed = new Promise<void>((done) => socket.on('close', () => done()).on('error', () => done()))
     const opened = new Promise<void>((done) => socket.on('open', () => done()))
     const say = (...frame: Parameters<typeof writeFrame>) => socket.send(writeFrame(...frame))
@@ -101,6 +101,7 @@ test('connections are refused until the refusal is taken back', async () => {
   broker.refuse()
   const accepted = open('/chat?name=ann')
   await accepted.opened
+  expect([refused, accepted].map(({ socket }) => socket.readyState)).toEqual([WebSocket.CLOSED, WebSocket.OPEN])
   broker.drop()
   await accepted.closed
 })

@@ -5,7 +5,14 @@ import type { Group } from '../../app/components/group/Group'
 import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, type Call, type CallEnv } from '../call'
 import { groupFor, groupsOf, hideChat, setFavorite, showAgain } from '../groupList'
 import { changeMembers, restrictionFrom, setFirstMembers, trashGroup, type Roles } from '../memberChanges'
-import { groupOfCall, isMember, isOwner, isOwnerOrAllowedAuthor } from '../membership'
+import {
+  groupOfCall,
+  isMember,
+  isOwner,
+  isOwnerOrAllowedAuthor,
+  managedGroupOfCall,
+  ownGroupOfCall,
+} from '../membership'
 import { registrationOf, remind } from '../registrations'
 import { mayUse } from '../rights'
 import { newId, now, ownRecords, touch, type Tenant } from '../tenant'
@@ -17,19 +24,7 @@ const invitationsOf = ownRecords(() => new Map<string, { userId: Id; groupId: Id
 export const addInvitation = (tenant: Tenant, code: string, userId: Id, groupId: Id) =>
   void invitationsOf(tenant).set(code, { userId, groupId })
 
-/** The group of a call that only its owners may make. */
-function ownGroupOf(call: Call) {
-  const found = groupOfCall(call)
-  return isOwner(found.tenant, found.group, found.me) ? found : refuse(400, 'for owners only')
-}
-
-/** A managed group, for administrators. */
-function managedGroupOf(call: Call) {
-  const { tenant, me } = signedIn(call)
-  if (!me.admin) refuse(400, 'for administrators only')
-  const group = tenant.groups.get(call.req.param('groupId') ?? '')
-  return group?.managed ? { tenant, me, group } : refuse(404, 'no such group')
-}
+const managedGroupOf = (call: Call) => managedGroupOfCall(call) ?? refuse(400, 'for administrators of managed groups')
 
 function optionsFrom(value: unknown): NonNullable<Group['options']> {
   const options = isRecord(value) ? value : {}
@@ -186,13 +181,13 @@ groupService.get('/:groupId', (call) => {
 
 groupService.put('/:groupId', async (call) => {
   const body = await bodyOf(call)
-  const { tenant, me, group } = ownGroupOf(call)
+  const { tenant, me, group } = ownGroupOfCall(call)
   setNameAndOptions(group, body, me)
   return call.json(groupFor(tenant, me, group))
 })
 
 groupService.put('/:groupId/trash', (call) => {
-  const { tenant, me, group } = ownGroupOf(call)
+  const { tenant, me, group } = ownGroupOfCall(call)
   trashGroup(tenant, group, me)
   return call.body(null, 204)
 })
@@ -247,7 +242,7 @@ groupService.delete('/:groupId/member/:userId', (call) => {
 /** Makes a chat a group; its people stay owners. */
 groupService.put('/:groupId/change', async (call) => {
   const body = await bodyOf(call)
-  const { tenant, me, group } = ownGroupOf(call)
+  const { tenant, me, group } = ownGroupOfCall(call)
   if (!group.rapid || !mayUse(tenant.properties.createGroupProtection, me)) refuse(400, 'may not become a group')
   const name = textOf(body.name).trim()
   if (!name) refuse(400, 'name is missing')

@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import type { User } from '../../app/common/user/User'
 import { refuse, signedIn, signedInAs, type Call, type CallEnv } from '../call'
 import { addFile, filesOfGroup, findFile, readUpload, type StoredFile } from '../files'
-import { chatOfCall, groupOfCall, isOwner } from '../membership'
+import { chatOfCall, groupOfCall, managedGroupOfCall, ownGroupOfCall } from '../membership'
 import { findPicture, setPicture, uploadedPicture, type OwnPicture } from '../ownPictures'
 import { newId, now, touch, type Tenant } from '../tenant'
 
@@ -28,7 +28,7 @@ imageService.get('/user/:userId/:size{avatar|preview}', (call) => {
 })
 
 imageService.get('/group/:groupId/:size{avatar|preview}', (call) => {
-  const { tenant, group } = groupOfCall(call)
+  const { tenant, group } = managedGroupOfCall(call) ?? groupOfCall(call)
   return answerWith(call, findPicture(tenant, `group ${group.id}`), Math.min(WIDTHS[call.req.param('size')]!, PORTRAIT))
 })
 
@@ -88,10 +88,7 @@ imageService.post('/user/:userId', async (call) => {
 })
 
 imageService.post('/group/:groupId', async (call) => {
-  const { tenant, me } = signedIn(call)
-  const managed = me.admin && tenant.groups.get(call.req.param('groupId'))
-  const group = managed && managed.managed ? managed : groupOfCall(call).group
-  if (group !== managed && !isOwner(tenant, group, me)) refuse(400, 'for owners only')
+  const { tenant, group } = managedGroupOfCall(call) ?? ownGroupOfCall(call)
   setPicture(tenant, `group ${group.id}`, uploadedPicture(await readUpload(call)))
   touch(group)
   return call.json({})
