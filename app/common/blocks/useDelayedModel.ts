@@ -1,0 +1,32 @@
+import { computed, onScopeDispose, ref, watch, type Ref } from 'vue'
+
+/**
+ * Hands what is typed into `value` on to `model` when nothing more comes for `delay` milliseconds. Call `flush` when the
+ * input loses the focus or the form is sent; leaving the screen does it too, so that nothing typed is lost.
+ */
+export function useDelayedModel<Value>(model: Ref<Value>, delay: number) {
+  const typed = ref(model.value) as Ref<Value>
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function flush() {
+    if (timer === undefined) return
+    clearTimeout(timer)
+    timer = undefined
+    model.value = typed.value
+  }
+
+  // Whoever is typing isn't interrupted by a change from elsewhere.
+  watch(model, (value) => timer === undefined && (typed.value = value))
+  onScopeDispose(flush)
+
+  const value = computed({
+    get: () => typed.value,
+    set(newValue) {
+      typed.value = newValue
+      clearTimeout(timer)
+      timer = setTimeout(flush, delay)
+      if (!delay) flush()
+    },
+  })
+  return { value, flush }
+}
