@@ -25,7 +25,7 @@ const files = (path) =>
   statSync(path).isDirectory() ? readdirSync(path).flatMap((name) => files(join(path, name))) : [path]
 const sources = ['app', 'backend', 'i18n', 'styles', 'public', 'index.html', 'vite.config.ts', 'package-lock.json']
 const vite = (args, env) =>
-  run(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', ...args], env)
+  run(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--bypass-lock', ...args], env)
 
 /** Builds one app into a folder, unless its sources and settings are those of the last build. */
 export function buildApp(outDir = 'dist', env = {}) {

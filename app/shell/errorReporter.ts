@@ -1,4 +1,4 @@
-import { BASE_CONFIG } from './config'
+import { BASE_CONFIG, Config } from './config'
 
 type Level = 'info' | 'warning' | 'error'
 
@@ -11,6 +11,7 @@ export const errorReporter = {
   setUser: (user: { id: string }) => void (context.user = user),
 
   captureMessage(message: string, level: Level) {
+    if (!Config.errorReportingInitialized) return
     console[level === 'warning' ? 'warn' : level](message)
     const url = BASE_CONFIG.settings.errorReportingUrl
     if (!url) return

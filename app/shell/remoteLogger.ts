@@ -1,4 +1,3 @@
-import { Config } from './config'
 import { errorReporter } from './errorReporter'
 
 interface FailedRequest {
@@ -31,9 +30,7 @@ function describe(error: unknown) {
   }
 }
 
-function report(message: string, level: 'info' | 'warning' | 'error') {
-  if (Config.errorReportingInitialized) errorReporter.captureMessage(message, level)
-}
+const report = errorReporter.captureMessage
 
 /** Reports what went wrong. Texts begin with the name of the service, a colon and what failed. */
 export const zvRemoteLogger = {

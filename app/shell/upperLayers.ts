@@ -5,8 +5,6 @@
 export interface UpperLayers {
   /** Shows an error until the user closes it. */
   showError(body: string, title?: string): void
-  /** Empties the app-wide count of new things behind the page title. */
-  clearTitleBadgeCount(): void
   /** Called when a signed-out start screen opens: nothing that the last user saw may stay. */
   clearViewCache(): void
   /** The key-value store of the device shell; absent in a browser. */
@@ -26,7 +24,6 @@ export interface NativeStore {
 
 export const upperLayers: UpperLayers = {
   showError: (body, title) => console.error(title, body),
-  clearTitleBadgeCount: () => undefined,
   clearViewCache: () => undefined,
   platformReady: () => Promise.resolve(),
   hideSplashScreen: () => undefined,

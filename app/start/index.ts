@@ -1,5 +1,5 @@
 import { createApp } from 'vue'
-import { Quasar } from 'quasar'
+import { Dark, Quasar } from 'quasar'
 import icons from 'quasar/icon-set/svg-mdi-v7.js'
 import App from '../App.vue'
 import { NotificationFactory } from '../common/modal/NotificationFactory'
@@ -49,7 +49,7 @@ export async function start() {
   completeStart()
 
   createApp(App)
-    .use(Quasar, { iconSet: icons, config: { capacitor: { backButton: false } } })
+    .use(Quasar, { iconSet: icons, config: { capacitor: { backButton: false }, dark: Dark.isActive } })
     .use(router)
     .mount('#app')
 }

@@ -3,7 +3,6 @@ import { NavigationService } from '../common/navigation/NavigationService'
 import { BASE_CONFIG } from '../shell/config'
 import type { FailedResponse } from '../shell/http/FailedResponse'
 import { ServerErrorService } from '../shell/http/ServerErrorService'
-import { zvRemoteLogger } from '../shell/remoteLogger'
 import { ZvLocalSettings } from '../shell/storage/ZvLocalSettings'
 import { ZvUpdateService } from '../shell/update/ZvUpdateService'
 
@@ -12,18 +11,10 @@ export async function startTenantRecord() {
   const stored = await ZvLocalSettings.getLastUsedTenantProperties()
   if (!stored) return void refresh()
 
-  const { settings, features } = BASE_CONFIG
   // A build for one organisation keeps it, whatever was stored.
-  if (!features.tenantKeyRequired) {
-    stored.appKey = settings.serverAppKey
-    stored.tenantKey = settings.serverTenantKey
-  }
-  try {
-    TenantConfigurationService.overwriteTenantProperties(stored)
-  } catch (error) {
-    // The built-in look serves until the server has answered.
-    zvRemoteLogger.error('AppConfig, startTenantRecord: The stored tenant record cannot be applied', error)
-  }
+  const { serverAppKey: appKey, serverTenantKey: tenantKey } = BASE_CONFIG.settings
+  const record = BASE_CONFIG.features.tenantKeyRequired ? stored : { ...stored, appKey, tenantKey }
+  TenantConfigurationService.overwriteTenantProperties(record)
   ZvUpdateService.afterStartup('update-tenant-properties', refresh)
 }
 

@@ -5,7 +5,7 @@ import { zvRemoteLogger } from '../remoteLogger'
 import { router } from '../router'
 import { ZvNonvolatileStorage } from '../storage/ZvNonvolatileStorage'
 import { zvStorage } from '../storage/zvStorage'
-import { upperLayers } from '../upperLayers'
+import { pageTitle } from '../pageTitle'
 import { noContent, readAuthToken, type Family, type TokenContent } from './authToken'
 
 const TOKEN_KEY = 'auth_token'
@@ -124,7 +124,7 @@ async function leave() {
 async function forgetUser() {
   session++
   if (userId.value) errorReporter.setUser({ id: `was_previously_${userId.value}` })
-  upperLayers.clearTitleBadgeCount()
+  pageTitle.titleBadgeCount = 0
   const removed = ZvNonvolatileStorage.removeItem(TOKEN_KEY)
   userId.value = null
   content.value = noContent()

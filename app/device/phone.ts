@@ -1,0 +1,10 @@
+import { Config } from '../shell/config'
+
+/** Hands a number to the phone app. */
+function call(number: string) {
+  const url = `tel:${number}`
+  if (Config.OS.isAndroid && !Config.IsBuildTargetBrowser) window.open(url, '_system')
+  else location.href = url
+}
+
+export const phone = { call }
