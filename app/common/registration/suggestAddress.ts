@@ -1,0 +1,40 @@
+/** Where most private addresses are. */
+const DOMAINS = `gmail.com googlemail.com yahoo.com hotmail.com outlook.com live.com msn.com aol.com icloud.com me.com
+  comcast.net verizon.net att.net sbcglobal.net rogers.com btinternet.com sky.com orange.fr wanadoo.fr free.fr libero.it
+  bluewin.ch web.de gmx.de gmx.net t-online.de freenet.de bigpond.com xtra.co.nz qq.com 163.com`.split(/\s+/)
+
+/** Providers with a domain in many countries. */
+const NAMES = ['yahoo', 'hotmail', 'mail', 'live', 'outlook', 'gmx']
+const COUNTRIES =
+  /^(com|co|net|org|eu|de|at|ch|li|fr|it|es|be|nl|dk|no|se|ie|gr|cz|hu|ru|us|ca|in|jp|kr|hk|sg|tw|il|nz|au|uk)$/
+
+/** The address that was probably meant when its domain looks like a slip of the finger. */
+export function suggestAddress(address: string): string | undefined {
+  const [, name, domain] = /^([^@\s]+)@([^@\s]+\.[^@\s]+)$/.exec(address.trim().toLowerCase()) ?? []
+  if (!name || !domain || DOMAINS.includes(domain) || isCountryDomain(domain)) return undefined
+  const [closest] = DOMAINS.map((known) => ({ known, slips: slipsBetween(domain, known) }))
+    .filter(({ known, slips }) => slips <= (known.length < 8 ? 1 : 2))
+    .toSorted((a, b) => a.slips - b.slips)
+  return closest && `${address.trim().split('@')[0]}@${closest.known}`
+}
+
+function isCountryDomain(domain: string) {
+  const [provider = '', ...ending] = domain.split('.')
+  return NAMES.includes(provider) && ending.every((part) => COUNTRIES.test(part)) && ending.join() !== 'co'
+}
+
+/** How many letters are missing, too many, wrong or swapped with their neighbour. */
+function slipsBetween(a: string, b: string) {
+  const rows = [Array.from({ length: b.length + 1 }, (_, column) => column)]
+  for (let i = 1; i <= a.length; i++) {
+    const row = [i]
+    for (let j = 1; j <= b.length; j++) {
+      const wrong = rows[i - 1]![j - 1]! + Number(a[i - 1] !== b[j - 1])
+      const isSwapped = i > 1 && j > 1 && a[i - 1] === b[j - 2] && a[i - 2] === b[j - 1]
+      const swapped = isSwapped ? rows[i - 2]![j - 2]! + 1 : Infinity
+      row.push(Math.min(wrong, swapped, row[j - 1]! + 1, rows[i - 1]![j]! + 1))
+    }
+    rows.push(row)
+  }
+  return rows[a.length]![b.length]!
+}
