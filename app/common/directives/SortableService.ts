@@ -1,0 +1,51 @@
+import type { Options } from 'sortablejs'
+import { nextTick } from 'vue'
+
+type Moved = (oldIndex: number, newIndex: number) => void
+
+/** A list that is still loading gets a second chance after this time, in milliseconds. */
+const RETRY_AFTER = 500
+
+async function findElement(id: string) {
+  await nextTick()
+  const element = document.getElementById(id)
+  if (element) return element
+  await new Promise((resolve) => setTimeout(resolve, RETRY_AFTER))
+  return document.getElementById(id)
+}
+
+async function init<T>(elementId: string, onMoved: Moved, getList: () => T[], options: Options) {
+  const [{ default: Sortable }, element] = await Promise.all([import('sortablejs'), findElement(elementId)])
+  if (!element) return
+  let nextSibling: Node | null = null
+  Sortable.get(element)?.destroy()
+  Sortable.create(element, {
+    animation: 150,
+    delay: 300,
+    delayOnTouchOnly: true,
+    ghostClass: 'zv-sortable-ghost',
+    ...options,
+    onStart: ({ item }) => void (nextSibling = item.nextSibling),
+    onEnd({ item, oldIndex, newIndex }) {
+      if (oldIndex === undefined || newIndex === undefined || oldIndex === newIndex) return
+      // Vue draws the new order, and must find its elements where it left them.
+      element.insertBefore(item, nextSibling)
+      const list = getList()
+      list.splice(newIndex, 0, ...list.splice(oldIndex, 1))
+      void nextTick(() => onMoved(oldIndex, newIndex))
+    },
+  })
+}
+
+/**
+ * Lets the user drag the children of an element into another order. After a drag the item stands at its new place in
+ * the caller's list, which has to be reactive, and `onMoved` is told.
+ */
+export const SortableService = {
+  /** Children with the class "ignore-elements" stay where they are. */
+  initSortableList: <T>(elementId: string, onMoved: Moved, getList: () => T[]) =>
+    init(elementId, onMoved, getList, { filter: '.ignore-elements', preventOnFilter: false }),
+  /** Children can only be dragged by their parts with the class `handleClass`. */
+  initSortableListWithHandle: <T>(elementId: string, handleClass: string, onMoved: Moved, getList: () => T[]) =>
+    init(elementId, onMoved, getList, { handle: `.${handleClass}` }),
+}

@@ -1,0 +1,31 @@
+import { t } from '../../shell/languages/texts'
+import { zvRemoteLogger } from '../../shell/remoteLogger'
+import { ZvActionSheetService } from '../modal/ZvActionSheetService'
+import { shareImage } from './shareImage'
+import { ZvSaveImageService } from './ZvSaveImageService'
+
+/** Offers to save or share the picture at the address. */
+function showImageOptionsActionSheet(url: string, event?: Event) {
+  const actions = [ZvSaveImageService.saveImage, shareImage]
+  ZvActionSheetService.show(
+    {
+      buttons: [
+        ZvActionSheetService.addButton(t('common.imageupload.asbutton.save_photo')),
+        ZvActionSheetService.addButton(t('common.imageupload.asbutton.share_photo')),
+      ],
+      buttonClicked(index) {
+        const action = actions[index]
+        if (action) void action(url)
+        else
+          zvRemoteLogger.error(
+            `ImageOptionsActionsheetService: showImageOptionsActionSheet() - a button index ${index} was clicked which cannot be handled.`,
+          )
+        return true
+      },
+      cancelText: t('common.asbutton.cancel'),
+    },
+    event,
+  )
+}
+
+export const ImageOptionsActionsheetService = { showImageOptionsActionSheet }

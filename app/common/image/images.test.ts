@@ -1,0 +1,104 @@
+import { beforeEach, expect, it, test, vi } from 'vitest'
+import { BASE_CONFIG, BaseUrl, ENV } from '../../shell/config'
+import { appEvents } from '../../shell/events'
+import { FailedResponse } from '../../shell/http/FailedResponse'
+import { http } from '../../shell/http/http'
+import { authToken } from '../../shell/session/testToken'
+import { UserService } from '../../shell/session/UserService'
+import { ZvUpdateService } from '../../shell/update/ZvUpdateService'
+import { completeUrl } from './completeUrl'
+import { ImageInMemoryCacheService } from './ImageInMemoryCacheService'
+import { ImageUrlService } from './ImageUrlService'
+import { calmColor, initialsOf } from './initials'
+
+const { cacheInMemory, isInMemoryCache } = ImageInMemoryCacheService
+const picture = (text: string) => ({ data: new Blob([text], { type: 'image/png' }) })
+const failure = (status: number) => new FailedResponse(status, { method: 'GET', url: '', headers: {} })
+const get = vi.spyOn(http, 'get')
+
+ZvUpdateService.start()
+ImageInMemoryCacheService.start()
+beforeEach(() => {
+  appEvents.send('user:signout')
+  UserService.signIn(authToken({ id: 'u1' }))
+  get.mockReset().mockImplementation(async (url) => picture(url))
+})
+
+it('loads each picture once and keeps the last hundred', async () => {
+  const [first, second] = await Promise.all([cacheInMemory('0'), cacheInMemory('0')])
+  expect(first).toBe(`data:image/png;base64,${btoa('0')}`)
+  expect(second).toBe(first)
+  expect(get).toHaveBeenCalledTimes(1)
+
+  for (let n = 1; n < 100; n++) await cacheInMemory(String(n))
+  await cacheInMemory('0') // a new look doesn't make it younger
+  expect(isInMemoryCache('0')).toBe(true)
+  await cacheInMemory('100')
+  expect([isInMemoryCache('0'), isInMemoryCache('1')]).toEqual([false, true])
+})
+
+it.each([
+  ['a missing picture of a dated address', '/a?last_modified=1', failure(404), 1],
+  ['a missing picture without a date', '/a?last_modified=unknown', failure(404), 2],
+  ['an answer that is no picture', '/b?last_modified=1', { data: new Blob(['{}'], { type: 'application/json' }) }, 1],
+])('%s shows nothing', async (_case, url, answer, requests) => {
+  get.mockImplementation(() => (answer instanceof Error ? Promise.reject(answer) : Promise.resolve(answer)))
+  expect(await cacheInMemory(url)).toBeUndefined()
+  expect(await cacheInMemory(url)).toBeUndefined()
+  expect(get).toHaveBeenCalledTimes(requests)
+})
+
+it('tries again after a failure', async () => {
+  get.mockRejectedValueOnce(failure(500))
+  await expect(cacheInMemory('/x')).rejects.toThrow('/x')
+  expect(await cacheInMemory('/x')).toContain('data:')
+})
+
+it('asks nothing for a user who has left, and keeps nothing', async () => {
+  const answers: (() => void)[] = []
+  get.mockImplementation((url) => new Promise((resolve) => answers.push(() => resolve(picture(url)))))
+  const downloads = Promise.allSettled(['1', '2', '3', '4', '5', '6'].map(cacheInMemory))
+  expect(get).toHaveBeenCalledTimes(5) // the sixth waits
+  void UserService.signOut()
+  appEvents.send('user:signout')
+  for (const answer of answers) answer()
+  await downloads
+  expect(get).toHaveBeenCalledTimes(5)
+  expect(isInMemoryCache('1')).toBe(false)
+})
+
+test('addresses change with the picture', () => {
+  const base = `${BaseUrl.image}user/17/avatar?last_modified=`
+  expect(ImageUrlService.profileAvatar('17')).toBe(`${base}unknown`)
+  expect(ImageUrlService.profileAvatar('17', '1970-01-01T00:00:01Z')).toBe(`${base}1000`)
+  expect(ImageUrlService.profileAvatar('17', 1000)).toBe(`${base}1000`)
+})
+
+test('only our own back end gets token and key in an address', () => {
+  const own = completeUrl(`${ENV.baseurl}/service/document/v1/a?size=1`)
+  const { searchParams } = new URL(own)
+  expect(searchParams.get('size')).toBe('1')
+  expect(searchParams.get('X-TENANT-KEY')).toBe(BASE_CONFIG.settings.serverTenantKey)
+  expect(searchParams.get('X-AUTH-TOKEN')).toBe(UserService.getToken())
+  const others = [
+    'https://other.example/service/a',
+    `https://other.example/?u=${ENV.baseurl}/service/`,
+    'images/logo.png',
+    'data:,a',
+  ]
+  for (const other of others) expect(completeUrl(other)).toBe(other)
+})
+
+test.each([
+  ['Anna-Lena van der Berg', 'AB'],
+  ['  élodie (Vertrieb) ', 'ÉV'],
+  ['李 小龙', '李小'],
+  ['Jo', 'J'],
+  ['🎉 !', ''],
+  ['', ''],
+])('initials of %s', (name, initials) => expect(initialsOf(name)).toBe(initials))
+
+test('a name keeps its colour', () => {
+  expect(calmColor('Jo')).toBe(calmColor('Jo'))
+  expect(new Set(['Jo', 'Ada', 'Kim', 'Lou', 'Max'].map(calmColor)).size).toBeGreaterThan(3)
+})

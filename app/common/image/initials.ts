@@ -1,0 +1,12 @@
+/** First letters of the first and the last word that begin with a letter or a digit. */
+export function initialsOf(name: string) {
+  const letters = name.split(/[\s-]+/).flatMap((word) => /^[^\p{L}\p{N}]*([\p{L}\p{N}]\p{M}*)/u.exec(word)?.[1] ?? [])
+  return [letters[0], letters.length > 1 ? letters.at(-1) : ''].join('').toLocaleUpperCase()
+}
+
+/** The same colour for the same name; white text is readable on all of them. */
+export function calmColor(name: string) {
+  let hash = 7
+  for (const character of name) hash = (hash * 31 + character.codePointAt(0)!) % 9973
+  return `oklch(0.5 0.085 ${(hash % 24) * 15})`
+}

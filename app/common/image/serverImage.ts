@@ -1,0 +1,25 @@
+import { http } from '../../shell/http/http'
+import { ServerErrorService } from '../../shell/http/ServerErrorService'
+
+/** Loads a picture as a data URL; nothing when there is none. */
+export async function downloadImage(url: string) {
+  try {
+    const { data } = await http.get<Blob>(url, { responseType: 'blob' })
+    const isPicture = data.size > 0 && !data.type.startsWith('application/json')
+    return isPicture ? await toDataUrl(data) : undefined
+  } catch (error) {
+    if (ServerErrorService.getStatusCode(error) === 404) return undefined
+    throw error
+  }
+}
+
+const toDataUrl = (blob: Blob) =>
+  new Promise<string>((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(reader.result as string)
+    reader.onerror = () => reject(reader.error!)
+    reader.readAsDataURL(blob)
+  })
+
+/** Any picture that the app shows, as a data URL. */
+export const readImage = async (url: string) => (url.startsWith('data:') ? url : downloadImage(url))

@@ -1,0 +1,30 @@
+/** Somebody who scrolls through thousands of rows only waits for the pictures where the scrolling ends. */
+const DWELL = 100
+
+const waiting = new WeakMap<Element, { callback: () => void; timer?: ReturnType<typeof setTimeout> }>()
+let observer: IntersectionObserver | undefined
+
+function observe(entries: IntersectionObserverEntry[]) {
+  for (const { target, isIntersecting } of entries) {
+    const entry = waiting.get(target)
+    if (!entry) continue
+    clearTimeout(entry.timer)
+    if (isIntersecting) entry.timer = setTimeout(() => leave(target)?.callback(), DWELL)
+  }
+}
+
+function leave(element: Element) {
+  const entry = waiting.get(element)
+  clearTimeout(entry?.timer)
+  waiting.delete(element)
+  observer?.unobserve(element)
+  return entry
+}
+
+/** Calls back once, when the element has been on screen for a moment. The returned function ends the wait. */
+export function whenSeen(element: Element, callback: () => void) {
+  observer ??= new IntersectionObserver(observe, { rootMargin: '100px' })
+  waiting.set(element, { callback })
+  observer.observe(element)
+  return () => void leave(element)
+}
