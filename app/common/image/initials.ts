@@ -4,9 +4,12 @@ export function initialsOf(name: string) {
   return [letters[0], letters.length > 1 ? letters.at(-1) : ''].join('').toLocaleUpperCase()
 }
 
+/** Without the yellows, which look muddy when they are dark enough for white text. */
+const HUES = [8, 30, 52, 148, 168, 192, 215, 240, 265, 290, 315, 340]
+
 /** The same colour for the same name; white text is readable on all of them. */
 export function calmColor(name: string) {
   let hash = 7
   for (const character of name) hash = (hash * 31 + character.codePointAt(0)!) % 9973
-  return `oklch(0.5 0.085 ${(hash % 24) * 15})`
+  return `oklch(0.52 0.1 ${HUES[hash % HUES.length]})`
 }
