@@ -1,0 +1,47 @@
+import { insertImages } from './embeddedImages'
+import { linkContent, linkedText } from './links'
+import { sanitize } from './sanitize'
+
+export interface EmbeddedTypes {
+  embeddedType?: string
+  embeddedTypeAdditionalForDisplay?: string
+  isPublicArea?: boolean
+}
+
+/** A stored rich text as elements that can be shown as they are. */
+export function richContent(html: string, types: EmbeddedTypes = {}) {
+  const content = sanitize(html)
+  content.normalize()
+  for (const type of [types.embeddedType, types.embeddedTypeAdditionalForDisplay]) {
+    if (type) insertImages(content, type, types.isPublicArea ?? false)
+  }
+  linkContent(content)
+  return content
+}
+
+function toHtml(content: DocumentFragment) {
+  const box = document.createElement('div')
+  box.append(content)
+  return box.innerHTML
+}
+
+/**
+ * The display form of a stored rich text, for screens that shorten it before they show it (`UserText` with `prepared`).
+ * Nothing for a missing text.
+ */
+function doLinkifyHtmlAndReplaceImagePlaceholder(
+  html: string | null | undefined,
+  embeddedType?: string,
+  embeddedTypeAdditionalForDisplay?: string,
+  isPublicArea?: boolean,
+) {
+  if (html === undefined || html === null) return undefined
+  return toHtml(richContent(html, { embeddedType, embeddedTypeAdditionalForDisplay, isPublicArea }))
+}
+
+export const ZvLinkifyService = {
+  /** Plain text to markup in which every character counts as text. */
+  doLinkifyStr: (text: string) => toHtml(linkedText(text)),
+  doLinkifyHtml: (html: string) => toHtml(richContent(html)),
+  doLinkifyHtmlAndReplaceImagePlaceholder,
+}

@@ -1,0 +1,262 @@
+// @vitest-environment node
+import { existsSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { chromium, type Browser, type Page } from 'playwright-core'
+import { build } from 'vite'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { coveringTexts, xssCheatSheet } from './testdata/xssCheatSheet'
+
+// Only a real browser parses hostile markup the way that hostile markup counts on.
+const executablePath = [process.env.CHROMIUM, '/usr/bin/chromium', '/usr/bin/google-chrome'].find(
+  (path) => path && existsSync(path),
+)
+const ORIGIN = 'http://localhost'
+const types = { js: 'text/javascript', css: 'text/css', html: 'text/html' }
+const files = new Map<string, string | Uint8Array>()
+let browser: Browser
+let page: Page
+/** What hostile texts got done: scripts that ran and outside files that were asked for. */
+let harm: string[]
+
+beforeAll(async () => {
+  const input = fileURLToPath(new URL('testdata/page.ts', import.meta.url))
+  const result = await build({
+    logLevel: 'error',
+    define: { __DEVELOPMENT__: 'false' },
+    build: { write: false, rollupOptions: { input } },
+  })
+  const output = (Array.isArray(result) ? result : [result]).flatMap((part) => ('output' in part ? part.output : []))
+  for (const file of output) files.set(`/${file.fileName}`, file.type === 'chunk' ? file.code : file.source)
+  const names = output.map((file) => file.fileName)
+  const entry = output.find((file) => file.type === 'chunk' && file.isEntry)!.fileName
+  const styles = names.filter((name) => name.endsWith('.css')).map((name) => `<link rel="stylesheet" href="/${name}">`)
+  files.set(
+    '/',
+    `<!doctype html><meta charset="utf-8">${styles.join('')}
+     <button id="other" style="display:block;height:40px">Other</button>
+     <div id="app" style="width:300px"></div><script type="module" src="/${entry}"></script>`,
+  )
+  browser = await chromium.launch({ executablePath })
+  page = await browser.newPage()
+  await page.exposeFunction('harmDone', (what: string) => void harm.push(what))
+  await page.addInitScript(`window.alert = () => harmDone('script ran')
+    window.open = (url) => (window.opened ??= []).push(url)`)
+  await page.route('**', (route) => {
+    const { origin, pathname } = new URL(route.request().url())
+    const body = origin === ORIGIN ? files.get(pathname) : undefined
+    if (origin !== ORIGIN) harm.push(`asked for ${route.request().url()}`)
+    if (body === undefined) return route.fulfill({ status: 404 })
+    const contentType = types[(pathname.split('.')[1] ?? 'html') as keyof typeof types]
+    return route.fulfill({ body: Buffer.from(body), contentType })
+  })
+}, 60_000)
+afterAll(() => browser?.close())
+beforeEach(async () => {
+  await page.goto(`${ORIGIN}/`)
+  await page.locator('.zv-user-text').waitFor({ state: 'attached' })
+  harm = [] // the former page could report until now
+})
+
+const settled = () => page.evaluate(() => new Promise((done) => setTimeout(done, 50)))
+const shownHtml = () => page.locator('.zv-user-text').innerHTML()
+
+/** Does to every element what a curious user would do. */
+const touchEverything = () =>
+  page.evaluate(() => {
+    for (const element of document.querySelectorAll<HTMLElement>('#app *')) {
+      for (const type of ['mouseover', 'pointerover', 'dragstart', 'focus'])
+        element.dispatchEvent(new Event(type, { bubbles: true }))
+      element.focus()
+      element.click()
+    }
+  })
+
+test('the hostile texts do harm when nothing stops them', async () => {
+  await page.evaluate(
+    (texts) => {
+      for (const text of texts) document.querySelector('#app')!.insertAdjacentHTML('beforeend', text)
+    },
+    xssCheatSheet.filter((text) => !/frameset|meta|base /i.test(text)),
+  )
+  await settled()
+  expect(harm.length).toBeGreaterThan(10)
+})
+
+test('no hostile text runs, loads or leads anywhere bad, whichever way it is shown', async () => {
+  for (const text of xssCheatSheet) {
+    const ways = await page.evaluate(
+      async (hostile) => [
+        { html: hostile },
+        { text: hostile },
+        { html: window.doLinkifyHtml(hostile) },
+        { html: window.doLinkifyStr(hostile) },
+        { html: await window.truncate(hostile, 20, 5, window.showMoreControl(), true, window.showLessControl()) },
+      ],
+      text,
+    )
+    for (const way of ways) {
+      await page.evaluate((properties) => window.show(properties), way)
+      await touchEverything()
+      const links = await page.evaluate(() => [
+        ...((window as any).opened ?? []),
+        ...Array.from(document.querySelectorAll<HTMLAnchorElement>('#app a[href]'), (link) => link.href),
+      ])
+      expect(links.filter((link) => !/^(https?|mailto):/.test(link))).toEqual([])
+    }
+  }
+  await settled()
+  expect(harm).toEqual([])
+  expect(page.url()).toMatch(`${ORIGIN}/`)
+}, 60_000)
+
+test('no text leaves its box', async () => {
+  for (const html of coveringTexts) {
+    await page.evaluate((value) => window.show({ html: value }), html)
+    const found = await page.evaluate(() => {
+      const { width } = document.querySelector('.zv-user-text')!.getBoundingClientRect()
+      const isFree = ([x, y]: number[]) => !document.elementFromPoint(x!, y!)?.closest('.zv-user-text')
+      return {
+        width,
+        isFree: [
+          [10, 20],
+          [600, 20],
+          [600, 60],
+          [1000, 600],
+        ].every(isFree),
+      }
+    })
+    expect({ html, ...found }).toEqual({ html, width: 300, isFree: true })
+  }
+})
+
+test('what the editor writes stays', async () => {
+  const kept = [
+    '<p class="notice">a <strong>b</strong> <em>c</em> <u>d</u> <s>e</s> <sub>f</sub> <sup>g</sup> <code>h</code></p>',
+    '<h2 style="text-align: center; margin-left: 40px">a</h2>',
+    '<span style="color: hsl(0, 75%, 60%); background-color: var(--zvPrimaryColor)">a</span>',
+    '<span style="font-family: Georgia, serif; font-size: 18px; color: #f00">a</span>',
+    '<ol style="list-style-type: lower-roman" start="3" reversed=""><li>a</li></ol>',
+    '<blockquote><p>a</p></blockquote><hr><pre><code class="language-css">a\nb</code></pre>',
+    '<figure class="image image-style-side" style="width: 50%"><img src="/a.png" alt="b"><figcaption>c</figcaption></figure>',
+    '<figure class="table" style="width: 80%"><table style="border: 1px solid rgb(0, 0, 0)"><tbody><tr><td colspan="2" style="padding: 4px; width: 120px">a</td></tr></tbody></table></figure>',
+    '<ul class="todo-list"><li><label><input type="checkbox" checked="" disabled=""><span>a</span></label></li></ul>',
+    '{###-galleryId-G1 channelId-C7 class="a"-###}',
+  ]
+  for (const html of kept) expect(await page.evaluate((value) => window.doLinkifyHtml(value), html)).toBe(html)
+})
+
+test('a video plays in place only when the build names its host', async () => {
+  const html =
+    '<figure class="media"><div style="position: relative; height: 0"><iframe src="https://video.example/embed/1" style="position:absolute"></iframe></div></figure>'
+  expect(await page.evaluate((value) => window.doLinkifyHtml(value), html)).toContain(
+    '<a href="https://video.example/embed/1"',
+  )
+  const allowed = await page.evaluate((value) => {
+    window.BASE_CONFIG.page.contentSecurityHosts.frame.push('https://video.example')
+    return window.doLinkifyHtml(value)
+  }, html)
+  expect(allowed).toMatch(
+    /^<figure class="media"><iframe src="[^"]+" sandbox="[^"]+" allowfullscreen=""><\/iframe><\/figure>$/,
+  )
+})
+
+test('long and deeply nested texts show quickly', async () => {
+  const length = 100_000
+  const texts = {
+    words: 'some words and www.example.org '.repeat(length / 31),
+    lines: '\n'.repeat(length),
+    oneWord: 'a.'.repeat(length / 2),
+    addresses: 'http://'.repeat(length / 7),
+    atSigns: 'a@'.repeat(length / 2),
+    nested: '<div>'.repeat(length / 5),
+    elements: '<b>a</b>'.repeat(length / 8),
+    brokenTags: '<a href="'.repeat(length / 9),
+    styles: `<p style="${'color:rgb(1,'.repeat(length / 12)}">a</p>`,
+  }
+  const times: Record<string, number> = {}
+  for (const [name, html] of Object.entries(texts)) {
+    times[name] = await page.evaluate((value) => {
+      const start = performance.now()
+      window.doLinkifyHtml(value)
+      return performance.now() - start
+    }, html)
+  }
+  // Most take under 50 ms on a quiet machine. What grows with the square of the length takes many seconds.
+  expect(Object.entries(times).filter(([, time]) => time > 1500)).toEqual([])
+})
+
+test('links open as their address asks, whatever their writer chose', async () => {
+  const html = `see www.example.org/a%20b or jo@example.org
+    <a href="https://evil.example/#https://app.tellimora.example" target="_self" class="x">a</a>
+    <a href="https://app.tellimora.example/#/legal/terms" target="_blank">b</a><a href="tel:+49123">c</a>`
+  await page.evaluate((value) => window.show({ html: value }), html)
+  const links = page.locator('#app a')
+  const attributes = await links.evaluateAll((all) =>
+    all.map((link) => [link.getAttribute('href'), link.getAttribute('target')]),
+  )
+  expect(attributes).toEqual([
+    ['https://www.example.org/a%20b', '_blank'],
+    ['mailto:jo@example.org', '_blank'],
+    ['https://evil.example/#https://app.tellimora.example', '_blank'],
+    ['#/legal/terms', '_self'],
+    ['tel:+49123', null],
+  ])
+  for (const index of [0, 1, 2, 3]) await links.nth(index).click()
+  expect(await page.evaluate(() => (window as any).opened)).toEqual([
+    'https://www.example.org/a%20b',
+    'mailto:jo@example.org',
+    'https://evil.example/#https://app.tellimora.example',
+  ])
+  expect(page.url()).toBe(`${ORIGIN}/#/legal/terms`)
+})
+
+test('pictures and the controls of shortened texts react, by mouse and by keyboard, and nobody can fake them', async () => {
+  await page.evaluate(async () => {
+    window.embeddedImages.findMarks = (text: string) =>
+      Array.from(text.matchAll(/\{G1\}/g), ({ index }) => ({
+        start: index,
+        end: index + 4,
+        url: '/G1',
+        galleryId: 'G1',
+        entityId: 'C7',
+        className: 'image fullscreen',
+        style: 'width:50%;position:fixed',
+      }))
+    const html = window.doLinkifyHtmlAndReplaceImagePlaceholder(`<p>a{G1}b</p><p>${'long '.repeat(99)}</p>`, 'channel')
+    window.show({ html: await window.truncate(html, 250, 5, window.showMoreControl(), true, window.showLessControl()) })
+  })
+  expect(await shownHtml()).toMatch(/^<p>a<img class="cur-p image" style="width: 50%" alt="[^"]*" src="\/G1"/)
+  await page.locator('#app img').click()
+  await page.locator('#app .articleEnd').first().press('Enter')
+  await page.locator('#app .articleEnd').last().click()
+  expect(await page.evaluate(() => window.told)).toEqual([['image', 'G1', 'C7'], ['more'], ['less']])
+
+  // A copy of what the page shows is worth nothing in somebody's own text.
+  const copy = await shownHtml()
+  await page.evaluate((html) => window.show({ html }), copy)
+  expect(await page.locator('#app [role=button]').count()).toBe(0)
+})
+
+test('texts are cut without breaking their markup', async () => {
+  const cases: [html: string, maxLength: number, maxLines: number, expected: string][] = [
+    ['<p>short</p>', 5, 1, '<p>short</p>|'],
+    ['<p>a <b>long</b> text</p><p>b</p>', 4, 9, '<p>a <b>lo…</b></p>|'],
+    ['<p>one</p>\n<ul><li>two</li><li>three</li></ul>', 99, 2, '<p>one</p>\n<ul><li>two…</li></ul>|'],
+    ['one<br><br>three', 99, 2, 'one…|'],
+    ['<a href="#/x">a link</a> text', 3, 9, '<a href="#/x">a l</a>…|'],
+    ['<p>ab<img src="/a.png">c</p>', 200, 9, '<p>ab…</p>|'],
+    ['a😀b', 2, 9, 'a…|'],
+    ['<p>text</p>', 0, 9, '…|'],
+  ]
+  for (const [html, maxLength, maxLines, expected] of cases) {
+    const cut = await page.evaluate((values) => window.truncate(...values, '…', true, '|'), [html, maxLength, maxLines])
+    expect(cut).toBe(expected)
+  }
+})
+
+test('holding a link down offers what can be done with it and does not open it', async () => {
+  await page.evaluate(() => window.show({ text: 'www.example.org' }))
+  await page.locator('#app a').click({ delay: 700 })
+  expect(await page.evaluate(() => window.sheets.length)).toBe(1)
+  expect(await page.evaluate(() => (window as any).opened)).toBeUndefined()
+})
