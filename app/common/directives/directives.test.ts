@@ -32,7 +32,7 @@ it.each([
   expect(ran).toEqual(runs)
 })
 
-function mountWith<T>(tag: string, directive: Directive<never, T>, value: T, modifiers = {}) {
+function mountWith<T>(tag: string, directive: Directive, value: T, modifiers = {}) {
   const component = defineComponent({
     props: ['value'],
     setup: (props) => () => withDirectives(h(tag), [[directive, props.value, '', modifiers]]),

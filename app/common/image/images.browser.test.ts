@@ -102,7 +102,7 @@ test('a list of 3,000 people only loads the pictures that are seen', async () =>
   const page = await openPage()
   const asked: string[] = []
   page.on('request', (request) => request.url().includes('/avatar') && asked.push(request.url()))
-  const [{ name: username }] = backend.signIns as [{ name: string }]
+  const username = backend.signIns[0]!.name
   await run(page, `AuthDataService.signIn('${username}', undefined, 'Secret-1234', false)`)
   const users = [...backend.tenants.get('tellimora')!.users.values()]
   const people = users.map(({ id, firstname, lastname }) => ({ id, name: `${firstname} ${lastname}` }))
