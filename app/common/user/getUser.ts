@@ -19,7 +19,7 @@ export async function getUser(userId: Id | -1, refresh = false): Promise<UserWra
   const known = refresh && userStore.findAnywhere(id)
   if (known) return userLoading.refreshUser(known)
   if (id && id === UserService.getUserId()) return currentUser.getCurrentUser()
-  const held = userStore.find(id)
+  const held = userStore.find(id) ?? userStore.adopt(id)
   if (held) return held
   if (id === 'rizuzarid') return 'dummy_rizuzarid'
   if (id) return userLoading.loadInBatch(id)

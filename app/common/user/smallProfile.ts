@@ -30,8 +30,8 @@ export function generateUserDisplayName(firstname?: string, lastname?: string, a
   return short ? `${[...firstname][0]} ${lastname}` : `${lastname}, ${firstname}`
 }
 
-const sortNameOf = ({ firstname = '', lastname, alias = '' }: User) =>
-  normalForm(lastname ? lastname + (firstname ?? '') : (alias ?? ''))
+const sortNameOf = ({ firstname, lastname, alias }: User) =>
+  normalForm((lastname ? lastname + (firstname ?? '') : alias) ?? '')
 
 /** What is shown of a user, in the language in use. */
 export function smallProfileOf(user: User): SmallProfile {

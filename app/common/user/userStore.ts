@@ -27,7 +27,7 @@ function restore() {
   stored.users = reactive(users)
   stored.current = reactive(current)
   wrappers.clear()
-  for (const [id, wrapper] of Object.entries(stored.users)) wrappers.set(id, wrapper)
+  for (const id of Object.keys(users)) wrappers.set(id, reactive(users[id]!))
   wrappers.set(current.user.id, stored.current)
 }
 
@@ -76,7 +76,17 @@ function hold(user: User, forced?: boolean) {
   zvStorage.changed(USERS)
 }
 
+/** Keeps a user who was only found by a search so far, now that somebody asks for the id. */
+function adopt(id: Id) {
+  const wrapper = wrappers.get(id)
+  if (!wrapper) return undefined
+  stored.users[id] = wrapper
+  zvStorage.changed(USERS)
+  return wrapper
+}
+
 function drop(id: Id) {
+  wrappers.delete(id)
   if (!stored.users[id]) return
   delete stored.users[id]
   zvStorage.changed(USERS)
@@ -101,6 +111,7 @@ export const userStore = {
   update,
   changed,
   hold,
+  adopt,
   drop,
   setCurrent,
   translate,
