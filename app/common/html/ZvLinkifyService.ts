@@ -26,7 +26,7 @@ function toHtml(content: DocumentFragment) {
 }
 
 /**
- * The display form of a stored rich text, for screens that shorten it before they show it (`UserText` with `prepared`).
+ * The display form of a stored rich text, for screens that shorten it before they show it.
  * Nothing for a missing text.
  */
 function doLinkifyHtmlAndReplaceImagePlaceholder(

@@ -169,6 +169,7 @@ test('long and deeply nested texts show quickly', async () => {
     addresses: 'http://'.repeat(length / 7),
     atSigns: 'a@'.repeat(length / 2),
     nested: '<div>'.repeat(length / 5),
+    spreading: `<div>${Array.from({ length: 300 }, (_, index) => `<b lang="${index}">`).join('')}</div>${'<p>x'.repeat(length / 5)}`,
     elements: '<b>a</b>'.repeat(length / 8),
     brokenTags: '<a href="'.repeat(length / 9),
     styles: `<p style="${'color:rgb(1,'.repeat(length / 12)}">a</p>`,

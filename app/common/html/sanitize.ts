@@ -3,10 +3,18 @@ import { BASE_CONFIG } from '../../shell/config'
 import { allowedClasses, allowedStyles } from './allowedStyles'
 import { isOwnMark, MARK } from './ownElements'
 
+/**
+ * Browsers repeat an unclosed one of these in every paragraph that follows, so that a short text can grow to millions of
+ * elements. Under a name that means nothing to them they stay where they are; so do drawings and formulas.
+ */
+const SPREADING = /<(\/?)(?=(?:b|big|code|em|font|i|math|nobr|s|small|strike|strong|svg|tt|u)(?:[\s/>]|$))/gi
+const PREFIX = 'x-'
+const MARKS = 'b code em i s small strike strong u'.split(' ').map((tag) => PREFIX + tag)
+
 /** What the text editor writes, and what it wrote in former years. */
 const TAGS =
-  'a b blockquote br caption code col colgroup del div em figcaption figure h1 h2 h3 h4 h5 h6 hr i iframe img input ins kbd ' +
-  'label li mark ol p pre s small span strike strong sub sup table tbody td tfoot th thead tr u ul'
+  'a blockquote br caption col colgroup del div figcaption figure h1 h2 h3 h4 h5 h6 hr iframe img input ins kbd label li ' +
+  'mark ol p pre span sub sup table tbody td tfoot th thead tr ul'
 const ATTRIBUTES =
   'alt checked class colspan data-checked data-mention data-type dir height href lang reversed rowspan span src start style ' +
   `title type value width ${MARK}`
@@ -15,7 +23,7 @@ const ATTRIBUTES =
 const ADDRESSES = /^(?:(?:https?|mailto|tel|sms|geo):|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i
 
 const OPTIONS = {
-  ALLOWED_TAGS: TAGS.split(' '),
+  ALLOWED_TAGS: [...TAGS.split(' '), ...MARKS],
   ALLOWED_ATTR: ATTRIBUTES.split(' '),
   ALLOW_DATA_ATTR: false,
   ALLOW_ARIA_ATTR: false,
@@ -51,17 +59,26 @@ function isTooDeep(html: string) {
   let depth = 0
   for (const [, slash, name] of html.matchAll(/<(\/?)([a-z][a-z\d]*)/gi)) {
     if (UNCLOSED.test(name!)) continue
-    depth += slash ? -1 : 1
+    depth = slash ? Math.max(0, depth - 1) : depth + 1
     if (depth > 400) return true
   }
   return false
+}
+
+function restoreName(element: Element) {
+  const restored = document.createElement(element.localName.slice(PREFIX.length))
+  for (const { name, value } of element.attributes) restored.setAttribute(name, value)
+  while (element.firstChild) restored.append(element.firstChild)
+  element.replaceWith(restored)
 }
 
 /** Turns what somebody wrote into elements that can't run, load or cover anything. */
 export function sanitize(html: string): DocumentFragment {
   if (isTooDeep(html)) html = html.replace(/<[^<>]*>?/g, ' ')
   prepare()
-  const content = DOMPurify.sanitize(html, OPTIONS) ?? document.createDocumentFragment()
+  const content =
+    DOMPurify.sanitize(html.replace(SPREADING, `<$1${PREFIX}`), OPTIONS) ?? document.createDocumentFragment()
+  for (const element of content.querySelectorAll(MARKS.join())) restoreName(element)
   // A list of things to do shows its boxes; nothing in a text is an input.
   for (const box of content.querySelectorAll('input')) {
     box.type = 'checkbox'
