@@ -1,7 +1,9 @@
 import type { LocationQuery, RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
+import { ActiveDirectoryService } from '../common/navigation/ActiveDirectoryService'
 import { ExternalLinkService } from '../common/navigation/ExternalLinkService'
 import { NavigationService } from '../common/navigation/NavigationService'
 import { appEvents } from '../shell/events'
+import { router } from '../shell/router'
 import { UserService } from '../shell/session/UserService'
 import { ZvUpdateService } from '../shell/update/ZvUpdateService'
 import { startRule } from './startRule'
@@ -13,6 +15,19 @@ type Action = (values: Values) => RouteLocationRaw | void
 
 /** Links to features that are still to come. */
 const later: Action = () => ExternalLinkService.gotoUnknown()
+
+/** For what may lead to another screen: that must not meet the change to the one below. */
+function afterNavigation(work: () => unknown) {
+  const stop = router.afterEach(() => {
+    stop()
+    void work()
+  })
+}
+
+const register: Action = ({ c, code }) => afterNavigation(() => ExternalLinkService.confirmRegistration(c ?? code))
+
+const resetPassword: Action = ({ c, code }) =>
+  afterNavigation(() => ExternalLinkService.gotoStateForgotpassword(c ?? code))
 
 /** Links into the app by path. They come from mails, messages and other apps, and aren't screens themselves. */
 const links: Record<string, Action> = {
@@ -28,17 +43,17 @@ const links: Record<string, Action> = {
   '/edit_location'({ mapId, entryId }) {
     if (mapId && entryId) appEvents.send('app-config:edit-location', { mapId, entryId })
   },
-  '/c': later,
-  '/external/register': later,
-  '/external/invitation': later,
+  '/c': register,
+  '/external/register': register,
+  '/external/invitation': register,
   '/external/target': later,
   '/external/calendar': later,
   '/external/calendar/organisation': ({ calendarId, entryId }) =>
     ExternalLinkService.gotoOrganisationCalendarEntry(calendarId, entryId),
   '/external/form': later,
   '/external/document-dispatch-inbox': () => ExternalLinkService.gotoDocumentMyDocuments(),
-  '/external/forgotpassword': later,
-  '/p': later,
+  '/external/forgotpassword': resetPassword,
+  '/p': resetPassword,
 }
 
 /**
@@ -49,11 +64,19 @@ export async function linkRules(
   to: RouteLocationNormalized,
   from: RouteLocationNormalized,
 ): Promise<RouteLocationRaw | undefined> {
-  const action = links[to.path.replace(/(.)\/$/, '$1')]
+  const action = isCompanySignIn(to) ? takeCompanySignIn(to) : links[to.path.replace(/(.)\/$/, '$1')]
   if (!action) return undefined
-  const screen = from.matched.length ? { path: from.path, query: from.query } : await startRule()
+  // The link itself doesn't stay in the history: "back" would carry it out again.
+  const screen = from.matched.length ? { path: from.path, query: from.query, replace: true } : await startRule()
   return action(singleValues(to.query)) ?? screen
 }
+
+/** The organisation's own sign-in page puts its answer where the path would be. */
+const isCompanySignIn = ({ path }: RouteLocationNormalized) => path.includes('access_token=')
+const takeCompanySignIn =
+  ({ fullPath }: RouteLocationNormalized) =>
+  () =>
+    afterNavigation(() => ActiveDirectoryService.handleOauth2Callback(`${location.origin}/#${fullPath}`))
 
 function singleValues(query: LocationQuery): Values {
   return Object.fromEntries(

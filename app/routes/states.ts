@@ -10,8 +10,10 @@ const later: Screen = () => import('../components/placeholder/Placeholder.vue')
 const state = (name: string, path: string, screen: Screen = later, props: object | true = true): RouteRecordRaw =>
   ({ name, path, component: screen, props }) as RouteRecordRaw
 
-const legal = (name: string, path: string, type: string) =>
-  state(name, `/legal/${path}`, later, { type, noSideMenu: true })
+const legal = (name: string, path: string, type: string) => ({
+  ...state(name, `/legal/${path}`, () => import('../components/show-content/ShowContent.vue'), { type }),
+  meta: { noSideMenu: true },
+})
 
 /** The screens that show news to everybody, inside the frame of the public area. */
 const publicArea: RouteRecordRaw = {

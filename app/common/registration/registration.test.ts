@@ -13,6 +13,14 @@ beforeEach(() => void vi.restoreAllMocks())
 
 describe('addresses', () => {
   beforeAll(() => ZvPhoneNumberService.ready())
+  test('the check for e-mail addresses alone', () => {
+    expect(['', 'Mara@Demo.Example', '+49 171 3920001'].map((value) => zvEmailRegexp(value).email)).toEqual([
+      false,
+      false,
+      true,
+    ])
+  })
+
   const wrong = (errors: object) =>
     Object.entries(errors)
       .filter(([, isWrong]) => isWrong)
@@ -30,7 +38,6 @@ describe('addresses', () => {
     ['+49 171 3920001', { excludePhone: true }, ['email']],
   ])('%s %j', (value, options, errors) => {
     expect(wrong(zvCheckEmailOrPhoneNumber(value, options))).toEqual(errors)
-    if (!/^\+/.test(value)) expect(zvEmailRegexp(value).email).toBe(errors.length > 0)
   })
 
   test('the whitelist of the organisation in use binds members, not those who invite them', () => {
@@ -64,7 +71,10 @@ test('requests carry what the server tells them apart by', async () => {
   const post = vi.spyOn(http, 'post').mockResolvedValue({ data: {} })
   await RegistrationDataService.createRegistration(undefined, '+491713920001', 'de')
   await RegistrationDataService.confirmCode('ABC123')
-  const [[createUrl, registration], [confirmUrl, confirmation]] = post.mock.calls as [string, object][]
+  const [[createUrl, registration], [confirmUrl, confirmation]] = post.mock.calls as unknown as [
+    [string, object],
+    [string, object],
+  ]
   expect(createUrl).toMatch(/registration\/v1$/)
   expect(JSON.stringify(registration)).toBe('{"mobilePhoneNumber":"+491713920001","language":"de"}')
   expect(confirmUrl).toMatch(/registration\/v1\/confirmation\/code$/)

@@ -1,0 +1,23 @@
+import { ServerErrorService } from '../../shell/http/ServerErrorService'
+import { t } from '../../shell/languages/texts'
+import { zvRemoteLogger } from '../../shell/remoteLogger'
+import { NotificationFactory } from '../modal/NotificationFactory'
+import { UserDataService } from '../user/UserDataService'
+
+/** The id with which the new password is set; nothing when the code is wrong, which the user has then been told. */
+export async function checkResetCode(code: string, source: string): Promise<string | undefined> {
+  try {
+    return await UserDataService.checkNewPasswordCode(code)
+  } catch (error) {
+    if (ServerErrorService.conflict(error)) {
+      void NotificationFactory.error(
+        t('register.notification.body.registration_code_wrong'),
+        t('register.notification.title.registration_code_wrong'),
+      )
+      return undefined
+    }
+    zvRemoteLogger.error(`${source}: Unexpected error confirming code`, error)
+    NotificationFactory.unexpectedError()
+    return undefined
+  }
+}

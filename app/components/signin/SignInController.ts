@@ -1,0 +1,97 @@
+import { ref, watch } from 'vue'
+import { useForm } from '../../common/blocks/form'
+import type { CloseModal } from '../../common/modal/ModalPresenterService'
+import { NotificationFactory } from '../../common/modal/NotificationFactory'
+import { ZvModalService } from '../../common/modal/ZvModalService'
+import { NavigationService } from '../../common/navigation/NavigationService'
+import { openDialog } from '../../common/registration/openDialog'
+import { RegistrationService } from '../../common/registration/RegistrationService'
+import { reportFailure } from '../../common/registration/reportFailure'
+import { ZvPhoneNumberService } from '../../common/utilities/ZvPhoneNumberService'
+import type { FailedResponse } from '../../shell/http/FailedResponse'
+import { ServerErrorService } from '../../shell/http/ServerErrorService'
+import { t } from '../../shell/languages/texts'
+import { zvRemoteLogger } from '../../shell/remoteLogger'
+import { AuthDataService } from '../../shell/session/AuthDataService'
+import { UserService } from '../../shell/session/UserService'
+import { ZvLocalSettings } from '../../shell/storage/ZvLocalSettings'
+
+/** How the server begins its refusal when it doesn't know the organisation. */
+const UNKNOWN_TENANT = 'message: [ZAMVEL_API_3100] Unsupported context'
+
+/** Signs in with an address or phone number and a password. */
+export function useSignInController(closeModal: CloseModal<'cancel'>) {
+  const form = useForm()
+  const useremailOrPhoneNumber = ref('')
+  const password = ref('')
+  const isLoading = ref(false)
+  /** What the server says about the last attempt. */
+  const message = ref<string>()
+
+  watch([useremailOrPhoneNumber, password], () => (message.value = undefined))
+  void ZvLocalSettings.getLastUsedUseremail().then((lastUsed) => {
+    if (lastUsed && !useremailOrPhoneNumber.value) useremailOrPhoneNumber.value = lastUsed
+  })
+
+  async function signInWithEmail() {
+    if (isLoading.value) return
+    isLoading.value = true
+    message.value = undefined
+    try {
+      if (await form.submit()) await send()
+    } catch (error) {
+      message.value = explain(error)
+    } finally {
+      isLoading.value = false
+    }
+  }
+
+  async function send() {
+    const identifier = useremailOrPhoneNumber.value
+    const phone = await ZvPhoneNumberService.getFormattedPhoneNumberE164(identifier)
+    await AuthDataService.signIn(phone ? undefined : identifier, phone, password.value, true)
+    if (!UserService.signedIn()) {
+      zvRemoteLogger.error('SignInController: Missing token in header!')
+      return NotificationFactory.unexpectedError()
+    }
+    void ZvLocalSettings.setLastUsedUseremail(identifier)
+    closeModal()
+    NavigationService.navigateToHome()
+  }
+
+  function openForgotpasswordModal() {
+    closeModal('cancel')
+    const parameters = { modalId: 'modal-forgotpassword', currentEnteredUseremail: useremailOrPhoneNumber.value }
+    void openDialog(ZvModalService.showForgotpassword(parameters), 'SignInController: Error opening the password reset')
+  }
+
+  function openRegisterModalUsingCode() {
+    closeModal('cancel')
+    void RegistrationService.openRegistration('SignInController: Error opening the registration')
+  }
+
+  return {
+    form,
+    useremailOrPhoneNumber,
+    password,
+    isLoading,
+    message,
+    signInWithEmail,
+    openForgotpasswordModal,
+    openRegisterModalUsingCode,
+  }
+}
+
+function explain(error: unknown) {
+  if (ServerErrorService.unauthorized(error)) return t('signin.error.incorrect_signin')
+  if (ServerErrorService.getStatusCode(error) !== 403) return reportFailure(error, 'SignInController')
+
+  const { message } = ((error as FailedResponse).data ?? {}) as { message?: string }
+  if (message?.startsWith(UNKNOWN_TENANT)) {
+    const title = "Tenant doesn't exist"
+    void NotificationFactory.error("Tenant doesn't exist in this environment", title)
+    return title
+  }
+  const lockedInMinutes = ServerErrorService.getDetailValue(error, 'lockedInMinutes') ?? ''
+  return t('signin.error.too_many_wrong_signins', { lockedInMinutes })
+}

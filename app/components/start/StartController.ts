@@ -1,0 +1,51 @@
+import { ref } from 'vue'
+import { useForm } from '../../common/blocks/form'
+import { reportFailure } from '../../common/registration/reportFailure'
+import { TenantConfigurationService } from '../../common/tenant/TenantConfigurationService'
+import { BASE_CONFIG } from '../../shell/config'
+import { ServerErrorService } from '../../shell/http/ServerErrorService'
+import { t } from '../../shell/languages/texts'
+import { router } from '../../shell/router'
+import { StartService } from '../../shell/session/StartService'
+import { useViewEvents } from '../../shell/viewEvents'
+
+/** Finds the organisation of a visitor. */
+export function useStartController() {
+  const form = useForm()
+  const tenantName = ref('')
+  const isLoading = ref(false)
+  const message = ref<string>()
+
+  TenantConfigurationService.getAndNotifyTenantProperties(
+    'start',
+    (record) => (tenantName.value = record.tenantName ?? ''),
+    true,
+  )
+
+  useViewEvents({
+    entered() {
+      StartService.onAppStartLoggedOut()
+      // A build for one organisation has nothing to look for.
+      const { features, settings } = BASE_CONFIG
+      if (!features.tenantKeyRequired && settings.serverTenantKey) void router.replace({ name: 'switch' })
+    },
+  })
+
+  async function getTenantPropertiesFromServerViaTenantName() {
+    if (isLoading.value || !(await form.submit())) return
+    isLoading.value = true
+    message.value = undefined
+    try {
+      await TenantConfigurationService.getTenantPropertiesFromServerViaTenantName(tenantName.value.trim())
+      await router.push({ name: 'switch' })
+    } catch (error) {
+      message.value = ServerErrorService.notFound(error)
+        ? t('signin.error.incorrect_tenant_key')
+        : reportFailure(error, 'StartController')
+    } finally {
+      isLoading.value = false
+    }
+  }
+
+  return { form, tenantName, isLoading, message, getTenantPropertiesFromServerViaTenantName }
+}
