@@ -1,19 +1,25 @@
 import type { Id, Iso, Ms, Restriction } from '../../common/records'
 
+export interface GroupOptions {
+  /** "0" to "6" of the organisation's seven background colours, or "-1" for white. */
+  color: string
+  /** Only owners and members with extended rights write. */
+  messageCreateByOwnerOnly: boolean
+  /** Members with extended rights may add members, too. */
+  groupInvitationByAnyUser: boolean
+  /** Members with extended rights may create events, too. */
+  eventCreationByAnyUser: boolean
+}
+
 export interface Group {
   id: Id
   /** Empty in chats. */
   name: string
   description: string
-  options?: {
-    color: string
-    messageCreateByOwnerOnly: boolean
-    groupInvitationByAnyUser: boolean
-    eventCreationByAnyUser: boolean
-  }
+  options?: GroupOptions
   /** Members. */
   readerRestriction: Restriction
-  /** Members with extended rights. */
+  /** Members with extended rights: those that the options grant. */
   authorRestriction: Restriction
   /** Owners; in a chat everybody. */
   ownerRestriction: Restriction
@@ -25,6 +31,7 @@ export interface Group {
   creationDate: Ms
   createdBy: Id
   lastModifiedBy: Id
+  /** Changes with every change of the record; only compared for equality. */
   lastModified: Iso
 }
 
