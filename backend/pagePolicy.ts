@@ -15,10 +15,11 @@ function contentSecurityPolicy() {
     'style-src-elem': ["'self'", emojiPickerStyle, ...hosts.style],
     'style-src-attr': ["'unsafe-inline'"], // colours and sizes in rich text
     'font-src': ["'self'", 'data:', ...hosts.font],
-    'img-src': ["'self'", 'data:', 'blob:', ...backEnds, ...hosts.image],
+    // Texts show outside pictures, and links open outside pages inside the app.
+    'img-src': ["'self'", 'data:', 'blob:', 'https:', 'http:', ...backEnds],
     'media-src': ["'self'", 'blob:', ...backEnds],
     'connect-src': ["'self'", 'data:', 'blob:', ...backEnds, ...hosts.connect],
-    'frame-src': ["'self'", 'blob:', ...hosts.frame],
+    'frame-src': ["'self'", 'blob:', 'https:', 'http:'],
     'worker-src': ["'self'", 'blob:'],
     'manifest-src': ["'self'"],
     'base-uri': ["'none'"],

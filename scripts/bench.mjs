@@ -32,7 +32,8 @@ async function startServer() {
 }
 
 const rows = []
-const report = (name, value, unit, budget) => rows.push({ name, value: `${Math.round(value)} ${unit}`, budget: `${budget} ${unit}` })
+const report = (name, value, unit, budget) =>
+  rows.push({ name, value: `${Math.round(value)} ${unit}`, budget: `${budget} ${unit}` })
 const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]
 
 const server = await startServer()

@@ -46,7 +46,8 @@ export function buildBackend() {
 function hashOf(settings) {
   const hash = createHash('sha1').update(JSON.stringify(settings))
   const built = sources.filter(existsSync).flatMap(files)
-  for (const file of built.filter((name) => !name.includes('.test.')).sort()) hash.update(file).update(readFileSync(file))
+  for (const file of built.filter((name) => !name.includes('.test.')).sort())
+    hash.update(file).update(readFileSync(file))
   return hash.digest('hex')
 }
 

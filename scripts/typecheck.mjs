@@ -37,7 +37,13 @@ for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => process.exi
 
 const { status } = spawnSync(
   process.execPath,
-  ['node_modules/vue-tsc/bin/vue-tsc.js', '--incremental', '--tsBuildInfoFile', 'node_modules/.cache/types', ...process.argv.slice(2)],
+  [
+    'node_modules/vue-tsc/bin/vue-tsc.js',
+    '--incremental',
+    '--tsBuildInfoFile',
+    'node_modules/.cache/types',
+    ...process.argv.slice(2),
+  ],
   { stdio: 'inherit' },
 )
 process.exitCode = status ?? 1

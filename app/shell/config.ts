@@ -20,7 +20,12 @@ function resolveOrigin(setting: string) {
 }
 
 /** The customer's build. Only the tenant in use (`serverTenantKey`, `serverTenantName`) changes while the app runs. */
-export const BASE_CONFIG = { settings: { ...build.settings }, features: build.features, switches: build.switches, page: build.page }
+export const BASE_CONFIG = {
+  settings: { ...build.settings },
+  features: build.features,
+  switches: build.switches,
+  page: build.page,
+}
 
 const serviceUrl = (service: string) => `${ENV.baseurl}/service/${service}/v1/`
 

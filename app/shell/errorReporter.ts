@@ -2,7 +2,10 @@ import { BASE_CONFIG, Config } from './config'
 
 type Level = 'info' | 'warning' | 'error'
 
-const context: { tags: Record<string, string>; extra: Record<string, string>; user?: { id: string } } = { tags: {}, extra: {} }
+const context: { tags: Record<string, string>; extra: Record<string, string>; user?: { id: string } } = {
+  tags: {},
+  extra: {},
+}
 
 /** Sends reports to the address of the build's settings; without one they only stand in the browser's console. */
 export const errorReporter = {

@@ -70,7 +70,10 @@ function createBus<Events>() {
   }
 
   /** Tells every listener, in the order in which they came; one that fails doesn't keep it from the others. */
-  function send<K extends keyof Events>(name: K, ...[data]: undefined extends Events[K] ? [data?: Events[K]] : [data: Events[K]]) {
+  function send<K extends keyof Events>(
+    name: K,
+    ...[data]: undefined extends Events[K] ? [data?: Events[K]] : [data: Events[K]]
+  ) {
     for (const handler of [...(handlers.get(name) ?? [])] as Handler<Events[K]>[]) {
       try {
         handler(data as Events[K])

@@ -98,8 +98,10 @@ export interface Settings {
     themeColor: string
     /** App identifier of the iOS store banner; no banner without it. */
     storeBannerId?: string
-    /** Outside hosts that the page may load scripts, styles, pictures and frames from. */
-    contentSecurityHosts: { script: string[]; style: string[]; font: string[]; image: string[]; connect: string[]; frame: string[] }
+    /** Outside hosts that the page may load from. Pictures and embedded pages may come from everywhere. */
+    contentSecurityHosts: { script: string[]; style: string[]; font: string[]; connect: string[] }
+    /** Origins of the video players that people may put into their texts. */
+    videoHosts: string[]
     /** Origin of the local development server, which has no deployed versions to look for. */
     localDevelopmentServer: string
   }
@@ -157,7 +159,8 @@ const tellimora: Settings = {
   },
   page: {
     themeColor: '#0a6c74',
-    contentSecurityHosts: { script: [], style: [], font: [], image: [], connect: [], frame: [] },
+    contentSecurityHosts: { script: [], style: [], font: [], connect: [] },
+    videoHosts: [],
     localDevelopmentServer: 'http://localhost:3001',
   },
 }
@@ -185,6 +188,10 @@ export function settingsFor(profile: string, target: BuildTargetName, baseurl?: 
   if (!chosen) throw new Error(`Unknown PROFILE "${profile}", known: ${Object.keys(profiles).join(', ')}`)
   const origin = baseurl ?? (target === 'device' ? 'http://localhost:3000' : undefined)
   if (origin === undefined) return chosen
-  const environment = { ...chosen.environment, baseurl: origin, baseurlMessagesWebsocket: origin.replace(/^http/, 'ws') }
+  const environment = {
+    ...chosen.environment,
+    baseurl: origin,
+    baseurlMessagesWebsocket: origin.replace(/^http/, 'ws'),
+  }
   return { ...chosen, environment }
 }

@@ -1,6 +1,15 @@
 import type { ChooseElementParameters } from '../common/choose-element/ChooseElement.vue'
 import type { CustomTimeRange } from '../common/custom-time-range/ChooseCustomTimeRange.vue'
 import type { ImageCropParameters } from '../common/image-crop/ImageCrop.vue'
+import type { BrowserUploadParameters } from '../common/image-source/BrowserUpload.vue'
+import type { DocumentForUploadResult } from '../common/image-source/DocumentForUploadResult'
+import type { LegalTextParameters } from '../components/show-content/LegalTextDialog.vue'
+import type { ForgotpasswordParameters } from '../components/forgotpassword/ForgotpasswordStartController'
+import type { ForgotpasswordFinishParameters } from '../components/forgotpassword/ForgotpasswordFinishController'
+import type { RegisterFinishPasswordParameters } from '../components/register/RegisterFinishPassword.vue'
+import type { RegisterFinishProfileParameters } from '../components/register/RegisterFinishProfileController'
+import type { RegisterParameters } from '../components/register/RegisterstartController'
+import type { RequestCodeParameters } from '../components/register/RequestCode.vue'
 import { fromBottom, fromRight, registerDialogs } from '../common/modal/ZvModalService'
 import type { MultiSelectOption, MultiSelectParameters } from '../common/multiselect/MultiSelectOption'
 
@@ -15,7 +24,39 @@ const rows = {
   showChooseCustomTimeRange: fromRight<Partial<CustomTimeRange>, CustomTimeRange>(
     () => import('../common/custom-time-range/ChooseCustomTimeRange.vue'),
   ),
+  showBrowserUploadDialog: fromBottom<BrowserUploadParameters, DocumentForUploadResult>(
+    () => import('../common/image-source/BrowserUpload.vue'),
+  ),
   showImageCrop: fromBottom<ImageCropParameters, string>(() => import('../common/image-crop/ImageCrop.vue')),
+
+  showSwitchDialog: fromBottom(() => import('../components/switch/SwitchDialog.vue'), { narrow: 'always' }),
+  showSignin: fromBottom<object, 'cancel'>(() => import('../components/signin/Signin.vue'), {
+    narrow: 'always',
+    dontCloseOnAutomaticSignOut: true,
+  }),
+  showRequestCode: fromBottom<RequestCodeParameters, 'cancel'>(() => import('../components/register/RequestCode.vue'), {
+    narrow: 'always',
+  }),
+  showRegister: fromBottom<RegisterParameters, 'cancel'>(() => import('../components/register/RegisterStart.vue'), {
+    narrow: 'always',
+  }),
+  showRegisterFinishProfile: fromBottom<RegisterFinishProfileParameters>(
+    () => import('../components/register/RegisterFinishProfile.vue'),
+  ),
+  showRegisterFinishPassword: fromBottom<RegisterFinishPasswordParameters>(
+    () => import('../components/register/RegisterFinishPassword.vue'),
+    { narrow: 'always' },
+  ),
+  showForgotpassword: fromBottom<ForgotpasswordParameters, 'cancel'>(
+    () => import('../components/forgotpassword/ForgotpasswordStart.vue'),
+    { narrow: 'always' },
+  ),
+  showForgotpasswordFinish: fromBottom<ForgotpasswordFinishParameters>(
+    () => import('../components/forgotpassword/ForgotpasswordFinish.vue'),
+    { narrow: 'always' },
+  ),
+  showWalkthrough: fromRight(() => import('../components/walkthrough/Walkthrough.vue')),
+  showLegalText: fromRight<LegalTextParameters>(() => import('../components/show-content/LegalTextDialog.vue')),
 }
 
 type Rows = typeof rows

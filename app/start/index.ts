@@ -2,8 +2,16 @@ import { createApp } from 'vue'
 import { Dark, Quasar } from 'quasar'
 import icons from 'quasar/icon-set/svg-mdi-v7.js'
 import App from '../App.vue'
+import { ImageInMemoryCacheService } from '../common/image/ImageInMemoryCacheService'
+import { ModalPresenterService } from '../common/modal/ModalPresenterService'
 import { NotificationFactory } from '../common/modal/NotificationFactory'
+import { ActiveDirectoryService } from '../common/navigation/ActiveDirectoryService'
+import { InAppNotificationService } from '../common/notices/InAppNotificationService'
+import { startClickGuard } from '../common/directives/clickGuard'
+import { startSoftKeyboard } from '../common/directives/softKeyboard'
 import { TenantConfigurationService } from '../common/tenant/TenantConfigurationService'
+import { UserCacheService } from '../common/user/UserCacheService'
+import { GroupCacheService } from '../components/group/data/GroupCacheService'
 import { forwardLifecycle, nativeStore } from '../device/shell'
 import { startRoutes } from '../routes'
 import { BASE_CONFIG, Config, ENV, zvHelper } from '../shell/config'
@@ -19,6 +27,7 @@ import { ZvUpdateService } from '../shell/update/ZvUpdateService'
 import { upperLayers } from '../shell/upperLayers'
 import { clearViewCache } from '../shell/viewCache'
 import { completeStart } from './completion'
+import { startDialogs } from './dialogs'
 import { setPageClasses } from './pageClasses'
 import { detectPlatform } from './platformDetection'
 import { startTenantRecord } from './tenantRecord'
@@ -36,6 +45,13 @@ export async function start() {
   ZvUpdateService.start()
   UserService.start()
   TenantConfigurationService.start()
+  ActiveDirectoryService.start()
+  UserCacheService.start()
+  GroupCacheService.start()
+  ImageInMemoryCacheService.start()
+  ModalPresenterService.start()
+  InAppNotificationService.start()
+  startDialogs()
   startRoutes()
 
   await startTenantRecord()
@@ -44,6 +60,8 @@ export async function start() {
   void forwardLifecycle()
   void readInstalledVersion()
   setPageClasses()
+  startSoftKeyboard()
+  startClickGuard()
   askForNotifications()
   warnAboutOldBrowser()
   completeStart()

@@ -18,7 +18,13 @@ export function setPageClasses() {
 
   ZvScreenDimensionsService.start()
   ZvScreenDimensionsService.onInitAndResize((width, height, isPhone, isTablet, isDesktop) => {
-    Config.ScreenDimensions = Object.assign(Config.ScreenDimensions ?? {}, { width, height, isPhone, isTablet, isDesktop })
+    Config.ScreenDimensions = Object.assign(Config.ScreenDimensions ?? {}, {
+      width,
+      height,
+      isPhone,
+      isTablet,
+      isDesktop,
+    })
   })
   watchScreenSize()
 

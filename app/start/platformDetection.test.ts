@@ -14,9 +14,27 @@ test.each([
     'iOS',
     'mobile',
   ],
-  ['Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537 Chrome/150.0 Mobile Safari/537', 5, 'Chrome', 'Android', 'mobile'],
-  ['Mozilla/5.0 (Linux; Android 14; SM-X710) AppleWebKit/537 Chrome/150.0 Safari/537', 5, 'Chrome', 'Android', 'tablet'],
-  ['Mozilla/5.0 (SMART-TV; Linux; Tizen 7.0) AppleWebKit/537 Version/7.0 TV Safari/537', 0, 'Safari', 'Linux', 'smarttv'],
+  [
+    'Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537 Chrome/150.0 Mobile Safari/537',
+    5,
+    'Chrome',
+    'Android',
+    'mobile',
+  ],
+  [
+    'Mozilla/5.0 (Linux; Android 14; SM-X710) AppleWebKit/537 Chrome/150.0 Safari/537',
+    5,
+    'Chrome',
+    'Android',
+    'tablet',
+  ],
+  [
+    'Mozilla/5.0 (SMART-TV; Linux; Tizen 7.0) AppleWebKit/537 Version/7.0 TV Safari/537',
+    0,
+    'Safari',
+    'Linux',
+    'smarttv',
+  ],
   ['Mozilla/5.0 (Windows NT 10.0; WOW64; Trident/7.0; rv:11.0) like Gecko', 0, 'IE', 'Windows', undefined],
 ])('reads %s', (text, touchPoints, browser, os, type) => {
   const agent = parseUserAgent(text, touchPoints)

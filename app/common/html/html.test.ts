@@ -152,7 +152,7 @@ test('a video plays in place only when the build names its host', async () => {
     '<a href="https://video.example/embed/1"',
   )
   const allowed = await page.evaluate((value) => {
-    window.BASE_CONFIG.page.contentSecurityHosts.frame.push('https://video.example')
+    window.BASE_CONFIG.page.videoHosts.push('https://video.example')
     return window.doLinkifyHtml(value)
   }, html)
   expect(allowed).toMatch(

@@ -91,7 +91,7 @@ export function sanitize(html: string): DocumentFragment {
 /** Videos play in place when the build names their host. Otherwise a link remains. */
 function tameFrame(frame: HTMLIFrameElement) {
   const url = URL.canParse(frame.src) ? new URL(frame.src) : undefined
-  if (!url || !BASE_CONFIG.page.contentSecurityHosts.frame.includes(url.origin) || url.origin === location.origin) {
+  if (!url || !BASE_CONFIG.page.videoHosts.includes(url.origin) || url.origin === location.origin) {
     const link = document.createElement('a')
     link.href = link.textContent = frame.src
     return frame.replaceWith(url ? link : '')

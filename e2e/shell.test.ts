@@ -1,0 +1,88 @@
+// @vitest-environment node
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
+import { startApp } from './support'
+
+let app: Awaited<ReturnType<typeof startApp>>
+beforeAll(async () => void (app = await startApp()))
+afterAll(() => app?.stop())
+afterEach(() => expect(app.faults).toEqual([]))
+
+test('a sign-in lasts over a reload and the loss of local storage, a sign-out as well', async () => {
+  const page = await app.open()
+  await page.waitForURL(/#\/switch/)
+  await app.signIn(page)
+  await page.reload()
+  await page.getByText('Tom Keller').first().waitFor()
+
+  await page.evaluate(() => localStorage.clear())
+  await page.goto(`${app.origin}/`)
+  await page.waitForURL(/dashboard/)
+
+  await signOut(page)
+  await page.evaluate(() => localStorage.clear())
+  await page.goto(`${app.origin}/`)
+  await page.waitForURL(/#\/switch/)
+  await page.goto(`${app.origin}/#/dashboard`)
+  await page.getByText('Please sign in first.').waitFor()
+  expect(page.url()).toMatch(/#\/switch/)
+})
+
+test('typed addresses lead where the user may go', async () => {
+  const page = await app.open()
+  await app.signIn(page)
+  await page.goto(`${app.origin}/#/app-admin/dashboard`)
+  await page.waitForURL(/#\/dashboard/)
+  await page.goto(`${app.origin}/#/no/such/place`)
+  await page.getByText('URL not found').waitFor()
+  await page.waitForURL(/#\/dashboard/)
+  await page.goto(`${app.origin}/#/my-documents?tenantKey=tellimora`)
+  await page.waitForURL(/my-documents/)
+})
+
+describe('failures of the back end', () => {
+  test.each([
+    [401, /#\/switch/, undefined],
+    [503, /#\/dashboard/, 'System Malfunction'],
+    [521, /#\/dashboard/, 'Necessary work on the system'],
+  ])('%i', async (status, url, notice) => {
+    const page = await app.open()
+    await app.signIn(page)
+    await page.waitForLoadState('networkidle')
+    await app.cause('fail', { status, times: 1, match: 'GET /service/user/v1/u4' })
+    await page.reload()
+    if (notice) await page.getByText(notice).first().waitFor()
+    await page.waitForURL(url)
+  })
+})
+
+test('an app for many organisations first asks for the own one', async () => {
+  const multi = await startApp('dist-test/multi')
+  try {
+    const page = await multi.open()
+    await page.waitForURL(/#\/start/)
+    await page.getByRole('textbox').fill('hafenwerk')
+    await page.getByRole('button', { name: 'Next' }).click()
+    await page.waitForURL(/#\/switch/)
+    expect(multi.faults).toEqual([])
+  } finally {
+    await multi.stop()
+  }
+})
+
+test('the device build runs in a browser too', async () => {
+  const device = await startApp('dist-test/device')
+  try {
+    const page = await device.open()
+    await device.signIn(page)
+    expect(await page.locator('body').getAttribute('class')).toContain('zv-platform-device')
+    expect(device.faults).toEqual([])
+  } finally {
+    await device.stop()
+  }
+})
+
+/** Whatever way the home screen offers. */
+async function signOut(page: Awaited<ReturnType<typeof app.open>>) {
+  await page.getByRole('button', { name: 'Sign Out' }).click()
+  await page.waitForURL(/#\/switch/)
+}

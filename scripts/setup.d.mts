@@ -1,0 +1,5 @@
+export function install(): void
+export function buildApp(outDir?: string, env?: Record<string, string>): void
+export function buildBackend(): void
+export function findChromium(): string | undefined
+export function provideChromium(): string
