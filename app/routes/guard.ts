@@ -1,5 +1,5 @@
 import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
-import { sayNotSignedIn } from '../common/navigation/ExternalLinkService'
+import { sayNotSignedIn } from '../common/navigation/signedOut'
 import { startState } from '../shell/config'
 import { appEvents } from '../shell/events'
 import { UserService } from '../shell/session/UserService'

@@ -1,59 +1,33 @@
 import type { LocationQuery, RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
 import { ActiveDirectoryService } from '../common/navigation/ActiveDirectoryService'
+import { DeeplinkService } from '../common/navigation/DeeplinkService'
 import { ExternalLinkService } from '../common/navigation/ExternalLinkService'
-import { NavigationService } from '../common/navigation/NavigationService'
 import { appEvents } from '../shell/events'
 import { router } from '../shell/router'
 import { UserService } from '../shell/session/UserService'
-import { ZvUpdateService } from '../shell/update/ZvUpdateService'
 import { startRule } from './startRule'
 
 type Values = Record<string, string | undefined>
 
-/** What a link into the app does. It may answer with the place to show instead of the screen that is open. */
-type Action = (values: Values) => RouteLocationRaw | void
-
-/** Links to features that are still to come. */
-const later: Action = () => ExternalLinkService.gotoUnknown()
-
-/** For what may lead to another screen: that must not meet the change to the one below. */
-function afterNavigation(work: () => unknown) {
-  const stop = router.afterEach(() => {
-    stop()
-    void work()
-  })
-}
-
-const register: Action = ({ c, code }) => afterNavigation(() => ExternalLinkService.confirmRegistration(c ?? code))
-
-const resetPassword: Action = ({ c, code }) =>
-  afterNavigation(() => ExternalLinkService.gotoStateForgotpassword(c ?? code))
-
 /** Links into the app by path. They come from mails, messages and other apps, and aren't screens themselves. */
-const links: Record<string, Action> = {
-  '/publiclink'({ channelId = '' }) {
-    if (!UserService.signedIn()) return { name: 'public.main.overview', params: { channelId } }
-    ZvUpdateService.afterStartup('app-config-handle-public-link', () => {
-      appEvents.send('close-all-modals')
-      NavigationService.navigateToChannel(channelId)
-    })
-  },
-  '/user-profile': later,
-  '/start_chat': later,
-  '/edit_location'({ mapId, entryId }) {
-    if (mapId && entryId) appEvents.send('app-config:edit-location', { mapId, entryId })
-  },
-  '/c': register,
-  '/external/register': register,
-  '/external/invitation': register,
-  '/external/target': later,
-  '/external/calendar': later,
+const links: Record<string, (values: Values) => unknown> = {
+  '/publiclink': ({ channelId, articleId }) =>
+    channelId ? ExternalLinkService.gotoPublicLink(channelId, articleId) : ExternalLinkService.gotoUnknown(),
+  '/user-profile': ({ userId }) => ExternalLinkService.gotoUserProfile(userId),
+  '/start_chat': ({ userId }) => ExternalLinkService.gotoChat(userId),
+  '/edit_location': ({ mapId, entryId }) =>
+    mapId && entryId && appEvents.send('app-config:edit-location', { mapId, entryId }),
+  '/c': ({ c, code }) => ExternalLinkService.confirmRegistration(c ?? code),
+  '/external/register': ({ code }) => ExternalLinkService.confirmRegistration(code),
+  '/external/invitation': ({ code }) => ExternalLinkService.confirmRegistration(code),
+  '/external/target': DeeplinkService.handleTarget,
+  '/external/calendar': ({ eventId }) => ExternalLinkService.gotoGroupEvent(eventId),
   '/external/calendar/organisation': ({ calendarId, entryId }) =>
     ExternalLinkService.gotoOrganisationCalendarEntry(calendarId, entryId),
-  '/external/form': later,
-  '/external/document-dispatch-inbox': () => ExternalLinkService.gotoDocumentMyDocuments(),
-  '/external/forgotpassword': resetPassword,
-  '/p': resetPassword,
+  '/external/form': ({ formId }) => ExternalLinkService.gotoForm(formId),
+  '/external/document-dispatch-inbox': ExternalLinkService.gotoDocumentMyDocuments,
+  '/external/forgotpassword': ({ code }) => ExternalLinkService.gotoStateForgotpassword(code),
+  '/p': ({ c, code }) => ExternalLinkService.gotoStateForgotpassword(c ?? code),
 }
 
 /**
@@ -64,19 +38,30 @@ export async function linkRules(
   to: RouteLocationNormalized,
   from: RouteLocationNormalized,
 ): Promise<RouteLocationRaw | undefined> {
-  const action = isCompanySignIn(to) ? takeCompanySignIn(to) : links[to.path.replace(/(.)\/$/, '$1')]
-  if (!action) return undefined
+  const values = singleValues(to.query)
+  // The organisation's own sign-in page puts its answer where the path would be.
+  const isCompanySignIn = to.path.includes('access_token=')
+  const path = to.path.replace(/(.)\/$/, '$1')
+  const open = isCompanySignIn ? () => takeCompanySignIn(to) : links[path]
+  if (!open) return undefined
   // The link itself doesn't stay in the history: "back" would carry it out again.
   const screen = from.matched.length ? { path: from.path, query: from.query, replace: true } : await startRule()
-  return action(singleValues(to.query)) ?? screen
+  if (path === '/publiclink' && values.channelId && !UserService.signedIn())
+    return { name: 'public.main.overview', params: { channelId: values.channelId }, replace: true }
+  afterNavigation(() => open(values))
+  return screen
 }
 
-/** The organisation's own sign-in page puts its answer where the path would be. */
-const isCompanySignIn = ({ path }: RouteLocationNormalized) => path.includes('access_token=')
-const takeCompanySignIn =
-  ({ fullPath }: RouteLocationNormalized) =>
-  () =>
-    afterNavigation(() => ActiveDirectoryService.handleOauth2Callback(`${location.origin}/#${fullPath}`))
+const takeCompanySignIn = ({ fullPath }: RouteLocationNormalized) =>
+  ActiveDirectoryService.handleOauth2Callback(`${location.origin}/#${fullPath}`)
+
+/** What leads to another screen must not meet the change to the one below. */
+function afterNavigation(work: () => unknown) {
+  const stop = router.afterEach(() => {
+    stop()
+    void work()
+  })
+}
 
 function singleValues(query: LocationQuery): Values {
   return Object.fromEntries(

@@ -1,33 +1,91 @@
+import { appEvents } from '../../shell/events'
 import { ServerErrorService } from '../../shell/http/ServerErrorService'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
 import { UserService } from '../../shell/session/UserService'
 import { ZvUpdateService } from '../../shell/update/ZvUpdateService'
 import { t } from '../../shell/languages/texts'
 import { NotificationFactory } from '../modal/NotificationFactory'
-import { ZvModalService } from '../modal/ZvModalService'
+import { ZvModalService, type ShowDialog } from '../modal/ZvModalService'
+import { ZvPopupService } from '../modal/ZvPopupService'
+import type { Id } from '../records'
 import { checkResetCode } from '../registration/checkResetCode'
 import { finishRegistration } from '../registration/finishRegistration'
 import { openDialog } from '../registration/openDialog'
 import { RegistrationService } from '../registration/RegistrationService'
 import { reportFailure } from '../registration/reportFailure'
+import { features } from './features'
 import { NavigationService } from './NavigationService'
+import { openForm } from './openForm'
+import { sayNotSignedIn } from './signedOut'
+import { tellFailure } from './tellFailure'
 
 /** Carries out what links from mails and messages ask for. */
 export const ExternalLinkService = {
+  gotoPublicLink,
+  gotoUserProfile,
+  gotoChat,
+  gotoGroupEvent,
   gotoOrganisationCalendarEntry,
+  gotoForm,
   gotoDocumentMyDocuments,
   confirmRegistration,
   gotoStateForgotpassword,
   gotoUnknown,
 }
 
-function gotoOrganisationCalendarEntry(calendarId?: string, entryId?: string) {
+/** For what only users can see: when the app has started, as the latest link wants it. */
+function forUsers(key: string, open: () => unknown) {
+  if (UserService.signedIn()) ZvUpdateService.afterStartup(key, open, true)
+  else sayNotSignedIn()
+}
+
+/** A post that somebody has shared; the signed-out see it in the public area. */
+function gotoPublicLink(channelId: Id, articleId?: Id) {
+  forUsers('app-config-handle-public-link', () => {
+    appEvents.send('close-all-modals')
+    if (articleId) features.showArticle(channelId, articleId)
+    NavigationService.navigateToChannel(channelId)
+  })
+}
+
+function gotoUserProfile(userId?: Id) {
+  if (!userId) return
+  forUsers('app-config-handle-user-id', () => {
+    // Added by the dialogs of users, which not every version has.
+    const { showUserProfile } = ZvModalService as { showUserProfile?: ShowDialog<{ userId: Id }> }
+    if (!showUserProfile) return NotificationFactory.comingSoon()
+    const dialog = showUserProfile({ userId, modalId: 'modal-userprofile' })
+    return openDialog(dialog, 'ExternalLinkService: Error opening a profile')
+  })
+}
+
+function gotoChat(userId?: Id) {
+  if (userId) forUsers('app-config-handle-user-id', () => NavigationService.navigateToRapidGroupWithUserId(userId))
+}
+
+function gotoGroupEvent(eventId?: Id) {
+  if (eventId) forUsers('external-link-service', () => NavigationService.navigateToGroupEventTabWithoutGroupId(eventId))
+}
+
+function gotoOrganisationCalendarEntry(calendarId?: Id, entryId?: Id) {
   if (calendarId && entryId) NavigationService.navigateToCalendar(calendarId, entryId)
 }
 
+function gotoForm(formId?: Id) {
+  forUsers('goto-form', () => formId && openForm(formId).catch(tellFormFailure))
+}
+
+function tellFormFailure(error: unknown) {
+  if (!ServerErrorService.badRequest(error)) return tellFailure(error)
+  void ZvPopupService.alert(
+    t('navigation.notification.error.title.no_access_to_this_entry'),
+    t('navigation.notification.error.body.no_access_to_this_entry'),
+  )
+  NavigationService.navigateToHome()
+}
+
 function gotoDocumentMyDocuments() {
-  if (!UserService.signedIn()) return sayNotSignedIn()
-  ZvUpdateService.afterStartup('goto-my-documents', NavigationService.navigateToMyDocuments, true)
+  forUsers('goto-my-documents', () => NavigationService.navigateToMyDocuments())
 }
 
 /** The code of an invitation or registration, from a mail or text message. */
@@ -79,12 +137,5 @@ function gotoUnknown() {
   NotificationFactory.error(
     t('appconfig.notification.body.url_not_found'),
     t('appconfig.notification.title.url_not_found'),
-  )
-}
-
-export function sayNotSignedIn() {
-  NotificationFactory.error(
-    t('navigation.notification.error.body.not_signed_in'),
-    t('navigation.notification.error.title.not_signed_in'),
   )
 }
