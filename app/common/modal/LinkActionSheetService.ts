@@ -10,7 +10,7 @@ function show(url: string, openText: string, copied: string) {
     buttons: [openText, t('common.linkaction.asbutton.copy')].map((text) => ZvActionSheetService.addButton(text)),
     buttonClicked(index) {
       const action = actions[index]
-      if (action) void action()
+      if (action) action()
       else zvRemoteLogger.error('LinkActionSheetService: button index unknown')
       return true
     },

@@ -1,7 +1,7 @@
 import { markRaw, shallowReactive, type Component } from 'vue'
 import { appEvents } from '../../shell/events'
 import { pushThemeColorPrimaryColor, removeThemeColorFromStack } from '../tenant/themeColor'
-import { dismissQuestionsOfDialogs, dismissTopLayer, watchBrowserBack } from './layers'
+import { dismissQuestionsOfDialogs, dismissTopLayer, watchBrowserBack, watchEscape } from './layers'
 
 /** Closes a dialog and hands its opener the result. */
 export type CloseModal<Result = void> = (result?: Result) => void
@@ -102,6 +102,7 @@ function closeAll(except?: CloseModal<never>, automaticSignOut = false) {
 
 function start() {
   appEvents.on('close-all-modals', (data) => closeAll(undefined, data?.automaticSignOut))
+  watchEscape()
   watchBrowserBack()
 }
 

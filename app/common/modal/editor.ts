@@ -1,5 +1,5 @@
 import { extend, is } from 'quasar'
-import { reactive, ref, type Ref } from 'vue'
+import { reactive } from 'vue'
 import { t } from '../../shell/languages/texts'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
 import type { CloseModal } from './ModalPresenterService'
@@ -19,10 +19,9 @@ interface EditorOptions<T extends object, Result> {
   closeModal: CloseModal<Result>
 }
 export interface Editor {
-  isSaving: Ref<boolean>
-  save(): Promise<void>
+  save: () => Promise<void>
   /** Closes at once when nothing has changed, else asks. */
-  cancel(): void
+  cancel: () => void
 }
 
 const copyOf = <T extends object>(record: T) => extend<T>(true, {}, record)
@@ -34,11 +33,11 @@ const copyOf = <T extends object>(record: T) => extend<T>(true, {}, record)
 export function useEditor<T extends object, Result>(options: EditorOptions<T, Result>): Editor & { copy: T } {
   const copy = reactive(copyOf(options.record)) as T
   const before = copyOf(options.record)
-  const isSaving = ref(false)
+  let isSaving = false
 
   async function save() {
-    if (isSaving.value) return
-    isSaving.value = true
+    if (isSaving) return
+    isSaving = true
     NotificationFactory.showWithSpinner(t('common.notification.save_progress'))
     const spinner = notice.value
     try {
@@ -48,17 +47,17 @@ export function useEditor<T extends object, Result>(options: EditorOptions<T, Re
       zvRemoteLogger.error(`${options.name}: Error saving`, error)
       NotificationFactory.unexpectedError()
     } finally {
-      isSaving.value = false
+      isSaving = false
       // A notice of the outcome has taken its place, or nothing has.
       if (notice.value === spinner) hideNotice()
     }
   }
 
   function cancel() {
-    if (isSaving.value) return
+    if (isSaving) return
     if (is.deepEqual(copy, before)) options.closeModal()
     else ZvActionSheetService.showConfirmCancelActionSheet(() => options.closeModal())
   }
 
-  return { copy, isSaving, save, cancel }
+  return { copy, save, cancel }
 }

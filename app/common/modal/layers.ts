@@ -1,3 +1,4 @@
+import { Platform } from 'quasar'
 import { nextTick } from 'vue'
 import { router } from '../../shell/router'
 
@@ -47,6 +48,13 @@ export function dismissTopLayer() {
   const top = layers.at(-1)
   top?.dismiss()
   return Boolean(top)
+}
+
+/** Quasar listens to Escape on desktops only, but tablets have keyboards too. */
+export function watchEscape() {
+  window.addEventListener('keyup', ({ key }) => {
+    if (key === 'Escape' && !Platform.is.desktop) dismissTopLayer()
+  })
 }
 
 /** The browser's back button leaves the top dialog before it leaves the page. Messages don't hold up a way back. */

@@ -21,11 +21,11 @@ export interface OpenPopup extends PopupContent {
   id: number
   isOpen: boolean
   isShown: boolean
-  answer(value?: unknown): void
+  answer: (value?: unknown) => void
 }
 
 /** Resolves with the answer; `close` gives one from code. */
-export type PopupPromise<Answer> = Promise<Answer> & { close(answer?: Answer): void }
+export type PopupPromise<Answer> = Promise<Answer> & { close: (answer?: Answer) => void }
 
 export const popups = shallowReactive<OpenPopup[]>([])
 let lastId = 0
