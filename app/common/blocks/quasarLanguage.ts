@@ -9,7 +9,7 @@ export const followLanguage = () =>
     ZvLanguageService.getLanguage,
     async (language) => {
       const texts = language === 'de' ? (await import('quasar/lang/de.js')).default : english
-      if (language === ZvLanguageService.getLanguage()) Lang.set(texts)
+      if (language === ZvLanguageService.getLanguage()) Lang.set(texts as Parameters<typeof Lang.set>[0])
     },
     { immediate: true },
   )

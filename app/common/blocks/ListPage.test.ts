@@ -1,0 +1,61 @@
+import { mount } from '@vue/test-utils'
+import { Quasar } from 'quasar'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import ListPage from './ListPage.vue'
+
+/** Tells the list that its end is in sight. */
+let reachEnd: () => void
+
+beforeEach(() => {
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      constructor(callback: (entries: { isIntersecting: boolean }[]) => void) {
+        reachEnd = () => callback([{ isIntersecting: true }])
+      }
+      observe() {}
+      disconnect() {}
+    },
+  )
+})
+afterEach(() => void vi.unstubAllGlobals())
+
+const make = (count: number) => Array.from({ length: count }, (_, index) => ({ id: String(index) }))
+
+function mountList(props: object) {
+  const wrapper = mount(ListPage, {
+    props: { items: [], ...props },
+    slots: { default: ({ item }: { item: object }) => (item as { id: string }).id, empty: () => 'Nothing here' },
+    global: { plugins: [Quasar] },
+  })
+  return { wrapper, rows: () => wrapper.findAll('li').length }
+}
+
+test('shows what there is to say while there are no rows', async () => {
+  const { wrapper } = mountList({ loading: true })
+  expect(wrapper.find('.zv-skeleton').exists()).toBe(true)
+  await wrapper.setProps({ loading: false })
+  expect(wrapper.text()).toBe('Nothing here')
+  await wrapper.setProps({ error: 'No connection' })
+  expect(wrapper.get('[role=alert]').text()).toContain('No connection')
+  await wrapper.get('button').trigger('click')
+  expect(wrapper.emitted('retry')).toHaveLength(1)
+})
+
+test('draws a long list bit by bit, then asks for more, but not while it loads or after an error', async () => {
+  const { wrapper, rows } = mountList({ items: make(50), hasMore: true })
+  expect(rows()).toBe(30)
+  reachEnd()
+  await wrapper.vm.$nextTick()
+  expect(rows()).toBe(50)
+  expect(wrapper.emitted('loadMore')).toBeUndefined()
+
+  reachEnd()
+  expect(wrapper.emitted('loadMore')).toHaveLength(1)
+  await wrapper.setProps({ loading: true })
+  reachEnd()
+  await wrapper.setProps({ loading: false, error: 'No connection' })
+  reachEnd()
+  expect(wrapper.emitted('loadMore')).toHaveLength(1)
+  expect(rows(), 'what is there stays').toBe(50)
+})
