@@ -1,0 +1,158 @@
+import { nextTick, reactive, ref } from 'vue'
+import { useForm } from '../../common/blocks/form'
+import { toCustomValues, valuesOf } from '../../common/custom-fields/customFields'
+import { DefaultImageService } from '../../common/image-source/DefaultImageService'
+import { DocumentActionSheetUploadService } from '../../common/image-source/DocumentActionSheetUploadService'
+import type { DocumentForUploadResult } from '../../common/image-source/DocumentForUploadResult'
+import { UploadService } from '../../common/image-source/UploadService'
+import type { CloseModal } from '../../common/modal/ModalPresenterService'
+import { NotificationFactory } from '../../common/modal/NotificationFactory'
+import { ZvActionSheetService } from '../../common/modal/ZvActionSheetService'
+import { ZvModalService } from '../../common/modal/ZvModalService'
+import { openDialog } from '../../common/registration/openDialog'
+import type { RegistrationDetails } from '../../common/registration/records'
+import { RegistrationDataService } from '../../common/registration/RegistrationDataService'
+import { reportFailure } from '../../common/registration/reportFailure'
+import { AppSystemService } from '../../common/tenant/AppSystemService'
+import { TenantConfigurationService } from '../../common/tenant/TenantConfigurationService'
+import { generateUserDisplayName } from '../../common/user/smallProfile'
+import { BASE_CONFIG, Config } from '../../shell/config'
+import { ServerErrorService } from '../../shell/http/ServerErrorService'
+import { t } from '../../shell/languages/texts'
+import { zvRemoteLogger } from '../../shell/remoteLogger'
+import { showError } from './showError'
+
+export interface RegisterFinishProfileParameters {
+  registrationDetails?: RegistrationDetails
+}
+
+const { getDefaultImageForProfile } = DefaultImageService
+
+/** Completes the profile of somebody whose code was right. */
+export function useRegisterFinishProfileController(
+  { registrationDetails }: RegisterFinishProfileParameters,
+  closeModal: CloseModal,
+) {
+  const { simpleAvatarImageEnabled, userChangeNameProtection } = TenantConfigurationService.getTenantProperties()
+  const form = useForm()
+  const userEntry = reactive({ ...registrationDetails } as RegistrationDetails)
+  const userCustomFields = reactive(valuesOf(userEntry))
+  const uniqueValueAlreadyExistsCustomFieldId = ref<number>()
+  const isLoading = ref(false)
+
+  const mayEditNames = AppSystemService.isProtectedButAllowedForCurrentUser(userChangeNameProtection)
+  /** A name that the organisation hasn't given must be open to the only person who can give it. */
+  const isNameLocked = {
+    firstname: !mayEditNames && Boolean(userEntry.firstname),
+    lastname: !mayEditNames && Boolean(userEntry.lastname),
+  }
+
+  const imageUrl = ref(getDefaultImageForProfile(simpleAvatarImageEnabled))
+  const picked = ref<DocumentForUploadResult>()
+
+  if (!registrationDetails) {
+    zvRemoteLogger.error(
+      'RegisterFinishProfileController: Error, no code from server received and no registration code entered',
+    )
+    showError('no_code_in_link_error')
+    closeModal()
+  }
+
+  async function uploadImage(event: Event) {
+    const result = Config.isMobileOrTablet
+      ? await DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionFront(false, event)
+      : await ZvModalService.showBrowserUploadDialog({
+          cropAreaType: 'square',
+          modalId: 'modal-browser-upload-dialog',
+        })
+    if (!result) return
+    picked.value = result
+    imageUrl.value = (result.uri ?? result.file)!
+  }
+
+  function shuffleAvatarImage() {
+    const before = imageUrl.value
+    picked.value = undefined
+    do imageUrl.value = getDefaultImageForProfile()
+    while (imageUrl.value === before && BASE_CONFIG.settings.numberOfAvatarImages > 1)
+  }
+
+  async function updateProfile() {
+    if (isLoading.value) return
+    isLoading.value = true
+    try {
+      if ((await form.submit()) && (await save())) await goOn()
+    } finally {
+      isLoading.value = false
+    }
+  }
+
+  async function save() {
+    uniqueValueAlreadyExistsCustomFieldId.value = undefined
+    userEntry.alias = generateUserDisplayName(userEntry.firstname, userEntry.lastname)
+    NotificationFactory.showWithSpinner(t('common.notification.save_progress'))
+    try {
+      const details = { ...userEntry, ...toCustomValues(userCustomFields) }
+      await RegistrationDataService.updateRegistration(userEntry.id, details)
+      return true
+    } catch (error) {
+      NotificationFactory.hide()
+      await refused(error)
+      return false
+    }
+  }
+
+  async function refused(error: unknown) {
+    if (!ServerErrorService.conflict(error))
+      return void reportFailure(error, 'RegisterFinishProfileController: Error updating registration')
+    const fieldId = ServerErrorService.getDetailValue(error, 'customFieldId')
+    if (!fieldId) {
+      showError('registration_already_completed_error')
+      return closeModal()
+    }
+    uniqueValueAlreadyExistsCustomFieldId.value = Number(fieldId)
+    await nextTick()
+    form.fields.get(`inputUserCustomField${fieldId}`)?.element()?.querySelector('input')?.focus()
+  }
+
+  /** A picture that can't be saved is no reason to stay outside: it can be changed later. */
+  async function goOn() {
+    const { id, username } = userEntry
+    const url = RegistrationDataService.imageUploadUrl(id)
+    await UploadService.uploadImage(url, imageUrl.value, picked.value?.fileInfo.filename).catch((error) =>
+      zvRemoteLogger.error('RegisterFinishProfileController: Upload image error', error),
+    )
+    closeModal()
+    void openDialog(
+      ZvModalService.showRegisterFinishPassword({
+        registrationId: id,
+        username,
+        modalId: 'modal-register-finish-password',
+      }),
+      'RegisterFinishProfileController, error: Close register finish password with error: ',
+    )
+  }
+
+  function cancel() {
+    if (isLoading.value) return
+    const isChanged = picked.value || [...form.fields.values()].some(({ dirty }) => dirty)
+    if (isChanged) ZvActionSheetService.showConfirmCancelActionSheet(() => closeModal())
+    else closeModal()
+  }
+
+  return {
+    form,
+    userEntry,
+    userCustomFields,
+    customFieldsConfig: AppSystemService.getUserProfileCustomFields(),
+    uniqueValueAlreadyExistsCustomFieldId,
+    isLoading,
+    isNameLocked,
+    imageUrl,
+    simpleAvatarImageEnabled,
+    uploadImage,
+    shuffleAvatarImage,
+    updateProfile,
+    cancel,
+  }
+}
