@@ -57,6 +57,7 @@ const rows = {
   ),
   showWalkthrough: fromRight(() => import('../components/walkthrough/Walkthrough.vue')),
   showLegalText: fromRight<LegalTextParameters>(() => import('../components/show-content/LegalTextDialog.vue')),
+  showMySpace: fromBottom(() => import('../components/mysettings/MySpace.vue'), { narrow: 'always' }),
 }
 
 type Rows = typeof rows

@@ -17,6 +17,7 @@ import { startRoutes } from '../routes'
 import { BASE_CONFIG, Config, ENV, zvHelper } from '../shell/config'
 import { errorReporter } from '../shell/errorReporter'
 import { startHttp } from '../shell/http/http'
+import { t } from '../shell/languages/texts'
 import { ZvLanguageService } from '../shell/languages/ZvLanguageService'
 import { router } from '../shell/router'
 import { UserService } from '../shell/session/UserService'
@@ -31,7 +32,7 @@ import { startDialogs } from './dialogs'
 import { setPageClasses } from './pageClasses'
 import { detectPlatform } from './platformDetection'
 import { startTenantRecord } from './tenantRecord'
-import { readInstalledVersion, startVersionCheck, warnAboutOldBrowser } from './versionCheck'
+import { readInstalledVersion, startVersionCheck } from './versionCheck'
 
 /** Starts the app. The order counts: each step relies on those before it. */
 export async function start() {
@@ -63,7 +64,8 @@ export async function start() {
   startSoftKeyboard()
   startClickGuard()
   askForNotifications()
-  warnAboutOldBrowser()
+  if (Config.UA.isIe)
+    InAppNotificationService.showInAppNotificationWarning(t('in-app-notification.warning.dont_use_ie'))
   completeStart()
 
   createApp(App)

@@ -1,4 +1,3 @@
-import { NotificationFactory } from '../common/modal/NotificationFactory'
 import { ZvPopupService } from '../common/modal/ZvPopupService'
 import { ZvOpenUrlService } from '../common/open-url/ZvOpenUrlService'
 import { TenantConfigurationService } from '../common/tenant/TenantConfigurationService'
@@ -99,9 +98,4 @@ export async function readInstalledVersion() {
   } catch (error) {
     zvRemoteLogger.error('AppConfig, appVersion: Error reading the installed version', error)
   }
-}
-
-/** The reason why `NotificationFactory` is at hand here: old browsers get a warning, not a broken screen. */
-export function warnAboutOldBrowser() {
-  if (Config.UA.isIe) NotificationFactory.warning(t('in-app-notification.warning.dont_use_ie'))
 }
