@@ -26,6 +26,7 @@ const rows = {
   ),
   showBrowserUploadDialog: fromBottom<BrowserUploadParameters, DocumentForUploadResult>(
     () => import('../common/image-source/BrowserUpload.vue'),
+    { narrow: 'byDefault' },
   ),
   showImageCrop: fromBottom<ImageCropParameters, string>(() => import('../common/image-crop/ImageCrop.vue')),
 
