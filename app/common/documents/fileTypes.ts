@@ -1,0 +1,112 @@
+import type { FileCategory } from './DocumentMetadata'
+
+const office = 'application/vnd.openxmlformats-officedocument'
+const openDocument = 'application/vnd.oasis.opendocument'
+
+/** Where several extensions share a type, files without a name get the first one. */
+const table: [FileCategory, Record<string, string>][] = [
+  [
+    'image',
+    {
+      jpg: 'image/jpeg',
+      jpeg: 'image/jpeg',
+      png: 'image/png',
+      gif: 'image/gif',
+      webp: 'image/webp',
+      heic: 'image/heic',
+      heif: 'image/heif',
+      bmp: 'image/bmp',
+      tif: 'image/tiff',
+      tiff: 'image/tiff',
+      svg: 'image/svg+xml',
+    },
+  ],
+  [
+    'video',
+    {
+      mp4: 'video/mp4',
+      m4v: 'video/x-m4v',
+      mov: 'video/quicktime',
+      webm: 'video/webm',
+      '3gp': 'video/3gpp',
+      avi: 'video/x-msvideo',
+      mkv: 'video/x-matroska',
+      mpg: 'video/mpeg',
+      mpeg: 'video/mpeg',
+      wmv: 'video/x-ms-wmv',
+    },
+  ],
+  [
+    'audio',
+    {
+      m4a: 'audio/mp4',
+      mp3: 'audio/mpeg',
+      aac: 'audio/aac',
+      wav: 'audio/wav',
+      ogg: 'audio/ogg',
+      opus: 'audio/opus',
+      flac: 'audio/flac',
+      weba: 'audio/webm',
+      amr: 'audio/amr',
+    },
+  ],
+  ['pdf', { pdf: 'application/pdf' }],
+  [
+    'word',
+    {
+      docx: `${office}.wordprocessingml.document`,
+      doc: 'application/msword',
+      dotx: `${office}.wordprocessingml.template`,
+      odt: `${openDocument}.text`,
+      rtf: 'application/rtf',
+    },
+  ],
+  [
+    'excel',
+    {
+      xlsx: `${office}.spreadsheetml.sheet`,
+      xls: 'application/vnd.ms-excel',
+      ods: `${openDocument}.spreadsheet`,
+      csv: 'text/csv',
+    },
+  ],
+  [
+    'powerpoint',
+    {
+      pptx: `${office}.presentationml.presentation`,
+      ppt: 'application/vnd.ms-powerpoint',
+      ppsx: `${office}.presentationml.slideshow`,
+      odp: `${openDocument}.presentation`,
+    },
+  ],
+  [
+    'archive',
+    {
+      zip: 'application/zip',
+      gz: 'application/gzip',
+      tgz: 'application/gzip',
+      tar: 'application/x-tar',
+      '7z': 'application/x-7z-compressed',
+      rar: 'application/vnd.rar',
+      bz2: 'application/x-bzip2',
+    },
+  ],
+  [
+    'doc',
+    {
+      txt: 'text/plain',
+      html: 'text/html',
+      xml: 'application/xml',
+      json: 'application/json',
+      ics: 'text/calendar',
+      vcf: 'text/vcard',
+    },
+  ],
+]
+
+/** Category and MIME type by extension. */
+export const fileTypes = new Map(
+  table.flatMap(([category, types]) =>
+    Object.entries(types).map(([extension, mimeType]) => [extension, { category, mimeType }] as const),
+  ),
+)
