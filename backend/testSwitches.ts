@@ -4,6 +4,7 @@ import { createMiddleware } from 'hono/factory'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { bodyOf, isRecord, refuse, textOf, textsOf, type Call, type CallEnv } from './call'
 import { addMoreUsers } from './demo/users'
+import { doDuties } from './duties'
 import { outboxOf } from './outbox'
 import type { Clock, Tenant } from './tenant'
 import { endTokens, issueToken, renewTokens } from './tokens'
@@ -117,6 +118,7 @@ export function createTestSwitches(server: Switchable) {
 
   routes.post('/clock', async (call) => {
     server.clock.shift += Number((await bodyOf(call)).minutes) * 60_000 || 0
+    server.tenants.forEach(doDuties)
     return call.body(null, 204)
   })
 

@@ -30,7 +30,7 @@ const documents = (): [Id, string, string, Id, string, string, Partial<StoredFil
         dueDate: isoMoment('-4 16:00'),
         reminders: [{ hours: 24 }, { hours: 4 }],
       },
-      openedBy: ['u1', 'u2', 'u3'],
+      reads: ['u1', 'u2', 'u3'].map((userId) => ({ userId })),
     },
   ],
   ['gd2', 'Checkliste Übergabe.docx', word, 'u3', '5 11:20', checklist],
@@ -38,6 +38,7 @@ const documents = (): [Id, string, string, Id, string, string, Partial<StoredFil
   ['gd4', 'Einfahrt der Barge.mp4', 'video/mp4', 'u5', '4 07:52', quayFilm],
   ['gd5', 'Interview Hafenkapitänin.m4a', 'audio/mp4', 'u2', '3 15:05', podcast],
   ['gd6', 'Sprachnachricht.m4a', 'audio/mp4', 'u3', '2 17:40', voice, { details: { voice: true } }],
+  ['gdgone', 'Alter Zeitplan.docx', word, 'u1', '4 12:00', checklist, { markedAsTrash: true }],
   ['gd7', 'Rechnung_4711.docx', word, 'u2', '2 10:15', checklist, { virusFound: true }],
 ]
 
@@ -65,7 +66,7 @@ export function addGroupFiles(tenant: Tenant) {
   for (const [galleryId, filename, mimeType, uploadBy, when, content, more] of documents()) {
     const bytes = bytesOf(content)
     const uploadAt = isoMoment(when)
-    const own = { galleryId, filename, mimeType, uploadBy, uploadAt, openedBy: [uploadBy] }
+    const own = { galleryId, filename, mimeType, uploadBy, uploadAt }
     addFile(tenant, { ...common, ...own, picture: false, read: () => bytes, ...more })
   }
 }

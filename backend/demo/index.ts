@@ -1,9 +1,12 @@
 import { randomInt } from 'node:crypto'
+import { remindOfDocuments } from '../documents'
+import { startDuties } from '../duties'
 import type { Tenant } from '../tenant'
 import { addBadges } from './badges'
 import { addGroups, addHafenwerkGroup } from './groups'
 import { addImports } from './imports'
 import { addLife } from './life'
+import { addDocuments } from './documents'
 import { addMessages } from './messages'
 import { addMoreGroups } from './moreGroups'
 import { createElsewhere, createHafenwerk, createTellimora } from './tenants'
@@ -46,6 +49,7 @@ export function createTenants(options: DemoOptions): Map<string, Tenant> {
   addUsers(tellimora)
   addGroups(tellimora)
   addMessages(tellimora)
+  addDocuments(tellimora)
   addBadges(tellimora)
   addImports(tellimora)
   addLife(tellimora)
@@ -56,7 +60,11 @@ export function createTenants(options: DemoOptions): Map<string, Tenant> {
   addHafenwerkUsers(hafenwerk)
   addHafenwerkGroup(hafenwerk)
 
-  for (const tenant of [tellimora, hafenwerk]) setPasswords(tenant, options)
+  for (const tenant of [tellimora, hafenwerk]) {
+    setPasswords(tenant, options)
+    remindOfDocuments(tenant)
+    startDuties(tenant)
+  }
   return new Map([tellimora, hafenwerk, createElsewhere()].map((tenant) => [tenant.properties.tenantKey, tenant]))
 }
 

@@ -2,6 +2,8 @@ import type { Hono } from 'hono'
 import type { CallEnv } from '../call'
 import { authenticationService } from './authentication'
 import { badgeService } from './badge'
+import { contentService } from './content'
+import { documentService } from './document'
 import { groupService } from './group'
 import { imageService } from './image'
 import { messageService } from './message'
@@ -13,6 +15,8 @@ import { userService } from './user'
 export const services: Record<string, Hono<CallEnv>> = {
   authentication: authenticationService,
   badge: badgeService,
+  content: contentService,
+  document: documentService,
   group: groupService,
   image: imageService,
   message: messageService,
