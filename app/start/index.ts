@@ -2,16 +2,11 @@ import { createApp } from 'vue'
 import { Dark, Quasar } from 'quasar'
 import icons from 'quasar/icon-set/svg-mdi-v7.js'
 import App from '../App.vue'
-import { ImageInMemoryCacheService } from '../common/image/ImageInMemoryCacheService'
-import { ModalPresenterService } from '../common/modal/ModalPresenterService'
 import { NotificationFactory } from '../common/modal/NotificationFactory'
-import { ActiveDirectoryService } from '../common/navigation/ActiveDirectoryService'
 import { InAppNotificationService } from '../common/notices/InAppNotificationService'
+import { followLanguage } from '../common/blocks/quasarLanguage'
 import { startClickGuard } from '../common/directives/clickGuard'
 import { startSoftKeyboard } from '../common/directives/softKeyboard'
-import { TenantConfigurationService } from '../common/tenant/TenantConfigurationService'
-import { UserCacheService } from '../common/user/UserCacheService'
-import { GroupCacheService } from '../components/group/data/GroupCacheService'
 import { forwardLifecycle, nativeStore } from '../device/shell'
 import { startRoutes } from '../routes'
 import { BASE_CONFIG, Config, ENV, zvHelper } from '../shell/config'
@@ -32,6 +27,7 @@ import { startDialogs } from './dialogs'
 import { setPageClasses } from './pageClasses'
 import { detectPlatform } from './platformDetection'
 import { startTenantRecord } from './tenantRecord'
+import { startServices } from './services'
 import { readInstalledVersion, startVersionCheck } from './versionCheck'
 
 /** Starts the app. The order counts: each step relies on those before it. */
@@ -45,13 +41,7 @@ export async function start() {
   ZvNonvolatileStorage.start()
   ZvUpdateService.start()
   UserService.start()
-  TenantConfigurationService.start()
-  ActiveDirectoryService.start()
-  UserCacheService.start()
-  GroupCacheService.start()
-  ImageInMemoryCacheService.start()
-  ModalPresenterService.start()
-  InAppNotificationService.start()
+  startServices()
   startDialogs()
   startRoutes()
 
@@ -72,6 +62,7 @@ export async function start() {
     .use(Quasar, { iconSet: icons, config: { capacitor: { backButton: false }, dark: Dark.isActive } })
     .use(router)
     .mount('#app')
+  followLanguage()
 }
 
 function startErrorReporting() {

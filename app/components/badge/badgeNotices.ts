@@ -35,7 +35,7 @@ function groupChanged(change: GroupBadgeChange) {
 }
 
 function listen() {
-  appEvents.on('badges:groups', (change) => groupChanged(change as GroupBadgeChange))
+  appEvents.on('badges:groups', groupChanged)
   appEvents.on('badges:new-document-dispatch-entries', () =>
     tell(t('in-app-notification.new_dispatch_document'), () => NavigationService.navigateToMyDocuments()),
   )

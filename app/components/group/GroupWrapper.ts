@@ -1,3 +1,4 @@
+import type { GroupBadgeSummary, ServerBadges } from '../badge/Badge'
 import type { Id, Iso, Ms } from '../../common/records'
 import type { Group } from './Group'
 
@@ -10,10 +11,9 @@ export interface NewestEntry {
 
 /** Written by the badge cache only. */
 export interface GroupBadgeFields {
-  badges?: { sum?: number; newGroup?: boolean }
-  badgesFromServer?: unknown
+  badges?: GroupBadgeSummary
+  badgesFromServer?: ServerBadges
   newestBadgeDate?: Iso
-  badgesManuallyCleared?: boolean
 }
 
 /** What the group's events ask of the user. */

@@ -1,3 +1,4 @@
+import type { GroupBadgeChange } from '../../badge/Badge'
 import type { Id } from '../../../common/records'
 import type { ChatMessage } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
@@ -12,7 +13,7 @@ declare module '../../../shell/events' {
     'navigate-request:home': undefined
     /** The badges can have changed. */
     'refresh-badges': undefined
-    'badges:groups': { groupWrapper: { group: { id: Id } } }
+    'badges:groups': GroupBadgeChange
     'documents:refreshed': {
       groupId: Id
       documents?: { active?: boolean; important?: boolean; currentUserRead?: boolean }[]

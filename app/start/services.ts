@@ -1,0 +1,22 @@
+import { HelpCenterService } from '../common/help/HelpCenterService'
+import { ImageInMemoryCacheService } from '../common/image/ImageInMemoryCacheService'
+import { ModalPresenterService } from '../common/modal/ModalPresenterService'
+import { ActiveDirectoryService } from '../common/navigation/ActiveDirectoryService'
+import { InAppNotificationService } from '../common/notices/InAppNotificationService'
+import { TenantConfigurationService } from '../common/tenant/TenantConfigurationService'
+import { UserCacheService } from '../common/user/UserCacheService'
+import { BadgeCacheService } from '../components/badge/BadgeCacheService'
+import { GroupCacheService } from '../components/group/data/GroupCacheService'
+
+/** Lets every service register with the update hub and its events. A service may rely on those above it. */
+export function startServices() {
+  TenantConfigurationService.start()
+  ActiveDirectoryService.start()
+  UserCacheService.start()
+  GroupCacheService.start()
+  BadgeCacheService.start()
+  ImageInMemoryCacheService.start()
+  ModalPresenterService.start()
+  InAppNotificationService.start()
+  HelpCenterService.start()
+}
