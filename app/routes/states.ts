@@ -1,4 +1,5 @@
 import type { RouteRecordRaw } from 'vue-router'
+import { enterHome } from '../components/home/enterHome'
 import { Config } from '../shell/config'
 
 type Screen = () => Promise<unknown>
@@ -71,7 +72,8 @@ const adminConsole: RouteRecordRaw = {
 /** The frame of everybody who is signed in. */
 const home: RouteRecordRaw = {
   path: '/',
-  component: () => import('../components/placeholder/PlainFrame.vue'),
+  component: () => import('../components/home/Home.vue'),
+  beforeEnter: enterHome,
   children: [
     state('home.main.dashboard', 'dashboard', () => import('../components/dashboard/Dashboard.vue')),
     state('home.main.externalcontent', 'externalcontent/:linkId'),

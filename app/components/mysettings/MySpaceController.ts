@@ -1,0 +1,42 @@
+import { computed, shallowRef } from 'vue'
+import type { CloseModal } from '../../common/modal/ModalPresenterService'
+import { NotificationFactory } from '../../common/modal/NotificationFactory'
+import { TenantConfigurationService } from '../../common/tenant/TenantConfigurationService'
+import type { UserWrapper } from '../../common/user/User'
+import { UserCacheService } from '../../common/user/UserCacheService'
+import { ZvPhoneNumberService } from '../../common/utilities/ZvPhoneNumberService'
+import { BASE_CONFIG } from '../../shell/config'
+import { t } from '../../shell/languages/texts'
+import { UserService } from '../../shell/session/UserService'
+
+export function useMySpaceController(closeModal: CloseModal) {
+  const user = shallowRef<UserWrapper>()
+  UserCacheService.getCurrentUser().then(
+    (wrapper) => (user.value = wrapper),
+    () => undefined, // has been logged; the other entries work without the user
+  )
+
+  /** Only what is known to be the user's own. */
+  const signedInAs = computed(() => {
+    if (!user.value) return undefined
+    const { user: record, smallProfile } = user.value
+    if (smallProfile.userEmailAddressIsKnown) return record.email
+    if (smallProfile.userPhoneNumberIsKnown)
+      return ZvPhoneNumberService.getFormattedPhoneNumber(record.mobilePhoneNumber)
+    return undefined
+  })
+
+  async function signOut() {
+    closeModal()
+    await UserService.signOut()
+    NotificationFactory.success(t('mysettings.notification.sign_out_success'))
+  }
+
+  return {
+    user,
+    signedInAs,
+    tenant: TenantConfigurationService.getTenantProperties(),
+    tenantKeyRequired: BASE_CONFIG.features.tenantKeyRequired,
+    signOut,
+  }
+}
