@@ -23,7 +23,9 @@ const appLinks: Record<string, string> = {
 }
 
 /** The address inside the app that a link from the device stands for; nothing when it isn't meant for a screen. */
-export function addressInApp(link: string): string | undefined {
+export function addressInApp(rawLink: string): string | undefined {
+  const link = rawLink.replaceAll('&amp;', '&') // copied out of a mail's markup
+  if (!URL.canParse(link)) return undefined
   const { hostname, pathname, search, hash } = new URL(link)
   const known = appLinks[pathname]
   if (known) return known + search
@@ -35,7 +37,7 @@ export function addressInApp(link: string): string | undefined {
 }
 
 async function openAppLink(link: string) {
-  const address = URL.canParse(link) ? addressInApp(link)?.replaceAll('&amp;', '&') : undefined
+  const address = addressInApp(link)
   if (!address) return
   const left = router.currentRoute.value
   appEvents.send('close-all-modals')

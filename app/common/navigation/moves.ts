@@ -105,5 +105,5 @@ export function toAdminState(stateName: string, params: Record<string, string> =
 export function toAdminConsole() {
   void toAdminState(ADMIN_CONSOLE)
   setActive()
-  setTimeout(features.openLeftSideMenu, MENU_OPENS)
+  setTimeout(() => features.openLeftSideMenu(), MENU_OPENS)
 }

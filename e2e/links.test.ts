@@ -1,0 +1,89 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
+import { startApp } from './support'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let home: Page
+beforeAll(async () => {
+  app = await startApp()
+  home = await app.open()
+  await app.signIn(home)
+})
+afterAll(() => app?.stop())
+afterEach(() => expect(app.faults).toEqual([]))
+
+/** Opens a link as mail programs do. */
+async function openInNewTab(link: string) {
+  const page = await home.context().newPage()
+  await page.goto(`${app.origin}/#${link}`)
+  return page
+}
+
+describe('links in a fresh tab', () => {
+  test.each([
+    ['/external/target?groupId=g1', /group\/messages\?.*groupId=g1/],
+    ['/external/target?groupId=g1&eventId=e1', /group\/events\?.*groupId=g1/],
+    ['/external/target?groupId=g1&eventId=e1&reloadEvent=true', /group\/events\?.*groupId=g1/],
+    ['/external/target?groupId=g8&code=GRP777&userId=u15&invitationAccept=true', /group\/messages\?.*groupId=g8/],
+    ['/start_chat?userId=u1', /group\/messages\?.*groupId=r1/],
+    ['/start_chat?userId=u20', /group\/messages\?.*groupId=\w+/],
+    ['/publiclink?channelId=c1&articleId=c1a1', /content\/c1/],
+    ['/external/calendar/organisation?calendarId=k1&entryId=x', /calendar\/k1\?.*entryId=x/],
+    ['/external/calendar?eventId=e1', /my-events/],
+    ['/external/form?formId=f1', /instance\/f1\/list/],
+    ['/external/document-dispatch-inbox', /my-documents/],
+    ['/group/members?groupId=g1', /group\/members/],
+  ])('%s', async (link, address) => {
+    const page = await openInNewTab(link)
+    await page.waitForURL(address)
+    await page.close()
+  })
+
+  test.each([
+    ['/external/nonsense', 'URL not found'],
+    ['/external/invitation/smscode?code=ABC123', 'URL not found'],
+    ['/external/register?code=USED99', 'Registration already completed!'],
+    ['/external/target?groupId=g8&code=WRONG1&userId=u15&invitationAccept=true', 'Could not add you to group.'],
+  ])('%s says why it leads home', async (link, notice) => {
+    const page = await openInNewTab(link)
+    await page.getByText(notice).first().waitFor()
+    await page.waitForURL(/#\/dashboard/)
+    await page.close()
+  })
+})
+
+test.each([
+  ['/external/target?groupId=g1', 'Please sign in first.'],
+  ['/external/target?groupId=g8&code=GRP777&userId=u15&invitationAccept=true', 'Please sign in first, then open'],
+  ['/external/form?formId=f1', 'Please sign in first.'],
+  ['/start_chat?userId=u1', 'Please sign in first.'],
+  ['/external/nonsense', 'URL not found'],
+])('%s before the sign-in', async (link, notice) => {
+  const page = await app.open(`#${link}`)
+  await page.getByText(notice).first().waitFor()
+  await page.waitForURL(/#\/switch/)
+  await page.context().close()
+})
+
+test("the browser's back button walks the app's own history, also after a reload", async () => {
+  const page = await app.open()
+  await app.signIn(page)
+  /** The browser is on its way while it shows an entry of its own. */
+  const arriveAt = (address: string) =>
+    page.waitForFunction((part) => history.state?.ownHistory && location.hash.includes(part), address)
+  async function follow(link: string, address: string) {
+    await page.evaluate((hash) => void (location.hash = hash), link)
+    await arriveAt(address)
+  }
+  await follow('/external/target?groupId=g1', 'groupId=g1')
+  await follow('/external/document-dispatch-inbox', 'my-documents')
+  await follow('/external/target?groupId=g3', 'groupId=g3')
+  await page.reload()
+  await page.locator('#home-button').waitFor()
+  for (const address of ['my-documents', 'groupId=g1', 'dashboard']) {
+    await page.goBack()
+    await arriveAt(address)
+  }
+  await page.context().close()
+})
