@@ -8,6 +8,7 @@ import { followLanguage } from '../common/blocks/quasarLanguage'
 import { startClickGuard } from '../common/directives/clickGuard'
 import { startSoftKeyboard } from '../common/directives/softKeyboard'
 import { forwardLifecycle, nativeStore } from '../device/shell'
+import { DeeplinkService } from '../common/navigation/DeeplinkService'
 import { startRoutes } from '../routes'
 import { BASE_CONFIG, Config, ENV, zvHelper } from '../shell/config'
 import { errorReporter } from '../shell/errorReporter'
@@ -56,6 +57,7 @@ export async function start() {
   askForNotifications()
   if (Config.UA.isIe)
     InAppNotificationService.showInAppNotificationWarning(t('in-app-notification.warning.dont_use_ie'))
+  void DeeplinkService.init()
   completeStart()
 
   createApp(App)

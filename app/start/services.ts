@@ -2,10 +2,12 @@ import { HelpCenterService } from '../common/help/HelpCenterService'
 import { ImageInMemoryCacheService } from '../common/image/ImageInMemoryCacheService'
 import { ModalPresenterService } from '../common/modal/ModalPresenterService'
 import { ActiveDirectoryService } from '../common/navigation/ActiveDirectoryService'
+import { NavigationService } from '../common/navigation/NavigationService'
 import { InAppNotificationService } from '../common/notices/InAppNotificationService'
 import { TenantConfigurationService } from '../common/tenant/TenantConfigurationService'
 import { UserCacheService } from '../common/user/UserCacheService'
 import { BadgeCacheService } from '../components/badge/BadgeCacheService'
+import { GroupNavigationService } from '../components/group/GroupNavigationService'
 import { GroupCacheService } from '../components/group/data/GroupCacheService'
 
 /** Lets every service register with the update hub and its events. A service may rely on those above it. */
@@ -19,4 +21,6 @@ export function startServices() {
   ModalPresenterService.start()
   InAppNotificationService.start()
   HelpCenterService.start()
+  NavigationService.start()
+  GroupNavigationService.start()
 }
