@@ -12,6 +12,7 @@ export async function startApp(folder = process.env.APP_FOLDER ?? 'dist') {
 
   async function open(path = '', options: Parameters<Browser['newContext']>[0] = {}) {
     const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, locale: 'en', ...options })
+    context.setDefaultTimeout(8000) // before the test's own time is over: the report names the step
     const page = await context.newPage()
     page.on('pageerror', (error) => faults.push(String(error.stack)))
     await page.goto(`${server.origin}/${path}`)
@@ -29,10 +30,30 @@ export async function startApp(folder = process.env.APP_FOLDER ?? 'dist') {
     await page.waitForURL(/dashboard/)
   }
 
+  const openMySpace = async (page: Page) => {
+    await page.getByRole('button', { name: 'My Space' }).click()
+    return page.getByRole('dialog')
+  }
+
+  /** Waits for the name of whoever is signed in. */
+  async function seeUser(page: Page, name: string) {
+    const mySpace = await openMySpace(page)
+    await mySpace.getByRole('heading', { name }).waitFor()
+    await mySpace.getByRole('button', { name: 'Close' }).click()
+    await mySpace.waitFor({ state: 'detached' })
+  }
+
+  async function signOut(page: Page) {
+    await (await openMySpace(page)).getByText('Sign Out').click()
+    await page.waitForURL(/#\/(switch|start)/)
+  }
+
   return {
     ...server,
     open,
     signIn,
+    seeUser,
+    signOut,
     /** What went wrong inside the pages without anybody noticing. */
     faults,
     /** Causes a failure or a delay, as the back end's test switches offer it. */

@@ -28,6 +28,6 @@ export function reportFailure(error: unknown, source: string): string | undefine
 
 function causeOf(status: number | undefined) {
   if (status === 503) return 'status_503'
-  if (status !== 0 && status !== -1) return undefined
-  return ZvUpdateService.isOnline() ? 'service_offline' : 'offline'
+  if (!ZvUpdateService.isOnline()) return 'offline' // parts of the app don't load then either
+  return status === 0 || status === -1 ? 'service_offline' : undefined
 }

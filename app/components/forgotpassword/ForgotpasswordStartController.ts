@@ -5,6 +5,7 @@ import { ZvModalService } from '../../common/modal/ZvModalService'
 import { checkResetCode } from '../../common/registration/checkResetCode'
 import { openDialog } from '../../common/registration/openDialog'
 import { reportFailure } from '../../common/registration/reportFailure'
+import { submitAddress } from '../../common/registration/submitAddress'
 import { UserDataService } from '../../common/user/UserDataService'
 import { ZvPhoneNumberService } from '../../common/utilities/ZvPhoneNumberService'
 import { ServerErrorService } from '../../shell/http/ServerErrorService'
@@ -42,13 +43,15 @@ export function useForgotpasswordStartController(
     }
   }
 
-  const sendPasswordResetLink = () => busy(async () => void ((await form.submit()) && (await request())))
+  const sendPasswordResetLink = () => busy(request)
 
   /** Says that a message was sent only when the server has said so. */
   async function request(inAppPassword?: true) {
     message.value = undefined
-    const identifier = useremailOrPhoneNumber.value
     try {
+      // An immediate request has no form.
+      if (!inAppPassword && !(await submitAddress(form, useremailOrPhoneNumber))) return
+      const identifier = useremailOrPhoneNumber.value
       const phone = await ZvPhoneNumberService.getFormattedPhoneNumberE164(identifier)
       forgotPasswordWithPhoneNumberRequested.value = Boolean(phone)
       await UserDataService.requestNewPassword(phone ? undefined : identifier, phone, inAppPassword)

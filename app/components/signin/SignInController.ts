@@ -7,6 +7,7 @@ import { NavigationService } from '../../common/navigation/NavigationService'
 import { openDialog } from '../../common/registration/openDialog'
 import { RegistrationService } from '../../common/registration/RegistrationService'
 import { reportFailure } from '../../common/registration/reportFailure'
+import { submitAddress } from '../../common/registration/submitAddress'
 import { ZvPhoneNumberService } from '../../common/utilities/ZvPhoneNumberService'
 import type { FailedResponse } from '../../shell/http/FailedResponse'
 import { ServerErrorService } from '../../shell/http/ServerErrorService'
@@ -38,7 +39,7 @@ export function useSignInController(closeModal: CloseModal<'cancel'>) {
     isLoading.value = true
     message.value = undefined
     try {
-      if (await form.submit()) await send()
+      if (await submitAddress(form, useremailOrPhoneNumber)) await send()
     } catch (error) {
       message.value = explain(error)
     } finally {

@@ -5,6 +5,7 @@ import { openDialog } from '../../common/registration/openDialog'
 import { RegistrationService } from '../../common/registration/RegistrationService'
 import { useTenant } from '../../common/tenant/tenantRecord'
 import { BASE_CONFIG } from '../../shell/config'
+import { rootEvents } from '../../shell/events'
 import { t } from '../../shell/languages/texts'
 import { ZvLanguageService } from '../../shell/languages/ZvLanguageService'
 import { router } from '../../shell/router'
@@ -15,10 +16,9 @@ type Label = 'defaultLoginLabel' | 'outboundLoginLabel'
 export function useSwitchController(closeModal?: CloseModal) {
   const tenant = useTenant()
   const prefersOwnAccount = ref(false)
-  watch(
-    () => tenant.value.tenantKey,
-    () => (prefersOwnAccount.value = false),
-  )
+  const forgetChoice = () => void (prefersOwnAccount.value = false)
+  watch(() => tenant.value.tenantKey, forgetChoice)
+  rootEvents.use('user:signin', forgetChoice) // the next person here chooses anew
 
   if (!BASE_CONFIG.settings.serverTenantKey) {
     closeModal?.()

@@ -1,0 +1,188 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
+import { PASSWORD, startApp } from './support'
+
+type App = Awaited<ReturnType<typeof startApp>>
+let app: App
+let multi: App
+beforeAll(async () => {
+  app = await startApp()
+  multi = await startApp(process.env.MULTI_FOLDER ?? 'dist-test/multi')
+})
+afterAll(async () => {
+  await app?.stop()
+  await multi?.stop()
+})
+afterEach(() => {
+  const faults = [...app.faults, ...multi.faults]
+  if (faults.length) throw new Error(faults.join('\n'))
+})
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const address = (page: Page) => page.getByLabel('Email or phone number')
+const password = (page: Page) => page.getByLabel('Password', { exact: true })
+
+async function openSignIn(options?: Parameters<App['open']>[1]) {
+  const page = await app.open('', options)
+  await press(page, 'Use your own password')
+  await press(page, 'Log in')
+  return page
+}
+
+test.each([
+  ['TOM@demo.example', 'en'],
+  ['+49 171 3920001', 'en-US'],
+  ['+49 (0)171/39 200 01', 'en-US'],
+  ['0049 171 3920001', 'en-GB'],
+  ['(0171) 392-0001', 'de-DE'],
+])('%s signs in with the keyboard alone', async (name, locale) => {
+  const page = await app.open('', { locale })
+  const focused = () =>
+    page.evaluate(() => document.activeElement?.getAttribute('name') ?? document.activeElement?.tagName)
+  await page.getByRole('button').first().waitFor()
+  for (const key of ['Tab', 'Tab', 'Enter']) await page.keyboard.press(key) // to the own password
+  await expect.poll(focused).toBe('BUTTON')
+  await page.keyboard.press('Enter')
+  await expect.poll(focused).toBe('username')
+  await page.keyboard.type(name)
+  await page.keyboard.press('Tab')
+  await page.keyboard.type(PASSWORD)
+  await page.keyboard.press('Enter')
+  await page.waitForURL(/dashboard/)
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+})
+
+test('each failure has its own message beside the input, and goes when the input changes', async () => {
+  const page = await openSignIn()
+  const shown = () => page.locator('.q-field__messages').allInnerTexts()
+  const attempt = async (name: string, secret: string, message: string) => {
+    await address(page).fill(name)
+    await password(page).fill(secret)
+    await password(page).press('Enter')
+    await expect.poll(shown).toContainEqual(expect.stringContaining(message))
+    await password(page).fill('')
+  }
+  await attempt('+49 30 901820', PASSWORD, 'phone number you entered is invalid')
+  await attempt('tom@demo.example', 'short', 'at least 8 characters')
+  await attempt('tom@demo.example', 'wrong-password', 'password were wrongly entered')
+  await attempt('lars@demo.example', PASSWORD, 'locked your account for 15 minutes')
+  await page.context().setOffline(true)
+  await attempt('tom@demo.example', PASSWORD, 'Offline!')
+  await page.getByText('There is no internet connection.').waitFor()
+  await page.context().setOffline(false)
+  await page.getByRole('alertdialog').getByRole('button').click()
+
+  await password(page).fill(PASSWORD)
+  await password(page).press('Enter')
+  await page.waitForURL(/dashboard/)
+})
+
+describe('a forgotten password', () => {
+  test('a refused request never says that a message was sent', async () => {
+    const page = await openSignIn()
+    await address(page).fill('nobody@demo.example')
+    await press(page, 'Forgot Password?')
+    const dialog = page.getByRole('dialog', { name: 'New Password' })
+    expect(await dialog.getByLabel('Email or phone number').inputValue()).toBe('nobody@demo.example')
+    await press(page, 'Get me a new Password')
+    await page.getByText('you have not registered with this email address').waitFor()
+    expect(await page.getByText('Check your email').count()).toBe(0)
+  })
+
+  test('the code of the message leads to a new password and into the app', async () => {
+    const page = await openSignIn()
+    await address(page).fill('jonas@demo.example')
+    await press(page, 'Forgot Password?')
+    await press(page, 'Get me a new Password')
+    await page.getByText('We sent an email to you at jonas@demo.example').waitFor()
+    const code = page.getByRole('textbox', { name: 'Code' })
+    await code.fill('XXXXXX')
+    await press(page, 'Next')
+    await page.getByText('Wrong code!').waitFor()
+    await page.getByRole('alertdialog').getByRole('button').click()
+
+    const outbox = (await (await fetch(`${app.origin}/test/outbox`)).json()) as { to: string; code: string }[]
+    await code.fill(outbox.find(({ to }) => to === 'jonas@demo.example')!.code)
+    await code.press('Enter')
+    const newPassword = page.getByLabel('Choose your new Password')
+    for (const [secret, message] of [
+      ['password1', 'Everyone could guess'],
+      ['onlyletters', 'This password is too weak'],
+    ]) {
+      await newPassword.fill(secret!)
+      await newPassword.press('Enter')
+      await page.getByText(message!).waitFor()
+    }
+    await newPassword.fill('Brand-new-1')
+    await newPassword.press('Enter')
+    await page.waitForURL(/dashboard/)
+    await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+  })
+
+  test('the link of the message ends the session of whoever is signed in, and works once', async () => {
+    const page = await app.open()
+    await app.signIn(page, 'lea@demo.example')
+    await page.goto(`${app.origin}/#/external/forgotpassword?code=RESET1`)
+    await page.getByLabel('Choose your new Password').fill('Brand-new-1')
+    await press(page, 'Save password and let me in')
+    await app.seeUser(page, 'Keller, Tom')
+    await page.goBack()
+    await page.waitForURL(/dashboard/)
+    await expect.poll(() => page.getByLabel('Choose your new Password').count()).toBe(0)
+  })
+})
+
+test('a company account: once in, and after the sign-out neither "back" nor the old address nor a reload lead in again', async () => {
+  const page = await app.open()
+  await press(page, 'Use your company account')
+  const link = page.getByRole('link', { name: /Iris Fontaine/ })
+  const answer = (await link.getAttribute('href'))!
+  await link.click()
+  await app.seeUser(page, 'Fontaine, Iris')
+  expect(page.url()).not.toContain('access_token')
+
+  await app.signOut(page)
+  for (const way of ['back', 'address', 'reload']) {
+    if (way === 'back') await page.goBack()
+    else if (way === 'address') await page.goto(answer)
+    else await page.reload()
+    await page.getByRole('button', { name: 'Use your company account' }).waitFor()
+    expect(await page.evaluate(() => document.body.classList.contains('not-signed-in'))).toBe(true)
+    expect(page.url()).not.toContain('access_token')
+  }
+})
+
+test('a visitor finds the own organisation; its legal documents come before the registration', async () => {
+  const page = await multi.open()
+  const name = page.getByLabel("What's your Company-ID?")
+  await name.fill('hafenwrek')
+  await name.press('Enter')
+  await page.getByText("You've entered a wrong Company-ID.").waitFor()
+  await name.fill('hafenwerk')
+  await name.press('Enter')
+  await page.getByRole('heading', { name: 'Hafenwerk' }).waitFor()
+
+  await press(page, 'Accept invitation')
+  const question = page.getByRole('alertdialog')
+  await question.getByRole('link', { name: 'terms of use' }).click()
+  await page.getByText('Bitte behandeln Sie alles Interne vertraulich.').waitFor()
+  await page.goBack()
+  await page.getByText('Bitte behandeln Sie alles Interne vertraulich.').waitFor({ state: 'detached' })
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await question.waitFor({ state: 'detached' })
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+
+  await page.getByRole('link', { name: 'privacy' }).click()
+  await page.getByText('You can change your data').waitFor()
+  expect(page.url()).toContain('tenantKey=hafenwerk')
+  await press(page, 'Back')
+  await press(page, 'Choose a different company')
+  await name.fill('elsewhere')
+  await press(page, 'Next')
+  await press(page, 'Log in')
+  await address(page).fill('tom@demo.example')
+  await password(page).fill(PASSWORD)
+  await password(page).press('Enter')
+  await page.getByText("Tenant doesn't exist in this environment").waitFor()
+})
