@@ -1,0 +1,161 @@
+import type { GroupReference } from '../../../../common/cache/caches'
+import { CacheService } from '../../../../common/cache/CacheService'
+import type { Id } from '../../../../common/records'
+import { appEvents, type PushMessage } from '../../../../shell/events'
+import { UserService } from '../../../../shell/session/UserService'
+import { ZvUpdateService } from '../../../../shell/update/ZvUpdateService'
+import { BadgeCacheService } from '../../../badge/BadgeCacheService'
+import { GroupCacheService } from '../../data/GroupCacheService'
+import type { ChangedGroup, GroupWrapper } from '../../GroupWrapper'
+import { deleteMessage } from './messageDeletion'
+import { messageDisplay } from './messageDisplay'
+import './messageEvents'
+import { messageLinks, type MessageGallery, type MessageUploads } from './messageLinks'
+import { messageLoading } from './messageLoading'
+import { messageMarker } from './messageMarker'
+import { messageReceipt } from './messageReceipt'
+import { hasDuplicates, newestPage } from './messageRules'
+import { messageSearch } from './messageSearch'
+import { messageSending } from './messageSending'
+import { messageStore } from './messageStore'
+import { MessagesWebsocketService } from './MessagesWebsocketService'
+import { ownMessages } from './ownMessages'
+import { unsentMessages } from './unsentMessages'
+
+const { markFirstNewMessage } = messageMarker
+
+/** Makes a group's chat the open one. */
+function loadAndInitMessages(groupWrapper?: GroupWrapper) {
+  const left = messageStore.active()
+  if (left && left.group.id !== groupWrapper?.group.id) leave(left)
+  messageStore.setActive(groupWrapper)
+  if (!groupWrapper) return
+  const { id } = groupWrapper.group
+  if (showStored(groupWrapper)) messageMarker.unmarkSeen(groupWrapper)
+  else void messageLoading.loadInitially(id).then(() => messageMarker.unmarkSeen(groupWrapper))
+
+  void ZvUpdateService.callWithDelayAndLowPrioGroupSpecific('messages_load_missed_new_messages', id, 0, () =>
+    messageLoading.catchUp(id, true),
+  )
+  MessagesWebsocketService.receive(messageReceipt.receive)
+  MessagesWebsocketService.connectToGroup(id, () => messageLoading.connected(id))
+}
+
+function leave(groupWrapper: GroupWrapper) {
+  if (groupWrapper.badges?.messageSum === 0) messageMarker.set(groupWrapper.group.id)
+  else markFirstNewMessage(groupWrapper)
+  if (messageMarker.isViewActive()) BadgeCacheService.resetBadgeMessageNew(groupWrapper, true)
+}
+
+/** Shows what is held of the group; false when there is nothing, or nothing sound. */
+function showStored(groupWrapper: GroupWrapper) {
+  const { id } = groupWrapper.group
+  const entry = messageStore.entry(id)
+  const held = messageStore.listOf(id)
+  if (!entry || hasDuplicates(held)) {
+    messageStore.createEntry(id)
+    return false
+  }
+  const list = newestPage(held, messageLoading.pageSize())
+  if (list.length < held.length) entry.moreOldMessagesAvailable = true
+  messageStore.setList(id, list)
+  for (const message of list) messageDisplay.initMessage(id, message)
+  if (!messageLoading.isLoading(id)) messageStore.setStatus(id, 'messages_loaded')
+  markFirstNewMessage(groupWrapper)
+  return true
+}
+
+function clearAndInit(groupId: Id) {
+  messageStore.createEntry(groupId)
+  return messageLoading.loadInitially(groupId)
+}
+
+/** Unsent messages of a signed-in user stay: they are nowhere else. */
+function clearCacheForAllGroups() {
+  ownMessages.forgetFiles()
+  if (!UserService.signedIn()) unsentMessages.clear()
+  messageStore.clear()
+}
+
+function userChanged() {
+  clearCacheForAllGroups()
+  if (!UserService.signedIn()) messageStore.setActive()
+  MessagesWebsocketService.close()
+}
+
+/** The open group hears of new messages over the socket. */
+async function pushed({ messageId, groupId, groupWrapperPromise }: PushMessage) {
+  if (!messageId || typeof groupId !== 'string' || groupId === messageStore.activeId()) return
+  await groupWrapperPromise
+  if (messageStore.entry(groupId)) return messageLoading.catchUp(groupId)
+  messageStore.createEntry(groupId)
+  await messageLoading.loadInitially(groupId)
+}
+
+function recomputeMarker() {
+  const groupWrapper = messageStore.active()
+  if (groupWrapper) markFirstNewMessage(groupWrapper, true)
+}
+
+/** Brings back the messages of the last run. Needs the storage, the session and the groups. */
+function start() {
+  const restored = messageStore.restore()
+  ZvUpdateService.onStartup('messages', () => {
+    messageLoading.setScreenHeight()
+    const { activeGroupWrapper } = GroupCacheService.getGroupsMetaData()
+    if (restored) messageStore.setActive(activeGroupWrapper)
+    else loadAndInitMessages(activeGroupWrapper)
+  })
+  ZvUpdateService.onSignInAndSignOut('messages', userChanged, userChanged)
+  ZvUpdateService.onPushNotification('messages', pushed)
+  ZvUpdateService.onChangeGroup('messages', (data) => loadAndInitMessages((data as ChangedGroup).newActiveGroupWrapper))
+  ZvUpdateService.onResumeOrOnline('messages', recomputeMarker)
+  appEvents.on('badges:groups', ({ groupWrapper, triggeredByReset }) => {
+    const changed = GroupCacheService.getGroupWrapper(groupWrapper.group.id)
+    // What a reset has changed needs no other reset.
+    if (changed && messageMarker.isViewActive() && !triggeredByReset) markFirstNewMessage(changed, false, true)
+  })
+  appEvents.on('group:clearcache', ({ groupId }) => {
+    const activeId = messageStore.activeId()
+    if (activeId && groupId !== activeId) messageStore.forget(groupId)
+  })
+  appEvents.on('update:document-deleted', messageDisplay.documentDeleted)
+  appEvents.on('update:document-updated', messageDisplay.documentUpdated)
+  MessagesWebsocketService.start()
+  CacheService.register('MessagesCacheService', MessagesCacheService)
+}
+
+/** The messages of all groups that the user has opened: loads, receives, sends and deletes them. */
+export const MessagesCacheService = {
+  start,
+
+  /** Live; screens show the list of the open group's entry. */
+  getCachedMessagesMap: messageStore.map,
+  /** Of the open group. */
+  getMessagesLoadingStatus: () => messageStore.status(messageStore.activeId() ?? ''),
+  areMoreOldMessagesAvailable: () =>
+    messageStore.entry(messageStore.activeId() ?? '')?.moreOldMessagesAvailable ?? false,
+
+  loadAndInitMessages,
+  clearAndInit,
+  loadMissedNewMessagesForActiveGroup: (showRefreshing = false) =>
+    messageLoading.catchUp(messageStore.activeId(), showRefreshing),
+  loadMoreMessages: messageLoading.loadMore,
+
+  /** The chat screen is in front, or not any more. */
+  setMessageViewActive: () => messageMarker.setViewActive(true),
+  setMessageViewInactive: () => messageMarker.setViewActive(false),
+  markFirstNewMessage,
+
+  initMessage: messageDisplay.initMessage,
+  ...messageSending,
+  deleteMessage,
+  ...messageSearch,
+
+  clearCacheForAllGroups,
+  clearCacheForGroup: ({ group }: GroupReference) => messageStore.forget(group.id),
+  closeGroupConnection: () => MessagesWebsocketService.close(),
+
+  connectUploads: (uploads: MessageUploads) => void (messageLinks.uploads = uploads),
+  connectGallery: (gallery: MessageGallery) => void (messageLinks.gallery = gallery),
+}
