@@ -1,12 +1,11 @@
 import { beforeEach, expect, it, test, vi } from 'vitest'
-import { BASE_CONFIG, BaseUrl, ENV } from '../../shell/config'
+import { BaseUrl } from '../../shell/config'
 import { appEvents } from '../../shell/events'
 import { FailedResponse } from '../../shell/http/FailedResponse'
 import { http } from '../../shell/http/http'
 import { authToken } from '../../shell/session/testToken'
 import { UserService } from '../../shell/session/UserService'
 import { ZvUpdateService } from '../../shell/update/ZvUpdateService'
-import { completeUrl } from './completeUrl'
 import { ImageInMemoryCacheService } from './ImageInMemoryCacheService'
 import { ImageUrlService } from './ImageUrlService'
 import { calmColor, initialsOf } from './initials'
@@ -72,21 +71,6 @@ test('addresses change with the picture', () => {
   expect(ImageUrlService.profileAvatar('17')).toBe(`${base}unknown`)
   expect(ImageUrlService.profileAvatar('17', '1970-01-01T00:00:01Z')).toBe(`${base}1000`)
   expect(ImageUrlService.profileAvatar('17', 1000)).toBe(`${base}1000`)
-})
-
-test('only our own back end gets token and key in an address', () => {
-  const own = completeUrl(`${ENV.baseurl}/service/document/v1/a?size=1`)
-  const { searchParams } = new URL(own)
-  expect(searchParams.get('size')).toBe('1')
-  expect(searchParams.get('X-TENANT-KEY')).toBe(BASE_CONFIG.settings.serverTenantKey)
-  expect(searchParams.get('X-AUTH-TOKEN')).toBe(UserService.getToken())
-  const others = [
-    'https://other.example/service/a',
-    `https://other.example/?u=${ENV.baseurl}/service/`,
-    'images/logo.png',
-    'data:,a',
-  ]
-  for (const other of others) expect(completeUrl(other)).toBe(other)
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import type { Directive } from 'vue'
 import { Config, zvHelper } from '../../shell/config'
-import { completeUrl } from './completeUrl'
+import { ZvFileCacheService } from '../documents/ZvFileCacheService'
 
 export interface Medium {
   src: string
@@ -23,7 +23,7 @@ const needsFirstFrame = () =>
 
 function load(element: HTMLMediaElement, { src }: Medium) {
   const isVideo = element.tagName === 'VIDEO'
-  element.src = completeUrl(src) + (isVideo && needsFirstFrame() ? '#t=0.1' : '')
+  element.src = ZvFileCacheService.completeUrl(src) + (isVideo && needsFirstFrame() ? '#t=0.1' : '')
 }
 
 function playNext({ parentId, index }: Medium) {
