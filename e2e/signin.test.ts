@@ -124,12 +124,14 @@ describe('a forgotten password', () => {
     const page = await app.open()
     await app.signIn(page, 'lea@demo.example')
     await page.goto(`${app.origin}/#/external/forgotpassword?code=RESET1`)
-    await page.getByLabel('Choose your new Password').fill('Brand-new-1')
-    await press(page, 'Save password and let me in')
+    const newPassword = page.getByRole('dialog').locator('input[autocomplete=new-password]') // Lea's app is in German
+    await newPassword.fill('Brand-new-1')
+    await newPassword.press('Enter')
+    await page.waitForURL(/dashboard/)
     await app.seeUser(page, 'Keller, Tom')
     await page.goBack()
     await page.waitForURL(/dashboard/)
-    await expect.poll(() => page.getByLabel('Choose your new Password').count()).toBe(0)
+    await expect.poll(() => newPassword.count()).toBe(0)
   })
 })
 

@@ -18,8 +18,6 @@ import { NavigationService } from './NavigationService'
 const FLOW = 'activeDirectoryData'
 /** Devices never load this address: the view over the app closes as soon as it tries. */
 const DEVICE_REDIRECT = 'http://localhost/callback'
-/** The server first stores the language, in milliseconds. */
-const LANGUAGE_SWITCH = 500
 
 /** The sign-in that was started last; it can be answered once. */
 interface Flow {
@@ -120,12 +118,13 @@ function nonceOf(idToken: string): unknown {
 async function keepLanguage() {
   const language = ZvLanguageService.getLanguage()
   await UserCacheService.getCurrentUser().catch(() => undefined)
+  // At once: the switch to the language of the new record is still loading and gives way.
+  void ZvLanguageService.setLanguageAndNotify(language)
   try {
     await UserCacheService.updateUserLanguage(language)
   } catch (error) {
     zvRemoteLogger.error('ActiveDirectoryService: Error storing the language of a new user', error)
   }
-  setTimeout(() => void ZvLanguageService.setLanguageAndNotify(language), LANGUAGE_SWITCH)
 }
 
 async function fail(reason: unknown) {
