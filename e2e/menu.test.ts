@@ -1,0 +1,73 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { startApp } from './support'
+
+type App = Awaited<ReturnType<typeof startApp>>
+let app: App
+let page: Page
+beforeAll(async () => void (app = await startApp()))
+afterAll(() => app?.stop())
+beforeEach(() => app.ask('/test/reset', { method: 'POST' }))
+afterEach(async () => {
+  await page.context().close() // else it goes on reading the next test's news
+  if (app.faults.length) throw new Error(app.faults.join('\n'))
+})
+
+const menu = () => page.locator('#home-sidemenu-left')
+const section = (name: string) => menu().locator('section').filter({ hasText: name })
+const openSection = (name: string) => section(name).getByRole('button').first().click()
+const entry = (name: string) => menu().getByRole('button', { name, exact: true })
+
+test('from the menu into a group, and a favourite that stays after a reload', async () => {
+  page = await app.open()
+  await app.signIn(page)
+  await openSection('Groups')
+  await menu().locator('.zv-entry', { hasText: 'Kitchen' }).hover()
+  await entry('Menu: Kitchen').click()
+  await page.getByRole('button', { name: 'Mark as Favorite' }).click()
+  await openSection('Favorites')
+  await menu().locator('.zv-entry', { hasText: 'Kitchen' }).waitFor()
+
+  await page.reload()
+  await menu().locator('.zv-entry', { hasText: 'Kitchen' }).locator('button').first().click()
+  await page.waitForURL(/group\/messages.*groupId=g6/)
+  await expect.poll(() => menu().locator('[aria-current=page]').innerText()).toContain('Kitchen')
+})
+
+test('on a phone the menu closes when something was chosen; a hidden chat comes back with its next message', async () => {
+  page = await app.open('', { viewport: { width: 390, height: 844 } })
+  await app.signIn(page)
+  const chat = menu().locator('.zv-entry', { hasText: 'Lindt, Mara' })
+  await page.locator('#header-burger-button').click()
+  await openSection('Chats')
+  await chat.hover()
+  await entry('Menu: Lindt, Mara').click()
+  await page.getByRole('button', { name: 'Hide Chat' }).click()
+  await chat.waitFor({ state: 'detached' })
+  await app.cause('act', { action: 'message', userId: 'u1', groupId: 'r1', content: 'Are you there?' })
+  await page.reload()
+  await page.locator('#header-burger-button').click()
+  await chat.locator('button').first().click()
+  await page.waitForURL(/groupId=r1/)
+  await expect.poll(() => menu().isVisible()).toBe(false)
+})
+
+test('notifications lead to their cause and can all be marked as read', async () => {
+  page = await app.open()
+  await app.signIn(page)
+  const bell = page.locator('#header-notification-center-button')
+  const list = page.locator('#home-sidemenu-right')
+  await bell.click()
+  await list.getByText('new', { exact: true }).first().waitFor()
+  await list.getByRole('button', { name: /Öztürk, Jonas wrote a message in group Project Harbour/ }).click()
+  await page.waitForURL(/groupId=g1/)
+  await expect.poll(() => list.isVisible()).toBe(false)
+
+  await bell.click()
+  await list.getByRole('button', { name: 'Mark all as read' }).click()
+  await list.getByRole('button', { name: 'Mark all as read' }).waitFor({ state: 'detached' })
+  await list.getByRole('button', { name: 'Show unread only' }).click()
+  await list.getByText('All notifications have been read').waitFor()
+  await expect.poll(() => bell.innerText()).toBe('')
+})
