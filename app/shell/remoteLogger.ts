@@ -30,7 +30,9 @@ function describe(error: unknown) {
   }
 }
 
-const report = errorReporter.captureMessage
+/** Addresses of pictures and of the chat socket carry the token as a value. */
+const report: typeof errorReporter.captureMessage = (message, level) =>
+  errorReporter.captureMessage(message.replace(/(X-AUTH-TOKEN=)[^&\s"]+/gi, '$1<removed>'), level)
 
 /** Reports what went wrong. Texts begin with the name of the service, a colon and what failed. */
 export const zvRemoteLogger = {

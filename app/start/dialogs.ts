@@ -1,8 +1,10 @@
 import type { ChooseElementParameters } from '../common/choose-element/ChooseElement.vue'
 import type { CustomTimeRange } from '../common/custom-time-range/ChooseCustomTimeRange.vue'
 import type { ImageCropParameters } from '../common/image-crop/ImageCrop.vue'
-import type { BrowserUploadParameters } from '../common/image-source/BrowserUpload.vue'
-import type { DocumentForUploadResult } from '../common/image-source/DocumentForUploadResult'
+import type { DocumentUploadDetailsParameters } from '../common/document-details/DocumentUploadDetailsController'
+import type { DocumentDetailsResult } from '../common/upload/askDetails'
+import type { BrowserUploadParameters } from '../common/upload/BrowserUpload.vue'
+import type { DocumentForUploadResult } from '../common/upload/DocumentForUploadResult'
 import type { LegalTextParameters } from '../components/show-content/LegalTextDialog.vue'
 import type { ForgotpasswordParameters } from '../components/forgotpassword/ForgotpasswordStartController'
 import type { ForgotpasswordFinishParameters } from '../components/forgotpassword/ForgotpasswordFinishController'
@@ -24,8 +26,12 @@ const rows = {
   showChooseCustomTimeRange: fromRight<Partial<CustomTimeRange>, CustomTimeRange>(
     () => import('../common/custom-time-range/ChooseCustomTimeRange.vue'),
   ),
-  showBrowserUploadDialog: fromBottom<BrowserUploadParameters, DocumentForUploadResult>(
-    () => import('../common/image-source/BrowserUpload.vue'),
+  showBrowserUploadDialog: fromRight<BrowserUploadParameters, DocumentForUploadResult[]>(
+    () => import('../common/upload/BrowserUpload.vue'),
+    { narrow: 'byDefault' },
+  ),
+  showDocumentUploadDetails: fromBottom<DocumentUploadDetailsParameters, DocumentDetailsResult>(
+    () => import('../common/document-details/DocumentUploadDetails.vue'),
     { narrow: 'byDefault' },
   ),
   showImageCrop: fromBottom<ImageCropParameters, string>(() => import('../common/image-crop/ImageCrop.vue')),

@@ -1,3 +1,5 @@
+import { ZvFileCacheService } from '../common/documents/ZvFileCacheService'
+import { ZvDocumentCacheService } from '../common/documents/ZvDocumentCacheService'
 import { HelpCenterService } from '../common/help/HelpCenterService'
 import { ImageInMemoryCacheService } from '../common/image/ImageInMemoryCacheService'
 import { ModalPresenterService } from '../common/modal/ModalPresenterService'
@@ -16,6 +18,8 @@ export function startServices() {
   ActiveDirectoryService.start()
   UserCacheService.start()
   GroupCacheService.start()
+  ZvFileCacheService.start()
+  ZvDocumentCacheService.start()
   BadgeCacheService.start()
   ImageInMemoryCacheService.start()
   ModalPresenterService.start()
