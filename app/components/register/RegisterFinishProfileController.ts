@@ -1,10 +1,7 @@
 import { nextTick, reactive, ref } from 'vue'
 import { useForm } from '../../common/blocks/form'
 import { toCustomValues, valuesOf } from '../../common/custom-fields/customFields'
-import { DefaultImageService } from '../../common/image-source/DefaultImageService'
-import { DocumentActionSheetUploadService } from '../../common/image-source/DocumentActionSheetUploadService'
-import type { DocumentForUploadResult } from '../../common/image-source/DocumentForUploadResult'
-import { UploadService } from '../../common/image-source/UploadService'
+import { DefaultImageService } from '../../common/image/DefaultImageService'
 import type { CloseModal } from '../../common/modal/ModalPresenterService'
 import { NotificationFactory } from '../../common/modal/NotificationFactory'
 import { ZvActionSheetService } from '../../common/modal/ZvActionSheetService'
@@ -15,6 +12,9 @@ import { RegistrationDataService } from '../../common/registration/RegistrationD
 import { reportFailure } from '../../common/registration/reportFailure'
 import { AppSystemService } from '../../common/tenant/AppSystemService'
 import { TenantConfigurationService } from '../../common/tenant/TenantConfigurationService'
+import { DocumentActionSheetUploadService } from '../../common/upload/DocumentActionSheetUploadService'
+import { pictureOf, type DocumentForUploadResult } from '../../common/upload/DocumentForUploadResult'
+import { UploadService } from '../../common/upload/UploadService'
 import { generateUserDisplayName } from '../../common/user/smallProfile'
 import { BASE_CONFIG, Config } from '../../shell/config'
 import { ServerErrorService } from '../../shell/http/ServerErrorService'
@@ -60,14 +60,18 @@ export function useRegisterFinishProfileController(
 
   async function uploadImage(event: Event) {
     const result = Config.isMobileOrTablet
-      ? await DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionFront(false, event)
-      : await ZvModalService.showBrowserUploadDialog({
-          cropAreaType: 'square',
-          modalId: 'modal-browser-upload-dialog',
-        })
+      ? await DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionFront(event)
+      : (
+          await ZvModalService.showBrowserUploadDialog({
+            onlyImages: true,
+            cropImages: true,
+            cropAreaType: 'square',
+            modalId: 'modal-browser-upload-dialog',
+          })
+        )?.[0]
     if (!result) return
     picked.value = result
-    imageUrl.value = (result.uri ?? result.file)!
+    imageUrl.value = pictureOf(result)
   }
 
   function shuffleAvatarImage() {
@@ -105,12 +109,12 @@ export function useRegisterFinishProfileController(
   async function refused(error: unknown) {
     if (!ServerErrorService.conflict(error))
       return void reportFailure(error, 'RegisterFinishProfileController: Error updating registration')
-    const fieldId = ServerErrorService.getDetailValue(error, 'customFieldId')
+    const fieldId = Number(ServerErrorService.getDetailValue(error, 'customFieldId'))
     if (!fieldId) {
       showError('registration_already_completed_error')
       return closeModal()
     }
-    uniqueValueAlreadyExistsCustomFieldId.value = Number(fieldId)
+    uniqueValueAlreadyExistsCustomFieldId.value = fieldId
     await nextTick()
     form.fields.get(`inputUserCustomField${fieldId}`)?.element()?.querySelector('input')?.focus()
   }
@@ -119,7 +123,7 @@ export function useRegisterFinishProfileController(
   async function goOn() {
     const { id, username } = userEntry
     const url = RegistrationDataService.imageUploadUrl(id)
-    await UploadService.uploadImage(url, imageUrl.value, picked.value?.fileInfo.filename).catch((error) =>
+    await UploadService.uploadImage(url, imageUrl.value, picked.value, { withSpinner: true }).catch((error) =>
       zvRemoteLogger.error('RegisterFinishProfileController: Upload image error', error),
     )
     closeModal()

@@ -1,0 +1,199 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { startApp } from './support'
+
+let app: Awaited<ReturnType<typeof startApp>>
+beforeAll(async () => void (app = await startApp()))
+beforeEach(() => app.ask('/test/reset', { method: 'POST' }))
+afterAll(() => app?.stop())
+afterEach(() => expect(app.faults).toEqual([]))
+
+const NEW_PASSWORD = 'Brand-new-1'
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
+const code = (page: Page) => page.locator('input[name=code]')
+const closePopup = (page: Page) => page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+
+/** The app takes a second click that follows at once for a slip, and Enter clicks too. */
+async function submit(page: Page) {
+  await page.waitForTimeout(500)
+  await page.keyboard.press('Enter')
+}
+
+async function openRegistration(way: string) {
+  const page = await app.open()
+  await press(page, 'Use your own password')
+  await press(page, 'Create Account')
+  await press(page, way)
+  return page
+}
+
+async function finish(page: Page) {
+  await press(page, 'Next')
+  await page.getByLabel('Your new Password').fill(NEW_PASSWORD)
+  await press(page, 'Done, let me in!')
+  await page.waitForURL(/dashboard/)
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+}
+
+/** What would have been sent last. */
+async function lastMessage() {
+  const { data } = await app.ask('/test/outbox')
+  return (data as { to: string; code: string; link: string }[]).at(-1)!
+}
+
+test('an invited person joins with the keyboard alone', async () => {
+  const page = await openRegistration('You have an invitation code?')
+  const { keyboard } = page
+  const goTo = async (name: string) => {
+    const isThere = (wanted: string) => document.activeElement?.closest('.zv-field')?.textContent?.includes(wanted)
+    for (let i = 0; !(await page.evaluate(isThere, name)); i++) {
+      if (i > 20) throw new Error(`No way to ${name}`)
+      await keyboard.press('Tab')
+    }
+  }
+  await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('name'))).toBe('code')
+  await keyboard.type('ABC123')
+  await keyboard.press('Enter')
+  await page.getByText('your email address is now verified').waitFor()
+
+  await goTo('Given name')
+  await keyboard.press('ControlOrMeta+A')
+  await keyboard.type('Ewa')
+  await goTo('Site')
+  await keyboard.press('Enter')
+  const sites = page.getByRole('dialog', { name: 'Site' })
+  await sites.waitFor()
+  await sites.getByLabel('Hamburg').focus()
+  await keyboard.press('Space')
+  await sites.getByRole('button', { name: 'Done' }).focus()
+  await keyboard.press('Enter')
+  await sites.waitFor({ state: 'detached' })
+  await goTo('Office phone')
+  await keyboard.type('+49 (30) 901820')
+  await goTo('Web page')
+  await keyboard.type('https://ewa.example')
+  await goTo('Address')
+  await keyboard.type('hamb')
+  await page.getByRole('option').first().waitFor()
+  await keyboard.press('ArrowDown')
+  await keyboard.press('Enter')
+  await page.getByRole('img', { name: 'Hafenstraße 12, Hamburg' }).waitFor()
+  await goTo('Desk') // only there since the site is Hamburg
+  await keyboard.type('3.14')
+  await keyboard.press('Enter')
+
+  await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('name'))).toBe('password')
+  for (const [secret, message] of [
+    ['short', '8 characters at least'],
+    ['password1', 'Everyone could guess'],
+    ['onlyletters', 'This password is too weak'],
+    [NEW_PASSWORD, ''],
+  ]) {
+    await page.getByLabel('Your new Password').fill(secret!)
+    await submit(page)
+    if (message) await page.getByText(message).waitFor()
+  }
+  await page.waitForURL(/dashboard/)
+
+  const body = { username: 'eva@demo.example', password: NEW_PASSWORD, rememberMe: true }
+  const login = await app.ask('/service/authentication/v1/login', { method: 'POST', body })
+  const token = login.token!
+  const { data } = await app.ask('/service/user/v1/u9', { token })
+  expect(data).toMatchObject({ firstname: 'Ewa', custom2: '12,21', custom4: '+4930901820', custom8: '3.14' })
+  expect(JSON.parse(data.custom7)).toMatchObject({ displayName: 'Hafenstraße 12, Hamburg', locality: 'Hamburg' })
+  const picture = await app.ask('/service/image/v1/user/u9/avatar', { token })
+  expect(picture.headers.get('Content-Type')).toBe('image/jpeg')
+})
+
+test('an invitation without an address asks for one, and for the code that is sent there', async () => {
+  const page = await openRegistration('You have an invitation code?')
+  await code(page).fill('DEF456')
+  await press(page, 'Next')
+  const address = page.getByLabel('Email or phone number')
+  for (const [typed, message] of [
+    ['tom@other.example', 'this extension is not permitted'],
+    ['tom@demo.example', 'already in use'],
+  ]) {
+    await address.fill(typed!)
+    await submit(page)
+    await page.getByText(message!).waitFor()
+  }
+  await address.fill('+49 (151) 2345 6789')
+  await submit(page)
+  await page.getByText('Check your text message').waitFor()
+  await page.getByText('+49 1512 3456789').waitFor()
+
+  await code(page).fill('DEF456')
+  await press(page, 'Next')
+  await page.getByText('Old code used').waitFor()
+  await closePopup(page)
+  const message = await lastMessage()
+  expect(message.to).toBe('+4915123456789')
+  await code(page).fill(message.code)
+  await submit(page)
+  await page.getByText('your phone number is now verified').waitFor()
+
+  // The server finds that the number belongs to somebody else.
+  await page.getByLabel('Personnel number').fill('P-1009')
+  await press(page, 'Next')
+  await page.getByText('another user has already set this value').waitFor()
+  await page.getByLabel('Personnel number').fill('P-7777')
+  await page.waitForTimeout(500)
+  await finish(page)
+})
+
+test.each([
+  ['XXXXXX', 'The code you entered is not valid.'],
+  ['ABC-12', 'exactly 6 characters'],
+  ['USED99', 'please sign in with your previously entered credentials'],
+  ['RESET1', 'Choose your new Password'],
+])('%s as an invitation code', async (typed, message) => {
+  const page = await openRegistration('You have an invitation code?')
+  await code(page).pressSequentially(typed)
+  await press(page, 'Next')
+  await page.getByText(message).first().waitFor()
+})
+
+test('a link asks for the second factor that the organisation wants', async () => {
+  const page = await app.open('#/external/register?code=TWOFA1&tenantKey=hafenwerk')
+  await press(page, 'Agree')
+  expect(await code(page).inputValue()).toBe('TWOFA1')
+  const factor = page.getByLabel('Badge number')
+  await factor.fill('1')
+  await submit(page)
+  await page.getByText("The value in the field 'Badge number'").waitFor()
+  await factor.fill('4711')
+  await submit(page)
+  await page.getByText('is now verified').first().waitFor()
+  await finish(page)
+})
+
+test('a link of the message ends the session of whoever is signed in; a wrong one says what to do', async () => {
+  const page = await app.open()
+  await app.signIn(page)
+  await page.goto(`${app.origin}/#/c?c=XXXXXX`)
+  await page.getByText('create an account again').waitFor()
+  await closePopup(page)
+  await page.waitForURL(/dashboard/)
+
+  await page.goto(`${app.origin}/#/external/invitation?code=ABC123`)
+  await page.getByText('your email address is now verified').waitFor()
+  const profile = page.waitForRequest(/service\/user\/v1\/u9/)
+  await finish(page)
+  await profile
+})
+
+test('a picture of the own is cropped and becomes the profile picture', async () => {
+  const page = await app.open('#/external/register?code=ABC123')
+  await page.getByRole('button', { name: 'change', exact: true }).click()
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Select Image file')])
+  await chooser.setFiles('backend/demo/files/quay.jpg')
+  await press(page, 'Done')
+  await page.locator('.picture img[src^="data:image/jpeg"]').waitFor()
+  await app.cause('fail', { status: 413, times: 1, match: '/image' })
+  await press(page, 'Next')
+  await page.getByText('Please try to upload smaller files.').waitFor()
+  await closePopup(page)
+  await page.getByLabel('Your new Password').waitFor()
+})
