@@ -1,6 +1,7 @@
 import { insertImages } from './embeddedImages'
 import { linkContent, linkedText } from './links'
 import { sanitize } from './sanitize'
+import { withoutCredentials } from './withoutCredentials'
 
 export interface EmbeddedTypes {
   embeddedType?: string
@@ -10,7 +11,7 @@ export interface EmbeddedTypes {
 
 /** A stored rich text as elements that can be shown as they are. */
 export function richContent(html: string, types: EmbeddedTypes = {}) {
-  const content = sanitize(html)
+  const content = sanitize(withoutCredentials(html))
   content.normalize()
   for (const type of [types.embeddedType, types.embeddedTypeAdditionalForDisplay]) {
     if (type) insertImages(content, type, types.isPublicArea ?? false)

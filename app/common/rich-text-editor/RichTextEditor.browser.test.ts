@@ -1,0 +1,310 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { RichTextEditorSettings } from './RichTextEditorSettings'
+import { servePage } from './testdata/servePage'
+
+let site: Awaited<ReturnType<typeof servePage>>
+let page: Page
+let asked: string[]
+
+beforeAll(async () => {
+  site = await servePage()
+}, 60_000)
+afterAll(() => site?.close())
+beforeEach(async () => {
+  await page?.context().close()
+  ;({ page, asked } = await site.openPage({ permissions: ['clipboard-read', 'clipboard-write'] }))
+})
+
+async function open(settings: RichTextEditorSettings = {}) {
+  await page.evaluate(async (values) => {
+    Object.assign(window.settings, values)
+    window.state.isShown = true
+  }, settings)
+  await page.locator('.ProseMirror').waitFor()
+  await expect.poll(() => page.evaluate(() => window.told.includes('ready'))).toBe(true)
+}
+const setText = (values: RichTextEditorSettings) =>
+  page.evaluate((changed) => void Object.assign(window.settings, changed), values)
+
+/** What a screen would save now. */
+const stored = () =>
+  page.evaluate(async () => {
+    await window.flush()
+    return window.state.text
+  })
+
+/** A change that takes itself back, since an unchanged text is never told. */
+async function touch() {
+  await page.locator('.ProseMirror').focus()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type('x')
+  await page.keyboard.press('Backspace')
+}
+
+/** Pastes as a browser does, with whatever the other program has put there. */
+const paste = (data: Record<string, string>, files: string[] = []) =>
+  page.evaluate(
+    async ([texts, names]) => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: 60, height: 40 })
+      const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve))
+      const clipboardData = new DataTransfer()
+      for (const [type, text] of Object.entries(texts)) clipboardData.setData(type, text)
+      for (const name of names) clipboardData.items.add(new File([picture!], name, { type: 'image/png' }))
+      const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+      document.activeElement!.dispatchEvent(event)
+    },
+    [data, files] as const,
+  )
+
+const EVERYTHING = [
+  '<h2>Heading</h2><h3 style="text-align: center;">Centred</h3><h4>Third</h4>',
+  '<p><strong>a</strong><em>b</em><u>c</u><s>d</s><sub>e</sub><sup>f</sup><code>g</code> <strong><em>h</em></strong></p>',
+  '<p class="notice">A note</p><p class="notice-warning">An important one</p>',
+  '<p style="text-align: right; margin-left: 80px;">To the side</p>',
+  '<p><span style="color: hsl(0, 75%, 60%);">red</span> <span style="background-color: var(--zvPrimaryColor);">own</span> <span style="font-family: Georgia, serif;">font</span></p>',
+  '<p>two &nbsp;blanks &nbsp; three&nbsp;</p><p>&nbsp;</p><p>line<br>&nbsp;break &amp; &lt;b&gt;</p>',
+  '<blockquote><p>quote</p></blockquote><hr><pre><code class="language-css">a {\n  b: c;\n}</code></pre>',
+  '<ul><li>a<ul><li>b</li></ul></li><li>c</li></ul>',
+  '<ul style="list-style-type: square;"><li>a</li></ul>',
+  '<ol reversed="" start="3" style="list-style-type: lower-roman;"><li>a</li><li><p>b</p><p>c</p></li></ol>',
+  '<ul class="todo-list"><li><label class="todo-list__label"><input type="checkbox" checked="checked" disabled=""><span class="todo-list__label__description">a</span></label><ul class="todo-list"><li><label class="todo-list__label"><input type="checkbox" disabled=""><span class="todo-list__label__description">b</span></label></li></ul></li></ul>',
+  '<figure class="table" style="width: 80%;"><table style="border-style: hidden;"><thead><tr><th>a</th><th>b</th></tr></thead><tbody><tr><td colspan="2" style="background-color: hsl(60, 75%, 60%);">c</td></tr></tbody></table></figure>',
+  '<p><a href="https://example.org/?a=b" target="_blank" rel="noopener noreferrer">out</a> <a href="#/home">in</a> <a class="mention" data-mention="@anna" href="mailto:anna@mention.invalid">Anna</a></p>',
+  '<figure class="image image-style-align-left image_resized" style="width: 50%;">{###-galleryId-G1 channelId-C7-###}<figcaption>A <strong>caption</strong></figcaption></figure>',
+  '<figure class="image"><a href="https://example.org/" target="_blank" rel="noopener noreferrer">{###-galleryId-G1 channelId-C7-###}</a></figure>',
+  '<p>in a line {###-galleryId-G2 channelId-C7 class="image_resized" style="width: 25%;"-###} goes on</p>',
+  '<figure class="media"><div data-oembed-url="https://youtu.be/abc"><iframe src="https://www.youtube.com/embed/abc" allowfullscreen=""></iframe></div></figure>',
+]
+
+test('every kind of formatting survives editor, storage, display and editor again', async () => {
+  await open({ embeddedType: 'embedded-type-channel', doOverrideData: true })
+  for (const content of [...EVERYTHING, EVERYTHING.join('')]) {
+    await setText({ content })
+    await touch()
+    expect((await stored()).content).toBe(content)
+  }
+  expect((await stored()).embeddedGalleryIds).toEqual(['G1', 'G1', 'G2'])
+  // Readers see the same elements, and every picture in its place.
+  const seen = await page.locator('#shown').evaluate((shown) => {
+    const count = (selector: string) => shown.querySelectorAll(selector).length
+    return ['strong', 'u', 'sup', 'pre', 'li', 'td, th', '.notice', '.todo-list input', 'img', '[style]'].map(count)
+  })
+  expect(seen).toEqual([3, 1, 1, 1, 8, 3, 1, 2, 3, 12])
+})
+
+test('no letter is lost when somebody types and saves at once', async () => {
+  await open({ doOverrideData: true, contextId: 'en', content: '<p>One</p>', setFocusOnStart: true })
+  await page.keyboard.type(' two', { delay: 5 })
+  expect((await stored()).content).toBe('<p>One two</p>')
+
+  // The last words before a change of the language still belong to the former one.
+  await page.evaluate(() => void ((window as any).reports = []))
+  await page.keyboard.type(' three', { delay: 5 })
+  await setText({ contextId: 'de', content: '<p>Eins</p>' })
+  expect(await page.evaluate(() => window.state.text)).toMatchObject({
+    contextId: 'en',
+    content: '<p>One two three</p>',
+  })
+  await page.locator('.ProseMirror').press('End')
+  await page.keyboard.type(' zwei')
+  expect(await stored()).toMatchObject({ contextId: 'de', content: '<p>Eins zwei</p>' })
+
+  // What a screen hands back doesn't move the cursor, an empty text empties the editor, undoing doesn't bring texts back.
+  await page.keyboard.press('Home')
+  await setText({ content: '<p>Eins zwei</p>' })
+  await page.keyboard.type('a')
+  expect((await stored()).content).toBe('<p>aEins zwei</p>')
+  await setText({ content: '', doOverrideData: false })
+  await page.keyboard.press('Control+z')
+  expect(await page.locator('.ProseMirror').textContent()).toBe('')
+  await page.keyboard.type('b')
+  await page.keyboard.press('Backspace')
+  expect((await stored()).content).toBe('')
+  // Without permission a text stays.
+  await page.keyboard.type('mine')
+  await setText({ content: '<p>theirs</p>' })
+  expect(await page.locator('.ProseMirror').textContent()).toBe('mine')
+})
+
+test('a title is told apart, and typed signs become headings, lists and faces', async () => {
+  await open({
+    showTitleInEditor: true,
+    hideHeading1: true,
+    content: '<h1>Title</h1><h1>Big</h1>',
+    setFocusOnStart: true,
+  })
+  await touch()
+  expect(await stored()).toMatchObject({ optionalTitle: 'Title', content: '<h2>Big</h2>' })
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Delete')
+  await page.keyboard.type('Old\nx')
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type('New\n# Head\n- one :-) <3 Ask:Do\n\n1. two')
+  expect(await stored()).toMatchObject({
+    optionalTitle: 'New',
+    content: '<h3>Head</h3><ul><li>one 🙂 ❤️ Ask:Do</li></ul><ol><li>two</li></ol>',
+  })
+})
+
+const WORD = `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><style>p.MsoNormal {margin:0cm}</style></head><body>
+<!--StartFragment--><h1 style='color:#2F5496'>Report<o:p></o:p></h1>
+<p class=MsoNormal style='margin-bottom:8pt'><b><span style='font-size:14.0pt;color:red'>Bold</span></b> and
+<span style='font-family:"Courier New"'>plain</span><o:p></o:p></p>
+<p class=MsoNormal><o:p>&nbsp;</o:p></p>
+<p class=MsoListParagraphCxSpFirst style='text-indent:-18.0pt;mso-list:l0 level1 lfo1'><![if !supportLists]><span style='font-family:Symbol'><span style='mso-list:Ignore'>·<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp;&nbsp; </span></span></span><![endif]>first<o:p></o:p></p>
+<p class=MsoListParagraphCxSpMiddle style='mso-list:l0 level2 lfo1'><span style='mso-list:Ignore'>o<span>&nbsp; </span></span>inner</p>
+<p class=MsoListParagraphCxSpLast style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>·<span>&nbsp; </span></span>second</p>
+<p class=MsoListParagraph style='mso-list:l1 level1 lfo2'><span style='mso-list:Ignore'>1.<span>&nbsp; </span></span>number</p>
+<table style='border-collapse:collapse'><tr><td width=200 style='border:solid windowtext 1.0pt'><p class=MsoNormal>cell</p></td></tr></table>
+<img src="file:///C:/Temp/image001.png"><!--EndFragment--></body></html>`
+const WEB = `<meta charset="utf-8"><b style="font-weight:normal" id="docs-internal-guid-1"><p dir="ltr" style="line-height:1.38"><span style="font-weight:700;color:#111">Bold</span><span style="font-style:italic"> slanted</span><span class="Apple-converted-space">&nbsp;</span><span style="font-weight:400">normal</span></p></b>
+<div style="display:none">tracker</div><script>alert(1)</script><ul><li style="color:red"><a href="https://example.org/" onclick="x()" style="text-decoration:underline"><span style="text-decoration:underline">link</span></a></li></ul><a href="javascript:alert(1)">bad</a>`
+
+test('what is pasted arrives clean', async () => {
+  await open({ setFocusOnStart: true })
+  const cases: [data: Record<string, string>, expected: string][] = [
+    [
+      { 'text/html': WORD, 'text/plain': 'Report' },
+      '<h2>Report</h2><p><strong>Bold</strong> and plain</p><p>&nbsp;</p><ul><li>first<ul><li>inner</li></ul></li><li>second</li></ul><ol><li>number</li></ol><figure class="table"><table><tbody><tr><td>cell</td></tr></tbody></table></figure>',
+    ],
+    [
+      { 'text/html': WEB, 'text/plain': 'Bold' },
+      '<p><strong>Bold</strong><em> slanted</em> normal</p><ul><li><a href="https://example.org/" target="_blank" rel="noopener noreferrer">link</a></li></ul><p>bad</p>',
+    ],
+    [
+      { 'text/plain': 'a < b &copy &lt;\r\nnext\r\n\r\nother' },
+      '<p>a &lt; b &amp;copy &amp;lt;<br>next</p><p>other</p>',
+    ],
+  ]
+  for (const [data, expected] of cases) {
+    await page.keyboard.press('Control+a')
+    await page.keyboard.press('Delete')
+    await paste(data)
+    expect((await stored()).content).toBe(expected)
+  }
+  // As plain text the markup doesn't count.
+  await setText({ pasteAsPlainText: true })
+  await page.keyboard.press('Control+a')
+  await paste({ 'text/html': '<b>bold</b>', 'text/plain': '1 < 2' })
+  expect((await stored()).content).toBe('<p>1 &lt; 2</p>')
+})
+
+test('files go to the screen when it wants them, but no text becomes a picture', async () => {
+  await open({ delegateFileDropAndClipboardInput: true, setFocusOnStart: true })
+  await page.route('https://pictures.example/**', (route) =>
+    route.request().url().endsWith('there.PNG')
+      ? route.fulfill({ body: 'x', contentType: 'image/png', headers: { 'access-control-allow-origin': '*' } })
+      : route.abort(),
+  )
+  await paste({}, ['a.png'])
+  await paste({ 'text/plain': 'cells', 'text/html': '<td>cells</td>' }, ['cells.png'])
+  await paste({ 'text/plain': ' https://pictures.example/there.PNG ' })
+  await expect
+    .poll(() => page.evaluate(() => window.told.filter((name: string) => name.startsWith('files'))))
+    .toEqual(['files a.png', 'files there.PNG'])
+  await paste({ 'text/plain': 'https://pictures.example/gone.png' })
+  await expect.poll(async () => (await stored()).content).toContain('gone.png')
+  expect((await stored()).content).toContain('cells')
+})
+
+test('pictures show at once, are stored, and no token enters a text', async () => {
+  await page.evaluate(() => {
+    window.UserService.getToken = () => 'SECRET'
+    window.pictureStore.addChannelDocumentOnBrowser = (channelId: string, file: File) =>
+      new Promise((resolve, reject) => {
+        const finish = file.name === 'bad.png' ? () => reject(new Error('refused')) : resolve
+        ;(window as any)[file.name] = () => finish({ galleryId: `${channelId}G` })
+      })
+    for (const name of ['start', 'end']) window.appEvents.on(`rich-text-upload:${name}`, () => window.told.push(name))
+  })
+  await open({ embeddedType: 'embedded-type-channel', channelId: 'C7', setFocusOnStart: true })
+  await paste({}, ['good.png'])
+  await paste({}, ['bad.png'])
+  await paste({}, ['left.png'])
+  await expect.poll(() => page.locator('.ProseMirror img').count()).toBe(3)
+  expect((await stored()).content).not.toContain('img')
+  await page.evaluate(() => (window as any)['good.png']())
+  await page.evaluate(() => (window as any)['bad.png']())
+  await expect.poll(() => page.locator('.ProseMirror img').count()).toBe(2)
+  await page.locator('.ProseMirror img').last().click()
+  await page.keyboard.press('Delete')
+  const announced = () => page.evaluate(() => window.told.filter((name: string) => /^(start|end)$/.test(name)).join())
+  await expect.poll(announced).toBe('start,start,start,end,end,end')
+  await page.evaluate(() => (window as any)['left.png']())
+  expect(await stored()).toMatchObject({
+    content: '<figure class="image">{###-galleryId-C7G channelId-C7-###}</figure>',
+    embeddedGalleryIds: ['C7G'],
+  })
+  expect(await announced()).toBe('start,start,start,end,end,end')
+
+  // Other ways of a token into a text: pictures of another owner, addresses that somebody pastes.
+  const address = 'http://localhost/service/document/v1/template/T/gallery/G?X-AUTH-TOKEN=SECRET&X-OS=WEB'
+  await paste({ 'text/html': `<p>a<img src="${address}"><a href="${address}">b</a></p>` })
+  await paste({ 'text/plain': ` ${address} https://other.example/?X-AUTH-TOKEN=SECRET` })
+  const { content } = await stored()
+  expect(content).toContain('template/T/gallery/G"')
+  expect(content).not.toContain('SECRET')
+})
+
+test('Enter sends, with the last words first', async () => {
+  await open({ disableEnter: true, showToolbar: false, withoutBorders: true, setFocusOnStart: true })
+  const text = () =>
+    page.evaluate(() => [window.state.text?.content, window.told.filter((name: string) => name === 'enter').length])
+  await page.keyboard.type('a')
+  await page.keyboard.press('Shift+Enter')
+  await page.keyboard.type('b')
+  await page.keyboard.press('Enter')
+  await expect.poll(text).toEqual(['<p>a<br>b</p>', 1])
+  await setText({ showToolbar: true })
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('c')
+  await page.keyboard.press('Control+Enter')
+  await expect.poll(text).toEqual(['<p>a<br>b</p><p>c</p>', 2])
+})
+
+test('the editor keeps the focus from buttons, not from other fields or from the Tab key', async () => {
+  await open({ setFocusOnStart: true, content: 'a', emojiButtonElementId: 'emoji' })
+  const hasFocus = () => page.locator('.ProseMirror').evaluate((element) => element === document.activeElement)
+  await page.locator('#other').click()
+  expect(await hasFocus()).toBe(false)
+  await page.locator('.ProseMirror').click()
+  await page
+    .locator('#app > button')
+    .evaluate((button: HTMLElement) => button.focus({ focusVisible: false } as FocusOptions))
+  await expect.poll(hasFocus).toBe(true)
+  await page.keyboard.press('Tab')
+  expect(await hasFocus()).toBe(false)
+
+  // Emojis go where the cursor was. Their code and data came with the first click, from our own origin.
+  expect(asked.join()).not.toMatch(/emoji|data-.*json/)
+  await page.locator('#emoji').click()
+  await page.locator('emoji-picker button[id^="emo-"]').first().click()
+  await expect.poll(async () => (await stored())?.content, { timeout: 5000 }).toMatch(/^<p>a\p{Emoji}+<\/p>$/u)
+  expect(asked.join()).toMatch(/data.*json/)
+  await page.locator('.ProseMirror').click()
+  await expect.poll(() => page.locator('emoji-picker').count()).toBe(0)
+})
+
+test('the editor loads when the first one shows, and fifty pages stay fluent', async () => {
+  expect(asked.join()).not.toMatch(/EditorSurface/)
+  const paragraph = `<p>${'Some <strong>words</strong> of a long document. '.repeat(12)}</p>`
+  const content = Array.from({ length: 50 }, (_, page) => `<h2>Page ${page}</h2>${paragraph.repeat(6)}`).join('')
+  await open({ content, fullScreenEditor: true, setFocusOnStart: true })
+  expect(asked.join()).toMatch(/EditorSurface/)
+  await page.keyboard.type('warm')
+  const slowest = page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        let longest = 0
+        new PerformanceObserver((list) => {
+          for (const { duration } of list.getEntries()) longest = Math.max(longest, duration)
+        }).observe({ type: 'longtask' })
+        setTimeout(() => resolve(longest), 2500)
+      }),
+  )
+  await page.keyboard.type('typing goes on and on without a pause', { delay: 40 })
+  expect(await slowest).toBeLessThan(100)
+  expect((await stored()).content).toMatch(/without a pause<\/p>$/)
+})

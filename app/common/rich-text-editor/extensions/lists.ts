@@ -1,0 +1,37 @@
+import { BulletList, ListItem, OrderedList, TaskItem } from '@tiptap/extension-list'
+
+/** What old markup says with a letter. */
+const TYPES: Record<string, string> = {
+  a: 'lower-latin',
+  A: 'upper-latin',
+  i: 'lower-roman',
+  I: 'upper-roman',
+}
+
+const listStyle = {
+  default: null,
+  parseHTML: (element: HTMLElement) => element.style.listStyleType || TYPES[element.getAttribute('type') ?? ''] || null,
+  renderHTML: (attributes: { listStyle?: string }) =>
+    attributes.listStyle ? { style: `list-style-type: ${attributes.listStyle}` } : {},
+}
+
+export const Bullets = BulletList.extend({ addAttributes: () => ({ listStyle }) })
+
+export const Numbers = OrderedList.extend({
+  addAttributes: () => ({
+    listStyle,
+    start: {
+      default: 1,
+      parseHTML: (element) => Number.parseInt(element.getAttribute('start') ?? '', 10) || 1,
+    },
+    reversed: {
+      default: false,
+      parseHTML: (element) => element.hasAttribute('reversed'),
+      renderHTML: ({ reversed }) => (reversed ? { reversed: '' } : {}),
+    },
+  }),
+})
+
+/** A point can begin with anything, a picture for example. */
+export const Point = ListItem.extend({ content: 'block+' })
+export const Task = TaskItem.extend({ content: 'block+' }).configure({ nested: true })

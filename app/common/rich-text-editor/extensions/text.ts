@@ -1,0 +1,140 @@
+import { Extension, Mark, mergeAttributes, Node, textblockTypeInputRule, textInputRule } from '@tiptap/core'
+import { Plugin, TextSelection } from '@tiptap/pm/state'
+
+const BLOCKS = ['paragraph', 'heading']
+export const NOTES = ['notice', 'notice-warning']
+
+/** Notes are paragraphs with a class of their own; every block can stand further to the right. */
+export const BlockLook = Extension.create({
+  name: 'blockLook',
+  addGlobalAttributes: () => [
+    {
+      types: ['paragraph'],
+      attributes: {
+        note: {
+          default: null,
+          parseHTML: (element) => NOTES.findLast((note) => element.classList.contains(note)) ?? null,
+          renderHTML: ({ note }) => (note ? { class: note } : {}),
+        },
+      },
+    },
+    {
+      types: BLOCKS,
+      attributes: {
+        indent: {
+          default: null,
+          parseHTML: (element) => element.style.marginLeft || null,
+          renderHTML: ({ indent }) => (indent ? { style: `margin-left: ${indent}` } : {}),
+        },
+      },
+    },
+  ],
+  addKeyboardShortcuts() {
+    return {
+      /** An empty line ends a note. */
+      Enter: ({ editor }) => {
+        const { parent } = editor.state.selection.$from
+        if (!parent.attrs.note || parent.content.size) return false
+        return editor.commands.updateAttributes('paragraph', { note: null })
+      },
+    }
+  },
+})
+
+/** One, two or three hash signs start a heading of that place in the list of headings. */
+export const headingKeys = (levels: number[]) =>
+  Extension.create({
+    name: 'headingKeys',
+    priority: 200,
+    addInputRules() {
+      const type = this.editor.schema.nodes.heading!
+      return levels.map((level, index) =>
+        textblockTypeInputRule({ find: new RegExp(`^#{${index + 1}}\\s$`), type, getAttributes: { level } }),
+      )
+    },
+  })
+
+const otherOf = { subscript: 'superscript', superscript: 'subscript' }
+const scriptMark = (name: 'subscript' | 'superscript', tag: string, align: string) =>
+  Mark.create({
+    name,
+    excludes: otherOf[name],
+    parseHTML: () => [{ tag }, { style: `vertical-align=${align}` }],
+    renderHTML: ({ HTMLAttributes }) => [tag, HTMLAttributes, 0],
+  })
+export const Subscript = scriptMark('subscript', 'sub', 'sub')
+export const Superscript = scriptMark('superscript', 'sup', 'super')
+
+/** The address behind a mention only has to be one; nothing ever opens it. */
+const mentionAddress = (id: string) =>
+  id.startsWith('@') ? `mailto:${id.slice(1)}@mention.invalid` : `https://mention.invalid/social/${id.slice(1)}`
+
+export const Mention = Node.create({
+  name: 'mention',
+  group: 'inline',
+  inline: true,
+  atom: true,
+  addAttributes: () => ({ id: { default: '' }, label: { default: '' } }),
+  parseHTML: () => [
+    {
+      tag: 'a.mention[data-mention][href]',
+      priority: 1100, // before links
+      getAttrs: (element) => ({ id: element.dataset.mention, label: element.textContent }),
+    },
+  ],
+  renderHTML: ({ node: { attrs } }) => [
+    'a',
+    { class: 'mention', 'data-mention': attrs.id, href: mentionAddress(attrs.id) },
+    attrs.label,
+  ],
+  renderText: ({ node }) => node.attrs.label,
+})
+
+const EMOTICONS: [emoji: string, ...typed: string[]][] = [
+  ['🙂', ':)', ':-)'],
+  ['😉', ';)', ';-)'],
+  ['😃', ':D', ':-D'],
+  ['😟', ':(', ':-('],
+  ['😮', ':o', ':-o', ':O', ':-O'],
+  ['😛', ':P', ':-P', ':p', ':-p'],
+  ['❤️', '<3'],
+  ['👍', ':+1:'],
+  ['🎉', ':tada:'],
+]
+const escaped = (text: string) => text.replace(/[()+]/g, '\\$&')
+/** "Question:Do you come?" holds no face. */
+const find = (typed: string) => new RegExp(`${/^:\w$/.test(typed) ? '(?<![\\p{L}\\p{N}])' : ''}${escaped(typed)}$`, 'u')
+
+export const Emoticons = Extension.create({
+  name: 'emoticons',
+  addInputRules: () =>
+    EMOTICONS.flatMap(([emoji, ...all]) => all.map((typed) => textInputRule({ find: find(typed), replace: emoji }))),
+})
+
+/** The whole text; with a title its first block is one. */
+export const documentNode = (hasTitle: boolean) =>
+  Node.create({ name: 'doc', topNode: true, content: hasTitle ? 'title block+' : 'block+' })
+
+export const Title = Node.create({
+  name: 'title',
+  content: 'text*',
+  marks: '',
+  defining: true,
+  parseHTML: () => [{ tag: 'h1', priority: 100 }],
+  renderHTML: ({ HTMLAttributes }) => ['h1', mergeAttributes(HTMLAttributes, { class: 'zv-text-title' }), 0],
+  /** Who selects everything and types begins with a new title. */
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handleTextInput(view, from, to, text) {
+          const start = Math.max(from, 1)
+          const title = view.state.doc.firstChild!
+          if (start > title.content.size + 1 || to <= title.content.size + 1) return false
+          const tr = view.state.tr.delete(start, to).insertText(text, start)
+          view.dispatch(tr.setSelection(TextSelection.create(tr.doc, start + text.length)))
+          return true
+        },
+      },
+    }),
+  ],
+})

@@ -1,0 +1,124 @@
+import { Fragment, Slice, type Node, type Schema } from '@tiptap/pm/model'
+import { toEditorForm } from './storedForm'
+
+/** What a style says that has an element of its own: word processors write bold text this way. */
+const MEANINGS: [tag: string, isMeant: (style: CSSStyleDeclaration) => boolean][] = [
+  ['strong', ({ fontWeight }) => fontWeight === 'bold' || Number(fontWeight) >= 600],
+  ['em', ({ fontStyle }) => fontStyle === 'italic'],
+  ['u', ({ textDecoration, textDecorationLine }) => /underline/.test(textDecorationLine || textDecoration)],
+  ['s', ({ textDecoration, textDecorationLine }) => /line-through/.test(textDecorationLine || textDecoration)],
+  ['sub', ({ verticalAlign }) => verticalAlign === 'sub'],
+  ['sup', ({ verticalAlign }) => verticalAlign === 'super'],
+]
+
+const unwrap = (element: Element) => element.replaceWith(...element.childNodes)
+
+function keepMeaning(element: HTMLElement) {
+  const { style } = element
+  // Some writers wrap everything in a bold element that isn't bold.
+  if (/^(b|strong)$/.test(element.localName) && /^(normal|400)$/.test(style.fontWeight)) return unwrap(element)
+  if (!/^(span|font)$/.test(element.localName)) return
+  // A link looks underlined without being marked so.
+  const isLink = element.closest('a') ?? element.querySelector('a')
+  for (const [tag, isMeant] of MEANINGS) {
+    if (!isMeant(style) || (tag === 'u' && isLink)) continue
+    const meaning = document.createElement(tag)
+    meaning.append(...element.childNodes)
+    element.append(meaning)
+  }
+}
+
+const WORD_LIST = /mso-list:\s*(?!ignore)\S+\s+level(\d+)/i
+const levelOf = (element: Element | null) => Number(WORD_LIST.exec(element?.getAttribute('style') ?? '')?.[1] ?? 0)
+
+/** Word writes the points of a list as paragraphs that begin with the sign or number. */
+function buildWordLists(content: ParentNode) {
+  for (const first of content.querySelectorAll('[style*="mso-list" i]')) {
+    if (!first.isConnected || !levelOf(first) || first.closest('li')) continue
+    const open: { list: Element; level: number }[] = []
+    let point: Element | null = first
+    const place = document.createComment('')
+    first.before(place)
+    while (point && levelOf(point)) {
+      const next: Element | null = point.nextElementSibling
+      addPoint(open, point, place)
+      point = next
+    }
+    place.remove()
+  }
+}
+
+function addPoint(open: { list: Element; level: number }[], point: Element, place: Comment) {
+  const level = levelOf(point)
+  const marker = Array.from(point.querySelectorAll('[style*="mso-list" i]')).find((part) =>
+    /ignore/i.test(part.getAttribute('style')!),
+  )
+  const name = /^\s*\(?[\da-z]{1,5}[.)]/i.test(marker?.textContent ?? '') ? 'ol' : 'ul'
+  marker?.remove()
+  while (open.length && open.at(-1)!.level > level) open.pop()
+  let current = open.at(-1)
+  if (!current || current.level < level || current.list.localName !== name) {
+    if (current?.level === level) open.pop()
+    const list = document.createElement(name)
+    const parent = open.at(-1)?.list.lastElementChild
+    if (parent) parent.append(list)
+    else place.before(list)
+    current = { list, level }
+    open.push(current)
+  }
+  const item = document.createElement('li')
+  item.append(...point.childNodes)
+  current.list.append(item)
+  point.remove()
+}
+
+const HIDDEN = /display:\s*none|mso-hide:\s*all/i
+
+/** Foreign markup without its looks: paragraphs, lists, tables, links and bold text stay, colours, fonts and sizes go. */
+export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElement) => string | undefined) {
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  // Copied here: what was moved within the app stays as it is.
+  if (body.querySelector('[data-pm-slice]')) return html
+  for (const element of body.querySelectorAll('style, script, meta, link, title, xml, template')) element.remove()
+  buildWordLists(body)
+  for (const element of body.querySelectorAll<HTMLElement>('[style]')) {
+    if (HIDDEN.test(element.getAttribute('style')!)) element.remove()
+    else keepMeaning(element)
+    element.removeAttribute('style')
+  }
+  for (const element of body.querySelectorAll('*')) {
+    // Word's own elements, "o:p" for example.
+    if (element.localName.includes(':')) unwrap(element)
+  }
+  for (const paragraph of body.querySelectorAll('p')) {
+    if (!/[^\s\u00a0]/.test(paragraph.textContent) && !paragraph.querySelector('img')) paragraph.replaceChildren()
+  }
+  for (const blank of body.querySelectorAll('.Apple-converted-space')) blank.replaceWith(' ')
+  for (const image of body.querySelectorAll('img')) {
+    const source = keepImage(image)
+    if (source) image.setAttribute('src', source)
+    else image.remove()
+  }
+  toEditorForm(body)
+  return body.innerHTML
+}
+
+/** Plain text: an empty line begins a new paragraph, every other line only a new line. */
+export function plainTextSlice(text: string, schema: Schema) {
+  const { paragraph, hardBreak } = schema.nodes
+  const paragraphs = text.split(/(?:\r?\n){2,}/).map((part) => {
+    const content: Node[] = []
+    part.split(/\r?\n/).forEach((line, index) => {
+      if (index) content.push(hardBreak!.create())
+      if (line) content.push(schema.text(line.replaceAll('\t', '    ')))
+    })
+    return paragraph!.create(null, content)
+  })
+  return new Slice(Fragment.from(paragraphs), 1, 1)
+}
+
+const ADDRESS = "[\\w.~:/[\\]@!$&'()*+,;=%-]"
+const IMAGE_ADDRESS = new RegExp(
+  `^(?:https?://)?[\\w-]+\\.${ADDRESS}+\\.(?:jpe?g|png|gif|ico|webp|JPE?G|PNG|GIF|ICO|WEBP)(?:\\?${ADDRESS}*)?(?:#${ADDRESS}*)?$`,
+)
+export const isImageAddress = (text: string) => text.length < 4000 && IMAGE_ADDRESS.test(text)

@@ -1,0 +1,24 @@
+/**
+ * Pictures that were put into a text from this device. The editor shows them from memory at once, under a passing address;
+ * what leaves the editor has the stored picture's address as soon as there is one.
+ */
+const uploads = new Map<string, { address?: string }>()
+
+export const pictureUploads = {
+  add(file: File) {
+    const passing = URL.createObjectURL(file)
+    uploads.set(passing, {})
+    return passing
+  },
+  finish(passing: string, address: string) {
+    uploads.set(passing, { address })
+  },
+  /** The picture will not be shown any more. */
+  forget(passing: string) {
+    URL.revokeObjectURL(passing)
+    uploads.delete(passing)
+  },
+  isRunning: (source: string) => uploads.has(source) && !uploads.get(source)!.address,
+  /** The stored picture's address; while there is none, the passing one, which no stored text may hold. */
+  addressOf: (source: string) => uploads.get(source)?.address ?? source,
+}

@@ -1,0 +1,40 @@
+import type { Editor } from '@tiptap/core'
+import type { EditorTextKey } from '../editorTexts'
+import { playerOf } from '../extensions/media'
+
+/** An address without a protocol is one of the web, or somebody's mail. */
+function complete(address: string) {
+  if (/^([a-z][a-z+.-]*:(?!\d)|\/|#)/i.test(address)) return address
+  return /^[^\s/@]+@[^\s/@]+$/.test(address) ? `mailto:${address}` : `https://${address}`
+}
+
+/** Links what is selected, or the link at the cursor; without either the address itself becomes the text. */
+export function setLink(editor: Editor, address: string) {
+  const chain = editor.chain().focus()
+  if (editor.isActive('figure')) {
+    chain.updateAttributes('figure', { href: address ? complete(address) : null }).run()
+    return undefined
+  }
+  if (!address) chain.extendMarkRange('link').unsetLink().run()
+  else if (editor.state.selection.empty && !editor.isActive('link')) {
+    const marks = [{ type: 'link', attrs: { href: complete(address) } }]
+    chain
+      .insertContent([
+        { type: 'text', text: address, marks },
+        { type: 'text', text: ' ' },
+      ])
+      .run()
+  } else
+    chain
+      .extendMarkRange('link')
+      .setLink({ href: complete(address) })
+      .run()
+  return undefined
+}
+
+export function insertMedia(editor: Editor, url: string): EditorTextKey | undefined {
+  const player = playerOf(url)
+  if (!player) return 'There is no player for this address.'
+  editor.chain().focus().insertContent({ type: 'media', attrs: { url, player } }).run()
+  return undefined
+}

@@ -1,0 +1,47 @@
+import type { Editor } from '@tiptap/vue-3'
+import { onBeforeUnmount, onMounted, watchPostEffect, type Ref } from 'vue'
+import type { ObjectType } from './objectTools'
+
+const GAP = 6
+
+/** Where the object at the cursor lies on the screen. */
+function rectangleOf(editor: Editor, type: ObjectType) {
+  const { $from, from, to } = editor.state.selection
+  if (type === 'link') {
+    const [start, end] = [editor.view.coordsAtPos(from), editor.view.coordsAtPos(to)]
+    return { top: start.top, bottom: end.bottom, left: start.left }
+  }
+  let position = from
+  for (let depth = $from.depth; depth > 0; depth--) {
+    if ($from.node(depth).type.name === type) position = $from.before(depth)
+  }
+  const element = editor.view.nodeDOM(position)
+  return element instanceof HTMLElement ? element.getBoundingClientRect() : undefined
+}
+
+/** Keeps the bar above its object, below it when there is no room, and always in the seen part of the text. */
+export function useFloating(
+  editor: Editor,
+  object: Readonly<Ref<ObjectType | undefined>>,
+  place: HTMLElement,
+  bar: Readonly<Ref<HTMLElement | null>>,
+) {
+  function update() {
+    const rectangle = object.value && rectangleOf(editor, object.value)
+    if (!bar.value || !rectangle) return
+    const box = place.parentElement!.getBoundingClientRect()
+    const text = place.getBoundingClientRect()
+    const height = bar.value.offsetHeight
+    const first = Math.max(text.top, 0)
+    const last = Math.max(first, Math.min(text.bottom, innerHeight) - height - GAP)
+    const above = rectangle.top - height - GAP
+    const top = above >= first ? above : Math.max(first, rectangle.bottom + GAP)
+    const left = Math.min(rectangle.left, box.right - bar.value.offsetWidth - 4)
+    bar.value.style.top = `${Math.min(top, last) - box.top}px`
+    bar.value.style.left = `${Math.max(4, left - box.left)}px`
+  }
+
+  watchPostEffect(update)
+  onMounted(() => addEventListener('scroll', update, { capture: true, passive: true }))
+  onBeforeUnmount(() => removeEventListener('scroll', update, { capture: true }))
+}
