@@ -12,13 +12,13 @@ test('a sign-in lasts over a reload and the loss of local storage, a sign-out as
   await page.waitForURL(/#\/switch/)
   await app.signIn(page)
   await page.reload()
-  await page.getByText('Tom Keller').first().waitFor()
+  await app.seeUser(page, 'Keller, Tom')
 
   await page.evaluate(() => localStorage.clear())
   await page.goto(`${app.origin}/`)
   await page.waitForURL(/dashboard/)
 
-  await signOut(page)
+  await app.signOut(page)
   await page.evaluate(() => localStorage.clear())
   await page.goto(`${app.origin}/`)
   await page.waitForURL(/#\/switch/)
@@ -42,16 +42,24 @@ test('typed addresses lead where the user may go', async () => {
 describe('failures of the back end', () => {
   test.each([
     [401, /#\/switch/, undefined],
-    [503, /#\/dashboard/, 'System Malfunction'],
     [521, /#\/dashboard/, 'Necessary work on the system'],
-  ])('%i', async (status, url, notice) => {
+  ])('%i, whatever asked for it', async (status, url, notice) => {
     const page = await app.open()
     await app.signIn(page)
-    await page.waitForLoadState('networkidle')
+    await app.seeUser(page, 'Keller, Tom')
     await app.cause('fail', { status, times: 1, match: 'GET /service/user/v1/u4' })
     await page.reload()
     if (notice) await page.getByText(notice).first().waitFor()
     await page.waitForURL(url)
+  })
+
+  test('503, when the user waits for the answer', async () => {
+    const page = await app.open()
+    await app.signIn(page)
+    await page.getByRole('button', { name: 'Notifications' }).click()
+    await app.cause('fail', { status: 503, times: 1, match: 'PUT /service/badge/v1/user/reset' })
+    await page.getByText('Mark all as read').click()
+    await page.getByText('System Malfunction').waitFor()
   })
 })
 
@@ -80,9 +88,3 @@ test('the device build runs in a browser too', async () => {
     await device.stop()
   }
 })
-
-/** Whatever way the home screen offers. */
-async function signOut(page: Awaited<ReturnType<typeof app.open>>) {
-  await page.getByRole('button', { name: 'Sign Out' }).click()
-  await page.waitForURL(/#\/switch/)
-}

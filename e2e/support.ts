@@ -31,7 +31,7 @@ export async function startApp(folder = process.env.APP_FOLDER ?? 'dist') {
   }
 
   const openMySpace = async (page: Page) => {
-    await page.getByRole('button', { name: 'My Space' }).click()
+    await page.locator('[id^=header-my-space-button]:visible').click()
     return page.getByRole('dialog')
   }
 
@@ -39,12 +39,12 @@ export async function startApp(folder = process.env.APP_FOLDER ?? 'dist') {
   async function seeUser(page: Page, name: string) {
     const mySpace = await openMySpace(page)
     await mySpace.getByRole('heading', { name }).waitFor()
-    await mySpace.getByRole('button', { name: 'Close' }).click()
+    await page.keyboard.press('Escape')
     await mySpace.waitFor({ state: 'detached' })
   }
 
   async function signOut(page: Page) {
-    await (await openMySpace(page)).getByText('Sign Out').click()
+    await (await openMySpace(page)).getByText(/^(Sign Out|Abmelden)$/).click()
     await page.waitForURL(/#\/(switch|start)/)
   }
 
