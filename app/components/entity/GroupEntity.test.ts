@@ -14,13 +14,16 @@ import GroupEntity from './GroupEntity.vue'
 beforeAll(() => ZvLanguageService.start())
 beforeEach(() => void sheets.splice(0))
 
-const wrapperOf = (fields: Partial<GroupWrapper> = {}, rapid = false) =>
-  ({ displayName: 'Harbour', ...fields, group: { id: 'g1', rapid, favorite: false } }) as GroupWrapper
+interface Shown extends Omit<Partial<GroupWrapper>, 'badges'> {
+  badges?: { sum: number; newGroup?: boolean }
+}
+const wrapperOf = (fields: Shown = {}, rapid = false) =>
+  ({ displayName: 'Harbour', ...fields, group: { id: 'g1', rapid, favorite: false } }) as unknown as GroupWrapper
 const draw = (groupWrapper: GroupWrapper, styleAs?: 'main-list-view') =>
   mount(GroupEntity, { props: { groupWrapper, styleAs }, global: { plugins: [Quasar] } })
 
-const due = { userHasToVote: true, hasUnreadAndImportantDocument: true }
-test.each<[string, Partial<GroupWrapper>, boolean, string, string[], boolean]>([
+const due: Shown = { userHasToVote: true, hasUnreadAndImportantDocument: true }
+test.each<[string, Shown, boolean, string, string[], boolean]>([
   ['nothing new', {}, false, '', [], false],
   ['news hide what is due', { badges: { sum: 4 }, ...due }, false, '4', [], true],
   ['due when there are no news', { badges: { sum: 0 }, ...due }, false, '', ['Documents', 'Events'], false],
