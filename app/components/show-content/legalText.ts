@@ -9,9 +9,9 @@ export type LegalType = 'privacy' | 'terms' | 'legal_notice'
 type Answer = LegalTextByLanguage | PrivacyTexts
 
 const loads: Record<LegalType, () => Promise<Answer>> = {
-  privacy: TenantDataService.getLegalPrivacy,
-  terms: TenantDataService.getLegalTerm,
-  legal_notice: TenantDataService.getLegalNotice,
+  privacy: () => TenantDataService.getLegalPrivacy(),
+  terms: () => TenantDataService.getLegalTerm(),
+  legal_notice: () => TenantDataService.getLegalNotice(),
 }
 
 /** The text in the language in use, else in the other one. */
