@@ -10,7 +10,7 @@ import type { ChangedGroup, GroupWrapper } from '../../GroupWrapper'
 import { deleteMessage } from './messageDeletion'
 import { messageDisplay } from './messageDisplay'
 import './messageEvents'
-import { messageLinks, type MessageGallery, type MessageUploads } from './messageLinks'
+import { messageLinks, type MessageGallery } from './messageLinks'
 import { messageLoading } from './messageLoading'
 import { messageMarker } from './messageMarker'
 import { messageReceipt } from './messageReceipt'
@@ -77,10 +77,16 @@ function clearCacheForAllGroups() {
   messageStore.clear()
 }
 
-function userChanged() {
+function signedOut() {
   clearCacheForAllGroups()
-  if (!UserService.signedIn()) messageStore.setActive()
+  messageStore.setActive()
   MessagesWebsocketService.close()
+}
+
+function signedIn() {
+  const opened = messageStore.active() // a link can have led there already
+  signedOut()
+  if (opened) loadAndInitMessages(opened)
 }
 
 /** The open group hears of new messages over the socket. */
@@ -106,7 +112,7 @@ function start() {
     if (restored) messageStore.setActive(activeGroupWrapper)
     else loadAndInitMessages(activeGroupWrapper)
   })
-  ZvUpdateService.onSignInAndSignOut('messages', userChanged, userChanged)
+  ZvUpdateService.onSignInAndSignOut('messages', signedIn, signedOut)
   ZvUpdateService.onPushNotification('messages', pushed)
   ZvUpdateService.onChangeGroup('messages', (data) => loadAndInitMessages((data as ChangedGroup).newActiveGroupWrapper))
   ZvUpdateService.onResumeOrOnline('messages', recomputeMarker)
@@ -156,6 +162,6 @@ export const MessagesCacheService = {
   clearCacheForGroup: ({ group }: GroupReference) => messageStore.forget(group.id),
   closeGroupConnection: () => MessagesWebsocketService.close(),
 
-  connectUploads: (uploads: MessageUploads) => void (messageLinks.uploads = uploads),
+  /** The cache of pictures registers here. */
   connectGallery: (gallery: MessageGallery) => void (messageLinks.gallery = gallery),
 }

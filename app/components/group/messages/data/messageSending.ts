@@ -4,6 +4,7 @@ import type { FileInfo } from '../../../../common/documents/MimeTypeService'
 import { ZvFileSystemService } from '../../../../common/documents/ZvFileSystemService'
 import { NotificationFactory } from '../../../../common/modal/NotificationFactory'
 import type { Id } from '../../../../common/records'
+import { UploadService } from '../../../../common/upload/UploadService'
 import { BaseUrl } from '../../../../shell/config'
 import { appEvents } from '../../../../shell/events'
 import { ServerErrorService } from '../../../../shell/http/ServerErrorService'
@@ -14,7 +15,6 @@ import { MessagesDataService, type NewMessage } from '../../data/MessagesDataSer
 import type { GroupWrapper } from '../../GroupWrapper'
 import type { CachedMessage, MessageDocument } from './CachedMessage'
 import { messageDisplay } from './messageDisplay'
-import { messageLinks } from './messageLinks'
 import { drawNumber, isUnconfirmed, TEMPORARY_ID } from './messageRules'
 import { live, messageStore } from './messageStore'
 import { ownMessages } from './ownMessages'
@@ -193,11 +193,10 @@ async function upload(groupId: Id, message: CachedMessage) {
   const url = BaseUrl.message + path.map(encodeURIComponent).join('/')
   const record = toRaw(message.messageDocumentMetaData) as MessageDocument
   try {
-    const { uploads } = messageLinks
-    if (!uploads) throw new Error('MessagesCacheService: No service for uploads')
+    const options = { hideError: true }
     const file = ownMessages.fileOf(message)
-    if (file) await uploads.uploadDocumentOnBrowser(url, file, false, true, record)
-    else await uploads.uploadDocumentOnDevice(url, record.url!, false, true, record)
+    if (file) await UploadService.uploadDocumentOnBrowser(url, file, record, options)
+    else await UploadService.uploadDocumentOnDevice(url, record.url!, record, options)
   } catch (error) {
     if (session !== UserService.getSession() || !isUnconfirmed(message)) return
     zvRemoteLogger.error('MessagesCacheService: Error uploading the file of a message', error)

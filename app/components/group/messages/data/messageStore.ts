@@ -2,6 +2,7 @@ import { reactive, toRaw } from 'vue'
 import type { Id } from '../../../../common/records'
 import { UserService } from '../../../../shell/session/UserService'
 import { zvStorage } from '../../../../shell/storage/zvStorage'
+import { GroupCacheService } from '../../data/GroupCacheService'
 import type { GroupWrapper } from '../../GroupWrapper'
 import {
   MessageSendState,
@@ -115,7 +116,7 @@ export const messageStore = {
   status: (groupId: Id) => statuses[groupId],
   setStatus: (groupId: Id, status: MessagesLoadingStatus) => void (statuses[groupId] = status),
   /** The group that is open, or was open last. */
-  active: () => active,
+  active: () => active && (GroupCacheService.getGroupWrapper(active.group.id) ?? active),
   activeId: () => active?.group.id,
   setActive: (groupWrapper?: GroupWrapper) => void (active = groupWrapper),
 }

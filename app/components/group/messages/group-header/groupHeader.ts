@@ -1,0 +1,35 @@
+import { NotificationFactory } from '../../../../common/modal/NotificationFactory'
+import { ZvModalService, type ShowDialog } from '../../../../common/modal/ZvModalService'
+import type { Id } from '../../../../common/records'
+import { zvRemoteLogger } from '../../../../shell/remoteLogger'
+import { GroupNavigationService } from '../../GroupNavigationService'
+import type { GroupWrapper } from '../../GroupWrapper'
+
+/** Dialogs that a coming version brings. */
+interface ComingDialogs {
+  showGroupSettings?: ShowDialog<{ groupWrapper: GroupWrapper }, unknown>
+  showUserProfile?: ShowDialog<{ userId: Id; hideStartChatButton?: boolean }, unknown>
+}
+
+async function showGroupSettings(groupWrapper: GroupWrapper) {
+  const { showGroupSettings: show } = ZvModalService as ComingDialogs
+  if (!show) return NotificationFactory.comingSoon()
+  await show({ groupWrapper, modalId: 'modal-groupsettings' }).catch(NotificationFactory.unexpectedError)
+}
+
+async function showUserProfile(userId: Id, hideStartChatButton = false) {
+  const { showUserProfile: show } = ZvModalService as ComingDialogs
+  if (!show) return NotificationFactory.comingSoon()
+  await show({ userId, hideStartChatButton, modalId: 'modal-userprofile' }).catch((error) => {
+    zvRemoteLogger.error('GroupHeaderController: Close userprofile modal with error', error)
+    NotificationFactory.unexpectedError()
+  })
+}
+
+export const groupHeader = {
+  showGroupSettings,
+  showUserProfile,
+  openUserProfileModal: ({ otherPersonUserId }: GroupWrapper) =>
+    void (otherPersonUserId && showUserProfile(otherPersonUserId, true)),
+  showMembersTab: ({ group }: GroupWrapper) => void GroupNavigationService.toMembers(group.id),
+}
