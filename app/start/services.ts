@@ -1,3 +1,4 @@
+import { MessagesCacheService } from '../components/group/messages/data/MessagesCacheService'
 import { ZvFileCacheService } from '../common/documents/ZvFileCacheService'
 import { ZvDocumentCacheService } from '../common/documents/ZvDocumentCacheService'
 import { HelpCenterService } from '../common/help/HelpCenterService'
@@ -21,6 +22,7 @@ export function startServices() {
   ZvFileCacheService.start()
   ZvDocumentCacheService.start()
   BadgeCacheService.start()
+  MessagesCacheService.start()
   ImageInMemoryCacheService.start()
   ModalPresenterService.start()
   InAppNotificationService.start()

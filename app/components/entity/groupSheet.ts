@@ -3,13 +3,13 @@ import { ZvActionSheetService } from '../../common/modal/ZvActionSheetService'
 import { ServerErrorService } from '../../shell/http/ServerErrorService'
 import { t } from '../../shell/languages/texts'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
-import { groupMarks } from '../group/data/groupMarks'
+import { GroupCacheService } from '../group/data/GroupCacheService'
 import type { GroupWrapper } from '../group/GroupWrapper'
 import { showFavoriteSheet } from './favoriteSheet'
 
 async function hideChat({ group }: GroupWrapper) {
   try {
-    await groupMarks.hideGroup(group.id)
+    await GroupCacheService.hideGroup(group.id)
   } catch (error) {
     if (ServerErrorService.handleError(error)) return
     zvRemoteLogger.error('GroupEntityController: An error occurred hiding the rapid group', error)
@@ -25,7 +25,7 @@ export function showGroupSheet(wrapper: GroupWrapper, event: Event) {
     {
       displayName,
       favorite: group.favorite,
-      toggleFavorite: () => groupMarks.markGroupAsFavorite(wrapper),
+      toggleFavorite: () => GroupCacheService.markGroupAsFavorite(wrapper),
       actions: group.rapid ? [{ button: hide, run: () => hideChat(wrapper) }] : [],
     },
     event,

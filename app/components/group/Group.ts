@@ -49,7 +49,7 @@ export type MessageType = 'TEXT' | 'IMAGE' | 'DOCUMENT' | 'VOICE'
 export interface ChatMessage {
   id: Id
   /** The sender's own number of the message: tells an echo from a new message. */
-  cmId?: number
+  cmId?: number | string
   userId: Id
   /** TEXT: HTML. Others: a gallery id. System messages: JSON of {type, value}. */
   content: string

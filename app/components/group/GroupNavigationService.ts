@@ -12,7 +12,6 @@ import { UserService } from '../../shell/session/UserService'
 import { ZvUpdateService } from '../../shell/update/ZvUpdateService'
 import { GroupCacheService } from './data/GroupCacheService'
 import { GroupDataService } from './data/GroupDataService'
-import { groupOperations } from './data/groupOperations'
 import type { GroupWrapper } from './GroupWrapper'
 
 declare module '../../shell/events' {
@@ -82,7 +81,7 @@ async function toEventWithReload(groupId: Id, eventId: Id) {
 async function toRapidGroup(userId: Id) {
   if (!UserService.signedIn()) return leadToSignIn()
   NotificationFactory.showWithSpinner()
-  const chat = await groupOperations.startDirectMessage(userId).finally(NotificationFactory.hide)
+  const chat = await GroupCacheService.startDirectMessage(userId).finally(NotificationFactory.hide)
   await toDefaultTab(chat.group.id)
   return chat
 }

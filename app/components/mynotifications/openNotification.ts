@@ -10,7 +10,7 @@ import { isAboutEvent } from './notificationText'
 import { postIdOf } from './postNames'
 
 function openGroupCause({ topId, type, id }: NotificationHistoryEntry) {
-  if (isAboutEvent({ type })) return features.showEventDetails(topId, id)
+  if (isAboutEvent({ type })) return NavigationService.showEventDetailsModal(topId, id)
   if (type.startsWith('galleryDocument')) NavigationService.navigateToGroupDocumentsTab(topId)
   else NavigationService.navigateToGroup(topId)
   SideMenuService.closeSideMenus()

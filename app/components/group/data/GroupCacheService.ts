@@ -18,6 +18,8 @@ import {
   initRestrictions,
   rapidGroupMaxCountInfos,
 } from './groupRules'
+import { groupMarks } from './groupMarks'
+import { groupOperations } from './groupOperations'
 import { groupStore } from './groupStore'
 import { newestEntries } from './newestEntries'
 
@@ -83,6 +85,9 @@ export const GroupCacheService = {
   refreshEventsAndGroups: groupEventsLink.refreshEventsAndGroups,
   loadOrRefreshEventAndGroup: groupEventsLink.loadOrRefreshEventAndGroup,
   refreshLatestMessagesForGroupsIfDirty: newestEntries.loadIfDirty,
+
+  ...groupOperations,
+  ...groupMarks,
 
   /** The cache of events registers here. */
   connectEvents: groupEventsLink.connect,
