@@ -36,6 +36,10 @@ const rows = {
   ),
   showImageCrop: fromBottom<ImageCropParameters, string>(() => import('../common/image-crop/ImageCrop.vue')),
 
+  showImportantMessageDialog: fromRight<object, File>(
+    () => import('../components/group/messages/important-message/ImportantMessage.vue'),
+    { narrow: 'byDefault' },
+  ),
   showSwitchDialog: fromBottom(() => import('../components/switch/SwitchDialog.vue'), { narrow: 'always' }),
   showSignin: fromBottom<object, 'cancel'>(() => import('../components/signin/Signin.vue'), {
     narrow: 'always',

@@ -6,7 +6,7 @@ import { NotificationFactory } from '../common/modal/NotificationFactory'
 import { InAppNotificationService } from '../common/notices/InAppNotificationService'
 import { followLanguage } from '../common/blocks/quasarLanguage'
 import { startClickGuard } from '../common/directives/clickGuard'
-import { startSoftKeyboard } from '../common/directives/softKeyboard'
+import { ZvKeyboardService } from '../common/keyboard/ZvKeyboardService'
 import { forwardLifecycle, nativeStore } from '../device/shell'
 import { DeeplinkService } from '../common/navigation/DeeplinkService'
 import { startRoutes } from '../routes'
@@ -52,7 +52,7 @@ export async function start() {
   void forwardLifecycle()
   void readInstalledVersion()
   setPageClasses()
-  startSoftKeyboard()
+  ZvKeyboardService.start()
   startClickGuard()
   askForNotifications()
   if (Config.UA.isIe)

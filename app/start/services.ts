@@ -12,6 +12,7 @@ import { UserCacheService } from '../common/user/UserCacheService'
 import { BadgeCacheService } from '../components/badge/BadgeCacheService'
 import { GroupNavigationService } from '../components/group/GroupNavigationService'
 import { GroupCacheService } from '../components/group/data/GroupCacheService'
+import { messageDrafts } from '../components/group/messages/composer/messageDrafts'
 
 /** Lets every service register with the update hub and its events. A service may rely on those above it. */
 export function startServices() {
@@ -23,6 +24,7 @@ export function startServices() {
   ZvDocumentCacheService.start()
   BadgeCacheService.start()
   MessagesCacheService.start()
+  messageDrafts.start()
   ImageInMemoryCacheService.start()
   ModalPresenterService.start()
   InAppNotificationService.start()

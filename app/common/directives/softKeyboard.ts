@@ -1,18 +1,1 @@
-import { shallowReactive } from 'vue'
-
-/** What the device tells of its keyboard. It lies over the page, which keeps its size. */
-export interface KeyboardEventOfDevice extends Event {
-  keyboardHeight?: number
-  detail?: { keyboardHeight?: number } | null
-}
-
-/**
- * Whether the device's keyboard is open; never in a browser. Elements pinned to the bottom leave with
- * `v-show="!softKeyboard.isOpen"`.
- */
-export const softKeyboard = shallowReactive({ isOpen: false })
-
-export function startSoftKeyboard() {
-  window.addEventListener('keyboardWillShow', () => (softKeyboard.isOpen = true))
-  window.addEventListener('keyboardWillHide', () => (softKeyboard.isOpen = false))
-}
+export * from '../keyboard/softKeyboard'

@@ -78,13 +78,16 @@ function add(groupWrapper: GroupWrapper, message: CachedMessage) {
   appEvents.send('update:new-message-entry', { groupWrapper })
 }
 
-/** Shows the message at once and sends it. Resolves when the server has answered, also when it has refused. */
+/**
+ * Shows the message at once and sends it. Resolves when the server has answered, also when it has refused. Who writes for
+ * a while names the group: another one can be open by the end.
+ */
 function sendTextMessage(
   content: string,
   quotedMessage?: CachedMessage,
   attachments: DocumentMetadata[] = [],
+  groupWrapper = activeGroup(),
 ): Promise<CachedMessage> {
-  const groupWrapper = activeGroup()
   const groupId = groupWrapper.group.id
   const idsOf = (isImage: boolean) =>
     attachments.filter((file) => Boolean(file.isImage) === isImage).map(({ galleryId }) => galleryId)
@@ -146,8 +149,8 @@ async function sendDocumentMessage(
   _uploadSource: unknown,
   important: boolean,
   voice: boolean,
+  groupWrapper = activeGroup(),
 ) {
-  const groupWrapper = activeGroup()
   const groupId = groupWrapper.group.id
   const isPath = typeof file === 'string'
   const contentSize = isPath ? await ZvFileSystemService.getFileSize(file) : file.size

@@ -1,0 +1,24 @@
+import { shallowReactive } from 'vue'
+
+/** What the device tells of its keyboard. It lies over the page, which keeps its size. */
+export interface KeyboardEventOfDevice extends Event {
+  keyboardHeight?: number
+  detail?: { keyboardHeight?: number } | null
+}
+
+/**
+ * Whether the device's keyboard is open, and its height in pixels; never in a browser. Elements pinned to the bottom
+ * leave with `v-show="!softKeyboard.isOpen"`.
+ */
+export const softKeyboard = shallowReactive({ isOpen: false, height: 0 })
+
+export function startSoftKeyboard() {
+  window.addEventListener('keyboardWillShow', (event: KeyboardEventOfDevice) => {
+    softKeyboard.height = event.keyboardHeight || event.detail?.keyboardHeight || 0
+    softKeyboard.isOpen = true
+  })
+  window.addEventListener('keyboardWillHide', () => {
+    softKeyboard.height = 0
+    softKeyboard.isOpen = false
+  })
+}

@@ -1,0 +1,14 @@
+const LINE_ENDS = /<br\s*\/?>|<\/(?:p|li|h\d|blockquote|pre|tr)>/gi
+
+/** The text of stored markup, line by line. Parsed apart from the page, so that nothing loads or runs. */
+export const plainTextOf = (html: string) =>
+  new DOMParser().parseFromString(html.replace(LINE_ENDS, '$&\n'), 'text/html').body.textContent.replace(/\n$/, '')
+
+const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '\n': '<br>' }
+
+/** A plain text as markup in which every character counts as text. */
+export const htmlOf = (text: string) => text.replace(/[&<>\n]/g, (sign) => signs[sign]!)
+
+/** Whether a reader would see anything. */
+export const hasContent = (html: string) =>
+  /<(?:img|hr|table|iframe)|class="media"/i.test(html) || plainTextOf(html).trim() !== ''
