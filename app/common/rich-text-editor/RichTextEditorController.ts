@@ -87,6 +87,13 @@ export function useRichTextEditor(
       changed()
     })
     stops.push(focusHolder.join(created), pictures.forget, appEvents.on('emoji-selected', insertEmoji))
+    // A page that closes doesn't wait for the next report.
+    window.addEventListener('pagehide', delayed.flush)
+    document.addEventListener('visibilitychange', delayed.flush)
+    stops.push(() => {
+      window.removeEventListener('pagehide', delayed.flush)
+      document.removeEventListener('visibilitychange', delayed.flush)
+    })
     created.on('transaction', ({ transaction }) => {
       if (!transaction.docChanged) return
       pictures.abortDeleted()
