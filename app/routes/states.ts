@@ -9,7 +9,7 @@ const later: Screen = () => import('../components/placeholder/Placeholder.vue')
 
 /** One state: its name is what the whole app navigates to. Values of the address reach the screen as props. */
 const state = (name: string, path: string, screen: Screen = later, props: object | true = true): RouteRecordRaw =>
-  ({ name, path, component: screen, props }) as RouteRecordRaw
+  ({ name, path, component: screen, props, meta: { isComing: screen === later } }) as RouteRecordRaw
 
 const legal = (name: string, path: string, type: string) => ({
   ...state(name, `/legal/${path}`, () => import('../components/show-content/ShowContent.vue'), { type }),
@@ -69,6 +69,20 @@ const adminConsole: RouteRecordRaw = {
   ],
 }
 
+/** One frame for the tabs of a group. The open group stands in the query ("groupId"), so that they share it. */
+const group: RouteRecordRaw = {
+  path: 'group',
+  component: () => import('../components/group/Group.vue'),
+  redirect: { name: 'home.main.group.messages' },
+  children: [
+    state('home.main.group.messages', 'messages', () => import('../components/group/messages/Messages.vue')),
+    state('home.main.group.events', 'events'),
+    state('home.main.group.gallery', 'gallery'),
+    state('home.main.group.documents', 'documents'),
+    state('home.main.group.members', 'members'),
+  ],
+}
+
 /** The frame of everybody who is signed in. */
 const home: RouteRecordRaw = {
   path: '/',
@@ -93,12 +107,7 @@ const home: RouteRecordRaw = {
     state('home.main.quiz_result', 'quiz_result/:quizResult'),
     state('home.main.content', 'content/:channelId'),
     state('home.main.my-articles', 'my-articles'),
-    // The active group stands in the query ("groupId"), so that its tabs share one frame.
-    state('home.main.group.messages', 'group/messages'),
-    state('home.main.group.events', 'group/events'),
-    state('home.main.group.gallery', 'group/gallery'),
-    state('home.main.group.documents', 'group/documents'),
-    state('home.main.group.members', 'group/members'),
+    group,
   ],
 }
 

@@ -15,15 +15,21 @@ const FIRST = 30
 const STEP = 30
 /** Much higher than any window. */
 const MOST = 150
+/** Seen above the message that a chat opens on. */
+const BEFORE = 5
 
-export const newest = ({ length }: Messages): Range => ({ from: Math.max(0, length - FIRST), to: length })
+/** The end of the list, or the place of a message further up with what follows it. */
+export function opening({ length }: Messages, message = length): Range {
+  const from = Math.max(0, Math.min(length - FIRST, message - BEFORE))
+  return { from, to: Math.min(length, from + MOST) }
+}
 
-export const withOlder = ({ from, to }: Range): Range => {
+export function withOlder({ from, to }: Range): Range {
   const start = Math.max(0, from - STEP)
   return { from: start, to: Math.min(to, start + MOST) }
 }
 
-export const withNewer = ({ from, to }: Range, { length }: Messages): Range => {
+export function withNewer({ from, to }: Range, { length }: Messages): Range {
   const end = Math.min(length, to + STEP)
   return { from: Math.max(from, end - MOST), to: end }
 }
@@ -34,16 +40,21 @@ export const around = (index: number, { length }: Messages): Range => ({
   to: Math.min(length, index + STEP),
 })
 
+/** An own message gets another id when the server has it. */
 const placeOf = (list: Messages, message: CachedMessage) =>
   list.findIndex((other) => other === message || other.id === message.id)
 
-/** The same messages after the list has changed. New ones join at the end when the user is there, and push out old ones. */
-export function follow({ from, to }: Range, before: Messages, list: Messages, isAtBottom: boolean): Range {
+/**
+ * The same messages after the list has changed. New ones join at the end. For a user who follows the chat they push out
+ * the oldest; others keep what they read.
+ */
+export function follow({ from, to }: Range, before: Messages, list: Messages, isFollowing: boolean): Range {
   const drawn = before.slice(from, to)
-  const places = (message?: CachedMessage) => (message ? placeOf(list, message) : -1)
-  const start = places(drawn.find((message) => places(message) >= 0))
-  if (start < 0 || (isAtBottom && to < before.length)) return newest(list)
-  if (isAtBottom) return { from: Math.max(start, list.length - MOST), to: list.length }
-  const end = to === before.length ? list.length : places(drawn.findLast((message) => places(message) >= 0)) + 1
+  const first = drawn.find((message) => placeOf(list, message) >= 0)
+  if (!first) return opening(list)
+  const start = placeOf(list, first)
+  if (isFollowing) return { from: Math.max(start, list.length - MOST), to: list.length }
+  const last = drawn.findLast((message) => placeOf(list, message) >= 0)!
+  const end = to === before.length ? list.length : placeOf(list, last) + 1
   return { from: start, to: Math.min(end, start + MOST) }
 }

@@ -1,71 +1,72 @@
-import { onBeforeUnmount, onMounted, shallowRef, type ShallowRef } from 'vue'
+import { onActivated, onBeforeUnmount, onDeactivated, onMounted, shallowRef, type ShallowRef } from 'vue'
 
 /** Nearer than this is at the bottom, in pixels. */
 const BOTTOM = 3
 /** Between the line over the new messages and the top. */
 const AIR = 8
 
-/** What the view sticks to: the newest message, or the line over the first new one. Else it stays where the reader is. */
-type Hold = 'bottom' | 'new' | undefined
+type Box = Readonly<ShallowRef<HTMLElement | null>>
 
 /**
  * Keeps what the user reads in its place, whatever is added, removed or grows above and below. `moved` hears of each
- * movement, with the distance to both ends.
+ * movement, with the distances to both ends.
  */
-export function useChatScroll(
-  box: Readonly<ShallowRef<HTMLElement | null>>,
-  content: Readonly<ShallowRef<HTMLElement | null>>,
-  moved: (above: number, below: number) => void,
-) {
-  const hold = shallowRef<Hold>('bottom')
+export function useChatScroll(box: Box, content: Box, moved: (above: number, below: number) => void) {
+  /** What the view sticks to: the newest message, or the line over the first new one. Else the reader's place counts. */
+  const hold = shallowRef<'bottom' | 'new' | undefined>('bottom')
   const isAtBottom = shallowRef(true)
+  let isHidden = false
   /** The first message in sight, and its place in the content when that was last looked at. */
   let anchor: { element: Element; place: number } | undefined
-  let ownTop = -1
+  let lastTop = 0
+  /** Where we have scrolled to ourselves; all other movements are the user's. */
+  let ownTop: number | undefined
 
-  const placeOf = (element: Element) =>
-    element.getBoundingClientRect().top - content.value!.getBoundingClientRect().top
+  const canScroll = () => !isHidden && Boolean(box.value?.clientHeight)
   const room = () => box.value!.scrollHeight - box.value!.clientHeight
+  const placeOf = (element: Element) => element.getBoundingClientRect().top - content.value!.getBoundingClientRect().top
 
   function scrollTo(top: number) {
-    box.value!.scrollTop = top
+    if (Math.abs(box.value!.scrollTop - top) >= 1) box.value!.scrollTop = top
     ownTop = box.value!.scrollTop
   }
 
+  /** Puts the view back where it belongs, before anybody sees that the content has changed. */
   function settle() {
-    if (!box.value?.isConnected || !content.value || !box.value.clientHeight) return
-    const line = hold.value === 'new' && content.value.querySelector('#first-new-message')
+    if (!canScroll()) return
+    const line = hold.value === 'new' && content.value!.querySelector('#first-new-message')
     if (line) scrollTo(Math.min(room(), placeOf(line) - AIR))
     else if (hold.value) scrollTo(room())
     else if (anchor?.element.isConnected) {
       const shift = placeOf(anchor.element) - anchor.place
-      if (Math.abs(shift) >= 1) scrollTo(box.value.scrollTop + shift)
+      if (Math.abs(shift) >= 1) scrollTo(box.value!.scrollTop + shift)
     }
     look()
   }
 
-  /** Notes where we are. */
   function look() {
-    const { scrollTop } = box.value!
+    lastTop = box.value!.scrollTop
     const top = box.value!.getBoundingClientRect().top
-    const element = [...content.value!.querySelectorAll('.zv-message')].find(
-      (message) => message.getBoundingClientRect().bottom > top,
-    )
+    const messages = [...content.value!.querySelectorAll('.zv-message')]
+    const element = messages.find((message) => message.getBoundingClientRect().bottom > top)
     anchor = element && { element, place: placeOf(element) }
-    isAtBottom.value = room() - scrollTop <= BOTTOM
+    isAtBottom.value = room() - lastTop <= BOTTOM
   }
+
+  /** Who sees the end follows the chat, all others stay. */
+  const release = () => void (hold.value = isAtBottom.value ? 'bottom' : undefined)
 
   function scrolled() {
-    if (!box.value?.clientHeight) return
-    const { scrollTop } = box.value
-    const isOwn = Math.abs(scrollTop - ownTop) < 2
+    if (!canScroll()) return
     look()
-    if (!isOwn) {
-      ownTop = -1
-      hold.value = isAtBottom.value ? 'bottom' : undefined
+    if (ownTop === undefined || Math.abs(lastTop - ownTop) >= 2) {
+      ownTop = undefined
+      release()
     }
-    moved(scrollTop, room() - scrollTop)
+    tell()
   }
+
+  const tell = () => void (canScroll() && moved(box.value!.scrollTop, room() - box.value!.scrollTop))
 
   const observer = new ResizeObserver(settle)
   onMounted(() => {
@@ -74,16 +75,13 @@ export function useChatScroll(
     settle()
   })
   onBeforeUnmount(() => observer.disconnect())
+  // Off the page, an element forgets how far it was scrolled.
+  onDeactivated(() => (isHidden = true))
+  onActivated(() => {
+    isHidden = false
+    if (canScroll()) scrollTo(lastTop)
+    settle()
+  })
 
-  return {
-    isAtBottom,
-    hold,
-    settle,
-    scrolled,
-    /** Gives up a hold that the user has outgrown: who sees the end follows it. */
-    release() {
-      hold.value = isAtBottom.value ? 'bottom' : undefined
-    },
-    distances: () => (box.value?.clientHeight ? { above: box.value.scrollTop, below: room() - box.value.scrollTop } : undefined),
-  }
+  return { hold, isAtBottom, release, settle, scrolled, tell }
 }
