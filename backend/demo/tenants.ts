@@ -72,6 +72,7 @@ export function createTellimora() {
     tenantConfigProfileFieldResponseList: profileFields(),
     primaryColor: '#0a6c74',
     secondaryColor: '#e2793b',
+    backgroundColorScheme: ['#1f7a8c', '#c75b39', '#5b6fb5', '#7a5195', '#3f8f5f', '#a86f24', '#a8456b'],
   })
   Object.assign(legalTextsOf(tenant), {
     notices: legalText({
@@ -121,6 +122,7 @@ export function createHafenwerk() {
     themeMobile: 'DARK',
     primaryColor: '#8a2f5c',
     secondaryColor: '#d9a441',
+    backgroundColorScheme: ['#8a2f5c', '#a5762a', '#4f6d9a', '#2f8a78', '#a0522d', '#6a4c93', '#5f7f3a'],
   })
   Object.assign(legalTextsOf(tenant), {
     notices: legalText({ de: '<h2>Impressum</h2><p>Hafenwerk<br>Kaistraße 8<br>28195 Bremen</p>' }),
