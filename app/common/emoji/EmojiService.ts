@@ -59,8 +59,8 @@ async function create() {
     const { unicode } = detail
     if (unicode) setTimeout(() => appEvents.send('emoji-selected', { emoji: unicode, emojiButtonElementId: buttonId }))
   })
-  created.addEventListener('keydown', (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return
+  created.addEventListener('keydown', (event: Event) => {
+    if (!(event instanceof KeyboardEvent) || event.key !== 'Escape') return
     event.stopPropagation()
     hide()
   })

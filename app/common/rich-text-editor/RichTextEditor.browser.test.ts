@@ -212,11 +212,12 @@ test('files go to the screen when it wants them, but no text becomes a picture',
 test('pictures show at once, are stored, and no token enters a text', async () => {
   await page.evaluate(() => {
     window.UserService.getToken = () => 'SECRET'
-    window.pictureStore.addChannelDocumentOnBrowser = (channelId: string, file: File) =>
-      new Promise((resolve, reject) => {
+    window.pictureStore.addChannelDocumentOnBrowser = (channelId: string, file: File) => ({
+      done: new Promise((resolve, reject) => {
         const finish = file.name === 'bad.png' ? () => reject(new Error('refused')) : resolve
         ;(window as any)[file.name] = () => finish({ galleryId: `${channelId}G` })
-      })
+      }),
+    })
     for (const name of ['start', 'end']) window.appEvents.on(`rich-text-upload:${name}`, () => window.told.push(name))
   })
   await open({ embeddedType: 'embedded-type-channel', channelId: 'C7', setFocusOnStart: true })
@@ -285,6 +286,34 @@ test('the editor keeps the focus from buttons, not from other fields or from the
   expect(asked.join()).toMatch(/data.*json/)
   await page.locator('.ProseMirror').click()
   await expect.poll(() => page.locator('emoji-picker').count()).toBe(0)
+})
+
+test('on a phone every tool is a target for a finger, and pictures get their place, size and caption', async () => {
+  await page.context().close()
+  ;({ page, asked } = await site.openPage({ viewport: { width: 390, height: 780 }, hasTouch: true, isMobile: true }))
+  const picture = 'http://localhost/service/document/v1/channel/C7/article/gallery/G1'
+  await open({
+    embeddedType: 'embedded-type-channel',
+    content: `<p>a</p><figure class="image"><img src="${picture}" alt="There is none"></figure><p>b</p>`,
+  })
+  const sizes = await page
+    .locator('.zv-tool:visible')
+    .evaluateAll((tools) => tools.map((tool) => Math.min(tool.clientWidth, tool.clientHeight)))
+  expect(Math.min(...sizes)).toBeGreaterThanOrEqual(44)
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(390)
+  expect(await page.getByLabel('Insert table').count()).toBe(0)
+
+  await page.locator('.ProseMirror img').tap()
+  for (const tool of ['Half the width', 'Text around it, picture right', 'Caption']) await page.getByLabel(tool).tap()
+  await page.keyboard.type('Us')
+  const figure = 'class="image image-style-align-right image_resized" style="width: 50%;"'
+  expect((await stored()).content).toBe(
+    `<p>a</p><figure ${figure}>{###-galleryId-G1 channelId-C7-###}<figcaption>Us</figcaption></figure><p>b</p>`,
+  )
+  await page.getByLabel('In the line').tap()
+  expect((await stored()).content).toBe(
+    '<p>a</p><p>{###-galleryId-G1 channelId-C7 class="image_resized" style="width: 50%;"-###}Us</p><p>b</p>',
+  )
 })
 
 test('the editor loads when the first one shows, and fifty pages stay fluent', async () => {

@@ -9,6 +9,7 @@ import { completeUrl } from '../image/completeUrl'
 import { ImageInMemoryCacheService } from '../image/ImageInMemoryCacheService'
 import { whenSeen } from '../image/whenSeen'
 import { findMarks, markOf, type EmbeddedType } from './imageMarks'
+import { pictureStore, type PictureStore } from './pictureStore'
 
 const TYPES = ['channel', 'campaign-or-survey', 'form-template', 'document-dispatch'].map(
   (type) => `embedded-type-${type}`,
@@ -74,8 +75,9 @@ function areaOutsideEditorClicked(event?: Event) {
   appEvents.send('area-outside-editor-clicked')
 }
 
-/** Shown texts find their pictures here, and load them with the sign-in in the headers. */
-function start() {
+/** Shown texts find their pictures here, and load them with the sign-in in the headers. New ones go to the `store`. */
+function start(store: PictureStore) {
+  pictureStore.set(store)
   embeddedImages.findMarks = findMarks
   embeddedImages.load = (image, url) => {
     whenSeen(image, () => {

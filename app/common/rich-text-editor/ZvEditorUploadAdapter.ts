@@ -2,19 +2,9 @@ import './events'
 import { appEvents } from '../../shell/events'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
 import type { FormDocumentRef } from '../documents/DocumentMetadata'
-import { NotificationFactory } from '../modal/NotificationFactory'
 import type { EmbeddedType } from './imageMarks'
+import { pictureStore } from './pictureStore'
 import { RichTextEditorService } from './RichTextEditorService'
-
-/** What the editor needs of the service that stores documents. */
-export interface PictureStore {
-  addChannelDocumentOnBrowser(
-    channelId: string,
-    file: File,
-    furtherDocumentsFollow: true,
-  ): Promise<{ galleryId: string }>
-  addFormDocumentOnBrowser(reference: FormDocumentRef, file: File): Promise<{ galleryId: string }>
-}
 
 /** Whose picture it will be. */
 export interface PictureOwner {
@@ -32,20 +22,18 @@ export class ZvEditorUploadAdapter {
 
   constructor(
     private readonly file: File,
-    private readonly store: PictureStore,
     private readonly owner: PictureOwner,
   ) {}
 
   /** Gives the address under which the editor can load the stored picture. */
   async upload(): Promise<{ default: string }> {
-    const send = this.target()
+    if (!canStorePictures(this.owner)) throw new Error('ZvEditorUploadAdapter: Unsupported document type')
     this.isAnnounced = true
     appEvents.send('rich-text-upload:start')
     try {
-      return { default: await send() }
+      return { default: await this.store() }
     } catch (error) {
       zvRemoteLogger.error('ZvEditorUploadAdapter: Error uploading image', error)
-      NotificationFactory.unexpectedError()
       return await Promise.reject()
     } finally {
       this.abort()
@@ -58,20 +46,16 @@ export class ZvEditorUploadAdapter {
     this.isAnnounced = false
   }
 
-  private target() {
+  private async store() {
     const { embeddedType, channelId = '', formRefIdAsJson = {} } = this.owner
-    if (embeddedType === 'embedded-type-channel') {
-      return async () => {
-        const { galleryId } = await this.store.addChannelDocumentOnBrowser(channelId, this.file, true)
-        return RichTextEditorService.completeChannelDocumentUrl(channelId, galleryId)
-      }
-    }
-    if (embeddedType && canStorePictures(this.owner)) {
-      return async () => {
-        const { galleryId } = await this.store.addFormDocumentOnBrowser(formRefIdAsJson, this.file)
-        return RichTextEditorService.completeFormDocumentUrl(formRefIdAsJson, galleryId)
-      }
-    }
-    throw new Error('ZvEditorUploadAdapter: Unsupported document type')
+    const isChannel = embeddedType === 'embedded-type-channel'
+    const { done } = isChannel
+      ? pictureStore.get().addChannelDocumentOnBrowser(channelId, this.file, false)
+      : pictureStore.get().addFormDocumentOnBrowser(formRefIdAsJson, this.file)
+    const document = await done
+    if (!document) throw new Error('The upload was cancelled')
+    return isChannel
+      ? RichTextEditorService.completeChannelDocumentUrl(channelId, document.galleryId)
+      : RichTextEditorService.completeFormDocumentUrl(formRefIdAsJson, document.galleryId)
   }
 }

@@ -3,15 +3,7 @@ import type { Node } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import { withoutCredentials } from '../html/withoutCredentials'
 import { pictureUploads } from './pictureUploads'
-import { canStorePictures, ZvEditorUploadAdapter, type PictureOwner, type PictureStore } from './ZvEditorUploadAdapter'
-
-const notThere = () => Promise.reject(new Error('No service stores the pictures of texts'))
-
-/** Filled in at the start by the service that uploads documents. */
-export const pictureStore: PictureStore = {
-  addChannelDocumentOnBrowser: notThere,
-  addFormDocumentOnBrowser: notThere,
-}
+import { canStorePictures, ZvEditorUploadAdapter, type PictureOwner } from './ZvEditorUploadAdapter'
 
 function findPictures(text: Node, source: string) {
   const positions: number[] = []
@@ -27,7 +19,7 @@ export function usePictures(editor: Editor, owner: PictureOwner, stored: () => v
   /** The address under which the editor shows the file at once. */
   function add(file: File) {
     const source = pictureUploads.add(file)
-    const adapter = new ZvEditorUploadAdapter(file, pictureStore, { ...owner })
+    const adapter = new ZvEditorUploadAdapter(file, { ...owner })
     own.push(source)
     running.set(source, adapter)
     void store(source, adapter)

@@ -4,6 +4,7 @@ import { isBackendUrl } from '../../../shell/config'
 import { allowedClasses, allowedStyles } from '../../html/allowedStyles'
 import { withoutCredentials } from '../../html/withoutCredentials'
 import { completeUrl } from '../../image/completeUrl'
+import { editorText } from '../editorTexts'
 import { pictureUploads } from '../pictureUploads'
 
 const attribute = (name: string, clean = (value: string) => value) => ({
@@ -29,10 +30,20 @@ const written = ({ attrs: { src, alt, class: name, style } }: TextNode) => ({
   alt,
 })
 
+const ownClasses = new WeakMap<Element, string[]>()
+
+/** The editor puts classes of its own on the same elements. */
+function setClasses(element: Element, value: string | null) {
+  const names = value?.split(/\s+/).filter(Boolean) ?? []
+  element.classList.remove(...(ownClasses.get(element) ?? []))
+  element.classList.add(...names)
+  ownClasses.set(element, names)
+}
+
 /** Our pictures need the sign-in in their address here, since elements send no headers. It never enters the text. */
 function show(image: HTMLImageElement, node: TextNode) {
   const { src, alt, class: name, style } = node.attrs
-  image.className = name ?? ''
+  setClasses(image, name)
   image.style.cssText = style ?? ''
   image.alt = alt ?? ''
   image.classList.toggle('zv-uploading', pictureUploads.isRunning(src))
@@ -101,15 +112,21 @@ export const Figure = Node.create({
   },
   addNodeView:
     () =>
-    ({ node }) => {
+    ({ node, editor, getPos }) => {
       const dom = document.createElement('figure')
       const image = document.createElement('img')
       const contentDOM = document.createElement('figcaption')
+      contentDOM.dataset.placeholder = editorText('Caption')
       dom.append(image, contentDOM)
+      // A click would go to the nearest text, which is the caption.
+      image.addEventListener('click', () => {
+        const position = getPos()
+        if (position !== undefined) editor.chain().setNodeSelection(position).focus().run()
+      })
       const update = (next: TextNode) => {
         if (next.type !== node.type) return false
         const { class: name, style } = look(next)
-        dom.className = name
+        setClasses(dom, name)
         dom.style.cssText = style ?? ''
         show(image, next)
         return true

@@ -2,7 +2,6 @@ import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import { editorText } from '../editorTexts'
 
 interface Texts {
   text(): string
@@ -33,8 +32,7 @@ export const placeholders = (texts: Texts) =>
             const figure = $from.nodeAfter?.type.name === 'figure' ? $from.nodeAfter : $from.parent
             if (figure.type.name === 'figure') {
               const position = figure === $from.parent ? $from.before() : $from.pos
-              const attributes = { class: 'zv-in-use', 'data-placeholder': editorText('Caption') }
-              found.push(Decoration.node(position, position + figure.nodeSize, attributes))
+              found.push(Decoration.node(position, position + figure.nodeSize, { class: 'zv-in-use' }))
             }
             return DecorationSet.create(doc, found)
           },

@@ -10,7 +10,7 @@ import { AuthDataService } from '../../../shell/session/AuthDataService'
 import { UserService } from '../../../shell/session/UserService'
 import { EmojiService } from '../../emoji/EmojiService'
 import UserText from '../../html/UserText.vue'
-import { pictureStore } from '../pictures'
+import type { PictureStore } from '../pictureStore'
 import RichTextEditor from '../RichTextEditor.vue'
 import type { EditedText, RichTextEditorSettings } from '../RichTextEditorSettings'
 import { RichTextEditorService } from '../RichTextEditorService'
@@ -25,7 +25,7 @@ const tell = (name: string) => () => void told.push(name)
 createApp(() => [
   state.isShown &&
     h(RichTextEditor, {
-      ...settings,
+      ...(settings as RichTextEditorSettings),
       ref: (instance) => void (editor = instance as typeof editor),
       onContentChanged: (text: EditedText) => {
         told.push('changed')
@@ -45,7 +45,9 @@ createApp(() => [
 
 Config.startupCompleted = true
 Config.isMobileOrTablet = matchMedia('(pointer: coarse)').matches
-RichTextEditorService.start()
+const notThere = () => ({ done: Promise.reject(new Error('refused')) })
+const pictureStore: PictureStore = { addChannelDocumentOnBrowser: notThere, addFormDocumentOnBrowser: notThere }
+RichTextEditorService.start(pictureStore)
 
 const tools = {
   settings,

@@ -19,7 +19,7 @@ function rectangleOf(editor: Editor, type: ObjectType) {
   return element instanceof HTMLElement ? element.getBoundingClientRect() : undefined
 }
 
-/** Keeps the bar above its object, below it when there is no room, and always in the seen part of the text. */
+/** Keeps the bar above its object, on the picture or below when there is no room, and always in the seen part of the text. */
 export function useFloating(
   editor: Editor,
   object: Readonly<Ref<ObjectType | undefined>>,
@@ -35,7 +35,10 @@ export function useFloating(
     const first = Math.max(text.top, 0)
     const last = Math.max(first, Math.min(text.bottom, innerHeight) - height - GAP)
     const above = rectangle.top - height - GAP
-    const top = above >= first ? above : Math.max(first, rectangle.bottom + GAP)
+    const isPicture = object.value === 'figure' || object.value === 'picture'
+    const hasRoom = isPicture && rectangle.bottom - rectangle.top > 2 * height
+    const beside = hasRoom ? rectangle.top + GAP : rectangle.bottom + GAP
+    const top = above >= first ? above : Math.max(first, beside)
     const left = Math.min(rectangle.left, box.right - bar.value.offsetWidth - 4)
     bar.value.style.top = `${Math.min(top, last) - box.top}px`
     bar.value.style.left = `${Math.max(4, left - box.left)}px`
