@@ -28,4 +28,15 @@ function setColor(color: string, darkText: boolean) {
   })
 }
 
-export const statusBar = { setColor }
+/** The device's own bar goes while a picture fills the screen. */
+async function setVisible(isVisible: boolean) {
+  if (!zvHelper.isNativeShellPresent()) return
+  try {
+    const { StatusBar } = await import('@capacitor/status-bar')
+    await (isVisible ? StatusBar.show() : StatusBar.hide())
+  } catch (error) {
+    zvRemoteLogger.error('statusBar: Error showing or hiding the bar', error)
+  }
+}
+
+export const statusBar = { setColor, setVisible }

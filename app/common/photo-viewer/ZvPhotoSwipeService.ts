@@ -1,0 +1,99 @@
+import type PhotoSwipe from 'photoswipe'
+import type { UIElementData } from 'photoswipe'
+import { statusBar } from '../../device/statusBar'
+import { Config, zvHelper } from '../../shell/config'
+import { t } from '../../shell/languages/texts'
+import { zvRemoteLogger } from '../../shell/remoteLogger'
+import { ImageOptionsActionsheetService } from '../image/ImageOptionsActionsheetService'
+import { shareImage } from '../image/shareImage'
+import { openLayer } from '../modal/layers'
+import { NotificationFactory } from '../modal/NotificationFactory'
+import { features } from '../navigation/features'
+import type { Slide } from './FullscreenService'
+
+let viewer: PhotoSwipe | undefined
+let isLoading = false
+
+const load = async () => (await Promise.all([import('photoswipe'), import('photoswipe/style.css')]))[0].default
+
+/** Shows pictures over the whole page, one at a time. There is one viewer at most. */
+async function show(slides: Slide[], index: number) {
+  if (viewer || isLoading || !slides.length) return
+  isLoading = true
+  try {
+    open(new (await load())(optionsFor(slides, index)), slides)
+  } catch (error) {
+    zvRemoteLogger.error('ZvPhotoSwipeService: init - exception occured: ', error)
+    viewer = undefined
+    NotificationFactory.unexpectedError()
+  } finally {
+    isLoading = false
+  }
+}
+
+const optionsFor = (slides: Slide[], index: number) => ({
+  dataSource: slides.map(({ src, msrc, w, h, thumbnail }) => ({
+    src,
+    msrc,
+    w,
+    h,
+    element: thumbnail,
+    thumbCropped: true,
+  })),
+  index,
+  bgOpacity: 0.94,
+  maxZoomLevel: 3,
+  loop: false,
+  preload: [3, 3] as [number, number],
+  arrowPrev: Config.IsBuildTargetBrowser,
+  arrowNext: Config.IsBuildTargetBrowser,
+  closeTitle: t('common.button.close'),
+})
+
+function open(created: PhotoSwipe, slides: Slide[]) {
+  viewer = created
+  const leave = openLayer('dialog', close)
+  created.on('uiRegister', () => created.ui!.registerElement(actionFor(slides)))
+  created.on('destroy', () => {
+    viewer = undefined
+    void statusBar.setVisible(true)
+    void leave()
+  })
+  void statusBar.setVisible(false)
+  created.init()
+}
+
+const paths = {
+  download: 'M21 10.5 16 16l-5-5.500h3.500V5h3v5.500zM9 20h14v2.500H9z',
+  share:
+    'M20 12a3 3 0 1 0-2.800-2l-5.100 3.100a3 3 0 1 0 0 4.800l5.100 3.100a3 3 0 1 0 1-1.600l-5.200-3.200v-.4l5.200-3.200c.5.300 1.100.400 1.800.400z',
+}
+
+/** Browsers save the picture, devices offer what they can do with it. */
+const actionFor = (slides: Slide[]): UIElementData => ({
+  name: 'zv-action',
+  order: 8,
+  isButton: true,
+  title: t(Config.IsBuildTargetBrowser ? 'common.button.download' : 'common.label.share'),
+  html: {
+    isCustomSVG: true,
+    inner: `<path d="${Config.IsBuildTargetBrowser ? paths.download : paths.share}"/>`,
+  },
+  onClick(event, _element, { currIndex }) {
+    const { absoluteUrl } = slides[currIndex]!
+    if (!zvHelper.isNativeShellPresent()) save(absoluteUrl)
+    else if (Config.OS.isAndroid) ImageOptionsActionsheetService.showImageOptionsActionSheet(absoluteUrl, event)
+    else void shareImage(absoluteUrl)
+  },
+})
+
+const save = (href: string) => Object.assign(document.createElement('a'), { href, download: '' }).click()
+
+const close = () => viewer?.close()
+
+export const ZvPhotoSwipeService = {
+  /** A page that leaves the screen takes the viewer with it. */
+  start: () => void (features.closeFullscreenView = () => viewer?.destroy()),
+  show,
+  close,
+}

@@ -1,0 +1,32 @@
+import { ACCEPTED_IMAGES, BrowserUploadService } from './BrowserUploadService'
+import type { DocumentForUploadResult } from './DocumentForUploadResult'
+
+const inputs = {
+  documents: { accept: '', multiple: true },
+  image: { accept: ACCEPTED_IMAGES, multiple: false },
+  images: { accept: ACCEPTED_IMAGES, multiple: true },
+  videos: { accept: 'video/*', multiple: false },
+  document: { accept: '', multiple: false },
+}
+
+/** Opens the browser's own chooser, which on phones also offers the camera. Gives nothing when the user leaves it. */
+export async function chooseFiles(kind: keyof typeof inputs): Promise<DocumentForUploadResult[] | undefined> {
+  const files = await openChooser(kind)
+  return files.length ? BrowserUploadService.browserUpload(files) : undefined
+}
+
+function openChooser(kind: keyof typeof inputs) {
+  const id = `action-sheet-file-input-${kind}`
+  document.getElementById(id)?.remove()
+  const input = Object.assign(document.createElement('input'), { id, type: 'file', hidden: true, ...inputs[kind] })
+  document.body.append(input)
+  return new Promise<File[]>((resolve) => {
+    const finish = () => {
+      resolve([...(input.files ?? [])])
+      input.remove()
+    }
+    input.addEventListener('change', finish)
+    input.addEventListener('cancel', finish)
+    input.click()
+  })
+}

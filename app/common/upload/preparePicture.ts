@@ -1,0 +1,29 @@
+export interface PictureSize {
+  width: number
+  height: number
+}
+
+/** Width and height that no uploaded picture exceeds. */
+const LARGEST: PictureSize = { width: 1536, height: 1536 }
+/** Browsers give up on much higher ones. */
+const HIGHEST = 20_000
+
+/** Scaled down, upright and without what the camera has noted, the place for example. Fails when it can't be read. */
+export async function preparePicture(file: File, { width, height } = LARGEST): Promise<File> {
+  const bitmap = await createImageBitmap(file)
+  try {
+    if (bitmap.height > HIGHEST) throw new Error('The picture is too high')
+    const scale = Math.min(1, width / bitmap.width, height / bitmap.height)
+    const canvas = document.createElement('canvas')
+    canvas.width = Math.max(1, Math.round(bitmap.width * scale))
+    canvas.height = Math.max(1, Math.round(bitmap.height * scale))
+    const context = canvas.getContext('2d')!
+    context.imageSmoothingQuality = 'high'
+    context.drawImage(bitmap, 0, 0, canvas.width, canvas.height)
+    const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, file.type, 0.9))
+    if (!blob) throw new Error('The picture could not be written')
+    return new File([blob], file.name, { type: blob.type })
+  } finally {
+    bitmap.close()
+  }
+}
