@@ -1,6 +1,7 @@
 import { ZvFileCacheService } from '../documents/ZvFileCacheService'
 import { ZvFileSystemService } from '../documents/ZvFileSystemService'
 import { ImageInMemoryCacheService } from '../image/ImageInMemoryCacheService'
+import type { Id, Iso } from '../records'
 
 export interface FullscreenImage {
   imageUrl: string
@@ -11,14 +12,22 @@ export interface FullscreenImage {
   /** The element on the page from which the picture grows. */
   thumbnail?: HTMLElement
 }
-export interface Slide {
+interface Addresses {
   /** For saving and sharing. */
   absoluteUrl: string
   src: string
+}
+export interface Slide extends Partial<Addresses> {
+  /** Long lists leave their addresses open until the user gets near. */
+  load?(): Promise<Addresses>
   msrc?: string
   w: number
   h: number
-  thumbnail?: HTMLElement
+  /** Screens that draw only what is in sight are asked when it is needed. */
+  thumbnail?: HTMLElement | (() => HTMLElement | null | undefined)
+  /** Who has posted it, and when. */
+  userId?: Id
+  uploadDate?: Iso
 }
 
 /** For pictures that can't be measured. */

@@ -1,5 +1,5 @@
 import type PhotoSwipe from 'photoswipe'
-import type { UIElementData } from 'photoswipe'
+import type { SlideData, UIElementData } from 'photoswipe'
 import { statusBar } from '../../device/statusBar'
 import { Config, zvHelper } from '../../shell/config'
 import { t } from '../../shell/languages/texts'
@@ -9,7 +9,9 @@ import { shareImage } from '../image/shareImage'
 import { openLayer } from '../modal/layers'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { features } from '../navigation/features'
+import { captionFor } from './caption'
 import type { Slide } from './FullscreenService'
+import { addressesOf, connectSlides } from './slides'
 
 let viewer: PhotoSwipe | undefined
 let isLoading = false
@@ -32,28 +34,28 @@ async function show(slides: Slide[], index: number) {
 }
 
 const optionsFor = (slides: Slide[], index: number) => ({
-  dataSource: slides.map(({ src, msrc, w, h, thumbnail }) => ({
-    src,
-    msrc,
-    w,
-    h,
-    element: thumbnail,
-    thumbCropped: true,
-  })),
+  dataSource: slides as SlideData[],
   index,
-  bgOpacity: 0.94,
+  bgOpacity: 1,
   maxZoomLevel: 3,
   loop: false,
   preload: [3, 3] as [number, number],
   arrowPrev: Config.IsBuildTargetBrowser,
   arrowNext: Config.IsBuildTargetBrowser,
   closeTitle: t('common.button.close'),
+  arrowPrevTitle: t('common.button.back'),
+  arrowNextTitle: t('common.button.next'),
+  errorMsg: t('common.label.loading_error'),
 })
 
 function open(created: PhotoSwipe, slides: Slide[]) {
   viewer = created
   const leave = openLayer('dialog', close)
-  created.on('uiRegister', () => created.ui!.registerElement(actionFor(slides)))
+  connectSlides(created, slides)
+  created.on('uiRegister', () => {
+    created.ui!.registerElement(actionFor(slides))
+    created.ui!.registerElement(captionFor(slides))
+  })
   created.on('destroy', () => {
     viewer = undefined
     void statusBar.setVisible(true)
@@ -79,8 +81,8 @@ const actionFor = (slides: Slide[]): UIElementData => ({
     isCustomSVG: true,
     inner: `<path d="${Config.IsBuildTargetBrowser ? paths.download : paths.share}"/>`,
   },
-  onClick(event, _element, { currIndex }) {
-    const { absoluteUrl } = slides[currIndex]!
+  async onClick(event, _element, { currIndex }) {
+    const { absoluteUrl } = await addressesOf(slides[currIndex]!)
     if (!zvHelper.isNativeShellPresent()) save(absoluteUrl)
     else if (Config.OS.isAndroid) ImageOptionsActionsheetService.showImageOptionsActionSheet(absoluteUrl, event)
     else void shareImage(absoluteUrl)
@@ -89,7 +91,8 @@ const actionFor = (slides: Slide[]): UIElementData => ({
 
 const save = (href: string) => Object.assign(document.createElement('a'), { href, download: '' }).click()
 
-const close = () => viewer?.close()
+/** While it still opens it can only go at once. */
+const close = () => (viewer?.opener.isOpen ? viewer.close() : viewer?.destroy())
 
 export const ZvPhotoSwipeService = {
   /** A page that leaves the screen takes the viewer with it. */

@@ -1,0 +1,33 @@
+import type PhotoSwipe from 'photoswipe'
+import type { Slide } from './FullscreenService'
+
+export async function addressesOf({ src = '', absoluteUrl = src, load }: Slide) {
+  return load ? load() : { src, absoluteUrl }
+}
+
+const thumbnailOf = ({ thumbnail }: Slide) => (typeof thumbnail === 'function' ? thumbnail() : thumbnail) ?? undefined
+const imageIn = (element?: HTMLElement) => element?.querySelector('img') ?? undefined
+
+/** Gives the viewer each picture when it is needed, and the place on the page from which it grows. */
+export function connectSlides(viewer: PhotoSwipe, slides: Slide[]) {
+  viewer.addFilter('itemData', (data, index) => {
+    const { msrc = imageIn(thumbnailOf(slides[index]!))?.src } = slides[index]!
+    return { ...data, type: 'image', msrc, thumbCropped: true }
+  })
+  viewer.addFilter('thumbEl', (_element, _data, index) => {
+    const thumbnail = thumbnailOf(slides[index]!)
+    return (imageIn(thumbnail) ?? thumbnail)!
+  })
+  viewer.on('contentLoadImage', (event) => {
+    const { content, isLazy } = event
+    if (content.data.src) return
+    event.preventDefault()
+    addressesOf(slides[content.index]!).then(
+      ({ src }) => {
+        content.data.src = src
+        content.loadImage(isLazy)
+      },
+      () => content.onError(),
+    )
+  })
+}
