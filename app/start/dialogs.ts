@@ -1,4 +1,6 @@
 import type { ChooseElementParameters } from '../common/choose-element/ChooseElement.vue'
+import type { EventAddDateParameters, EventAddDateResult } from '../common/date-choice/EventAddDateController'
+import type { StatisticUserDialogParameters } from '../common/statistic-user-dialog/StatisticUserDialogController'
 import type { CustomTimeRange } from '../common/custom-time-range/ChooseCustomTimeRange.vue'
 import type { ImageCropParameters } from '../common/image-crop/ImageCrop.vue'
 import type { DocumentUploadDetailsParameters } from '../common/document-details/DocumentUploadDetailsController'
@@ -25,6 +27,12 @@ const rows = {
   ),
   showChooseCustomTimeRange: fromRight<Partial<CustomTimeRange>, CustomTimeRange>(
     () => import('../common/custom-time-range/ChooseCustomTimeRange.vue'),
+  ),
+  showEventAddDate: fromRight<EventAddDateParameters, EventAddDateResult>(
+    () => import('../common/date-choice/EventAddDate.vue'),
+  ),
+  showUsers: fromBottom<StatisticUserDialogParameters>(
+    () => import('../common/statistic-user-dialog/StatisticUserDialog.vue'),
   ),
   showBrowserUploadDialog: fromRight<BrowserUploadParameters, DocumentForUploadResult[]>(
     () => import('../common/upload/BrowserUpload.vue'),
