@@ -1,0 +1,124 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { raiseBadge } from '../backend/badges'
+import { startApp } from './support'
+
+let app: Awaited<ReturnType<typeof startApp>>
+beforeAll(async () => void (app = await startApp()))
+afterAll(() => app?.stop())
+beforeEach(() => app.ask('/test/reset', { method: 'POST' }))
+afterEach(() => expect(app.faults).toEqual([]))
+
+const METADATA = '**/service/image/v1/group/*/gallery/metadata*'
+const pictures = (page: Page) => page.locator('.gallery').getByRole('button', { name: /^Image,/ })
+const tab = (page: Page, name: string) => page.locator('.group__tab', { hasText: name })
+const caption = (page: Page) => page.locator('.pswp').getByRole('button', { name: /, \w+ .* 2\d{3}/ })
+
+async function openGroup(name: string, options?: Parameters<typeof app.open>[1]) {
+  const page = await app.open('', options)
+  await app.signIn(page)
+  await page.locator('[data-ready=home]').getByText(name, { exact: true }).click()
+  await tab(page, 'Images').waitFor()
+  return page
+}
+
+test('the gallery opens on the newest picture; the viewer goes through all by keyboard and gives the place back', async () => {
+  const page = await openGroup('Project Harbour', { viewport: { width: 390, height: 844 } })
+  await tab(page, 'Images').click()
+  await expect.poll(() => page.locator('.gallery h2').count()).toBeGreaterThanOrEqual(3)
+  const newest = pictures(page).last()
+  await newest.locator('img').waitFor()
+  const box = (await newest.boundingBox())!
+  expect(box.y + box.height).toBeLessThan(844)
+
+  await newest.focus()
+  await page.keyboard.press('Enter')
+  const viewer = page.getByRole('dialog')
+  await viewer.getByText('12 / 12').waitFor()
+  const shown = viewer.locator('.pswp__item[aria-hidden=false] img.pswp__img:not(.pswp__img--placeholder)')
+  await expect.poll(() => shown.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(1000)
+  await caption(page).getByText('Öztürk, Jonas').waitFor()
+  await page.keyboard.press('ArrowLeft')
+  await viewer.getByText('11 / 12').waitFor()
+  await caption(page).getByText('Lindt, Mara').waitFor()
+
+  const download = page.waitForEvent('download')
+  await viewer.getByRole('button', { name: 'Download' }).click()
+  expect((await download).suggestedFilename()).toMatch(/\.(png|jpe?g)$/)
+
+  await page.keyboard.press('Escape')
+  await viewer.waitFor({ state: 'detached' })
+  await expect.poll(() => newest.evaluate((element) => element === document.activeElement)).toBe(true)
+})
+
+test('a picture of the chat opens among all others', async () => {
+  const page = await openGroup('Project Harbour')
+  await page.locator('.zv-message img[src^="data:"]').last().waitFor()
+  await page.locator('.zv-message').getByRole('button', { name: 'Image' }).last().click()
+  await page.getByRole('dialog').getByText('12 / 12').waitFor()
+})
+
+test('thousands of pictures: only those in sight are drawn and loaded, and nothing moves on the way back', async () => {
+  const page = await openGroup('Project Harbour')
+  const day = 86_400_000
+  const imageMetadata = Array.from({ length: 5000 }, (_, index) => ({
+    galleryId: `picture${index}`,
+    width: 1200,
+    height: 800,
+    userId: 'u1',
+    uploadAt: new Date(Date.now() - (5000 - index) * (day / 8)).toISOString(),
+  }))
+  await page.route(METADATA, (route) => route.fulfill({ json: { imageMetadata } }))
+  let loaded = 0
+  await page.route('**/gallery/*/medium*', (route) => {
+    loaded++
+    return route.fulfill({ status: 404 })
+  })
+  await tab(page, 'Images').click()
+  await expect
+    .poll(() => page.locator('.js-zv-gallery-grid').evaluate((grid) => grid.clientHeight))
+    .toBeGreaterThan(100_000)
+  expect(await pictures(page).count()).toBeLessThan(120)
+
+  const box = page.locator('.gallery')
+  await box.evaluate((element) => void (element.scrollTop = 40_000))
+  await page.waitForTimeout(600)
+  expect(await pictures(page).count()).toBeLessThan(120)
+  expect(loaded).toBeLessThan(120)
+  await tab(page, 'Chat').click()
+  await tab(page, 'Images').click()
+  await expect.poll(() => box.evaluate((element) => element.scrollTop)).toBe(40_000)
+})
+
+test('an empty gallery leads to the chat; one that could not be loaded tries again', async () => {
+  const page = await openGroup('Kitchen')
+  await page.route(METADATA, (route) => route.fulfill({ status: 500, json: {} }))
+  await tab(page, 'Images').click()
+  await page.getByRole('alert').getByText('Images could not be refreshed!').waitFor()
+  await page.unroute(METADATA)
+  await page.getByRole('button', { name: 'Try again.' }).click()
+  await page.getByRole('heading', { name: 'Image gallery is still empty' }).waitFor()
+  await page.locator('.empty-tab').getByRole('button', { name: 'Chat' }).click()
+  await page.waitForURL(/group\/messages.*groupId=/)
+})
+
+test('documents: new ones are marked, the number in the tab goes, and the filter finds names', async () => {
+  const news = { topType: 'group', topId: 'g1', by: 'u3', at: new Date().toISOString() } as const
+  const tenant = app.tenants.get('tellimora')!
+  raiseBadge(tenant, ['u4'], { ...news, key: 'galleryDocumentNew', id: 'gd2' })
+  raiseBadge(tenant, ['u4'], { ...news, key: 'galleryDocumentUnread', id: 'gd1' })
+  const page = await openGroup('Project Harbour')
+  await expect.poll(() => tab(page, 'Documents').innerText()).toMatch(/\d/)
+  await tab(page, 'Documents').click()
+  const files = page.locator('.documents .file')
+  await files.filter({ hasText: 'Checkliste' }).getByText('New').waitFor()
+  await files.filter({ hasText: 'Safety' }).getByText('Reminder').waitFor()
+  await expect.poll(() => tab(page, 'Documents').innerText()).not.toMatch(/\d/)
+
+  const filter = page.getByRole('textbox', { name: 'Filter' })
+  await filter.fill('hafenkap')
+  await expect.poll(() => files.count()).toBe(1)
+  await filter.fill('nothing like it')
+  await page.getByText('No results found').waitFor()
+})
