@@ -18,9 +18,7 @@ function show(document: DocumentMetadata, rights: DocumentRights, clickEvent?: E
   ZvActionSheetService.show(
     {
       titleText: document.filename,
-      buttons: actions.map(({ text, iconClass, isNegative }) =>
-        (isNegative ? addNegativeButton : addButton)(text, iconClass),
-      ),
+      buttons: actions.map(({ text, isNegative }) => (isNegative ? addNegativeButton : addButton)(text)),
       buttonClicked(index) {
         // Who fails has told the user.
         void Promise.resolve(actions[index]!.run()).catch(() => undefined)

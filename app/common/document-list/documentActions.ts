@@ -31,7 +31,6 @@ export interface DocumentRights {
 }
 export interface DocumentAction {
   text: string
-  iconClass?: string
   isNegative?: boolean
   run(): unknown
 }
@@ -45,13 +44,11 @@ function fileActions(document: DocumentMetadata, { refId, forPublicArea }: Docum
   }
   const download = {
     text: t('documents.asbutton.download_file'),
-    iconClass: 'downloadSmall-p svgSmall',
     run: () => ZvDocumentCacheService.saveFileInBrowser(refId, document, forPublicArea),
   }
   if (document.mimeType !== PDF) return [download]
   const open = {
     text: t('documents.asbutton.open_file'),
-    iconClass: 'eye-p svgSmall',
     run: () => ZvDocumentCacheService.openFileInBrowser(refId, document, forPublicArea),
   }
   return [open, download]

@@ -1,8 +1,10 @@
 // @vitest-environment node
 import type { Page, Request } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { filesOfGroup } from '../../../backend/files'
 import { startDocumentPage } from './testdata/servePage'
+
+vi.setConfig({ testTimeout: 60_000 })
 
 let app: Awaited<ReturnType<typeof startDocumentPage>>
 let page: Page
@@ -21,6 +23,8 @@ afterEach(async () => {
 
 const names = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, index) => `Report ${from + index}.txt`)
+/** The default wait is short for a machine that is busy with other tests. */
+const until = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 })
 const ended = () => page.evaluate(() => [...window.documentPage.state.ended])
 const storedNames = () =>
   filesOfGroup(app.tenants.get('tellimora')!, 'g1').flatMap(({ filename, markedAsTrash }) =>
@@ -103,13 +107,13 @@ test('files dropped at once go one after the other; those that fail say why and 
     ...names(5, 10).map((name) => `${name} stored`),
   ])
   expect(storedNames()).toEqual(expect.arrayContaining(names(1, 10)))
-  await expect.poll(() => page.locator('.file').count()).toBe(10)
+  await until(() => page.locator('.file').count()).toBe(10)
 })
 
 test('cancelling works in the dialogs, in the queue, during the transfer and while the server works', async () => {
   await page.click('#pick')
   await page.getByRole('button', { name: 'Close' }).click()
-  await expect.poll(ended).toEqual(['nothing picked'])
+  await until(ended).toEqual(['nothing picked'])
 
   const add = (files: [string, number][], withDetails = false) =>
     page.evaluate(
@@ -129,17 +133,17 @@ test('cancelling works in the dialogs, in the queue, during the transfer and whi
     ['Next.txt', 10],
   ])
   await cancel('Waiting.txt')
-  await expect.poll(async () => (await ended()).at(-1)).toBe('Waiting.txt cancelled')
+  await until(async () => (await ended()).at(-1)).toBe('Waiting.txt cancelled')
   await page.getByText(/uploading [1-9]\d? %/).waitFor()
   await cancel('Running.txt')
-  await expect.poll(async () => (await ended()).slice(2)).toEqual(['Running.txt cancelled', 'Next.txt stored'])
+  await until(async () => (await ended()).slice(2)).toEqual(['Running.txt cancelled', 'Next.txt stored'])
 
   // The server has the file already: it is deleted there.
   await app.ask('/test/delay', { method: 'POST', body: { match: '/multipart', ms: 600, times: 1 } })
   await add([['Late.txt', 1]])
   await page.getByText('process').waitFor()
   await cancel('Late.txt')
-  await expect.poll(async () => (await ended()).at(-1)).toBe('Late.txt cancelled')
+  await until(async () => (await ended()).at(-1)).toBe('Late.txt cancelled')
 
   // Details are asked for one file after the other.
   await add(
@@ -152,14 +156,14 @@ test('cancelling works in the dialogs, in the queue, during the transfer and whi
   const dialog = page.getByRole('dialog')
   await dialog.getByLabel('Title').fill('Plan B')
   await dialog.getByRole('button', { name: 'Next' }).click()
-  await expect.poll(() => dialog.getByLabel('Title').inputValue()).toBe('Unwanted')
+  await until(() => dialog.getByLabel('Title').inputValue()).toBe('Unwanted')
   await dialog.getByRole('button', { name: 'Cancel' }).click()
   await expect
     .poll(async () => (await ended()).slice(-2).toSorted())
     .toEqual(['Plan.txt stored', 'Unwanted.txt cancelled'])
 
   const lost = ['Running.txt', 'Waiting.txt', 'Late.txt', 'Unwanted.txt']
-  await expect.poll(() => storedNames().filter((name) => lost.includes(name))).toEqual([])
+  await until(() => storedNames().filter((name) => lost.includes(name))).toEqual([])
   expect(storedNames()).toEqual(expect.arrayContaining(['Next.txt', 'Plan B.txt']))
   expect(await page.locator('.file strong').allTextContents()).toEqual(['Next', 'Plan B'])
 })
@@ -171,10 +175,10 @@ test('what waits when the user signs out is dropped, and the next user can uploa
     add([new File([new Uint8Array(50_000)], 'First.txt'), new File(['a'], 'Forgotten.txt')])
     setTimeout(() => UserService.signOut(), 100)
   })
-  await expect.poll(ended).toContain('Forgotten.txt failed')
+  await until(ended).toContain('Forgotten.txt failed')
   await app.signInTo(page)
   await page.evaluate(() => window.documentPage.add([new File(['a'], 'After.txt')]))
-  await expect.poll(ended).toContain('After.txt stored')
+  await until(ended).toContain('After.txt stored')
   expect(storedNames()).not.toContain('Forgotten.txt')
 })
 
@@ -205,7 +209,7 @@ test('a photo of 12 megapixels arrives upright, small and sharp, and opens in th
   page.on('request', (request) => loaded.push(request.url()))
   await page.click('#pick')
   await page.dispatchEvent('.upload', 'drop', { dataTransfer: await dropPhoto() })
-  await expect.poll(ended).toEqual(['Photo.jpg stored'])
+  await until(ended).toEqual(['Photo.jpg stored'])
 
   const photo = filesOfGroup(app.tenants.get('tellimora')!, 'g1').find(({ filename }) => filename === 'Photo.jpg')!
   const bytes = photo.read()
@@ -233,7 +237,7 @@ test('a photo of 12 megapixels arrives upright, small and sharp, and opens in th
 
   expect(loaded.join()).not.toContain('photoswipe')
   await page.getByRole('button', { name: 'Photo', exact: true }).click()
-  await page.locator('.pswp--open img.pswp__img').first().waitFor()
+  await page.locator('.pswp--ui-visible img.pswp__img').first().waitFor()
   expect(loaded.join()).toContain('photoswipe')
   await page.keyboard.press('Escape')
   await page.locator('.pswp').waitFor({ state: 'detached' })

@@ -39,6 +39,7 @@ const optionsFor = (slides: Slide[], index: number) => ({
   bgOpacity: 1,
   maxZoomLevel: 3,
   loop: false,
+  escKey: false,
   preload: [3, 3] as [number, number],
   arrowPrev: Config.IsBuildTargetBrowser,
   arrowNext: Config.IsBuildTargetBrowser,
@@ -56,7 +57,11 @@ function open(created: PhotoSwipe, slides: Slide[]) {
     created.ui!.registerElement(actionFor(slides))
     created.ui!.registerElement(captionFor(slides))
   })
+  // The viewer itself listens only when it has opened.
+  const onKey = ({ key }: KeyboardEvent) => key === 'Escape' && close()
+  document.addEventListener('keydown', onKey)
   created.on('destroy', () => {
+    document.removeEventListener('keydown', onKey)
     viewer = undefined
     void statusBar.setVisible(true)
     void leave()
@@ -91,12 +96,15 @@ const actionFor = (slides: Slide[]): UIElementData => ({
 
 const save = (href: string) => Object.assign(document.createElement('a'), { href, download: '' }).click()
 
-/** While it still opens it can only go at once. */
-const close = () => (viewer?.opener.isOpen ? viewer.close() : viewer?.destroy())
+/** It ignores this while it still opens. */
+function close() {
+  if (viewer?.opener.isOpen) viewer.close()
+  else viewer?.on('openingAnimationEnd', () => void viewer?.close())
+}
 
 export const ZvPhotoSwipeService = {
   /** A page that leaves the screen takes the viewer with it. */
-  start: () => void (features.closeFullscreenView = () => viewer?.destroy()),
+  start: () => void (features.closeFullscreenView = close),
   show,
   close,
 }

@@ -18,10 +18,7 @@ export function showUploadFailure(title: string, body: string, filename?: string
 
 function show(key: string, title: string, body: string) {
   const filenames = reactive<string[]>([])
-  const content = () => [
-    h('div', body),
-    ...filenames.map((filename) => h('strong', { class: 'zv-popup__file' }, filename)),
-  ]
+  const content = () => [h('div', body), ...filenames.map((filename) => h('div', [h('strong', filename)]))]
   const closed = NotificationFactory.error(content, title).finally(() => open.delete(key))
   const failure = { filenames, closed }
   open.set(key, failure)
