@@ -1,7 +1,6 @@
 import { computed, watch, type ShallowRef } from 'vue'
 import { useViewEvents } from '../../../shell/viewEvents'
 import { zvRemoteLogger } from '../../../shell/remoteLogger'
-import { useShownGroup } from '../shownGroup'
 import { GalleryCacheService } from './GalleryCacheService'
 import { openGallerySwiper } from './galleryPictures'
 import { useGalleryScroll } from './useGalleryScroll'
@@ -12,7 +11,6 @@ const findThumbnail = (galleryId: string) =>
   document.querySelector<HTMLElement>(`.zv-gallery-grid__thumb-img[data-gallery-id="${CSS.escape(galleryId)}"]`)
 
 export function useGalleryController(box: Box, content: Box) {
-  const groupWrapper = useShownGroup()
   const images = computed(() => GalleryCacheService.getImagesForActiveGroup() ?? [])
   const state = computed(() => GalleryCacheService.getGalleryMetaData().imagesLoadingState)
   const isLoading = computed(() => ['gallery_first_loading', 'gallery_refreshing'].includes(state.value))
@@ -35,7 +33,6 @@ export function useGalleryController(box: Box, content: Box) {
   })
 
   return {
-    groupWrapper,
     groupId: GalleryCacheService.getGroupId,
     images,
     state,
