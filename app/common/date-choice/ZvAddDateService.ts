@@ -32,12 +32,10 @@ async function addDate() {
   const realDateList = possibleDates.map(({ date }) => createRealDate(date))
   const days = (await choose({ realDateList, multiSelect: true })) as Date[] | null
   if (!days) return null
-  possibleDates = initPossibleEventDates(
-    days.map(dayOf).flatMap((date): PossibleEventDate[] => {
-      const known = onDay(date)
-      return known.length ? known : [{ date }]
-    }),
-  )
+  const chosen = days.map(dayOf)
+  const kept = possibleDates.filter(({ date }) => chosen.some((day) => isSameDay(day, date)))
+  const added = chosen.filter((day) => !onDay(day).length).map((date): PossibleEventDate => ({ date }))
+  possibleDates = initPossibleEventDates([...kept, ...added])
   return possibleDates
 }
 

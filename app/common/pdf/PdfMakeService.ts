@@ -9,6 +9,7 @@ import { ZvFileSystemService, type FileRequest } from '../documents/ZvFileSystem
 import { ImageUrlService } from '../image/ImageUrlService'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { TenantConfigurationService } from '../tenant/TenantConfigurationService'
+import { printableImage } from './printableImage'
 
 export type PdfElement = Content
 /** Data URLs by the names under which the content refers to them. */
@@ -151,11 +152,11 @@ function addUser(content: PdfElement[], displayName: string, image: string | und
   )
 }
 
-/** The organisation's icon, or the app's. */
-function loadTenantLogo() {
+/** The organisation's icon, or the app's, in a form that fits into a PDF file. */
+async function loadTenantLogo() {
   const { iconURL } = TenantConfigurationService.getTenantProperties()
   const { toDataURL, toDataURLServerImage } = ZvFileSystemService
-  return (iconURL ? toDataURLServerImage : toDataURL)(ImageUrlService.tenantAppIconBig())
+  return printableImage(await (iconURL ? toDataURLServerImage : toDataURL)(ImageUrlService.tenantAppIconBig()))
 }
 
 /** Writes PDF files from a description of their content. */
