@@ -28,8 +28,8 @@ const OPTIONS = {
   ALLOW_DATA_ATTR: false,
   ALLOW_ARIA_ATTR: false,
   ALLOWED_URI_REGEXP: ADDRESSES,
-  RETURN_DOM_FRAGMENT: true,
-} as const
+  RETURN_DOM_FRAGMENT: true as const,
+}
 
 /** Attributes that only some values may have. An empty answer removes them. */
 const cleaned: Record<string, (value: string) => string> = {

@@ -53,7 +53,8 @@ function onResize() {
   const reading = getScreenDimensions()
   if (hasChanged(current, reading)) {
     current = reading
-    if (isUsable('screen', reading)) setTimeout(() => screenCallbacks.forEach((callback) => tellScreen(callback, reading)))
+    if (isUsable('screen', reading))
+      setTimeout(() => screenCallbacks.forEach((callback) => tellScreen(callback, reading)))
   }
   for (const watched of elements.values()) {
     const size = measure(watched.element)
