@@ -69,16 +69,28 @@ const adminConsole: RouteRecordRaw = {
   ],
 }
 
+const groupFrame: Screen = () => import('../components/group/Group.vue')
+const chat: Screen = () => import('../components/group/messages/Messages.vue')
+
+const PREPARES_CHAT = 2000
+
+/** From here people mostly go into a chat, whose code comes while nobody waits for it. */
+const dashboard: Screen = () => {
+  const prepare = () => Promise.all([groupFrame(), chat()]).catch(() => undefined) // the visit tries again
+  setTimeout(prepare, PREPARES_CHAT)
+  return import('../components/dashboard/Dashboard.vue')
+}
+
 /** One frame for the tabs of a group. The open group stands in the query ("groupId"), so that they share it. */
 const group: RouteRecordRaw = {
   path: 'group',
-  component: () => import('../components/group/Group.vue'),
+  component: groupFrame,
   redirect: { name: 'home.main.group.messages' },
   children: [
-    state('home.main.group.messages', 'messages', () => import('../components/group/messages/Messages.vue')),
+    state('home.main.group.messages', 'messages', chat),
     state('home.main.group.events', 'events'),
-    state('home.main.group.gallery', 'gallery'),
-    state('home.main.group.documents', 'documents'),
+    state('home.main.group.gallery', 'gallery', () => import('../components/group/gallery/Gallery.vue')),
+    state('home.main.group.documents', 'documents', () => import('../components/group/documents/Documents.vue')),
     state('home.main.group.members', 'members'),
   ],
 }
@@ -89,7 +101,7 @@ const home: RouteRecordRaw = {
   component: () => import('../components/home/Home.vue'),
   beforeEnter: enterHome,
   children: [
-    state('home.main.dashboard', 'dashboard', () => import('../components/dashboard/Dashboard.vue')),
+    state('home.main.dashboard', 'dashboard', dashboard),
     state('home.main.externalcontent', 'externalcontent/:linkId'),
     state('home.main.userdirectory', 'userdirectory'),
     state('home.main.calendar', 'calendar/:calendarId'),

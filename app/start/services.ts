@@ -1,6 +1,5 @@
-import { MessagesCacheService } from '../components/group/messages/data/MessagesCacheService'
-import { ZvFileCacheService } from '../common/documents/ZvFileCacheService'
 import { ZvDocumentCacheService } from '../common/documents/ZvDocumentCacheService'
+import { ZvFileCacheService } from '../common/documents/ZvFileCacheService'
 import { HelpCenterService } from '../common/help/HelpCenterService'
 import { ImageInMemoryCacheService } from '../common/image/ImageInMemoryCacheService'
 import { ModalPresenterService } from '../common/modal/ModalPresenterService'
@@ -12,7 +11,10 @@ import { UserCacheService } from '../common/user/UserCacheService'
 import { BadgeCacheService } from '../components/badge/BadgeCacheService'
 import { GroupNavigationService } from '../components/group/GroupNavigationService'
 import { GroupCacheService } from '../components/group/data/GroupCacheService'
+import { GalleryCacheService } from '../components/group/gallery/GalleryCacheService'
+import { showChatPicturesInGallery } from '../components/group/gallery/galleryPictures'
 import { messageDrafts } from '../components/group/messages/composer/messageDrafts'
+import { MessagesCacheService } from '../components/group/messages/data/MessagesCacheService'
 
 /** Lets every service register with the update hub and its events. A service may rely on those above it. */
 export function startServices() {
@@ -20,6 +22,8 @@ export function startServices() {
   ActiveDirectoryService.start()
   UserCacheService.start()
   GroupCacheService.start()
+  GalleryCacheService.start()
+  showChatPicturesInGallery()
   ZvFileCacheService.start()
   ZvDocumentCacheService.start()
   BadgeCacheService.start()

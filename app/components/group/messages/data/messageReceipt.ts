@@ -49,7 +49,8 @@ function receive(frame: ChatMessage) {
   if (!groupWrapper) return
   const groupId = groupWrapper.group.id
   const message = frame as CachedMessage
-  if (message.messageType === 'IMAGE') messageLinks.gallery?.refreshGallery(true)
+  if (message.messageType === 'IMAGE' || message.imageEmbeddedGalleryIds?.length)
+    messageLinks.gallery?.refreshGallery(true)
   const isOwn = message.systemMessage ? hearSystemMessage(groupId, message) : message.userId === UserService.getUserId() // written on another device of the user
   if (message.shouldBeFiltered || deleted.has(message.id)) return
   if (!take(groupId, messageStore.listOf(groupId), [message]).length) return
