@@ -6,6 +6,7 @@ import type { DocumentMetadata, DocumentRefId } from '../documents/DocumentMetad
 import { ZvDocumentCacheService } from '../documents/ZvDocumentCacheService'
 import { ZvModalService } from '../modal/ZvModalService'
 import type { Id } from '../records'
+import { StatisticUserDialogService } from '../statistic-user-dialog/StatisticUserDialogService'
 import { documentParents } from './documentParents'
 import { jumpText } from './jumpToParent'
 
@@ -83,7 +84,7 @@ function showStatistic(document: DocumentMetadata, rights: DocumentRights) {
   const refId = rights.refId as Id
   const put = (read: boolean) => (userId: Id) =>
     ZvDocumentCacheService.putDocumentOfAnotherUserAsReadOrUnread(refId, galleryId, userId, read)
-  documentParents.showReadStatistic!({
+  StatisticUserDialogService.showUsers({
     users: document.reads ?? [],
     headerTranslationKey: 'statistics.label.opened_by',
     doneTranslationKey: 'common.label.opened',
@@ -116,8 +117,7 @@ export function actionsOf(document: DocumentMetadata, rights: DocumentRights): D
     onQuote && { text: t('messages.asbutton.quote'), run: () => onQuote(document) },
     isEditable && isMine && { text: t('documents.asbutton.edit_document'), run: () => editDetails(document, rights) },
     allowStatistics &&
-      isMine &&
-      Boolean(documentParents.showReadStatistic) && {
+      isMine && {
         text: t('documents.asbutton.show_document_statistic'),
         run: () => showStatistic(document, rights),
       },

@@ -6,14 +6,12 @@ import type { DocumentMetadata } from '../documents/DocumentMetadata'
 import { arrange, nameKey, tileLimit } from './arrange'
 import { resultOfClick, type ClickArea, type ClickResult, type ClickSettings } from './clickRules'
 import { actionsOf, type DocumentRights } from './documentActions'
-import { documentParents } from './documentParents'
 import { readsText, sizeText } from './documentTexts'
 
 beforeEach(() => ZvLanguageService.start())
 afterEach(() => {
   vi.restoreAllMocks()
   Config.IsBuildTargetBrowser = true
-  delete documentParents.showReadStatistic
 })
 
 const image: DocumentMetadata = { galleryId: 'i', isImage: true, category: 'image' }
@@ -108,7 +106,6 @@ test.each<[string, DocumentMetadata, Partial<DocumentRights>, userId: string, ac
   ['somebody else', { ...file, type: 'article' }, {}, 'u2', 'Show post, Open file, Download file'],
   ['the receiver of a personal document', { ...file, type: 'dispatch_mapping' }, {}, 'u2', 'Open file, Download file'],
 ])('%s may do with a document', (_who, document, rights, userId, actions) => {
-  documentParents.showReadStatistic = vi.fn<() => void>()
   vi.spyOn(UserService, 'getUserId').mockReturnValue(userId)
   const offered = actionsOf(document, { ...everything, ...rights })
   expect(offered.map(({ text }) => text).join(', ')).toBe(actions)

@@ -52,6 +52,7 @@ const optionsFor = (slides: Slide[], index: number) => ({
 function open(created: PhotoSwipe, slides: Slide[]) {
   viewer = created
   const leave = openLayer('dialog', close)
+  features.closeFullscreenView = close // a page that leaves the screen takes the viewer with it
   connectSlides(created, slides)
   created.on('uiRegister', () => {
     created.ui!.registerElement(actionFor(slides))
@@ -102,9 +103,4 @@ function close() {
   else viewer?.on('openingAnimationEnd', () => void viewer?.close())
 }
 
-export const ZvPhotoSwipeService = {
-  /** A page that leaves the screen takes the viewer with it. */
-  start: () => void (features.closeFullscreenView = close),
-  show,
-  close,
-}
+export const ZvPhotoSwipeService = { show, close }
