@@ -15,6 +15,8 @@ import { GalleryCacheService } from '../components/group/gallery/GalleryCacheSer
 import { showChatPicturesInGallery } from '../components/group/gallery/galleryPictures'
 import { messageDrafts } from '../components/group/messages/composer/messageDrafts'
 import { MessagesCacheService } from '../components/group/messages/data/MessagesCacheService'
+import { ZvUpdateService } from '../shell/update/ZvUpdateService'
+import { startDocumentParents } from './documentParents'
 
 /** Lets every service register with the update hub and its events. A service may rely on those above it. */
 export function startServices() {
@@ -22,6 +24,7 @@ export function startServices() {
   ActiveDirectoryService.start()
   UserCacheService.start()
   GroupCacheService.start()
+  startDocumentParents()
   GalleryCacheService.start()
   showChatPicturesInGallery()
   ZvFileCacheService.start()
@@ -35,4 +38,14 @@ export function startServices() {
   HelpCenterService.start()
   NavigationService.start()
   GroupNavigationService.start()
+  ZvUpdateService.afterStartup('rich-text-editor', connectEditor)
+}
+
+/** The editor and its pictures come when the app has started; nothing on the first screens needs them. */
+async function connectEditor() {
+  const [{ RichTextEditorService }, { UploadDocumentService }] = await Promise.all([
+    import('../common/rich-text-editor/RichTextEditorService'),
+    import('../common/upload/UploadDocumentService'),
+  ])
+  RichTextEditorService.start(UploadDocumentService)
 }
