@@ -1,14 +1,15 @@
 import { computed, onMounted, onScopeDispose, shallowRef, watch } from 'vue'
-import { softKeyboard } from '../../../common/directives/softKeyboard'
+import { softKeyboard } from '../../../common/keyboard/softKeyboard'
 import { MimeTypeService } from '../../../common/documents/MimeTypeService'
 import type { DocumentMetadata } from '../../../common/documents/DocumentMetadata'
 import { NotificationFactory } from '../../../common/modal/NotificationFactory'
-import { ZvModalService, type ShowDialog } from '../../../common/modal/ZvModalService'
+import { ZvModalService } from '../../../common/modal/ZvModalService'
 import { RichTextEditorService } from '../../../common/rich-text-editor/RichTextEditorService'
 import { ZvUtilsService } from '../../../common/utilities/ZvUtilsService'
 import { useViewEvents } from '../../../shell/viewEvents'
 import { ZvUpdateService } from '../../../shell/update/ZvUpdateService'
 import { BadgeCacheService } from '../../badge/BadgeCacheService'
+import type { GroupWrapper } from '../GroupWrapper'
 import { useShownGroup } from '../shownGroup'
 import type { CachedMessage } from './data/CachedMessage'
 import { MessagesCacheService } from './data/MessagesCacheService'
@@ -20,7 +21,7 @@ export function useMessagesController(scrollToBottom: () => unknown) {
   const groupId = computed(() => groupWrapper.value?.group.id)
   const isViewActive = shallowRef(false)
   /** Counts how often a chat was opened: each time it is shown anew, from its newest messages on. */
-  const opening = shallowRef(0)
+  const opening = shallowRef(1)
   /** The caches follow a change of the group a moment later, and tell nobody. */
   const cachesFollowed = shallowRef(0)
   const quoteMessage = shallowRef<CachedMessage>()
@@ -41,9 +42,12 @@ export function useMessagesController(scrollToBottom: () => unknown) {
     if (!isViewActive.value || messageStore.activeId() !== groupId.value) return false
     return /loaded|refreshing/.test(MessagesCacheService.getMessagesLoadingStatus() ?? '')
   })
+  let seenOpening = 0
   watch([isSeen, groupId], ([seen]) => {
     if (!seen || !groupWrapper.value) return
-    MessagesCacheService.markFirstNewMessage(groupWrapper.value, true)
+    // What was marked at the opening is old by the time the user comes back from another tab.
+    if (seenOpening === opening.value) MessagesCacheService.markFirstNewMessage(groupWrapper.value, true)
+    seenOpening = opening.value
     BadgeCacheService.resetBadgeMessageNew(groupWrapper.value)
   })
 
@@ -76,24 +80,22 @@ export function useMessagesController(scrollToBottom: () => unknown) {
     quoted: CachedMessage | undefined,
     addedDocuments: DocumentMetadata[] | undefined,
     successCallback: () => void,
+    writtenIn: GroupWrapper | undefined,
   ) {
-    void MessagesCacheService.sendTextMessage(messageContent, quoted, addedDocuments)
+    void MessagesCacheService.sendTextMessage(messageContent, quoted, addedDocuments, writtenIn)
     successCallback()
     void scrollToBottom()
   }
 
   /** The dialog makes a PDF file of what is written there. */
   async function onWriteImportantMessage() {
-    const { showImportantMessageDialog: show } = ZvModalService as {
-      showImportantMessageDialog?: ShowDialog<object, File>
-    }
-    if (!show) return NotificationFactory.comingSoon()
+    const writtenIn = groupWrapper.value // another chat can be open when the dialog closes
     try {
-      const file = await show({ modalId: 'modal-important-message-dialog' })
+      const file = await ZvModalService.showImportantMessageDialog({ modalId: 'modal-important-message-dialog' })
       if (!file) return
       const fileInfo = MimeTypeService.lookupFileInfo(file.name)
       const upload = { fileInfo, file, isBrowserDocument: true, isImportantMessage: true }
-      await MessagesCacheService.sendDocumentMessage(fileInfo, file, upload, true, false)
+      await MessagesCacheService.sendDocumentMessage(fileInfo, file, upload, true, false, writtenIn)
     } catch {
       NotificationFactory.unexpectedError()
     }
@@ -107,6 +109,5 @@ export function useMessagesController(scrollToBottom: () => unknown) {
     contentAreaClicked: RichTextEditorService.areaOutsideEditorClicked,
     onSendMessage,
     onWriteImportantMessage,
-    onRemoveQuoteMessage: () => void (quoteMessage.value = undefined),
   }
 }

@@ -11,7 +11,8 @@ export interface Range {
 }
 type Messages = readonly CachedMessage[]
 
-const FIRST = 30
+/** Fills any window. */
+const FIRST = 20
 const STEP = 30
 /** Much higher than any window. */
 const MOST = 150

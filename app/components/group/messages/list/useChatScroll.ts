@@ -16,11 +16,9 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
   const hold = shallowRef<'bottom' | 'new' | undefined>('bottom')
   const isAtBottom = shallowRef(true)
   let isHidden = false
-  /** The first message in sight, and its place in the content when that was last looked at. */
+  /** The first message in full sight, and its place in the content when that was last looked at. */
   let anchor: { element: Element; place: number } | undefined
   let lastTop = 0
-  /** Where we have scrolled to ourselves; all other movements are the user's. */
-  let ownTop: number | undefined
 
   const canScroll = () => !isHidden && Boolean(box.value?.clientHeight)
   const room = () => box.value!.scrollHeight - box.value!.clientHeight
@@ -28,27 +26,30 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
 
   function scrollTo(top: number) {
     if (Math.abs(box.value!.scrollTop - top) >= 1) box.value!.scrollTop = top
-    ownTop = box.value!.scrollTop
   }
+
+  /** The browser tells of the user's movements a moment later. One that it has made itself ends at the bottom. */
+  const hasMoved = () => Math.abs(box.value!.scrollTop - lastTop) >= 2 && room() - box.value!.scrollTop > BOTTOM
 
   /** Puts the view back where it belongs, before anybody sees that the content has changed. */
   function settle() {
     if (!canScroll()) return
+    if (hasMoved()) hold.value = undefined
     const line = hold.value === 'new' && content.value!.querySelector('#first-new-message')
     if (line) scrollTo(Math.min(room(), placeOf(line) - AIR))
     else if (hold.value) scrollTo(room())
-    else if (anchor?.element.isConnected) {
-      const shift = placeOf(anchor.element) - anchor.place
-      if (Math.abs(shift) >= 1) scrollTo(box.value!.scrollTop + shift)
-    }
+    else if (anchor?.element.isConnected) scrollTo(box.value!.scrollTop + placeOf(anchor.element) - anchor.place)
     look()
   }
 
   function look() {
     lastTop = box.value!.scrollTop
-    const top = box.value!.getBoundingClientRect().top
+    const { top, bottom } = box.value!.getBoundingClientRect()
     const messages = [...content.value!.querySelectorAll('.zv-message')]
-    const element = messages.find((message) => message.getBoundingClientRect().bottom > top)
+    const first = messages.findIndex((message) => message.getBoundingClientRect().bottom > top)
+    const next = messages[first + 1]
+    const isNextSeen = next && next.getBoundingClientRect().top < bottom
+    const element = isNextSeen ? next : messages[first]
     anchor = element && { element, place: placeOf(element) }
     isAtBottom.value = room() - lastTop <= BOTTOM
   }
@@ -58,11 +59,10 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
 
   function scrolled() {
     if (!canScroll()) return
-    look()
-    if (ownTop === undefined || Math.abs(lastTop - ownTop) >= 2) {
-      ownTop = undefined
-      release()
-    }
+    const isOwn = Math.abs(box.value!.scrollTop - lastTop) < 2
+    if (!isOwn) hold.value = undefined
+    settle()
+    if (!isOwn) release()
     tell()
   }
 

@@ -56,7 +56,7 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
 
   function update() {
     scroll.settle()
-    scroll.tell()
+    setTimeout(scroll.tell) // what is in sight comes first
   }
 
   /** Draws and loads more before the user gets there. */

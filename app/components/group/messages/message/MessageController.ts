@@ -5,7 +5,7 @@ import { NavigationService } from '../../../../common/navigation/NavigationServi
 import type { Id } from '../../../../common/records'
 import { useUser } from '../../../../common/user/useUser'
 import { VibrateService } from '../../../../common/utilities/VibrateService'
-import { softKeyboard } from '../../../../common/directives/softKeyboard'
+import { softKeyboard } from '../../../../common/keyboard/softKeyboard'
 import { UserService } from '../../../../shell/session/UserService'
 import type { GroupWrapper } from '../../GroupWrapper'
 import type { CachedMessage } from '../data/CachedMessage'

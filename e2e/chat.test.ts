@@ -1,0 +1,222 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { startApp } from './support'
+
+let app: Awaited<ReturnType<typeof startApp>>
+beforeAll(async () => void (app = await startApp()))
+afterAll(() => app?.stop())
+afterEach(() => expect(app.faults).toEqual([]))
+
+const GROUP = 'Project Harbour'
+const message = (page: Page, text: string) => page.locator('.zv-message', { hasText: text })
+const scroller = (page: Page) => page.locator('.messages__box')
+const fromBottom = (page: Page) => scroller(page).evaluate((box) => box.scrollHeight - box.clientHeight - box.scrollTop)
+const say = (userId: string, content: string, groupId = 'g1') =>
+  app.cause('act', { action: 'message', userId, groupId, content: `<p>${content}</p>` })
+
+async function openChat(name: string, group = GROUP, options?: Parameters<typeof app.open>[1]) {
+  const page = await app.open('', options)
+  await app.signIn(page, `${name}@demo.example`)
+  await page.locator('[data-ready=home]').getByText(group, { exact: true }).click()
+  await page.locator('.zv-message').first().waitFor()
+  await page.locator('.connected').waitFor({ state: 'attached' })
+  return page
+}
+
+async function write(page: Page, text: string) {
+  const field = page.locator('.composer [contenteditable=true]')
+  await field.click()
+  await page.keyboard.type(text)
+  await page.keyboard.press('Enter')
+}
+
+test('two people talk, and each sees every message once', async () => {
+  const [tom, mara] = await Promise.all([openChat('tom'), openChat('mara')])
+  await write(tom, 'Is anybody there?')
+  await message(mara, 'Is anybody there?').waitFor()
+  await write(mara, 'I am!')
+  await message(tom, 'I am!').waitFor()
+  for (const page of [tom, mara]) {
+    await expect.poll(() => fromBottom(page)).toBeLessThan(4)
+    expect(await message(page, 'Is anybody there?').count()).toBe(1)
+    expect(await message(page, 'I am!').count()).toBe(1)
+  }
+
+  await message(tom, 'Is anybody there?').hover()
+  await message(tom, 'Is anybody there?').getByRole('button', { name: 'Menu' }).click()
+  await tom.getByRole('button', { name: 'Delete Message' }).click()
+  await tom.getByRole('button', { name: 'Yes, Delete' }).click()
+  await message(tom, 'Is anybody there?').waitFor({ state: 'detached' })
+})
+
+test('a message that the server refuses goes out by itself, or with a tap, and into its own chat', async () => {
+  const page = await openChat('tom')
+  await app.cause('fail', { match: 'POST /service/message/v1/group/g1', status: 500, times: 1 })
+  await write(page, 'Once more')
+  const isSent = () => page.locator('.zv-message:not([id*=temp_id])', { hasText: 'Once more' }).waitFor()
+  await isSent()
+
+  await app.cause('fail', { match: 'POST /service/message/v1/group/g1', status: 500, times: 2 })
+  await write(page, 'A hard one')
+  await page.waitForTimeout(1500) // it was sent again by then
+  await page.locator('#header-logo, .home-logo').first().click()
+  await page.locator('[data-ready=home]').getByText(GROUP, { exact: true }).click()
+  await message(page, 'A hard one').getByText('Touch to retry').click()
+  await message(page, 'A hard one').getByText('Touch to retry').waitFor({ state: 'detached' })
+  await page.reload()
+  await message(page, 'A hard one').waitFor()
+  expect(await message(page, 'A hard one').count()).toBe(1)
+})
+
+test('older messages come without a jump, and new ones do not move a reader', async () => {
+  const page = await openChat('tom')
+  await page.waitForTimeout(500)
+  // Follows messages through many small steps up: they may only move as far as the wheel turns.
+  const jumps = await scroller(page).evaluate(async (box) => {
+    const jumped: number[] = []
+    const top = (element: Element) => element.getBoundingClientRect().top
+    const frame = () => new Promise((done) => requestAnimationFrame(done))
+    for (let step = 0; step < 200 && box.scrollTop > 0; step++) {
+      const followed = [...box.querySelectorAll('.zv-message')].find((each) => top(each) >= top(box))!
+      const by = Math.min(60, box.scrollTop)
+      const expected = top(followed) + by
+      box.scrollTop -= by
+      await frame()
+      await frame()
+      const first = Math.abs(top(followed) - expected)
+      // What has changed since the last frame is put right before anybody sees it.
+      if (first >= 2) await frame()
+      jumped.push(Math.min(first, Math.abs(top(followed) - expected)))
+    }
+    return { worst: Math.max(...jumped), messages: box.querySelectorAll('.zv-message').length }
+  })
+  expect(jumps.worst).toBeLessThan(2)
+  expect(jumps.messages).toBeGreaterThan(50)
+
+  await page.waitForTimeout(500)
+  const place = () => message(page, 'Willkommen im Projekt Kai 4!').evaluate((each) => each.getBoundingClientRect().top)
+  const before = await place()
+  await say('u2', 'Reads nobody this?')
+  await page.waitForTimeout(500)
+  expect(Math.abs((await place()) - before)).toBeLessThan(2)
+  await page.getByRole('button', { name: 'Newest messages' }).click()
+  await expect.poll(() => fromBottom(page)).toBeLessThan(4)
+  await message(page, 'Reads nobody this?').waitFor()
+})
+
+test('a chat opens where its new messages begin, and they are not new any more, in any browser', async () => {
+  const pages = await Promise.all([app.open(), app.open()])
+  await Promise.all(pages.map((each) => app.signIn(each, 'lea@demo.example')))
+  const [page, other] = pages as [Page, Page]
+  const entry = (each: Page) => each.locator('[data-ready=home] li', { hasText: GROUP })
+  await entry(page).waitFor()
+  for (let n = 1; n <= 15; n++) await say('u1', `News number ${n}`)
+  await page.reload()
+  const count = (each: Page) => entry(each).locator('.q-badge')
+  await expect.poll(async () => Number(await count(page).textContent())).toBeGreaterThanOrEqual(15)
+
+  await entry(page).click()
+  await page.getByText('New Messages').waitFor()
+  await page.waitForTimeout(500)
+  const line = await page.locator('#first-new-message').boundingBox()
+  const top = await scroller(page).boundingBox()
+  expect(line!.y - top!.y).toBeLessThan(40)
+  expect(await fromBottom(page)).toBeGreaterThan(50)
+
+  for (const each of [page, other]) {
+    await each.goto(`${app.origin}/#/dashboard`)
+    await each.reload()
+    await entry(each).waitFor()
+    await each.waitForTimeout(500)
+    expect(await count(each).count()).toBe(0)
+  }
+})
+
+/** Puts many old messages before those that the browser has stored. */
+const storeOldMessages = (page: Page, count: number) =>
+  page.evaluate(async (wanted) => {
+    const done = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve) => request.addEventListener('success', () => resolve(request.result)))
+    const database = await done(indexedDB.open('zv-db'))
+    const items = database.transaction('items', 'readwrite').objectStore('items')
+    const record = (await done(items.get('map/cachedMessagesMap'))) as { value: string }
+    const map = JSON.parse(record.value)
+    const list = map.g1.cachedSubmittedOrReceivedMessages
+    const old = Array.from({ length: wanted }, (_, n) => ({
+      id: `old${n}`,
+      userId: `u${(Math.floor(n / 3) % 5) + 1}`,
+      content: `<p>Line ${n} ${'and so on '.repeat(n % 17)}</p>`,
+      messageType: 'TEXT',
+      systemMessage: false,
+      creationDate: list[0].creationDate - (wanted - n) * 600_000,
+    }))
+    map.g1.cachedSubmittedOrReceivedMessages = [...old, ...list]
+    await done(items.put({ ...record, value: JSON.stringify(map) }))
+    database.close()
+  }, count)
+
+test('a chat of 10,000 messages is there at once, and scrolls without a gap', async () => {
+  const page = await openChat('jonas')
+  await page.waitForTimeout(1500) // it is stored by then
+  await storeOldMessages(page, 10_000)
+  await page.route('**/service/message/**', () => {}) // all comes from the storage
+  await page.reload()
+  await page.locator('.zv-message').first().waitFor()
+
+  const seen = await scroller(page).evaluate(async (box) => {
+    const frame = () => new Promise((done) => requestAnimationFrame(done))
+    let gaps = 0
+    for (let step = 0; step < 80; step++) {
+      box.scrollTop -= 600
+      await frame()
+      await frame()
+      const { top, bottom, left } = box.getBoundingClientRect()
+      const middle = document.elementFromPoint(left + box.clientWidth / 2, (top + bottom) / 2)
+      if (!middle?.closest('.zv-messages-list')) gaps++
+    }
+    return { gaps, drawn: box.querySelectorAll('.zv-message').length }
+  })
+  expect(seen.gaps).toBe(0)
+  expect(seen.drawn).toBeLessThanOrEqual(150)
+
+  const times: number[] = []
+  for (let run = 0; run < 3; run++) {
+    await page.locator('#header-logo, .home-logo').first().click()
+    await page.locator('[data-ready=home]').waitFor()
+    await page.waitForTimeout(500)
+    times.push(
+      await page.evaluate(async (name) => {
+        const rows = [...document.querySelectorAll<HTMLElement>('[data-ready=home] li button')]
+        const start = performance.now()
+        rows.find((row) => row.textContent.includes(name))!.click()
+        while (!document.querySelector('.zv-message')) await new Promise((done) => requestAnimationFrame(done))
+        return performance.now() - start
+      }, GROUP),
+    )
+  }
+  // 40 to 70 ms on a quiet machine; the tests run beside others.
+  expect(Math.min(...times)).toBeLessThan(200)
+})
+
+test('every kind of message shows what it holds', async () => {
+  const page = await openChat('tom', GROUP, { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
+  const seen = new Set<string>()
+  const kinds = {
+    picture: '.zv-message__picture img',
+    pdf: '.message-file .zv-file-icon-pdf',
+    recording: '.voice audio',
+    video: '.zv-message__documents video',
+    quote: '.zv-quote',
+    deleted: '.file-hint:text("This document was deleted")',
+    system: '.system:has-text("created a new event poll")',
+  }
+  for (let step = 0; step < 80 && seen.size < Object.keys(kinds).length; step++) {
+    for (const [kind, selector] of Object.entries(kinds)) if (await page.locator(selector).count()) seen.add(kind)
+    await scroller(page).evaluate((box) => box.scrollBy(0, -300))
+    await page.waitForTimeout(100)
+  }
+  expect([...seen].toSorted()).toEqual(Object.keys(kinds).toSorted())
+  expect(await page.title()).not.toContain('broken into')
+  expect(await scroller(page).evaluate((box) => box.scrollWidth - box.clientWidth)).toBe(0)
+})
