@@ -1,6 +1,6 @@
 import type { Directive } from 'vue'
 import { Config } from '../../shell/config'
-import type { KeyboardEventOfDevice } from './softKeyboard'
+import type { KeyboardEventOfDevice } from '../keyboard/softKeyboard'
 import { zvAnime } from './zvAnime'
 
 interface Options {

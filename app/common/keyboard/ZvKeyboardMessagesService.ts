@@ -53,8 +53,9 @@ function initMessagesKeyboard(footerBar: HTMLElement) {
   place()
 }
 
-function removeMessagesKeyboard() {
-  if (!footer) return
+/** A screen that leaves names its own bar: the next screen can have come already. */
+function removeMessagesKeyboard(footerBar = footer) {
+  if (!footer || footerBar !== footer) return
   footer.removeEventListener('focusin', placeSoon)
   footer.removeEventListener('focusout', placeSoon)
   footer.style.marginBottom = ''
@@ -90,7 +91,7 @@ function start() {
   visualViewport?.addEventListener('resize', place)
   visualViewport?.addEventListener('scroll', place)
   ZvUpdateService.onResumeOrOnline('keyboard', openAgain)
-  ZvUpdateService.onSignInAndSignOut('keyboard', undefined, removeMessagesKeyboard)
+  ZvUpdateService.onSignInAndSignOut('keyboard', undefined, () => removeMessagesKeyboard())
   ModalPresenterService.pauseWhileOpen((modalId) => {
     pauseListener(modalId)
     return () => removePauseListener(modalId)

@@ -1,6 +1,6 @@
 import { deviceKeyboard } from '../../device/keyboard'
 import { upperLayers } from '../../shell/upperLayers'
-import { softKeyboard, startSoftKeyboard } from './softKeyboard'
+import { closeSoftKeyboard, softKeyboard, startSoftKeyboard } from './softKeyboard'
 import { ZvKeyboardMessagesService } from './ZvKeyboardMessagesService'
 
 /** The screen whose selection lists need the row above the keys: without it nobody can leave them. */
@@ -20,10 +20,7 @@ function start() {
 /** The keyboard on the screen of a device. */
 export const ZvKeyboardService = {
   start,
-  /** Without the focus on a field it goes by itself, and doesn't come back. */
-  closeKeyboard() {
-    if (softKeyboard.isOpen) (document.activeElement as HTMLElement | null)?.blur()
-  },
+  closeKeyboard: closeSoftKeyboard,
   showKeyboard() {
     if (!softKeyboard.isOpen) void deviceKeyboard.show()
   },

@@ -12,6 +12,11 @@ export interface KeyboardEventOfDevice extends Event {
  */
 export const softKeyboard = shallowReactive({ isOpen: false, height: 0 })
 
+/** Without the focus on a field it goes by itself, and doesn't come back. */
+export function closeSoftKeyboard() {
+  if (softKeyboard.isOpen) (document.activeElement as HTMLElement | null)?.blur()
+}
+
 export function startSoftKeyboard() {
   window.addEventListener('keyboardWillShow', (event: KeyboardEventOfDevice) => {
     softKeyboard.height = event.keyboardHeight || event.detail?.keyboardHeight || 0

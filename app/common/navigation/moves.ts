@@ -1,6 +1,6 @@
 import type { LocationQueryRaw } from 'vue-router'
 import { ZvUpdateService } from '../../shell/update/ZvUpdateService'
-import { softKeyboard } from '../directives/softKeyboard'
+import { closeSoftKeyboard } from '../keyboard/softKeyboard'
 import type { Id } from '../records'
 import { ChannelNavigationService } from './ChannelNavigationService'
 import { features, type ActiveKind, type GroupMoves } from './features'
@@ -26,17 +26,12 @@ function setActive(kind?: ActiveKind, id?: Id) {
   if (kind) features.setActive[kind](id)
 }
 
-/** The device's keyboard would cover the next screen. */
-function closeKeyboard() {
-  if (softKeyboard.isOpen) (document.activeElement as HTMLElement | null)?.blur()
-}
-
 export function toArea(type: AreaType, move: Move & { id?: Id; query?: LocationQueryRaw } = {}) {
   const area: { state: string; key: string; fixedId?: Id; param?: string } = areas[type]
   const id = area.fixedId ?? move.id
   if (!id) return
   note(move, { type, id })
-  closeKeyboard()
+  closeSoftKeyboard() // it would cover the next screen
   void goTo(area.state, area.param ? { [area.param]: id } : {}, move.query)
   const arrived = () => {
     setActive()

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { softKeyboard } from '../../common/directives/softKeyboard'
+import { closeSoftKeyboard } from '../../common/keyboard/softKeyboard'
 import { features } from '../../common/navigation/features'
 import { homeButton } from '../../common/navigation/homeButton'
 import { ZvScreenDimensionsService } from '../../common/screen/ZvScreenDimensionsService'
@@ -40,7 +40,7 @@ function show(left: MenuState, right = false) {
   if (wasCovered === isCovered) return
   if (!isCovered) return setThemeColorDefault()
   pushThemeColorSidemenuOpen()
-  if (softKeyboard.isOpen) (document.activeElement as HTMLElement | null)?.blur()
+  closeSoftKeyboard()
 }
 
 const openLeftSideMenu = () => show('open')

@@ -1,5 +1,5 @@
 import { computed, onMounted, onScopeDispose, shallowRef, watch } from 'vue'
-import { softKeyboard } from '../../../common/keyboard/softKeyboard'
+import { closeSoftKeyboard } from '../../../common/keyboard/softKeyboard'
 import { MimeTypeService } from '../../../common/documents/MimeTypeService'
 import type { DocumentMetadata } from '../../../common/documents/DocumentMetadata'
 import { NotificationFactory } from '../../../common/modal/NotificationFactory'
@@ -56,7 +56,7 @@ export function useMessagesController(scrollToBottom: () => unknown) {
     isViewActive.value = false
     MessagesCacheService.setMessageViewInactive()
     if (groupWrapper.value) BadgeCacheService.resetBadgeMessageNew(groupWrapper.value, true)
-    if (softKeyboard.isOpen) (document.activeElement as HTMLElement | null)?.blur()
+    closeSoftKeyboard()
   }
   useViewEvents({
     entered() {

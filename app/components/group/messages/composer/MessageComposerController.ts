@@ -41,7 +41,13 @@ export interface MessageComposerProps {
 }
 export interface MessageComposerEvents {
   /** The owner sends it and calls back; the draft stays until then. */
-  sendMessage: [content: string, quote: CachedMessage | undefined, files: DocumentMetadata[], taken: () => void]
+  sendMessage: [
+    content: string,
+    quote: CachedMessage | undefined,
+    files: DocumentMetadata[],
+    taken: () => void,
+    writtenIn: GroupWrapper | undefined,
+  ]
   writeImportantMessage: []
   removeQuoteMessage: []
 }
@@ -52,6 +58,8 @@ interface Elements {
   editor: Readonly<Ref<{ flush(): Promise<void> } | null>>
 }
 
+/** The sheet on which "Quote" was chosen gives the focus back to where it was when it has left, in milliseconds. */
+const SHEET_LEAVES = 300
 /** Up to this length the user may not know yet how to begin a new line. */
 const SHORT = 40
 
@@ -64,7 +72,7 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
   function quote(message: CachedMessage | undefined) {
     draft.value.quoteMessage = message && toRaw(message)
     messageDrafts.save()
-    if (message) RichTextEditorService.focusRichTextEditor()
+    if (message) setTimeout(RichTextEditorService.focusRichTextEditor, SHEET_LEAVES)
   }
   if (props.quoteMessage) quote(props.quoteMessage)
   watch(
@@ -96,7 +104,7 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     const sent = draft.value
     const { messageContent, quoteMessage, addedDocuments } = sent
     const content = isWritten.value ? messageContent : ''
-    emit('sendMessage', content, quoteMessage, [...addedDocuments], () => taken(sent))
+    emit('sendMessage', content, quoteMessage, [...addedDocuments], () => taken(sent), props.groupWrapper)
   }
 
   function taken(sent: MessageDraft) {
@@ -145,10 +153,11 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
   })
 
   const raise = () => ZvKeyboardMessagesService.initMessagesKeyboard(root.value!)
+  const lower = () => ZvKeyboardMessagesService.removeMessagesKeyboard(root.value!)
   onMounted(raise)
   onActivated(raise)
-  onDeactivated(ZvKeyboardMessagesService.removeMessagesKeyboard)
-  onBeforeUnmount(ZvKeyboardMessagesService.removeMessagesKeyboard)
+  onDeactivated(lower)
+  onBeforeUnmount(lower)
   watch(
     () => softKeyboard.isOpen,
     (isOpen) => isOpen || (showToolbar.value = false),

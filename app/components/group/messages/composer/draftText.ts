@@ -1,8 +1,9 @@
-const LINE_ENDS = /<br\s*\/?>|<\/(?:p|li|h\d|blockquote|pre|tr)>/gi
+/** Breaks, and the ends of blocks that others follow. */
+const LINE_ENDS = /<br\s*\/?>|<\/(?:p|li|h\d|blockquote|pre|tr)>(?!(?:\s|<\/\w+>)*$)/gi
 
 /** The text of stored markup, line by line. Parsed apart from the page, so that nothing loads or runs. */
 export const plainTextOf = (html: string) =>
-  new DOMParser().parseFromString(html.replace(LINE_ENDS, '$&\n'), 'text/html').body.textContent.replace(/\n$/, '')
+  new DOMParser().parseFromString(`<body>${html.replace(LINE_ENDS, '$&\n')}`, 'text/html').body.textContent
 
 const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '\n': '<br>' }
 

@@ -22,7 +22,11 @@ function drafts() {
   return reactive(zvStorage.p[KEY] as Record<Id, MessageDraft>)
 }
 
-const draftOf = (key: Id): MessageDraft => (drafts()[key] ??= { messageContent: '', addedDocuments: [] })
+function draftOf(key: Id): MessageDraft {
+  const all = drafts()
+  all[key] ??= { messageContent: '', addedDocuments: [] }
+  return all[key] // the live form of what was put there
+}
 
 /** The page may close at any time: stored when this returns. */
 const save = () => zvStorage.saveNow(KEY)

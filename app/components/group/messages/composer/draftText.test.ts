@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { hasContent, htmlOf, plainTextOf } from './draftText'
+
+test.each([
+  ['<p>One<br>two</p><p>three</p>', 'One\ntwo\nthree', true],
+  ['<ul><li>a</li><li>b &amp; c</li></ul>', 'a\nb & c', true],
+  ['<p>&nbsp;</p><p><br></p>', '\u00a0\n\n', false],
+  ['', '', false],
+  ['<p><img src="x.png"></p>', '', true],
+])('%s', (html, text, isSeen) => {
+  expect(plainTextOf(html)).toBe(text)
+  expect(hasContent(html)).toBe(isSeen)
+})
+
+test('what is typed into the plain field stays text, blank ends and lines included', () => {
+  for (const text of ['<b>1 < 2 & 3</b>', 'a \n\nb\n', ' ']) expect(plainTextOf(htmlOf(text))).toBe(text)
+})

@@ -1,0 +1,235 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { startApp } from './support'
+
+let app: Awaited<ReturnType<typeof startApp>>
+beforeAll(async () => void (app = await startApp()))
+afterAll(() => app?.stop())
+afterEach(() => expect(app.faults).toEqual([]))
+
+const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true, userAgent: 'Android Mobile' }
+const field = (page: Page) => page.locator('.composer .ProseMirror')
+const press = (page: Page, name: string) => page.locator('.composer').getByRole('button', { name }).click()
+const lastMessage = (page: Page) => page.locator('.zv-message').last()
+const files = (page: Page) => page.locator('.composer li')
+
+async function openChat(page: Page, name: string) {
+  await page.getByText(name, { exact: true }).first().click()
+  await page.getByRole('heading', { name }).waitFor()
+  await field(page).waitFor()
+}
+async function openApp(name = 'Project Harbour', options?: Parameters<typeof app.open>[1]) {
+  const page = await app.open('', options)
+  await app.signIn(page)
+  await openChat(page, name)
+  return page
+}
+const KITCHEN = 'g6'
+/** Another chat, without a moment between. */
+const switchTo = (page: Page, groupId: string) =>
+  page.evaluate((id) => void (location.hash = `#/group/messages?groupId=${id}`), groupId)
+
+/** Pastes files as the system's clipboard does. */
+const paste = (page: Page, names: string[], size = 20) =>
+  field(page).evaluate(
+    async (element, [wanted, kilobytes]) => {
+      const clipboardData = new DataTransfer()
+      const picture = await new Promise<Blob>((resolve) =>
+        Object.assign(document.createElement('canvas'), { width: 600, height: 400 }).toBlob((blob) => resolve(blob!)),
+      )
+      for (const name of wanted) {
+        const isPicture = name.endsWith('.png')
+        const content = isPicture ? picture : new Uint8Array(kilobytes * 1024)
+        clipboardData.items.add(new File([content], name, { type: isPicture ? 'image/png' : '' }))
+      }
+      element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    },
+    [names, size] as const,
+  )
+
+test('what is written stays with its chat: over a change, a reload at once, and until the sign-out', async () => {
+  const page = await openApp()
+  await field(page).click()
+  await page.keyboard.type('For the harbour')
+  await switchTo(page, KITCHEN)
+  await expect.poll(() => field(page).textContent()).toBe('')
+  await field(page).click()
+  await page.keyboard.type('For the others, last words')
+  await page.reload()
+  await expect.poll(() => field(page).textContent()).toBe('For the others, last words')
+  await page.goBack()
+  await expect.poll(() => field(page).textContent()).toBe('For the harbour')
+
+  await app.signOut(page)
+  await app.signIn(page)
+  await openChat(page, 'Project Harbour')
+  await page.waitForTimeout(300)
+  expect(await field(page).textContent()).toBe('')
+})
+
+test('Enter sends on a computer and begins a line on a phone; no last word is lost', async () => {
+  const page = await openApp()
+  await field(page).click()
+  await page.keyboard.type('One')
+  await page.keyboard.press('Shift+Enter')
+  await page.keyboard.type('two')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => lastMessage(page).innerText()).toMatch(/^One\ntwo/)
+  expect(await field(page).textContent()).toBe('')
+
+  const small = await openApp('Project Harbour', phone)
+  await field(small).tap()
+  await small.keyboard.type('Three')
+  await small.keyboard.press('Enter')
+  await small.keyboard.type('four')
+  await press(small, 'Send')
+  await expect.poll(() => lastMessage(small).innerText()).toMatch(/^Three\n+four/)
+  // The keyboard stays open for the next message.
+  expect(await field(small).evaluate((element) => element === document.activeElement)).toBe(true)
+  await expect.poll(() => lastMessage(page).innerText()).toMatch(/Three\n+four/)
+})
+
+test('a word that an input method still composes is sent once and doesn’t come back', async () => {
+  const page = await openApp('Project Harbour', phone)
+  await field(page).tap()
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: 'にほん', selectionStart: 3, selectionEnd: 3 })
+  await press(page, 'Send')
+  await expect.poll(() => lastMessage(page).innerText()).toMatch(/^にほん/)
+  await page.keyboard.insertText('next')
+  await expect.poll(() => field(page).textContent()).toBe('next')
+})
+
+test('a chat that opens while somebody sends gets nothing of it', async () => {
+  const page = await openApp()
+  await field(page).click()
+  await page.keyboard.type('Only for the harbour')
+  await page.evaluate((id) => {
+    document.querySelector<HTMLElement>('.composer__send')!.click()
+    location.hash = `#/group/messages?groupId=${id}`
+  }, KITCHEN)
+  await page.getByRole('heading', { name: 'Kitchen' }).waitFor()
+  await page.waitForTimeout(1000)
+  expect(await page.locator('.zv-message', { hasText: 'Only for the harbour' }).count()).toBe(0)
+  expect(await field(page).textContent()).toBe('')
+  await switchTo(page, 'g1')
+  await page.getByRole('heading', { name: 'Project Harbour' }).waitFor()
+  await page.getByText('Only for the harbour').waitFor() // sent, or still to be sent
+})
+
+test('several pasted files travel with progress, can be cancelled, and go with the message', async () => {
+  const page = await openApp()
+  await field(page).click()
+  await app.cause('delay', { match: 'POST /service/document', ms: 1500, times: 2 })
+  await paste(page, ['photo.png', 'plan.pdf', 'too much.pdf'])
+  await expect.poll(() => files(page).count()).toBe(3)
+  await files(page)
+    .filter({ hasText: /uploading|process/ })
+    .first()
+    .waitFor()
+  await press(page, 'Send') // waits for the files
+  await press(page, 'Remove too much.pdf')
+  await expect.poll(() => files(page).count()).toBe(2)
+  await page.reload() // what has arrived stays, what was on its way doesn't
+  await expect.poll(() => files(page).count()).toBe(1)
+  await paste(page, ['plan.pdf', 'list.pdf'])
+  await page.locator('.composer__send.is-ready').click()
+  await lastMessage(page).getByText('list').waitFor()
+  await lastMessage(page).getByText('plan').waitFor()
+  await lastMessage(page).locator('img').first().waitFor()
+  expect(await files(page).count()).toBe(0)
+})
+
+test('a quoted message goes with the answer', async () => {
+  const page = await openApp()
+  const answered = page.locator('.zv-message', { hasText: 'Glückwunsch an alle!' }).first()
+  await answered.hover()
+  await answered.getByRole('button', { name: 'Menu' }).click()
+  await page.getByText('Quote', { exact: true }).click()
+  await page.locator('.composer').getByText('Glückwunsch an alle!').waitFor()
+  await expect.poll(() => page.evaluate(() => document.activeElement?.className)).toContain('ProseMirror')
+  await page.keyboard.type('Thanks')
+  await page.keyboard.press('Enter')
+  await lastMessage(page).locator('.zv-quote').waitFor()
+  expect(await page.locator('.composer .zv-quote').count()).toBe(0)
+})
+
+test('an important message becomes a PDF file of the chat', async () => {
+  const page = await openApp()
+  await press(page, 'Message w/ read receipt')
+  const dialog = page.getByRole('dialog')
+  const send = dialog.getByRole('button', { name: 'Send' })
+  await dialog.getByLabel('Message Subject').fill('Gate 2 is closed')
+  expect(await send.isDisabled()).toBe(true)
+  await dialog.getByLabel('Message Content').fill('Use gate 3 until Friday.')
+  await send.click()
+  await lastMessage(page).getByText('Gate 2 is closed').waitFor()
+  await dialog.waitFor({ state: 'detached' })
+})
+
+test('where only owners write, everybody else is told so', async () => {
+  const page = await app.open()
+  await app.signIn(page)
+  await switchTo(page, 'g2')
+  const message = page.locator('.composer textarea')
+  await message.waitFor()
+  expect(await message.getAttribute('placeholder')).toBe('Chat deactivated')
+  expect(await message.isDisabled()).toBe(true)
+  expect(await page.locator('.composer button').count()).toBe(0)
+})
+
+test('on a device people record a message, and the keyboard covers nothing', async () => {
+  const device = await startApp('dist-test/device')
+  try {
+    const page = await device.open('', phone)
+    await page.addInitScript(() => {
+      navigator.mediaDevices.getUserMedia = async () => {
+        const sound = new AudioContext()
+        const [tone, output] = [sound.createOscillator(), sound.createMediaStreamDestination()]
+        tone.connect(output)
+        tone.start()
+        return output.stream
+      }
+    })
+    await page.reload()
+    await device.signIn(page)
+    await openChat(page, 'Project Harbour')
+    const record = page.locator('.composer').getByRole('button', { name: 'Voice Message' })
+    await record.click()
+    await page.getByText('0:01').waitFor()
+    await press(page, 'Stop recording')
+    await press(page, 'Send')
+    await lastMessage(page).locator('audio').waitFor({ state: 'attached' })
+    await expect
+      .poll(() =>
+        lastMessage(page)
+          .locator('audio')
+          .evaluate((audio: HTMLMediaElement) => audio.duration),
+      )
+      .toBeGreaterThan(0)
+    await record.click()
+    await press(page, 'Cancel')
+
+    await field(page).tap()
+    const tell = (name: string, keyboardHeight = 0) =>
+      page.evaluate(
+        ([type, height]) => void window.dispatchEvent(Object.assign(new Event(type), { keyboardHeight: height })),
+        [name, keyboardHeight] as const,
+      )
+    const place = () => page.locator('.composer__box').evaluate((box) => Math.round(box.getBoundingClientRect().bottom))
+    const resting = await place()
+    await tell('keyboardWillShow', 300)
+    await expect.poll(place).toBe(resting - 300)
+    await page.locator('.composer').getByRole('button', { name: 'Message w/ read receipt' }).click()
+    await expect.poll(place).toBe(resting) // the dialog has the keyboard now
+    await page.getByRole('dialog').waitFor()
+    await page.keyboard.press('Escape')
+    await expect.poll(place).toBe(resting - 300)
+    await tell('keyboardWillHide')
+    await expect.poll(place).toBe(resting)
+    expect(device.faults).toEqual([])
+  } finally {
+    await device.stop()
+  }
+})
