@@ -15,6 +15,8 @@ import { GalleryCacheService } from '../components/group/gallery/GalleryCacheSer
 import { showChatPicturesInGallery } from '../components/group/gallery/galleryPictures'
 import { messageDrafts } from '../components/group/messages/composer/messageDrafts'
 import { MessagesCacheService } from '../components/group/messages/data/MessagesCacheService'
+import { BASE_CONFIG } from '../shell/config'
+import { UserService } from '../shell/session/UserService'
 import { ZvUpdateService } from '../shell/update/ZvUpdateService'
 import { startDocumentParents } from './documentParents'
 
@@ -38,7 +40,10 @@ export function startServices() {
   HelpCenterService.start()
   NavigationService.start()
   GroupNavigationService.start()
-  ZvUpdateService.afterStartup('rich-text-editor', connectEditor)
+  // Who has to sign in first sees no text with pictures.
+  const showsTexts = () => UserService.signedIn() || BASE_CONFIG.switches.enablePublicArea
+  ZvUpdateService.afterStartup('rich-text-editor', () => showsTexts() && connectEditor())
+  ZvUpdateService.onSignInAndSignOut('rich-text-editor', connectEditor)
 }
 
 /** The editor and its pictures come when the app has started; nothing on the first screens needs them. */

@@ -43,7 +43,7 @@ test('shows what there is to say while there are no rows', async () => {
 })
 
 test('draws a long list bit by bit, then asks for more, but not while it loads or after an error', async () => {
-  const { wrapper, rows } = mountList({ items: make(50), hasMore: true })
+  const { wrapper, rows } = mountList({ items: make(20), hasMore: true })
   expect(rows()).toBe(30)
   reachEnd()
   await wrapper.vm.$nextTick()

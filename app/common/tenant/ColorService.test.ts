@@ -20,6 +20,7 @@ const cases: [string, unknown, unknown][] = [
   ['lighter than full', colors.lightenHsl({ h: 1, s: 2, l: 99.2 }, 5), 'hsl(1,2%,100%)'],
   ['tint', colors.tintHsl({ h: 1, s: 2, l: 3 }, 97), 'hsl(1,2%,97%)'],
   ['text on white', colors.getContrastColor('#ffffff'), 'black'],
+  ['text on white by its name', colors.getContrastColor('white'), 'black'],
   ['text on light blue', colors.getContrastColor('#00B1E8'), 'black'],
   ['text on red', colors.getContrastColor('#c33c33'), 'white'],
   ['text on near black', colors.getContrastColor('#252728'), 'white'],

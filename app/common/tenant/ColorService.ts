@@ -80,7 +80,8 @@ export const ColorService = {
   lightenHexAbsolute,
   isLightColor: (hex: string) => hexToHslObject(hex).l > 95,
   isLight80Color: (hex: string) => hexToHslObject(hex).l > 80,
-  /** The readable text colour on this background. */
-  getContrastColor: (hex: string | undefined) => (!hex || luminance(hex) > 0.26 ? 'black' : 'white'),
+  /** The readable text colour on this background: a hex colour or "white". */
+  getContrastColor: (color: string | undefined) =>
+    !color || color === 'white' || luminance(color) > 0.26 ? 'black' : 'white',
   adjustBrightness,
 }

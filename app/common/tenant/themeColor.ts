@@ -12,7 +12,7 @@ interface Entry {
 let stack: Entry[] = []
 
 export function setThemeColor(color: string) {
-  statusBar.setColor(color, color === 'white' || ColorService.getContrastColor(color) !== 'white')
+  statusBar.setColor(color, ColorService.getContrastColor(color) !== 'white')
 }
 
 function show(color: string, secondaryColor = '') {
