@@ -4,6 +4,8 @@ import { onActivated, onBeforeUnmount, onDeactivated, onMounted, shallowRef, typ
 const BOTTOM = 3
 /** Between the line over the new messages and the top. */
 const AIR = 8
+/** So long after a touch, in milliseconds, a movement is the user's. */
+const HAND = 1000
 
 type Box = Readonly<ShallowRef<HTMLElement | null>>
 
@@ -19,6 +21,8 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
   /** The first message in full sight, and its place in the content when that was last looked at. */
   let anchor: { element: Element; place: number } | undefined
   let lastTop = 0
+  let lastRoom = 0
+  let touchedAt = -Infinity
 
   const canScroll = () => !isHidden && Boolean(box.value?.clientHeight)
   const room = () => box.value!.scrollHeight - box.value!.clientHeight
@@ -28,8 +32,14 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
     if (Math.abs(box.value!.scrollTop - top) >= 1) box.value!.scrollTop = top
   }
 
-  /** The browser tells of the user's movements a moment later. One that it has made itself ends at the bottom. */
-  const hasMoved = () => Math.abs(box.value!.scrollTop - lastTop) >= 2 && room() - box.value!.scrollTop > BOTTOM
+  /**
+   * Whether the user has moved since we last looked; the browser tells of it a moment later. It also moves by itself when
+   * the content gets shorter for a moment, so then only a hand on the chat counts.
+   */
+  function hasMoved() {
+    if (Math.abs(box.value!.scrollTop - lastTop) < 2) return false
+    return room() === lastRoom || performance.now() - touchedAt < HAND
+  }
 
   /** Puts the view back where it belongs, before anybody sees that the content has changed. */
   function settle() {
@@ -44,6 +54,7 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
 
   function look() {
     lastTop = box.value!.scrollTop
+    lastRoom = room()
     const { top, bottom } = box.value!.getBoundingClientRect()
     const messages = [...content.value!.querySelectorAll('.zv-message')]
     const first = messages.findIndex((message) => message.getBoundingClientRect().bottom > top)
@@ -59,17 +70,19 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
 
   function scrolled() {
     if (!canScroll()) return
-    const isOwn = Math.abs(box.value!.scrollTop - lastTop) < 2
-    if (!isOwn) hold.value = undefined
+    const isUser = hasMoved()
     settle()
-    if (!isOwn) release()
+    if (isUser) release()
     tell()
   }
 
   const tell = () => void (canScroll() && moved(box.value!.scrollTop, room() - box.value!.scrollTop))
 
   const observer = new ResizeObserver(settle)
+  const touched = () => void (touchedAt = performance.now())
   onMounted(() => {
+    for (const name of ['wheel', 'touchmove', 'pointerdown', 'keydown'])
+      box.value!.addEventListener(name, touched, { passive: true })
     observer.observe(box.value!)
     observer.observe(content.value!)
     settle()

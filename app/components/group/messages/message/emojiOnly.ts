@@ -6,7 +6,7 @@ const SIGNS =
 const FLAG = '(?:\\ud83c[\\udde6-\\uddff]){2}'
 const KEYCAP = '[#-9]\\ufe0f?\\u20e3'
 const EMOJI = `(?:${FLAG}|[\\ud800-\\udbff][\\udc00-\\udfff]|[${SIGNS}]|${KEYCAP})\\ufe0f?`
-const FEW_EMOJI = new RegExp(`^(?:${EMOJI}){1,3}.?$`)
+const FEW_EMOJI = new RegExp(`^(?:${EMOJI}){1,3}[^${SIGNS}]?$`)
 
 /** Whether the first paragraph of a message is one to three emoji, which are shown large. */
 export function beginsWithFewEmoji(html: string) {

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import type { CachedMessage } from '../data/CachedMessage'
+import { around, follow, opening, withNewer, withOlder } from './drawnRange'
+import { rowsOf } from './rows'
+
+const list = (from: number, to: number) =>
+  Array.from({ length: to - from }, (_, n) => ({ id: `m${from + n}` }) as CachedMessage)
+const thousand = list(0, 1000)
+
+test('a chat opens at its end, or a little above its first new message', () => {
+  expect(opening(thousand)).toEqual({ from: 980, to: 1000 })
+  expect(opening(thousand, 995)).toEqual({ from: 980, to: 1000 })
+  expect(opening(thousand, 500)).toEqual({ from: 495, to: 645 })
+  expect(opening(list(0, 3))).toEqual({ from: 0, to: 3 })
+})
+
+test('what is drawn moves with the reader and never grows beyond measure', () => {
+  let range = opening(thousand)
+  for (let step = 0; step < 50; step++) range = withOlder(range)
+  expect(range).toEqual({ from: 0, to: 150 })
+  for (let step = 0; step < 50; step++) range = withNewer(range, thousand)
+  expect(range).toEqual({ from: 850, to: 1000 })
+  expect(around(500, thousand)).toEqual({ from: 470, to: 530 })
+})
+
+test.each([
+  ['older ones came in front', { from: 0, to: 20 }, list(100, 120), list(86, 120), false, { from: 14, to: 34 }],
+  ['a new one came', { from: 0, to: 20 }, list(0, 20), list(0, 21), false, { from: 0, to: 21 }],
+  ['a new one came below the reader', { from: 0, to: 150 }, list(0, 200), list(0, 201), false, { from: 0, to: 150 }],
+  ['a new one pushes out the oldest', { from: 0, to: 150 }, list(0, 150), list(0, 151), true, { from: 1, to: 151 }],
+  [
+    'the first one was deleted',
+    { from: 5, to: 20 },
+    list(0, 20),
+    list(0, 20).toSpliced(5, 1),
+    false,
+    { from: 5, to: 19 },
+  ],
+  ['the list was cut', { from: 0, to: 30 }, list(0, 30), list(17, 30), true, { from: 0, to: 13 }],
+  ['everything was replaced', { from: 0, to: 30 }, list(0, 30), list(500, 600), false, { from: 80, to: 100 }],
+])('%s: the same messages stay drawn', (_what, range, before, after, isFollowing, expected) =>
+  expect(follow(range, before, after, isFollowing)).toEqual(expected),
+)
+
+test('messages stand together by sender and minute', () => {
+  const at = (userId: string, seconds: number, more: Partial<CachedMessage> = {}) =>
+    ({ id: `${userId}${seconds}`, userId, creationDate: seconds * 1000, ...more }) as CachedMessage
+  const rows = rowsOf([
+    at('a', 0),
+    at('a', 30),
+    at('a', 70),
+    at('b', 80),
+    at('b', 90, { isNewMessage: true }),
+    at('b', 95, { systemMessage: true }),
+    at('b', 99, { selfSubmitted: true, cmId: '7' }),
+  ])
+  expect(rows.map(({ isFirst, isLast, showsTime }) => [isFirst, isLast, showsTime].map(Number).join(''))).toEqual([
+    '100',
+    '001',
+    '011',
+    '111',
+    '111',
+    '111',
+    '111',
+  ])
+  expect(rows.at(-1)!.key).toBe('own_7')
+})
