@@ -121,6 +121,18 @@ it('a group that opens while the changes load gets its list afterwards', async (
   expect(find('gd6')).toBeDefined()
 })
 
+it('loads the list of a group once when it opens, however it was asked for, and as often as somebody refreshes it', async () => {
+  const request = vi.spyOn(DocumentDataService, 'findGroupGalleryMetadata')
+  service.changeGroup({ group: { id: 'g1' } }, 0)
+  await service.refreshAllDocuments() // says that all is loaded, but brings no whole list
+  await service.completeListOfActiveGroup()
+  expect(find('gd6')).toBeDefined()
+  await service.completeListOfActiveGroup()
+  expect(request).toHaveBeenCalledTimes(1)
+  await service.refreshDocumentsForActiveGroup()
+  expect(request).toHaveBeenCalledTimes(2)
+})
+
 it('an answer to the last user never reaches the next one', async () => {
   const load = service.refreshAllDocuments(true)
   const list = open('g1')

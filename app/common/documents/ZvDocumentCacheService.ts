@@ -68,6 +68,7 @@ export const ZvDocumentCacheService = {
       .filter(({ important, active, fileAlreadyDeleted }) => important && active && !fileAlreadyDeleted),
 
   refreshDocumentsForActiveGroup: documentLoading.refreshDocumentsForActiveGroup,
+  completeListOfActiveGroup: documentLoading.completeListOfActiveGroup,
   refreshAllDocuments,
   changeGroup,
   clearCacheForAllGroups: documentLoading.clearCacheForAllGroups,

@@ -14,6 +14,8 @@ import { documentStore } from './documentStore'
 /** The loads that run. */
 let groupLoad: Promise<void> | undefined
 let feedLoad: Promise<void> | undefined
+/** The group whose whole list has come since it was opened. Until then the store may hold a few of its documents only. */
+let completeGroupId: Id | undefined
 
 const isLoading = () =>
   ['documents_loading', 'documents_refreshing'].includes(documentStore.state().documentLoadingState)
@@ -46,6 +48,11 @@ function refreshDocumentsForActiveGroup(): Promise<void> {
   return load
 }
 
+/** Doesn't load again what is there. */
+async function completeListOfActiveGroup() {
+  if (completeGroupId !== documentStore.activeGroupId()) await refreshDocumentsForActiveGroup()
+}
+
 async function loadGroup(groupId: Id) {
   const generation = documentStore.generation()
   documentStore.setLoadingState('documents_refreshing')
@@ -61,7 +68,9 @@ async function loadGroup(groupId: Id) {
       groupId,
       documents.filter(({ markedAsTrash }) => !markedAsTrash),
     )
-    if (groupId === documentStore.activeGroupId()) tellRefreshed([groupId])
+    if (groupId !== documentStore.activeGroupId()) return
+    completeGroupId = groupId
+    tellRefreshed([groupId])
   } catch (error) {
     if (generation !== documentStore.generation()) return
     documentStore.setLoadingState('documents_error_refreshing')
@@ -123,12 +132,13 @@ function take(document: ServerDocument, galleryIdToKeep: Id | undefined) {
 /** Makes a group the one whose list is kept complete. Its stored list shows until the load that follows. */
 function changeGroup(groupWrapper: GroupReference | undefined, delay: number) {
   groupLoad = undefined
+  completeGroupId = undefined
   const groupId = groupWrapper?.group.id
   documentStore.setActiveGroup(groupId)
   if (!groupId) return
   attachProfiles(documentStore.listOf(groupId))
   documentStore.setLoadingState('documents_first_loading')
-  const load = () => void refreshDocumentsForActiveGroup().catch(() => undefined)
+  const load = () => void completeListOfActiveGroup().catch(() => undefined)
   ZvUpdateService.callWithDelayGroupSpecific('document_refresh_documents', groupId, delay, load)
 }
 
@@ -147,6 +157,7 @@ async function documentAnnounced({ groupId, galleryId }: AppEvents['badges:docum
 function reset() {
   groupLoad = undefined
   feedLoad = undefined
+  completeGroupId = undefined
   documentStore.reset()
 }
 
@@ -172,6 +183,7 @@ function removeDocumentFromCache(groupId: Id, galleryId: Id) {
 /** Keeps the store as the server has it. */
 export const documentLoading = {
   refreshDocumentsForActiveGroup,
+  completeListOfActiveGroup,
   refreshAllDocuments,
   changeGroup,
   documentAnnounced,

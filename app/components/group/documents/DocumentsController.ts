@@ -37,10 +37,8 @@ export function useDocumentsController() {
   // A failure shows in the loading state.
   const refreshDocuments = () => void ZvDocumentCacheService.refreshDocumentsForActiveGroup().catch(() => undefined)
 
-  /** Who looks at documents that were never loaded shall not wait for their turn. */
-  function loadIfMissing() {
-    if (state.value === 'documents_first_loading' && !documents.value.length) refreshDocuments()
-  }
+  /** Who looks at a group's documents shall not wait for the turn of their load. */
+  const loadAtOnce = () => void ZvDocumentCacheService.completeListOfActiveGroup().catch(() => undefined)
 
   function entered() {
     isViewActive = true
@@ -49,7 +47,7 @@ export function useDocumentsController() {
     if (hasGroupChanged) readGroup()
     markDocuments(true)
     resetBadges()
-    loadIfMissing()
+    loadAtOnce()
   }
 
   function left() {
@@ -64,7 +62,7 @@ export function useDocumentsController() {
     markDocuments(true)
     if (!isViewActive) return
     resetBadges()
-    loadIfMissing()
+    loadAtOnce()
   }
 
   function announced({ groupId }: { groupId: string }) {
