@@ -45,13 +45,16 @@ try {
   const scripts = new Map()
   let received = 0
   network.on('Network.responseReceived', ({ requestId, response, type }) => {
-    if (type === 'Script') scripts.set(requestId, response.url)
+    // The texts of the one language in use are extra.
+    if (type === 'Script' && !/\/(en|de)(_\w+)?-[^/]*$/.test(response.url)) scripts.set(requestId, response.url)
   })
   network.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
     if (scripts.has(requestId)) received += encodedDataLength
   })
 
   await page.goto(server.address)
+  await page.getByRole('button', { name: 'Use your own password' }).click()
+  await page.getByRole('button', { name: 'Log in' }).click()
   const name = page.locator('input[name=username]')
   await name.waitFor()
   await page.waitForLoadState('networkidle')

@@ -44,10 +44,10 @@ test('shows what there is to say while there are no rows', async () => {
 
 test('draws a long list bit by bit, then asks for more, but not while it loads or after an error', async () => {
   const { wrapper, rows } = mountList({ items: make(20), hasMore: true })
-  expect(rows()).toBe(30)
+  expect(rows()).toBe(15)
   reachEnd()
   await wrapper.vm.$nextTick()
-  expect(rows()).toBe(50)
+  expect(rows()).toBe(20)
   expect(wrapper.emitted('loadMore')).toBeUndefined()
 
   reachEnd()
@@ -57,5 +57,5 @@ test('draws a long list bit by bit, then asks for more, but not while it loads o
   await wrapper.setProps({ loading: false, error: 'No connection' })
   reachEnd()
   expect(wrapper.emitted('loadMore')).toHaveLength(1)
-  expect(rows(), 'what is there stays').toBe(50)
+  expect(rows(), 'what is there stays').toBe(20)
 })
