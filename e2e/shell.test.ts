@@ -63,6 +63,21 @@ describe('failures of the back end', () => {
   })
 })
 
+test('code that did not arrive: a reload leads where the user wanted to go', async () => {
+  const page = await app.open()
+  await app.signIn(page)
+  const code = /assets\/.*js/
+  await page.context().route(code, (route) => route.abort())
+  await page.getByText('Project Harbour').first().click()
+  const reload = page.getByRole('button', { name: 'Reload app' })
+  await reload.waitFor()
+  await page.context().unroute(code)
+  await reload.click()
+  await page.waitForURL(/group\/messages.*groupId=g1/)
+  await page.getByText('Öztürk, Jonas').first().waitFor()
+  app.faults.length = 0 // the failed navigation
+})
+
 test('an app for many organisations first asks for the own one', async () => {
   const multi = await startApp('dist-test/multi')
   try {

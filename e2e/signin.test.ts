@@ -78,6 +78,13 @@ test('each failure has its own message beside the input, and goes when the input
   await page.waitForURL(/dashboard/)
 })
 
+test.each(['click', 'tap'] as const)('a button below a wrong address takes the first %s', async (press) => {
+  const page = await openSignIn({ hasTouch: true, isMobile: press === 'tap', viewport: { width: 360, height: 640 } })
+  await address(page).fill('tom')
+  await page.getByRole('button', { name: 'Forgot Password?' })[press]()
+  await page.getByRole('dialog', { name: 'New Password' }).waitFor()
+})
+
 describe('a forgotten password', () => {
   test('a refused request never says that a message was sent', async () => {
     const page = await openSignIn()

@@ -41,6 +41,7 @@ export async function startApp(folder = process.env.APP_FOLDER ?? 'dist') {
     await mySpace.getByRole('heading', { name }).waitFor()
     await page.keyboard.press('Escape')
     await mySpace.waitFor({ state: 'detached' })
+    await page.waitForTimeout(500) // the app takes a second press that follows at once for a slip
   }
 
   async function signOut(page: Page) {

@@ -1,5 +1,7 @@
 import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
 import { ExternalLinkService } from '../common/navigation/ExternalLinkService'
+import { lostCode } from '../common/modal/lostCode'
+import { NotificationFactory } from '../common/modal/NotificationFactory'
 import { zvRemoteLogger } from '../shell/remoteLogger'
 import { router } from '../shell/router'
 import { guard } from './guard'
@@ -17,6 +19,10 @@ export function startRoutes() {
     if (sameTenant !== undefined) return sameTenant
     if (to.path === '/' || to.path === '') return startRule()
     return (await linkRules(to, from)) ?? (to.matched.length ? guard(to) : unknownAddress(to))
+  })
+  router.onError((error, to) => {
+    zvRemoteLogger.error(`AppConfig, routes: Error entering ${to.path}`, error)
+    if (!lostCode.offerReload(router.resolve(to).href)) NotificationFactory.unexpectedError()
   })
 }
 

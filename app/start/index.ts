@@ -2,10 +2,12 @@ import { createApp } from 'vue'
 import { Dark, Quasar } from 'quasar'
 import icons from 'quasar/icon-set/svg-mdi-v7.js'
 import App from '../App.vue'
+import { lostCode } from '../common/modal/lostCode'
 import { NotificationFactory } from '../common/modal/NotificationFactory'
 import { InAppNotificationService } from '../common/notices/InAppNotificationService'
 import { followLanguage } from '../common/blocks/quasarLanguage'
 import { startClickGuard } from '../common/directives/clickGuard'
+import { pointerPress } from '../common/directives/pointerPress'
 import { ZvKeyboardService } from '../common/keyboard/ZvKeyboardService'
 import { forwardLifecycle, nativeStore } from '../device/shell'
 import { DeeplinkService } from '../common/navigation/DeeplinkService'
@@ -34,6 +36,7 @@ import { readInstalledVersion, startVersionCheck } from './versionCheck'
 /** Starts the app. The order counts: each step relies on those before it. */
 export async function start() {
   startErrorReporting()
+  lostCode.start()
   detectPlatform()
   connectLayers()
   startHttp()
@@ -54,6 +57,7 @@ export async function start() {
   setPageClasses()
   ZvKeyboardService.start()
   startClickGuard()
+  pointerPress.start()
   askForNotifications()
   if (Config.UA.isIe)
     InAppNotificationService.showInAppNotificationWarning(t('in-app-notification.warning.dont_use_ie'))

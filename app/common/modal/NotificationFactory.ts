@@ -4,6 +4,7 @@ import { h } from 'vue'
 import { Config } from '../../shell/config'
 import { t } from '../../shell/languages/texts'
 import { UserService } from '../../shell/session/UserService'
+import { lostCode } from './lostCode'
 import { ShownText, type PopupText } from './markupText'
 import { hideNotice, showNotice, type NoticeKind } from './notice'
 import { openPopup, type PopupButton, type PopupPromise } from './popups'
@@ -77,6 +78,8 @@ export const NotificationFactory = {
     showNotice({ kind: 'spinner', message }, showTime),
   hide: hideNotice,
   error,
-  unexpectedError: () =>
-    void error(t('common.notification.body.unexpected_error'), t('common.notification.title.unexpected_error'), true),
+  unexpectedError() {
+    if (lostCode.offerReload()) return
+    void error(t('common.notification.body.unexpected_error'), t('common.notification.title.unexpected_error'), true)
+  },
 }
