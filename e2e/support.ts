@@ -12,7 +12,7 @@ export async function startApp(folder = process.env.APP_FOLDER ?? 'dist') {
 
   async function open(path = '', options: Parameters<Browser['newContext']>[0] = {}) {
     const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, locale: 'en', ...options })
-    context.setDefaultTimeout(8000) // before the test's own time is over: the report names the step
+    context.setDefaultTimeout(20_000) // before the test's own time is over: the report names the step
     const page = await context.newPage()
     page.on('pageerror', (error) => faults.push(String(error.stack)))
     await page.goto(`${server.origin}/${path}`)

@@ -57,7 +57,8 @@ check('Build', () => {
   buildApp('dist-test/multi', { PROFILE: 'multi' })
   buildApp('dist-test/device', { TARGET: 'device', BACKEND: 'same-origin' })
 })
-tests('Journeys in the browser', 'e2e')
+// Each file has a browser and a back end of its own: more at once only wait for each other.
+tests('Journeys in the browser', 'e2e', '--maxWorkers=4')
 
 console.log(`\n${passed} passed, ${failed} failed`)
 process.exitCode = failed ? 1 : 0

@@ -13,7 +13,7 @@ test.each([
   ['ready after 2 s', 2000, 2000, 'resolved'],
   ['ready after the watchdog', 12_000, 10_000, 'rejected'],
 ])('releases start-up once: %s', async (_, readyAfter, releasedAfter, outcome) => {
-  const release = vi.fn()
+  const release = vi.fn<() => void>()
   const stop = rootEvents.on('zv-startup-completed', release)
   platform.ready = () => new Promise((resolve) => setTimeout(resolve, readyAfter))
 

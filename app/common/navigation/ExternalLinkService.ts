@@ -134,7 +134,7 @@ async function gotoStateForgotpassword(code?: string) {
 
 /** For links to what this version doesn't have. */
 function gotoUnknown() {
-  NotificationFactory.error(
+  void NotificationFactory.error(
     t('appconfig.notification.body.url_not_found'),
     t('appconfig.notification.title.url_not_found'),
   )
