@@ -9,7 +9,7 @@ import type { BrowserUploadParameters } from '../common/upload/BrowserUpload.vue
 import type { DocumentForUploadResult } from '../common/upload/DocumentForUploadResult'
 import type { LegalTextParameters } from '../components/show-content/LegalTextDialog.vue'
 import type { ForgotpasswordParameters } from '../components/forgotpassword/ForgotpasswordStartController'
-import type { ForgotpasswordFinishParameters } from '../components/forgotpassword/ForgotpasswordFinishController'
+import type { ForgotpasswordFinishParameters } from '../components/forgotpassword/ForgotpasswordFinish.vue'
 import type { RegisterFinishPasswordParameters } from '../components/register/RegisterFinishPassword.vue'
 import type { RegisterFinishProfileParameters } from '../components/register/RegisterFinishProfileController'
 import type { RegisterParameters } from '../components/register/RegisterstartController'

@@ -19,5 +19,13 @@ function guard(event: Event) {
   event.stopImmediatePropagation()
 }
 
+/** Enter in a field presses the form's button: the focus stays with who types (Quasar would move it to the button). */
+function keepFocus(event: MouseEvent & { qAvoidFocus?: boolean }) {
+  if (!event.detail) event.qAvoidFocus = true
+}
+
 /** Keeps double clicks from doing things twice, on every clickable element of the page. */
-export const startClickGuard = () => document.addEventListener('click', guard, { capture: true })
+export function startClickGuard() {
+  document.addEventListener('click', guard, { capture: true })
+  document.addEventListener('click', keepFocus, { capture: true })
+}

@@ -2,13 +2,13 @@ import { h } from 'vue'
 import { t } from '../../shell/languages/texts'
 import { ZvLanguageService } from '../../shell/languages/ZvLanguageService'
 import { ZvLocalSettings } from '../../shell/storage/ZvLocalSettings'
-import LinkedText from '../html/LinkedText.vue'
 import { ZvModalService } from '../modal/ZvModalService'
 import { ZvPopupService } from '../modal/ZvPopupService'
 import { ActiveDirectoryService } from '../navigation/ActiveDirectoryService'
 import { AppSystemService } from '../tenant/AppSystemService'
 import { TenantConfigurationService } from '../tenant/TenantConfigurationService'
 import type { TenantProperties } from '../tenant/TenantProperties'
+import LegalLinks from './LegalLinks.vue'
 import { openDialog } from './openDialog'
 import type { TwoFactorAuthDetails, TwoFactorValue } from './records'
 import { RegistrationDataService } from './RegistrationDataService'
@@ -40,25 +40,11 @@ const tenantProperties = () =>
 /** True when the user agrees to the legal documents, or when the organisation doesn't ask. */
 async function showExplicitConfirmationPopup(): Promise<boolean> {
   if (!(await tenantProperties()).explicitConfirmationOfLegalDocuments) return true
-  const body = () =>
-    h('div', { onClickCapture: showOverPopup }, [
-      h(LinkedText, { textKey: 'start.notification.body.explicit_confirmation.tos_and_privacy_policy' }),
-    ])
+  const body = () => h(LegalLinks, { textKey: 'start.notification.body.explicit_confirmation.tos_and_privacy_policy' })
   return ZvPopupService.confirm(
     t('start.notification.title.explicit_confirmation.tos_and_privacy_policy'),
     body,
     t('common.button.agree'),
-  )
-}
-
-/** The popup waits for its answer while one of the documents that it names is read. */
-function showOverPopup(event: Event) {
-  const [, type] = /#\/legal\/(terms|privacy)$/.exec((event.target as HTMLAnchorElement).href ?? '') ?? []
-  if (!type) return
-  event.preventDefault()
-  void openDialog(
-    ZvModalService.showLegalText({ type: type as 'terms' | 'privacy' }),
-    'RegistrationService: Error opening a legal text',
   )
 }
 

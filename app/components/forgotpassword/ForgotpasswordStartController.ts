@@ -1,4 +1,5 @@
 import { computed, ref, watch } from 'vue'
+import { useBusy } from '../../common/blocks/busy'
 import { useForm } from '../../common/blocks/form'
 import type { CloseModal } from '../../common/modal/ModalPresenterService'
 import { ZvModalService } from '../../common/modal/ZvModalService'
@@ -23,25 +24,15 @@ export function useForgotpasswordStartController(
   closeModal: CloseModal<'cancel'>,
 ) {
   const form = useForm()
+  const { isLoading, busy } = useBusy()
   const useremailOrPhoneNumber = ref(currentEnteredUseremail)
   const forgotPasswordWithPhoneNumberRequested = ref(false)
   const showSuccessConfirmation = ref(false)
   const showConfirmWithCode = ref(false)
   const confirmationCode = ref('')
-  const isLoading = ref(false)
   const message = ref<string>()
 
   watch(useremailOrPhoneNumber, () => (message.value = undefined))
-
-  async function busy(work: () => Promise<unknown>) {
-    if (isLoading.value) return
-    isLoading.value = true
-    try {
-      await work()
-    } finally {
-      isLoading.value = false
-    }
-  }
 
   const sendPasswordResetLink = () => busy(request)
 

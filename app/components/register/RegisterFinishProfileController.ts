@@ -1,4 +1,5 @@
 import { nextTick, reactive, ref } from 'vue'
+import { useBusy } from '../../common/blocks/busy'
 import { useForm } from '../../common/blocks/form'
 import { toCustomValues, valuesOf } from '../../common/custom-fields/customFields'
 import { DefaultImageService } from '../../common/image/DefaultImageService'
@@ -35,10 +36,10 @@ export function useRegisterFinishProfileController(
 ) {
   const { simpleAvatarImageEnabled, userChangeNameProtection } = TenantConfigurationService.getTenantProperties()
   const form = useForm()
+  const { isLoading, busy } = useBusy()
   const userEntry = reactive({ ...registrationDetails } as RegistrationDetails)
   const userCustomFields = reactive(valuesOf(userEntry))
   const uniqueValueAlreadyExistsCustomFieldId = ref<number>()
-  const isLoading = ref(false)
 
   const mayEditNames = AppSystemService.isProtectedButAllowedForCurrentUser(userChangeNameProtection)
   /** A name that the organisation hasn't given must be open to the only person who can give it. */
@@ -81,15 +82,7 @@ export function useRegisterFinishProfileController(
     while (imageUrl.value === before && BASE_CONFIG.settings.numberOfAvatarImages > 1)
   }
 
-  async function updateProfile() {
-    if (isLoading.value) return
-    isLoading.value = true
-    try {
-      if ((await form.submit()) && (await save())) await goOn()
-    } finally {
-      isLoading.value = false
-    }
-  }
+  const updateProfile = () => busy(async () => (await form.submit()) && (await save()) && goOn())
 
   async function save() {
     uniqueValueAlreadyExistsCustomFieldId.value = undefined
@@ -150,7 +143,6 @@ export function useRegisterFinishProfileController(
     userCustomFields,
     customFieldsConfig: AppSystemService.getUserProfileCustomFields(),
     uniqueValueAlreadyExistsCustomFieldId,
-    isLoading,
     isNameLocked,
     imageUrl,
     simpleAvatarImageEnabled,

@@ -1,4 +1,5 @@
 import { computed, ref, watch } from 'vue'
+import { useBusy } from '../../common/blocks/busy'
 import { useForm } from '../../common/blocks/form'
 import { ModalPresenterService, type CloseModal } from '../../common/modal/ModalPresenterService'
 import { NotificationFactory } from '../../common/modal/NotificationFactory'
@@ -9,6 +10,7 @@ import type { RegistrationDetails } from '../../common/registration/records'
 import { RegistrationDataService } from '../../common/registration/RegistrationDataService'
 import { RegistrationService } from '../../common/registration/RegistrationService'
 import { reportFailure } from '../../common/registration/reportFailure'
+import { submitAddress } from '../../common/registration/submitAddress'
 import { TenantConfigurationService } from '../../common/tenant/TenantConfigurationService'
 import { UserDataService } from '../../common/user/UserDataService'
 import { ZvPhoneNumberService } from '../../common/utilities/ZvPhoneNumberService'
@@ -28,6 +30,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   ModalPresenterService.closeOthers(closeModal)
 
   const form = useForm()
+  const { isLoading, busy } = useBusy()
   const { registrationWithEmailAllowed, smsSelfRegistrationEnabled } = TenantConfigurationService.getTenantProperties()
   const { twoFactorAuthRequired, twoFactorAuthCustomFieldId, twoFactorAuthPlaceholder } =
     RegistrationService.getTwoFactorAuthDetails()
@@ -36,7 +39,6 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   const code = ref(optionalCode ?? '')
   const twoFactorAuthentication = ref('')
   const useremailOrPhoneNumber = ref('')
-  const isLoading = ref(false)
   const wasSentByPhone = ref(false)
   /** Beside the input that the server refuses. */
   const serverErrors = ref<{ code?: string; twoFactorAuth?: string; address?: string }>({})
@@ -46,17 +48,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   const registrationId = ref<string>()
   let lastCode: string | undefined
 
-  async function busy(work: () => Promise<unknown>) {
-    if (isLoading.value) return
-    isLoading.value = true
-    try {
-      if (await form.submit()) await work()
-    } finally {
-      isLoading.value = false
-    }
-  }
-
-  const sendCode = () => busy(redeem)
+  const sendCode = () => busy(async () => (await form.submit()) && redeem())
 
   async function redeem() {
     if (code.value === lastCode) return showError('registration_old_code_used')
@@ -104,16 +96,13 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     else showError('registration_code_wrong')
   }
 
-  async function signUpUsingEmailOrPhoneNumber() {
-    // Without the numbering plans no number would pass.
-    if (smsSelfRegistrationEnabled) await ZvPhoneNumberService.ready().catch(() => undefined)
-    await busy(register)
-  }
+  const signUpUsingEmailOrPhoneNumber = () => busy(register)
 
   async function register() {
     serverErrors.value = {}
-    const address = useremailOrPhoneNumber.value
     try {
+      if (!(await submitAddress(form, useremailOrPhoneNumber))) return
+      const address = useremailOrPhoneNumber.value
       const phone = await ZvPhoneNumberService.getFormattedPhoneNumberE164(address)
       await RegistrationDataService.createRegistration(
         phone ? undefined : address,

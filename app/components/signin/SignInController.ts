@@ -1,4 +1,5 @@
 import { ref, watch } from 'vue'
+import { useBusy } from '../../common/blocks/busy'
 import { useForm } from '../../common/blocks/form'
 import type { CloseModal } from '../../common/modal/ModalPresenterService'
 import { NotificationFactory } from '../../common/modal/NotificationFactory'
@@ -23,9 +24,9 @@ const UNKNOWN_TENANT = 'message: [ZAMVEL_API_3100] Unsupported context'
 /** Signs in with an address or phone number and a password. */
 export function useSignInController(closeModal: CloseModal<'cancel'>) {
   const form = useForm()
+  const { isLoading, busy } = useBusy()
   const useremailOrPhoneNumber = ref('')
   const password = ref('')
-  const isLoading = ref(false)
   /** What the server says about the last attempt. */
   const message = ref<string>()
 
@@ -34,18 +35,15 @@ export function useSignInController(closeModal: CloseModal<'cancel'>) {
     if (lastUsed && !useremailOrPhoneNumber.value) useremailOrPhoneNumber.value = lastUsed
   })
 
-  async function signInWithEmail() {
-    if (isLoading.value) return
-    isLoading.value = true
-    message.value = undefined
-    try {
-      if (await submitAddress(form, useremailOrPhoneNumber)) await send()
-    } catch (error) {
-      message.value = explain(error)
-    } finally {
-      isLoading.value = false
-    }
-  }
+  const signInWithEmail = () =>
+    busy(async () => {
+      message.value = undefined
+      try {
+        if (await submitAddress(form, useremailOrPhoneNumber)) await send()
+      } catch (error) {
+        message.value = explain(error)
+      }
+    })
 
   async function send() {
     const identifier = useremailOrPhoneNumber.value

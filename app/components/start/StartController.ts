@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import { useBusy } from '../../common/blocks/busy'
 import { useForm } from '../../common/blocks/form'
 import { reportFailure } from '../../common/registration/reportFailure'
 import { TenantConfigurationService } from '../../common/tenant/TenantConfigurationService'
@@ -13,7 +14,7 @@ import { useViewEvents } from '../../shell/viewEvents'
 export function useStartController() {
   const form = useForm()
   const tenantName = ref('')
-  const isLoading = ref(false)
+  const { isLoading, busy } = useBusy()
   const message = ref<string>()
 
   TenantConfigurationService.getAndNotifyTenantProperties(
@@ -31,21 +32,19 @@ export function useStartController() {
     },
   })
 
-  async function getTenantPropertiesFromServerViaTenantName() {
-    if (isLoading.value || !(await form.submit())) return
-    isLoading.value = true
-    message.value = undefined
-    try {
-      await TenantConfigurationService.getTenantPropertiesFromServerViaTenantName(tenantName.value.trim())
-      await router.push({ name: 'switch' })
-    } catch (error) {
-      message.value = ServerErrorService.notFound(error)
-        ? t('signin.error.incorrect_tenant_key')
-        : reportFailure(error, 'StartController')
-    } finally {
-      isLoading.value = false
-    }
-  }
+  const getTenantPropertiesFromServerViaTenantName = () =>
+    busy(async () => {
+      if (!(await form.submit())) return
+      message.value = undefined
+      try {
+        await TenantConfigurationService.getTenantPropertiesFromServerViaTenantName(tenantName.value.trim())
+        await router.push({ name: 'switch' })
+      } catch (error) {
+        message.value = ServerErrorService.notFound(error)
+          ? t('signin.error.incorrect_tenant_key')
+          : reportFailure(error, 'StartController')
+      }
+    })
 
   return { form, tenantName, isLoading, message, getTenantPropertiesFromServerViaTenantName }
 }
