@@ -160,7 +160,7 @@ const WORD = `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><sty
 <table style='border-collapse:collapse'><tr><td width=200 style='border:solid windowtext 1.0pt'><p class=MsoNormal>cell</p></td></tr></table>
 <img src="file:///C:/Temp/image001.png"><!--EndFragment--></body></html>`
 const WEB = `<meta charset="utf-8"><b style="font-weight:normal" id="docs-internal-guid-1"><p dir="ltr" style="line-height:1.38"><span style="font-weight:700;color:#111">Bold</span><span style="font-style:italic"> slanted</span><span class="Apple-converted-space">&nbsp;</span><span style="font-weight:400">normal</span></p></b>
-<div style="display:none">tracker</div><script>alert(1)</script><ul><li style="color:red"><a href="https://example.org/" onclick="x()" style="text-decoration:underline"><span style="text-decoration:underline">link</span></a></li></ul><a href="javascript:alert(1)">bad</a>`
+<div style="display:none">tracker</div><img src="https://example.org/seen.gif" width="1" height="1"><svg><text>icon</text></svg><script>alert(1)</script><ul><li style="color:red"><a href="https://example.org/" onclick="x()" style="text-decoration:underline"><span style="text-decoration:underline">link</span></a></li></ul><a href="javascript:alert(1)">bad</a>`
 
 test('what is pasted arrives clean', async () => {
   await open({ setFocusOnStart: true })
@@ -286,6 +286,36 @@ test('the editor keeps the focus from buttons, not from other fields or from the
   expect(asked.join()).toMatch(/data.*json/)
   await page.locator('.ProseMirror').click()
   await expect.poll(() => page.locator('emoji-picker').count()).toBe(0)
+})
+
+test('all tools are at hand by key, and what is typed next goes into the text', async () => {
+  await open({ setFocusOnStart: true })
+  const press = async (tool: string, ...keys: string[]) => {
+    await page.getByRole('button', { name: tool, exact: true }).focus()
+    await page.keyboard.press('Enter')
+    await page.locator('.zv-tool-menu :focus').waitFor()
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  await page.keyboard.type('Plan')
+  await press('Style of the paragraph', 'ArrowDown', 'ArrowDown', 'Enter')
+  await page.keyboard.type(' B, see here')
+  await page.keyboard.press('Control+Shift+ArrowLeft')
+  await press('Link')
+  await page.keyboard.type('example.org')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('.')
+  await page.keyboard.press('Enter')
+  await press('Insert table', 'ArrowRight', 'ArrowRight', 'ArrowDown', 'Enter')
+  await page.keyboard.type('a')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('b')
+  const link = '<a href="https://example.org" target="_blank" rel="noopener noreferrer">here</a>'
+  const table = '<tr><td>a</td><td>b</td></tr><tr><td>&nbsp;</td><td>&nbsp;</td></tr>'
+  expect((await stored()).content).toBe(
+    `<h2>Plan B, see ${link}.</h2><figure class="table"><table><tbody>${table}</tbody></table></figure>`,
+  )
+  await press('Text colour', 'Escape')
+  expect(await page.locator(':focus').getAttribute('aria-label')).toBe('Text colour')
 })
 
 test('on a phone every tool is a target for a finger, and pictures get their place, size and caption', async () => {

@@ -72,6 +72,8 @@ function addPoint(open: { list: Element; level: number }[], point: Element, plac
   point.remove()
 }
 
+/** Nothing to read: neither are pictures of one pixel, which only tell their host who reads. */
+const UNREADABLE = 'style, script, noscript, meta, link, title, xml, template, svg, img:is([width="0"], [width="1"])'
 const HIDDEN = /display:\s*none|mso-hide:\s*all/i
 
 /** Foreign markup without its looks: paragraphs, lists, tables, links and bold text stay, colours, fonts and sizes go. */
@@ -79,7 +81,7 @@ export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElemen
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   // Copied here: what was moved within the app stays as it is.
   if (body.querySelector('[data-pm-slice]')) return html
-  for (const element of body.querySelectorAll('style, script, meta, link, title, xml, template')) element.remove()
+  for (const element of body.querySelectorAll(UNREADABLE)) element.remove()
   buildWordLists(body)
   for (const element of body.querySelectorAll<HTMLElement>('[style]')) {
     if (HIDDEN.test(element.getAttribute('style')!)) element.remove()

@@ -15,7 +15,7 @@ import RichTextEditor from '../RichTextEditor.vue'
 import type { EditedText, RichTextEditorSettings } from '../RichTextEditorSettings'
 import { RichTextEditorService } from '../RichTextEditorService'
 
-/** The editor on a page of its own, with the stored text shown below it. */
+/** The editor on a page of its own, with the stored text shown below it unless the editor fills the screen. */
 const settings = shallowReactive<RichTextEditorSettings>({ showToolbar: true })
 const state = shallowReactive({ isShown: false, text: undefined as EditedText | undefined })
 const told: string[] = []
@@ -38,7 +38,8 @@ createApp(() => [
     }),
   h('button', { id: 'emoji', onClick: () => void EmojiService.toggleEmojiPickerOnClick('emoji') }, 'Emoji'),
   h('input', { id: 'other', 'aria-label': 'Other' }),
-  h(UserText, { id: 'shown', html: state.text?.content, embeddedType: settings.embeddedType }),
+  !settings.fullScreenEditor &&
+    h(UserText, { id: 'shown', html: state.text?.content, embeddedType: settings.embeddedType }),
 ])
   .use(Quasar)
   .mount('#app')

@@ -1,4 +1,5 @@
-import type { Editor } from '@tiptap/core'
+import type { Command, Editor } from '@tiptap/core'
+import { TextSelection } from '@tiptap/pm/state'
 import type { EditorTextKey } from '../editorTexts'
 import { playerOf } from '../extensions/media'
 
@@ -6,6 +7,12 @@ import { playerOf } from '../extensions/media'
 function complete(address: string) {
   if (/^([a-z][a-z+.-]*:(?!\d)|\/|#)/i.test(address)) return address
   return /^[^\s/@]+@[^\s/@]+$/.test(address) ? `mailto:${address}` : `https://${address}`
+}
+
+/** What is typed next stands behind the link: it neither replaces its words nor belongs to them. */
+const leaveLink: Command = ({ tr, state }) => {
+  tr.setSelection(TextSelection.create(tr.doc, tr.selection.to)).removeStoredMark(state.schema.marks.link!)
+  return true
 }
 
 /** Links what is selected, or the link at the cursor; without either the address itself becomes the text. */
@@ -28,6 +35,7 @@ export function setLink(editor: Editor, address: string) {
     chain
       .extendMarkRange('link')
       .setLink({ href: complete(address) })
+      .command(leaveLink)
       .run()
   return undefined
 }

@@ -1,10 +1,14 @@
-/** In a toolbar the arrow keys go from tool to tool. */
+/** The arrow keys go from tool to tool; in menus and grids also up and down. */
 export function moveFocus(event: KeyboardEvent) {
-  const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
-  const bar = event.currentTarget as HTMLElement
-  if (!step || !(event.target instanceof HTMLElement) || !bar.contains(event.target)) return
-  const tools = [...bar.querySelectorAll<HTMLElement>('.zv-tool:enabled')]
-  const next = tools.at((tools.indexOf(event.target) + step) % tools.length)
+  const box = event.currentTarget as HTMLElement
+  const target = event.target as HTMLElement
+  if (target.matches('input, select')) return
+  const tools = [...box.querySelectorAll<HTMLElement>('button:enabled')]
+  const columns = tools.filter(({ offsetTop }) => offsetTop === tools[0]!.offsetTop).length
+  const isBar = box.matches('[role=toolbar]')
+  const step = { ArrowRight: 1, ArrowLeft: -1, ...(!isBar && { ArrowDown: columns, ArrowUp: -columns }) }[event.key]
+  if (!step) return
   event.preventDefault()
-  next?.focus()
+  const current = tools.indexOf(target)
+  tools.at(current < 0 ? 0 : (current + step) % tools.length)?.focus()
 }
