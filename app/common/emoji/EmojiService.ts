@@ -12,7 +12,8 @@ import { RichTextEditorService } from '../rich-text-editor/RichTextEditorService
 const NEWEST_VERSION = 11
 const GAP = 8
 
-let picker: Promise<Picker> | undefined
+/** One for each language. */
+const pickers = new Map<string, Promise<Picker>>()
 let shown: Picker | undefined
 /** The button that opened the picker last: its editor gets the emojis. */
 let buttonId = ''
@@ -97,14 +98,17 @@ function show(element: Picker, button: HTMLElement) {
   parent.append(element)
   place(element, button)
   document.addEventListener('pointerdown', clickedElsewhere, true)
-  element.shadowRoot?.querySelector('input')?.focus()
+  // On phones the keyboard would cover the emojis.
+  if (!Config.isMobileOrTablet) element.shadowRoot?.querySelector('input')?.focus()
 }
 
 /** Opens the emojis at a button, or closes them. Devices have them on their keyboard. */
 async function toggleEmojiPickerOnClick(elementId: string) {
   if (!Config.IsBuildTargetBrowser) return
   buttonId = elementId
-  picker ??= create()
+  const language = ZvLanguageService.getLanguage()
+  const picker = pickers.get(language) ?? create()
+  pickers.set(language, picker)
   try {
     const element = await picker
     RichTextEditorService.areaOutsideEditorClicked()
@@ -112,7 +116,7 @@ async function toggleEmojiPickerOnClick(elementId: string) {
     if (shown) hide()
     else if (button) show(element, button)
   } catch (error) {
-    picker = undefined // the next click tries again
+    pickers.delete(language) // the next click tries again
     zvRemoteLogger.error('EmojiService: Error loading the emoji picker', error)
     NotificationFactory.unexpectedError()
   }
