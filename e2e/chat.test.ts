@@ -69,6 +69,36 @@ test('a message that the server refuses goes out by itself, or with a tap, and i
   expect(await message(page, 'A hard one').count()).toBe(1)
 })
 
+test('two tabs of a browser keep what was written in the other one', async () => {
+  const first = await openChat('tom')
+  const second = await first.context().newPage()
+  await second.goto(`${app.origin}/#/group/messages?groupId=g6`)
+  await second.locator('.composer [contenteditable=true]').waitFor()
+  await app.cause('fail', { match: 'POST /service/message/v1/group/', status: 503, times: 2 })
+  const failed = (page: Page, text: string) => message(page, text).getByText('Touch to retry')
+  for (const [page, chat] of [
+    [first, 'harbour'],
+    [second, 'kitchen'],
+  ] as const) {
+    await write(page, `Unsent to the ${chat}`)
+    await failed(page, `Unsent to the ${chat}`).waitFor()
+    await page.locator('.popup-container, [role=alertdialog], [role=dialog]').getByRole('button').last().click()
+    await page.locator('.composer [contenteditable=true]').click()
+    await page.keyboard.type(`Draft for the ${chat}`)
+    await page.waitForTimeout(600)
+  }
+  await first.close()
+  await second.reload()
+  for (const [groupId, chat] of [
+    ['g6', 'kitchen'],
+    ['g1', 'harbour'],
+  ]) {
+    await second.goto(`${app.origin}/#/group/messages?groupId=${groupId}`)
+    await failed(second, `Unsent to the ${chat}`).waitFor()
+    await expect.poll(() => second.locator('.composer .ProseMirror').textContent()).toBe(`Draft for the ${chat}`)
+  }
+})
+
 test('older messages come without a jump, and new ones do not move a reader', async () => {
   const page = await openChat('tom')
   await page.waitForTimeout(500)
@@ -111,14 +141,15 @@ test('a chat opens where its new messages begin, and they are not new any more, 
   const [page, other] = pages as [Page, Page]
   const entry = (each: Page) => each.locator('[data-ready=home] li', { hasText: GROUP })
   await entry(page).waitFor()
-  for (let n = 1; n <= 15; n++) await say('u1', `News number ${n}`)
+  for (let n = 1; n <= 40; n++) await say('u1', `News number ${n}.`)
   await page.reload()
   const count = (each: Page) => entry(each).locator('.q-badge')
-  await expect.poll(async () => Number(await count(page).textContent())).toBeGreaterThanOrEqual(15)
+  await expect.poll(async () => Number(await count(page).textContent()), { timeout: 5000 }).toBeGreaterThanOrEqual(40)
 
   await entry(page).click()
   await page.locator('#first-new-message').waitFor()
   await page.waitForTimeout(500)
+  await message(page, 'News number 1.').locator('#first-new-message').waitFor()
   const [line, box] = [await page.locator('#first-new-message').boundingBox(), await scroller(page).boundingBox()]
   expect(line!.y).toBeGreaterThanOrEqual(box!.y)
   expect(line!.y).toBeLessThan(box!.y + box!.height)

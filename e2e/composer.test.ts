@@ -168,6 +168,34 @@ test('an important message becomes a PDF file of the chat', async () => {
   await dialog.waitFor({ state: 'detached' })
 })
 
+test('a file that the server refuses goes with a tap, and after a reload it can only be deleted', async () => {
+  const page = await openApp()
+  const send = async (subject: string) => {
+    await app.cause('fail', { match: '/cm/', status: 500 })
+    await press(page, 'Message w/ read receipt')
+    const dialog = page.getByRole('dialog')
+    await dialog.getByLabel('Message Subject').fill(subject)
+    await dialog.getByLabel('Message Content').fill('See the plan.')
+    await dialog.getByRole('button', { name: 'Send' }).click()
+    await dialog.waitFor({ state: 'detached' })
+  }
+  const message = (subject: string) => page.locator('.zv-message', { hasText: subject })
+  const retry = (subject: string) => message(subject).getByText('Touch to retry')
+
+  await send('Crane one')
+  await retry('Crane one').click()
+  await page.locator('.zv-message:not([id*=temp_id])', { hasText: 'Crane one' }).waitFor()
+  expect(await message('Crane one').count()).toBe(1)
+
+  await send('Crane two')
+  await retry('Crane two').waitFor()
+  await page.reload()
+  await retry('Crane two').click()
+  await page.getByText('The file is no longer on this device').waitFor()
+  await page.getByRole('button', { name: 'Yes, Delete' }).click()
+  await message('Crane two').waitFor({ state: 'detached' })
+})
+
 test('where only owners write, everybody else is told so', async () => {
   const page = await app.open()
   await app.signIn(page)

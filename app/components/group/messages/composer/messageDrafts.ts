@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, toRaw } from 'vue'
 import type { DocumentMetadata } from '../../../../common/documents/DocumentMetadata'
 import type { Id } from '../../../../common/records'
 import { zvStorage } from '../../../../shell/storage/zvStorage'
@@ -14,29 +14,42 @@ export interface MessageDraft {
   addedDocuments: DocumentMetadata[]
 }
 
-const KEY = 'newMessage'
+/** Each draft is stored by itself: what is written in another tab of the browser stays untouched. */
+const KEY = 'newMessage/'
 
 /** By the group or article that they belong to. */
-function drafts() {
-  if (!zvStorage.p[KEY]) zvStorage.set(KEY, {})
-  return reactive(zvStorage.p[KEY] as Record<Id, MessageDraft>)
+const drafts = reactive<Record<Id, MessageDraft>>({})
+
+function draftOf(id: Id): MessageDraft {
+  drafts[id] ??= { messageContent: '', addedDocuments: [] }
+  return drafts[id] // the live form of what was put there
 }
 
-function draftOf(key: Id): MessageDraft {
-  const all = drafts()
-  all[key] ??= { messageContent: '', addedDocuments: [] }
-  return all[key] // the live form of what was put there
-}
+const isEmpty = ({ messageContent, quoteMessage, addedDocuments }: MessageDraft) =>
+  !messageContent && !quoteMessage && !addedDocuments.length
 
 /** The page may close at any time: stored when this returns. */
-const save = () => zvStorage.saveNow(KEY)
+function save() {
+  for (const [id, draft] of Object.entries(toRaw(drafts))) {
+    const key = KEY + id
+    if (!isEmpty(draft)) zvStorage.set(key, draft)
+    else if (key in zvStorage.p) zvStorage.set(key, undefined)
+  }
+}
 
-const clear = () => zvStorage.set(KEY, {})
+function clear() {
+  for (const id of Object.keys(drafts)) delete drafts[id]
+  for (const key of Object.keys(zvStorage.p)) if (key.startsWith(KEY)) zvStorage.set(key, undefined)
+}
 
 function start() {
-  // A transfer that the end of the last run has cut off never finishes.
-  for (const draft of Object.values(drafts()))
+  for (const [key, stored] of Object.entries(zvStorage.p)) {
+    if (!key.startsWith(KEY)) continue
+    const draft = stored as MessageDraft
+    // A transfer that the end of the last run has cut off never finishes.
     draft.addedDocuments = draft.addedDocuments.filter(({ galleryId }) => galleryId)
+    drafts[key.slice(KEY.length)] = draft
+  }
   ZvUpdateService.onSignInAndSignOut('message-drafts', clear, clear)
 }
 

@@ -33,6 +33,8 @@ const until = (condition: () => unknown, timeout = 3000) =>
 const find = (browser: Browser, groupId: string, text: string) =>
   browser.list(groupId).filter(({ content }) => content === text)
 
+const unsent = (browser: Browser) => Object.keys(browser.stored()).filter((key) => key.startsWith('unsentMessages'))
+
 it('a message is in the other browser within 100 ms, and once in both', async () => {
   const [mara, tom] = [await open('mara', 'g1'), await open('tom', 'g1')]
   const begun = performance.now()
@@ -44,7 +46,7 @@ it('a message is in the other browser within 100 ms, and once in both', async ()
   await until(() => find(mara, 'g1', '<p>Hello</p>')[0]?.state?.state === 'received_from_websocket')
   expect(find(mara, 'g1', '<p>Hello</p>')).toHaveLength(1)
   expect(tom.list('g1').at(-1)).toMatchObject({ isNewMessage: true })
-  expect(mara.stored().unsentMessages).toEqual([])
+  expect(unsent(mara)).toEqual([])
 })
 
 it('1,000 messages of four users arrive complete, once each and in order everywhere', async () => {
@@ -73,7 +75,10 @@ it('1,000 messages of four users arrive complete, once each and in order everywh
 it('a message goes out by itself after one failure, and with one tap after two, into its own chat', async () => {
   const mara = await open('mara', 'g1')
   await sendingFails(1)
-  await mara.messages.sendTextMessage('once')
+  const resending = mara.messages.sendTextMessage('once')
+  await until(() => find(mara, 'g1', 'once')[0]?.retry)
+  expect(find(mara, 'g1', 'once')).toMatchObject([{ state: { state: 'sending' } }]) // nothing to do for the user yet
+  await resending
   expect(find(mara, 'g1', 'once')).toMatchObject([{ retry: true, state: { key: 2 } }])
   expect(countOnServer('g1', 'once')).toBe(1)
 
@@ -170,7 +175,7 @@ it('deletes what never left without asking, and what is there on the server too'
   const failed = await mara.messages.sendTextMessage('unwanted')
   expect(failed.state?.state).toBe('error')
   await mara.messages.deleteMessage('g1', failed)
-  expect([find(mara, 'g1', 'unwanted').length, mara.stored().unsentMessages]).toEqual([0, []])
+  expect([find(mara, 'g1', 'unwanted').length, unsent(mara)]).toEqual([0, []])
 
   const sent = await mara.messages.sendTextMessage('wrong')
   await cause('fail', { status: 500, match: 'DELETE /service/message' })

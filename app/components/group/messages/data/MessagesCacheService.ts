@@ -29,6 +29,7 @@ function loadAndInitMessages(groupWrapper?: GroupWrapper) {
   const left = messageStore.active()
   if (left && left.group.id !== groupWrapper?.group.id) leave(left)
   messageStore.setActive(groupWrapper)
+  messageMarker.forgetNews()
   if (!groupWrapper) return
   const { id } = groupWrapper.group
   if (showStored(groupWrapper)) messageMarker.unmarkSeen(groupWrapper)
@@ -56,7 +57,7 @@ function showStored(groupWrapper: GroupWrapper) {
     messageStore.createEntry(id)
     return false
   }
-  const list = newestPage(held, messageLoading.pageSize())
+  const list = newestPage(held, messageLoading.pageSizeOf(id))
   if (list.length < held.length) entry.moreOldMessagesAvailable = true
   messageStore.setList(id, list)
   for (const message of list) messageDisplay.initMessage(id, message)

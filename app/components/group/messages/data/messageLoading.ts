@@ -24,7 +24,17 @@ import { messageStore } from './messageStore'
 /** When so many were missed, the newest page is loaded instead. */
 const CATCH_UP = 20
 
+/** Shown above the first new message. */
+const SEEN_BEFORE = 5
+/** So many new messages are loaded at once. */
+const MOST = 100
+
+/** What fills the screen. */
 let pageSize = 10
+
+/** The newest page begins before the first new message. */
+const pageSizeOf = (groupId: Id) =>
+  Math.max(pageSize, Math.min(MOST, messageMarker.newsOf(groupId).length + SEEN_BEFORE))
 
 /** The initial or catch-up load of each group. */
 const running = new Map<Id, Promise<void>>()
@@ -71,11 +81,12 @@ async function replaceList(groupId: Id) {
   messageStore.setStatus(groupId, 'messages_loading')
   const gap = gaps.get(groupId)
   const before = confirmedOf(groupId)
-  const page = await newestPage(groupId, pageSize + 1)
+  const size = pageSizeOf(groupId)
+  const page = await newestPage(groupId, size + 1)
   // What came in during the request, and what the server doesn't have yet, isn't on the page.
   const others = messageStore.listOf(groupId).filter((message) => !before.has(message))
   messageReceipt.take(groupId, others, messageReceipt.visible(groupId, page))
-  messageStore.entry(groupId)!.moreOldMessagesAvailable = page.length > pageSize
+  messageStore.entry(groupId)!.moreOldMessagesAvailable = page.length > size
   closeGap(groupId, gap, page)
   const groupWrapper = messageStore.active()
   if (groupWrapper?.group.id !== groupId) return
@@ -166,6 +177,7 @@ async function loadMore(): Promise<'success' | 'group_changed' | undefined> {
     if (isLast) messageStore.entry(groupId)!.moreOldMessagesAvailable = false
     const page = sortByDate(messages as never).slice(isLast ? 0 : -pageSize)
     messageReceipt.take(groupId, list, messageReceipt.visible(groupId, page as ChatMessage[]))
+    messageMarker.olderCame(groupId)
     return 'success'
   } catch (error) {
     zvRemoteLogger.error('MessagesCacheService: Problems loading more messages', error)
@@ -183,7 +195,7 @@ function connected(groupId: Id) {
 /** Keeps the lists as the server has them. */
 export const messageLoading = {
   setScreenHeight: () => void (pageSize = pageSizeFor(Config.ScreenDimensions?.height ?? 0)),
-  pageSize: () => pageSize,
+  pageSizeOf,
   isLoading: (groupId: Id) => running.has(groupId),
   loadInitially,
   catchUp,

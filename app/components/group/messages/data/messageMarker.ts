@@ -1,6 +1,8 @@
 import { ZvUpdateService } from '../../../../shell/update/ZvUpdateService'
 import type { Id } from '../../../../common/records'
+import type { BadgeEntry } from '../../../badge/Badge'
 import { BadgeCacheService } from '../../../badge/BadgeCacheService'
+import { GroupCacheService } from '../../data/GroupCacheService'
 import type { GroupWrapper } from '../../GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
 import { firstBadged, isNewerThanDisplay } from './messageRules'
@@ -8,6 +10,16 @@ import { live, messageStore } from './messageStore'
 
 /** The chat screen is in front. */
 let viewActive = false
+
+/** What was new at last, by group. The badges are gone as soon as the chat is seen, often before all of it is loaded. */
+const lastNews = new Map<Id, BadgeEntry[]>()
+
+/** The new messages of a group, those that aren't loaded yet included. */
+function newsOf(groupId: Id) {
+  const { messageNewList = [] } = GroupCacheService.getGroupWrapper(groupId)?.badges ?? {}
+  if (messageNewList.length) lastNews.set(groupId, messageNewList)
+  return lastNews.get(groupId) ?? []
+}
 
 /** Makes a message the first new one of its group, or none. */
 function set(groupId: Id, message?: CachedMessage) {
@@ -45,21 +57,32 @@ function markFirstNewMessage(groupWrapper: GroupWrapper, recompute = false, forc
   }
   const { badges } = groupWrapper
   if (!badges) return
-  const first = firstBadged(list, badges.messageNewList)
+  if (recompute) lastNews.delete(id)
+  const first = firstBadged(list, newsOf(id))
   if (first) set(id, first)
   else if (!isNewerThanDisplay(list.at(-1), badges)) set(id)
   if (entry.firstNewMessage) resetBadgeWhileSeen(groupWrapper)
 }
 
+/** The first new message can be on the older page that has just come. */
+function olderCame(groupId: Id) {
+  const first = firstBadged(messageStore.listOf(groupId), newsOf(groupId))
+  if (first && messageStore.entry(groupId)?.firstNewMessage) set(groupId, first)
+}
+
 /** Nothing in the group is new, so nothing is marked. */
 function unmarkSeen({ group, badges }: GroupWrapper) {
+  if (newsOf(group.id).length) return
   if (badges?.messageSum === 0 && !isNewerThanDisplay(messageStore.listOf(group.id).at(-1), badges)) set(group.id)
 }
 
 /** Follows which messages the user has seen. */
 export const messageMarker = {
   set,
+  newsOf,
+  forgetNews: () => lastNews.clear(),
   markFirstNewMessage,
+  olderCame,
   unmarkSeen,
   isViewActive: () => viewActive,
   setViewActive: (isActive: boolean) => void (viewActive = isActive),

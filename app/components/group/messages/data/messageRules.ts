@@ -35,14 +35,18 @@ export interface Merge {
   echoes: [own: CachedMessage, copy: CachedMessage][]
 }
 
+const isSame = (one: CachedMessage, other: CachedMessage) =>
+  one.userId === other.userId && String(one.cmId) === String(other.cmId)
+
 /** The message that was written here and of which this is the server's copy. */
 const findOwn = (list: Messages, copy: CachedMessage, myId: Id | null) =>
   copy.userId === myId
-    ? list.findLast(
-        (own) =>
-          own.selfSubmitted && String(own.cmId) === String(copy.cmId) && (isUnconfirmed(own) || own.id === copy.id),
-      )
+    ? list.findLast((own) => own.selfSubmitted && isSame(own, copy) && (isUnconfirmed(own) || own.id === copy.id))
     : undefined
+
+/** The server's copy of a message that was written here. */
+export const findCopy = (list: Messages, own: CachedMessage) =>
+  list.find((copy) => isConfirmed(copy) && isSame(copy, own))
 
 /** Puts what came from the server into a list, each message once. */
 export function merge(list: Messages, incoming: Messages, myId: Id | null): Merge {

@@ -12,6 +12,7 @@ import { t } from '../../../../shell/languages/texts'
 import { zvRemoteLogger } from '../../../../shell/remoteLogger'
 import { UserService } from '../../../../shell/session/UserService'
 import { MessagesDataService, type NewMessage } from '../../data/MessagesDataService'
+import type { ChatMessage } from '../../Group'
 import type { GroupWrapper } from '../../GroupWrapper'
 import type { CachedMessage, MessageDocument } from './CachedMessage'
 import { messageDisplay } from './messageDisplay'
@@ -117,26 +118,31 @@ async function post(groupId: Id, message: CachedMessage): Promise<CachedMessage>
   const session = UserService.getSession()
   const isOver = () => session !== UserService.getSession()
   try {
-    const answer = await inTurn(groupId, async () =>
-      isOver() ? undefined : MessagesDataService.create(groupId, message as NewMessage),
-    )
+    const answer = await inTurn(groupId, async () => (isOver() ? undefined : create(groupId, message, isOver)))
     if (answer && !isOver()) ownMessages.confirm(groupId, message, answer, 'SENT')
+  } catch {
+    // The echo can come although the answer is lost.
+    if (!isOver() && isUnconfirmed(message)) ownMessages.enter(message, 'ERROR')
+  }
+  return message
+}
+
+/** What fails for the first time is sent again by itself. The user hears of the second failure, or of a known cause. */
+async function create(groupId: Id, message: CachedMessage, isOver: () => boolean): Promise<ChatMessage | undefined> {
+  try {
+    return await MessagesDataService.create(groupId, message as NewMessage)
   } catch (error) {
-    if (isOver() || !isUnconfirmed(message)) return message // the echo can come although the answer is lost
-    ownMessages.enter(message, 'ERROR')
-    if (ServerErrorService.handleError(error)) return message
+    if (isOver() || !isUnconfirmed(message) || ServerErrorService.handleError(error)) throw error
     const retry = Boolean(message.retry)
     zvRemoteLogger.error(`MessagesCacheService: Save new message: An error occurred (retry: ${retry})`, error)
     if (retry) {
       zvRemoteLogger.error('MessagesCacheService: Error saving new message')
-      return message
+      throw error
     }
-    live(message).retry = true
-    await new Promise((resolve) => setTimeout(resolve, RESEND_AFTER))
-    const isStillWanted = !isOver() && unsentMessages.groupOf(message) && message.state?.state === 'error'
-    if (isStillWanted) return post(groupId, message)
   }
-  return message
+  live(message).retry = true
+  await new Promise((resolve) => setTimeout(resolve, RESEND_AFTER))
+  return isOver() || !isUnconfirmed(message) ? undefined : create(groupId, message, isOver)
 }
 
 /**
@@ -219,7 +225,6 @@ async function retrySendMessage(wanted: CachedMessage) {
   const message = toRaw(wanted)
   const groupId = unsentMessages.groupOf(message)
   if (!groupId || message.state?.state !== 'error') return
-  if (!canBeSentAgain(message)) return void NotificationFactory.error(t('documents.label.error_loading_document'))
   ownMessages.enter(message, 'SENDING')
   if (message.messageType === 'TEXT') await post(groupId, message)
   else await upload(groupId, message)

@@ -10,7 +10,7 @@ import {
   type GroupMessageCache,
   type MessagesLoadingStatus,
 } from './CachedMessage'
-import { firstOfDays, isConfirmed, sortByDate } from './messageRules'
+import { findCopy, firstOfDays, isConfirmed, sortByDate } from './messageRules'
 import { unsentMessages } from './unsentMessages'
 
 const MAP = 'cachedMessagesMap'
@@ -45,6 +45,8 @@ function bringBack(groupId: Id, entry: GroupMessageCache) {
     if (message.state?.state === 'deleting') message.state = MessageSendState.RECEIVED
     delete message.justSent
   }
+  // The page closed before the answer came, and another tab has received the message.
+  for (const own of unsentMessages.of(groupId)) if (findCopy(list, own)) unsentMessages.remove(own)
   entry.cachedSubmittedOrReceivedMessages = sortByDate([...list, ...unsentMessages.of(groupId)])
   entry.firstNewMessage = list.find(({ id }) => id === entry.firstNewMessage?.id)
 }

@@ -40,7 +40,11 @@ function show(titleText: string, actions: (Action | false | undefined)[], event?
   )
 }
 
-const confirmAndDelete = (kind: 'message' | 'image' | 'document', { group }: GroupWrapper, message: CachedMessage) =>
+const confirmAndDelete = (
+  kind: 'message' | 'image' | 'document' | 'lost_file',
+  { group }: GroupWrapper,
+  message: CachedMessage,
+) =>
   ZvPopupService.removeFlickeringOnIos(async () => {
     const isConfirmed = await ZvPopupService.confirm(
       t(`messages.popup.title.delete_${kind}`),
@@ -126,4 +130,7 @@ export const MessageActionSheetService = {
   showTextMessageActionSheet,
   showImageMessageActionSheet,
   showDocumentMessageActionSheet,
+  /** A file that was picked in a browser is gone after a reload, and its message can't be sent any more. */
+  offerDeletionOfLostFile: (group: GroupWrapper, message: CachedMessage) =>
+    confirmAndDelete('lost_file', group, message),
 }

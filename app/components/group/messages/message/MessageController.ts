@@ -9,10 +9,12 @@ import { softKeyboard } from '../../../../common/keyboard/softKeyboard'
 import { UserService } from '../../../../shell/session/UserService'
 import type { GroupWrapper } from '../../GroupWrapper'
 import type { CachedMessage } from '../data/CachedMessage'
+import { isUnconfirmed } from '../data/messageRules'
 import { MessagesCacheService } from '../data/MessagesCacheService'
 import { groupHeader } from '../group-header/groupHeader'
 import { chatPictures } from './chatPictures'
 import { showMessageActionSheet } from './messageActions'
+import { MessageActionSheetService } from './MessageActionSheetService'
 
 export interface MessageProps {
   message: CachedMessage
@@ -39,7 +41,9 @@ export function useMessageController(props: MessageProps, quote: (message: Cache
   const user = useUser(authorId)
   const author = computed(() => user.value?.smallProfile ?? props.message.smallProfile)
   const isOwn = computed(() => !props.message.systemMessage && props.message.userId === UserService.getUserId())
-  const canBeQuoted = computed(() => Boolean(props.quoteMessageActive) && !props.message.systemMessage)
+  const canBeQuoted = computed(
+    () => Boolean(props.quoteMessageActive) && !props.message.systemMessage && !isUnconfirmed(props.message),
+  )
 
   function quoteMessage() {
     if (!canBeQuoted.value) return
@@ -73,7 +77,10 @@ export function useMessageController(props: MessageProps, quote: (message: Cache
       const allowStatistics = Boolean(props.groupWrapper?.isCurrentUserGroupOwner)
       DocumentActionSheetDownloadAndMoreService.showGenericDocumentActionSheet(document, { allowStatistics }, event)
     },
-    retrySendMessage: () => void MessagesCacheService.retrySendMessage(props.message),
+    retrySendMessage() {
+      if (MessagesCacheService.canBeSentAgain(props.message)) void MessagesCacheService.retrySendMessage(props.message)
+      else if (props.groupWrapper) MessageActionSheetService.offerDeletionOfLostFile(props.groupWrapper, props.message)
+    },
     reloadDocumentMetaData: () => void (groupId.value && MessagesCacheService.clearAndInit(groupId.value)),
   }
 }
