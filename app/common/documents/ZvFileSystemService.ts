@@ -3,6 +3,7 @@ import { Config, zvHelper } from '../../shell/config'
 import { http } from '../../shell/http/http'
 import { ServerErrorService } from '../../shell/http/ServerErrorService'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
+import { toDataUrl } from '../utilities/blobs'
 
 const isDevice = zvHelper.isNativeShellPresent
 const hasScheme = (path: string) => /^[a-z][a-z\d+.-]*:/i.test(path)
@@ -67,14 +68,6 @@ async function copyFileToExternalDir(path: string) {
   })
 }
 
-const convertBlobToBase64 = (blob: Blob) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(reader.error!)
-    reader.readAsDataURL(blob)
-  })
-
 /** Fails for texts that aren't base64, a data URL of another type among them. */
 function convertBase64ToBlob(dataUrl: string, mimeType = '') {
   const prefix = `data:${mimeType};base64,`
@@ -88,7 +81,7 @@ async function toDataURL(url: string, dropJsonOrEmpty = false): Promise<string |
   try {
     const { data } = await http.get<Blob>(url, { responseType: 'blob' })
     const isNothing = dropJsonOrEmpty && (!data.size || data.type.startsWith('application/json'))
-    return isNothing ? undefined : await convertBlobToBase64(data)
+    return isNothing ? undefined : await toDataUrl(data)
   } catch (error) {
     const status = ServerErrorService.getStatusCode(error)
     if (status === 404) return undefined
@@ -174,6 +167,5 @@ export const ZvFileSystemService = {
   toDataURL,
   toDataURLServerImage,
   copyBase64ToLocalDirectory,
-  convertBlobToBase64,
   convertBase64ToBlob,
 }

@@ -3,14 +3,13 @@ import { t } from '../../shell/languages/texts'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { ZvPopupService } from '../modal/ZvPopupService'
+import { passingAddress, saveInBrowser } from '../utilities/blobs'
 import { DocumentDataService } from './DocumentDataService'
 import { setFlags } from './documentFlags'
 import type { DocumentMetadata, DocumentRefId } from './DocumentMetadata'
 import { readAgain } from './readAgain'
 
 const PDF = 'application/pdf'
-/** By then the browser has taken over what it shows or saves. */
-const FORGET_AFTER = 60_000
 
 /** Shows a PDF file in a window of its own; all others are saved. */
 export async function openFileInBrowser(refId: DocumentRefId, document: DocumentMetadata, forPublicArea = false) {
@@ -23,24 +22,13 @@ export async function openFileInBrowser(refId: DocumentRefId, document: Document
   say(t('documents.label.browser_downloading_document.start', { filename: document.filename }))
   const isLoaded = await load(refId, document, forPublicArea, (blob) => {
     say(t('documents.label.browser_downloading_document.done'))
-    shown.location.replace(lastingAddress(blob))
+    shown.location.replace(passingAddress(blob))
   })
   if (!isLoaded) say(t('documents.label.browser_downloading_document.error'))
 }
 
 export async function saveFileInBrowser(refId: DocumentRefId, document: DocumentMetadata, forPublicArea = false) {
-  await load(refId, document, forPublicArea, (blob) => {
-    const link = window.document.createElement('a')
-    link.href = lastingAddress(blob)
-    link.download = document.filename ?? ''
-    link.click()
-  })
-}
-
-function lastingAddress(blob: Blob) {
-  const address = URL.createObjectURL(blob)
-  setTimeout(() => URL.revokeObjectURL(address), FORGET_AFTER)
-  return address
+  await load(refId, document, forPublicArea, (blob) => saveInBrowser(blob, document.filename ?? ''))
 }
 
 /** Fetches the whole file and shows on its record how it goes; tells whether it is there. */

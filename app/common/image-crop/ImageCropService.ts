@@ -2,7 +2,7 @@ import { t } from '../../shell/languages/texts'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { ZvModalService } from '../modal/ZvModalService'
-import { toDataUrl } from './blobs'
+import { toDataUrl } from '../utilities/blobs'
 import type { ImageCropParameters } from './ImageCrop.vue'
 
 /**

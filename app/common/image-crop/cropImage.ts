@@ -1,4 +1,4 @@
-import { toDataUrl } from './blobs'
+import { toDataUrl } from '../utilities/blobs'
 import type { CropArea } from './cropArea'
 
 /** Cuts the area out in the picture's own resolution. A format that the browser can't write becomes PNG. */

@@ -1,5 +1,6 @@
 import { http } from '../../shell/http/http'
 import { ServerErrorService } from '../../shell/http/ServerErrorService'
+import { toDataUrl } from '../utilities/blobs'
 
 /** Loads a picture as a data URL; nothing when there is none. */
 export async function downloadImage(url: string) {
@@ -12,14 +13,6 @@ export async function downloadImage(url: string) {
     throw error
   }
 }
-
-const toDataUrl = (blob: Blob) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(reader.error!)
-    reader.readAsDataURL(blob)
-  })
 
 /** Any picture that the app shows, as a data URL. */
 export const readImage = async (url: string) => (url.startsWith('data:') ? url : downloadImage(url))

@@ -9,6 +9,7 @@ import { ZvFileSystemService, type FileRequest } from '../documents/ZvFileSystem
 import { ImageUrlService } from '../image/ImageUrlService'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { TenantConfigurationService } from '../tenant/TenantConfigurationService'
+import { passingAddress, saveInBrowser, toDataUrl } from '../utilities/blobs'
 import { printableImage } from './printableImage'
 
 export type PdfElement = Content
@@ -96,29 +97,13 @@ async function openOnDevice(pdf: Blob, name: string) {
     }
   }
   try {
-    const dataUrl = await ZvFileSystemService.convertBlobToBase64(pdf)
+    const dataUrl = await toDataUrl(pdf)
     await ZvFileSystemService.copyBase64ToLocalDirectory(dataUrl, name, (url, request) => void open(url, request))
     NotificationFactory.hide()
   } catch (error) {
     NotificationFactory.unexpectedError()
     zvRemoteLogger.error('PdfMakeService: Error generate and open PDF', error)
   }
-}
-
-/** By then the browser has taken over what it shows or saves. */
-const FORGET_AFTER = 60_000
-
-function addressOf(pdf: Blob) {
-  const address = URL.createObjectURL(pdf)
-  setTimeout(() => URL.revokeObjectURL(address), FORGET_AFTER)
-  return address
-}
-
-function download(pdf: Blob, name: string) {
-  const link = document.createElement('a')
-  link.href = addressOf(pdf)
-  link.download = ZvFileSystemService.makeFilenameSafe(`${name}.pdf`)
-  link.click()
 }
 
 async function deliver(
@@ -129,8 +114,8 @@ async function deliver(
     const pdf = await write(content, images, name, landscape)
     if (!Config.IsBuildTargetBrowser) return await openOnDevice(pdf, name)
     NotificationFactory.hide()
-    if (shown) shown.location.replace(addressOf(pdf))
-    else download(pdf, name)
+    if (shown) shown.location.replace(passingAddress(pdf))
+    else saveInBrowser(pdf, ZvFileSystemService.makeFilenameSafe(`${name}.pdf`))
   } catch {
     shown?.close() // the user has been told
   }

@@ -69,10 +69,11 @@ function open(created: PhotoSwipe, slides: Slide[]) {
   })
   void statusBar.setVisible(false)
   created.init()
+  created.element!.ariaLabel = t('common.label.image')
 }
 
 const paths = {
-  download: 'M21 10.5 16 16l-5-5.500h3.500V5h3v5.500zM9 20h14v2.500H9z',
+  download: 'M21 12.5 16 18l-5-5.500h3.500V7h3v5.500zM9 22h14v2.500H9z',
   share:
     'M20 12a3 3 0 1 0-2.800-2l-5.100 3.100a3 3 0 1 0 0 4.800l5.100 3.100a3 3 0 1 0 1-1.600l-5.200-3.200v-.4l5.200-3.200c.5.300 1.100.400 1.800.400z',
 }
