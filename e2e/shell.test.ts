@@ -78,14 +78,26 @@ test('code that did not arrive: a reload leads where the user wanted to go', asy
   app.faults.length = 0 // the failed navigation
 })
 
-test('an app for many organisations first asks for the own one', async () => {
+test('an app for many organisations first asks for the own one, and keeps it when its stored record is damaged', async () => {
   const multi = await startApp('dist-test/multi')
   try {
     const page = await multi.open()
     await page.waitForURL(/#\/start/)
-    await page.getByRole('textbox').fill('hafenwerk')
+    await page.getByRole('textbox').fill('tellimora')
     await page.getByRole('button', { name: 'Next' }).click()
     await page.waitForURL(/#\/switch/)
+    await multi.signIn(page)
+    await page.goto(`${multi.origin}/version.json`) // without the app, which would write the record again
+    await page.evaluate(async () => {
+      localStorage.setItem('zv.lastUsedTenantProperties', '{"tenantKey":')
+      const request = indexedDB.open('zv-db')
+      await new Promise((done) => (request.onsuccess = done))
+      const transaction = request.result.transaction('items', 'readwrite')
+      transaction.objectStore('items').put({ key: 'lastUsedTenantProperties', value: 'damaged' })
+      await new Promise((done) => (transaction.oncomplete = done))
+    })
+    await page.goto(multi.origin)
+    await multi.seeUser(page, 'Keller, Tom')
     expect(multi.faults).toEqual([])
   } finally {
     await multi.stop()

@@ -186,7 +186,7 @@ export type BuildTargetName = 'browser' | 'device'
 export function settingsFor(profile: string, target: BuildTargetName, baseurl?: string): Settings {
   const chosen = profiles[profile]
   if (!chosen) throw new Error(`Unknown PROFILE "${profile}", known: ${Object.keys(profiles).join(', ')}`)
-  const origin = baseurl ?? (target === 'device' ? 'http://localhost:3000' : undefined)
+  const origin = baseurl || (target === 'device' ? 'http://localhost:3000' : undefined)
   if (origin === undefined) return chosen
   const environment = {
     ...chosen.environment,

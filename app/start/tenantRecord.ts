@@ -8,12 +8,14 @@ import { ZvUpdateService } from '../shell/update/ZvUpdateService'
 
 /** Shows the last organisation at once and asks the server for its present record after start-up. */
 export async function startTenantRecord() {
+  const { settings, features } = BASE_CONFIG
+  // A build for one organisation keeps it, whatever was stored.
+  if (features.tenantKeyRequired) settings.serverTenantKey = (await ZvLocalSettings.getLastUsedTenantKey()) ?? ''
   const stored = await ZvLocalSettings.getLastUsedTenantProperties()
   if (!stored) return void refresh()
 
-  // A build for one organisation keeps it, whatever was stored.
-  const { serverAppKey: appKey, serverTenantKey: tenantKey } = BASE_CONFIG.settings
-  const record = BASE_CONFIG.features.tenantKeyRequired ? stored : { ...stored, appKey, tenantKey }
+  const { serverAppKey: appKey, serverTenantKey: tenantKey } = settings
+  const record = features.tenantKeyRequired ? stored : { ...stored, appKey, tenantKey }
   TenantConfigurationService.overwriteTenantProperties(record)
   ZvUpdateService.afterStartup('update-tenant-properties', refresh)
 }

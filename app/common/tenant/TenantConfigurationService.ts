@@ -60,6 +60,7 @@ function apply(record: TenantProperties, request = ++requests) {
   if (!changed) return
   listeners.notify(record)
   void ZvLocalSettings.setLastUsedTenantProperties(record)
+  void ZvLocalSettings.setLastUsedTenantKey(record.tenantKey)
 }
 
 /** For the record stored at the last run: one that is damaged is logged, and the app keeps its built-in look. */

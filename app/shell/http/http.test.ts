@@ -8,7 +8,7 @@ import { router } from '../router'
 import { authToken } from '../session/testToken'
 import { UserService } from '../session/UserService'
 import { FailedResponse } from './FailedResponse'
-import { http } from './http'
+import { http, startHttp } from './http'
 import { timeoutHttpIntercept } from './timeoutHttpIntercept'
 
 /** Two hosts that note what they are asked and answer what the address says: "/503/x", "/token/x", "/silent". */
@@ -151,3 +151,13 @@ it('ends a request that is cancelled or takes too long with -1 and keeps its bod
   expect(await failureOf(`${backend}/silent`)).toMatchObject({ status: -1 })
   expect(reports).not.toHaveBeenCalled()
 })
+
+it.each(['', 'api.example.com', 'https://'])(
+  'the app does not start with "%s" as address of the back end',
+  (address) => {
+    ENV.baseurl = address
+    expect(startHttp).toThrow(`baseurl`)
+    ENV.baseurl = backend
+    expect(startHttp).not.toThrow()
+  },
+)

@@ -1,5 +1,5 @@
 import axios, { Axios, mergeConfig, type AxiosRequestConfig } from 'axios'
-import { Config, isBackendUrl } from '../config'
+import { Config, ENV, isBackendUrl } from '../config'
 import { tokenAuthInterceptor } from '../session/tokenAuthInterceptor'
 import { UserService } from '../session/UserService'
 import { appHeaders } from './appHeaders'
@@ -48,7 +48,9 @@ function prepare(config: AxiosRequestConfig) {
   return tokenAuthInterceptor.request(request)
 }
 
-/** Without a platform name the back end would refuse every request. */
+/** Without these the back end would see no request, or refuse every one. */
 export function startHttp() {
+  if (!/^https?:/.test(ENV.baseurl) || !URL.canParse(ENV.baseurl))
+    throw new Error(`the setting "baseurl" must be an address such as https://api.example.com, and is "${ENV.baseurl}"`)
   if (!Config.OS.platformName) throw new Error('AppConfig, tenant config: platform name not set')
 }

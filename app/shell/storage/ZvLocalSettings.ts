@@ -28,6 +28,9 @@ export const ZvLocalSettings = {
   // The tenant layer knows the type of its record.
   setLastUsedTenantProperties: set<object>('lastUsedTenantProperties'),
   getLastUsedTenantProperties: get<any>('lastUsedTenantProperties'),
+  /** Stands alone too, so that a damaged record signs nobody out. */
+  setLastUsedTenantKey: set<string>('lastUsedTenantKey'),
+  getLastUsedTenantKey: get<string>('lastUsedTenantKey'),
   /** E-mail address or phone number. */
   setLastUsedUseremail: set<string>('lastUsedUseremail'),
   getLastUsedUseremail: get<string>('lastUsedUseremail'),

@@ -85,9 +85,13 @@ async function removeFromDatabase(key: string) {
   }
 }
 
-/** A database that can't be used at all has been reported already. */
+const reported = new Set<string>()
+
+/** Each failure once: a full device would repeat them with every change. An unusable database is reported by itself. */
 function report(message: string, error: unknown) {
-  if (!(error instanceof Unavailable)) zvRemoteLogger.error(`zvStorage: ${message}`, error)
+  if (error instanceof Unavailable || reported.has(message)) return
+  reported.add(message)
+  zvRemoteLogger.error(`zvStorage: ${message}`, error)
 }
 
 /** The texts of all keys. Local storage has the last word: it was written when the database didn't answer. */
