@@ -22,7 +22,11 @@ export function useDashboardController() {
   const loadingState = () => GroupCacheService.getGroupsMetaData().groupsLoadingState
   const clearSearch = () => void (searchInput.value = '')
 
-  ZvUpdateService.onResumeOrOnline('dashboard', clearSearch, true)
+  const resumed = () => {
+    clearSearch()
+    void GroupCacheService.refreshLatestMessagesForGroupsIfDirty()
+  }
+  ZvUpdateService.onResumeOrOnline('dashboard', resumed, true)
   useViewEvents({
     entered() {
       StartService.onAppStartLoggedIn()

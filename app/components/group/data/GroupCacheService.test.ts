@@ -233,10 +233,15 @@ it('keeps the groups when the server fails, and tries the newest messages again'
   expect(getGroupWrappers()).toEqual(groups)
   expect(getGroupsMetaData().groupsLoadingState).toBe('groups_refreshing_error')
 
+  const [unknown, known] = getGroupWrappers().filter(({ newestEntry }) => newestEntry?.text)
+  const { text } = known!.newestEntry!
+  Object.assign(unknown!, { newestEntry: undefined })
+  groupStore.setMetaData({ alreadyInitializedLatestMessages: false })
   vi.spyOn(MessagesDataService, 'listLatestMessagesForGroups').mockRejectedValueOnce({ status: 500 })
   await groupLoading.reloadList()
-  await vi.waitFor(() => expect(aGroup().newestEntry).toEqual({ text: 'Loading error' }))
+  await vi.waitFor(() => expect(unknown!.newestEntry).toEqual({ text: 'Loading error' }))
+  expect(known!.newestEntry!.text).toBe(text)
   expect(getGroupsMetaData().groupsLoadingState).toBe('groups_loaded')
   await GroupCacheService.refreshLatestMessagesForGroupsIfDirty()
-  expect(aGroup().newestEntry?.text).not.toBe('Loading error')
+  expect(unknown!.newestEntry?.text).not.toBe('Loading error')
 })

@@ -32,7 +32,8 @@ async function load() {
     if (!ServerErrorService.handleError(error, true))
       zvRemoteLogger.error('GroupCacheService: Error loading the newest messages', error)
     groupStore.setMetaData({ alreadyInitializedLatestMessages: false })
-    for (const wrapper of groupStore.list()) wrapper.newestEntry = loadingErrorEntry()
+    // What is known stays: without a connection it is all that there is.
+    for (const wrapper of groupStore.list()) wrapper.newestEntry ??= loadingErrorEntry()
   }
   groupStore.changed()
 }
