@@ -18,7 +18,13 @@ export function showUploadFailure(title: string, body: string, filename?: string
 
 function show(key: string, title: string, body: string) {
   const filenames = reactive<string[]>([])
-  const content = () => [h('div', body), ...filenames.map((filename) => h('div', [h('strong', filename)]))]
+  const names = () =>
+    h(
+      'ul',
+      { class: 'zv-popup__names' },
+      [...filenames].map((filename) => h('li', filename)),
+    )
+  const content = () => [h('div', body), filenames.length ? names() : undefined]
   const closed = NotificationFactory.error(content, title).finally(() => open.delete(key))
   const failure = { filenames, closed }
   open.set(key, failure)
