@@ -141,6 +141,23 @@ it('what came while the line was down is there once, also with a renewed token a
   await until(() => mara.texts('g1').slice(-4).join() === 'missed 1,own,missed 2,after', 8000)
 }, 30_000)
 
+it.each([
+  [60, true],
+  [130, false],
+])('after %i missed messages the list is kept: %j', async (count, isKept) => {
+  const [mara, tom] = [await open('mara', 'g1'), await open('tom', 'g1')]
+  const older = tom.list('g1')[0]!
+  await cause('socket', { action: 'refuse' })
+  await cause('socket', { action: 'drop' })
+  await until(() => tom.socket.getConnectionStatus() === 'connecting')
+  const texts = Array.from({ length: count }, (_, index) => `${count} missed ${index}`)
+  await Promise.all(texts.map((text) => mara.messages.sendTextMessage(text)))
+  await cause('socket', { action: 'refuse' })
+  await until(() => tom.texts('g1').at(-1) === texts.at(-1), 8000)
+  expect(tom.list('g1').includes(older)).toBe(isKept)
+  if (isKept) expect(tom.texts('g1').slice(-count)).toEqual(texts)
+})
+
 it('follows the group on screen, tells when the line is gone, and comes back at once when the app does', async () => {
   const [mara, tom] = [await open('mara', 'g1'), await open('tom', 'g2')]
   const heard = vi.fn<(message: unknown) => void>()
@@ -157,6 +174,12 @@ it('follows the group on screen, tells when the line is gone, and comes back at 
   expect(status()).toBe('offline')
   window.dispatchEvent(new window.Event('online'))
   expect(status()).toBe('connected')
+  window.dispatchEvent(new window.Event('offline'))
+  await cause('socket', { action: 'drop' })
+  await until(() => !tom.socket.isConnected())
+  expect(status()).toBe('offline')
+  window.dispatchEvent(new window.Event('online'))
+  await until(() => status() === 'connected')
 
   await cause('socket', { action: 'refuse' })
   await cause('socket', { action: 'drop' })

@@ -127,7 +127,7 @@ function hear(body: string) {
   }
 }
 
-const disconnected = () => void Object.assign(state, { status: 'connecting', connected: false })
+const disconnected = () => void Object.assign(state, { status: online ? 'connecting' : 'offline', connected: false })
 
 function closed() {
   disconnected()

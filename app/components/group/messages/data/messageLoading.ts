@@ -21,12 +21,12 @@ import {
 } from './messageRules'
 import { messageStore } from './messageStore'
 
-/** When so many were missed, the newest page is loaded instead. */
+/** A page of missed messages. */
 const CATCH_UP = 20
 
 /** Shown above the first new message. */
 const SEEN_BEFORE = 5
-/** So many new messages are loaded at once. */
+/** So many new messages are loaded at once. When more were missed, the newest page takes the place of the list. */
 const MOST = 100
 
 /** What fills the screen. */
@@ -113,13 +113,22 @@ async function catchUp(groupId?: Id, showRefreshing = false): Promise<void> {
   if (isComplete) await repair(groupId)
 }
 
+/** Nothing when too much was missed, or when the server doesn't know the message any more. */
+async function missedAfter(groupId: Id, anchor?: Id): Promise<ChatMessage[] | undefined> {
+  const page = await newestPage(groupId, CATCH_UP, anchor)
+  if (page.length < CATCH_UP) return page
+  // Somebody may be reading, so the list stays if it can.
+  const all = anchor && (await sameSession(MessagesDataService.listNext(groupId, MOST, anchor)).catch(() => undefined))
+  return all && all.messages.length < MOST ? all.messages : undefined
+}
+
 /** False when the list was replaced: it needs no check then. */
 async function loadMissed(groupId: Id): Promise<boolean> {
   messageStore.ensureEntry(groupId)
   const gap = gaps.get(groupId)
   const anchor = gap ? gap.anchor : lastHeard(messageStore.listOf(groupId))?.id
-  const page = await newestPage(groupId, CATCH_UP, anchor)
-  if (page.length >= CATCH_UP) {
+  const page = await missedAfter(groupId, anchor)
+  if (!page) {
     await replaceList(groupId)
     return false
   }

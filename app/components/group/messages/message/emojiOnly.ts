@@ -5,7 +5,10 @@ const SIGNS =
   '\\u2b05-\\u2b07\\u2b1b\\u2b1c\\u2b50\\u2b55\\u3030\\u303d\\u3297\\u3299'
 const FLAG = '(?:\\ud83c[\\udde6-\\uddff]){2}'
 const KEYCAP = '[#-9]\\ufe0f?\\u20e3'
-const EMOJI = `(?:${FLAG}|[\\ud800-\\udbff][\\udc00-\\udfff]|[${SIGNS}]|${KEYCAP})\\ufe0f?`
+const SKIN = '\\ud83c[\\udffb-\\udfff]'
+const SINGLE = `(?:${FLAG}|[\\ud800-\\udbff][\\udc00-\\udfff]|[${SIGNS}]|${KEYCAP})\\ufe0f?(?:${SKIN})?`
+/** A family or a profession is several signs that are drawn as one. */
+const EMOJI = `${SINGLE}(?:\\u200d${SINGLE})*`
 const FEW_EMOJI = new RegExp(`^(?:${EMOJI}){1,3}[^${SIGNS}]?$`)
 
 /** Whether the first paragraph of a message is one to three emoji, which are shown large. */

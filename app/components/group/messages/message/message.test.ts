@@ -17,6 +17,7 @@ test.each([
   ['❤️❤️', true],
   ['🇩🇪🇫🇷🇮🇹', true],
   ['1️⃣', true],
+  ['👨‍👩‍👧‍👦👍🏽👩🏿‍🚀', true],
   ['Moin 👍', false],
   ['12', false],
   ['', false],
