@@ -1,9 +1,9 @@
 import type { ChooseElementParameters } from '../common/choose-element/ChooseElement.vue'
 import type { EventAddDateParameters, EventAddDateResult } from '../common/date-choice/EventAddDateController'
 import type { StatisticUserDialogParameters } from '../common/statistic-user-dialog/StatisticUserDialogController'
-import type { CustomTimeRange } from '../common/custom-time-range/ChooseCustomTimeRange.vue'
+import type { CustomTimeRange } from '../common/date-choice/ChooseCustomTimeRange.vue'
 import type { ImageCropParameters } from '../common/image-crop/ImageCrop.vue'
-import type { DocumentUploadDetailsParameters } from '../common/document-details/DocumentUploadDetailsController'
+import type { DocumentUploadDetailsParameters } from '../common/upload/DocumentUploadDetailsController'
 import type { DocumentDetailsResult } from '../common/upload/askDetails'
 import type { BrowserUploadParameters } from '../common/upload/BrowserUpload.vue'
 import type { DocumentForUploadResult } from '../common/upload/DocumentForUploadResult'
@@ -26,7 +26,7 @@ const rows = {
     () => import('../common/choose-element/ChooseElement.vue'),
   ),
   showChooseCustomTimeRange: fromRight<Partial<CustomTimeRange>, CustomTimeRange>(
-    () => import('../common/custom-time-range/ChooseCustomTimeRange.vue'),
+    () => import('../common/date-choice/ChooseCustomTimeRange.vue'),
   ),
   showEventAddDate: fromRight<EventAddDateParameters, EventAddDateResult>(
     () => import('../common/date-choice/EventAddDate.vue'),
@@ -39,7 +39,7 @@ const rows = {
     { narrow: 'byDefault' },
   ),
   showDocumentUploadDetails: fromBottom<DocumentUploadDetailsParameters, DocumentDetailsResult>(
-    () => import('../common/document-details/DocumentUploadDetails.vue'),
+    () => import('../common/upload/DocumentUploadDetails.vue'),
     { narrow: 'byDefault' },
   ),
   showImageCrop: fromBottom<ImageCropParameters, string>(() => import('../common/image-crop/ImageCrop.vue')),

@@ -1,15 +1,11 @@
 // @vitest-environment node
-import { existsSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { build } from 'vite'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { coveringTexts, xssCheatSheet } from './testdata/xssCheatSheet'
+import { findChromium } from '../../../scripts/setup.mjs'
 
-// Only a real browser parses hostile markup the way that hostile markup counts on.
-const executablePath = [process.env.CHROMIUM, '/usr/bin/chromium', '/usr/bin/google-chrome'].find(
-  (path) => path && existsSync(path),
-)
 const ORIGIN = 'http://localhost'
 const types = { js: 'text/javascript', css: 'text/css', html: 'text/html' }
 const files = new Map<string, string | Uint8Array>()
@@ -36,7 +32,8 @@ beforeAll(async () => {
      <button id="other" style="display:block;height:40px">Other</button>
      <div id="app" style="width:300px"></div><script type="module" src="/${entry}"></script>`,
   )
-  browser = await chromium.launch({ executablePath })
+  // Only a real browser parses hostile markup the way that hostile markup counts on.
+  browser = await chromium.launch({ executablePath: findChromium() })
   page = await browser.newPage()
   await page.exposeFunction('harmDone', (what: string) => void harm.push(what))
   await page.addInitScript(`window.alert = () => harmDone('script ran')

@@ -1,17 +1,13 @@
 // @vitest-environment node
-import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { build, type Rollup } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { CropArea } from './cropArea'
 import type { cropImage } from './cropImage'
+import { findChromium } from '../../../scripts/setup.mjs'
 
 declare const crop: { cropImage: typeof cropImage }
-
-const executablePath = [process.env.CHROMIUM, '/usr/bin/chromium', '/usr/bin/google-chrome'].find(
-  (path) => path && existsSync(path),
-)
 
 let browser: Browser
 let page: Page
@@ -26,7 +22,7 @@ beforeAll(async () => {
       lib: { entry: join(import.meta.dirname, 'cropImage.ts'), formats: ['iife'], name: 'crop' },
     },
   })) as Rollup.RollupOutput[]
-  browser = await chromium.launch({ executablePath })
+  browser = await chromium.launch({ executablePath: findChromium() })
   page = await browser.newPage()
   await page.addScriptTag({ content: bundle!.output[0].code })
 }, 30_000)

@@ -1,5 +1,4 @@
 // @vitest-environment node
-import { existsSync } from 'node:fs'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -11,10 +10,7 @@ import { chromium, type Browser, type Page } from 'playwright-core'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startServer } from '../../../backend/server'
-
-const executablePath = [process.env.CHROMIUM, '/usr/bin/chromium', '/usr/bin/google-chrome'].find(
-  (path) => path && existsSync(path),
-)
+import { findChromium } from '../../../scripts/setup.mjs'
 
 /** A page with a list of people, and one list that can be sorted. */
 const PAGE_SCRIPT = `
@@ -80,7 +76,7 @@ beforeAll(async () => {
     response.writeHead(404).end()
   })
   await new Promise<void>((resolve) => outside.listen(0, '127.0.0.1', resolve))
-  browser = await chromium.launch({ executablePath })
+  browser = await chromium.launch({ executablePath: findChromium() })
 }, 60_000)
 
 afterAll(async () => {

@@ -1,14 +1,10 @@
-import { existsSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { chromium, type BrowserContextOptions } from 'playwright-core'
 import { build } from 'vite'
+import { findChromium } from '../../../../scripts/setup.mjs'
 
 const ORIGIN = 'http://localhost'
 const TYPES: Record<string, string> = { js: 'text/javascript', css: 'text/css', json: 'application/json' }
-const executablePath = [process.env.CHROMIUM, '/usr/bin/chromium', '/usr/bin/google-chrome'].find(
-  (path) => path && existsSync(path),
-)
-
 /** Builds the page and opens it in a real browser, without a server: what isn't part of it is not there. */
 export async function servePage() {
   const input = fileURLToPath(new URL('page.ts', import.meta.url))
@@ -29,7 +25,7 @@ export async function servePage() {
      <link rel="stylesheet" href="/${style?.fileName}"><div id="app"></div>
      <script type="module" src="/${entry.fileName}"></script>`,
   )
-  const browser = await chromium.launch({ executablePath })
+  const browser = await chromium.launch({ executablePath: findChromium() })
 
   async function openPage(options: BrowserContextOptions = {}) {
     const context = await browser.newContext({ viewport: { width: 900, height: 800 }, ...options })

@@ -2,7 +2,7 @@ import { computed, reactive, watch } from 'vue'
 import type { DocumentMetadata } from '../documents/DocumentMetadata'
 import { ZvDocumentCacheService } from '../documents/ZvDocumentCacheService'
 import type { CloseModal } from '../modal/ModalPresenterService'
-import type { DetailsQuestion, DocumentDetailsResult } from '../upload/askDetails'
+import type { DetailsQuestion, DocumentDetailsResult } from './askDetails'
 
 export interface DocumentUploadDetailsParameters extends DetailsQuestion {
   /** A stored document: the dialog changes it. */

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { ZvDocumentCacheService } from '../documents/ZvDocumentCacheService'
-import { withFirstTime } from '../select-date/firstTime'
+import { withFirstTime } from '../date-choice/firstTime'
 import { useDocumentUploadDetailsController } from './DocumentUploadDetailsController'
 
 test('the first due date brings a reminder, another one keeps what was chosen, none removes all', () => {

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { dayjs } from '../../shell/languages/dates'
-import MonthCalendar from '../date-choice/MonthCalendar.vue'
+import MonthCalendar from './MonthCalendar.vue'
 import type { CloseModal } from '../modal/ModalPresenterService'
 import ChooseCustomTimeRange, { type CustomTimeRange } from './ChooseCustomTimeRange.vue'
 

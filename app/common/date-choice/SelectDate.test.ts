@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { h, ref } from 'vue'
 import { ZvLanguageService } from '../../shell/languages/ZvLanguageService'
 import { ZvModalService } from '../modal/ZvModalService'
-import Reminder from '../reminder/Reminder.vue'
+import Reminder from './Reminder.vue'
 import SelectDate from './SelectDate.vue'
 
 beforeEach(() => void vi.stubEnv('TZ', 'Europe/Berlin'))
