@@ -75,6 +75,7 @@ test('addresses change with the picture', () => {
 
 test.each([
   ['Anna-Lena van der Berg', 'AB'],
+  ['van der Berg, Anna-Lena', 'AB'],
   ['  élodie (Vertrieb) ', 'ÉV'],
   ['李 小龙', '李小'],
   ['Jo', 'J'],

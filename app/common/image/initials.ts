@@ -1,6 +1,7 @@
-/** First letters of the first and the last word that begin with a letter or a digit. */
+/** First letters of the first and the last word that begin with a letter or a digit. "Lindt, Mara" is Mara Lindt. */
 export function initialsOf(name: string) {
-  const letters = name.split(/[\s-]+/).flatMap((word) => /^[^\p{L}\p{N}]*([\p{L}\p{N}]\p{M}*)/u.exec(word)?.[1] ?? [])
+  const spoken = name.split(', ').toReversed().join(' ')
+  const letters = spoken.split(/[\s-]+/).flatMap((word) => /^[^\p{L}\p{N}]*([\p{L}\p{N}]\p{M}*)/u.exec(word)?.[1] ?? [])
   return [letters[0], letters.length > 1 ? letters.at(-1) : ''].join('').toLocaleUpperCase()
 }
 

@@ -41,3 +41,6 @@ export function closeToast(toast: Toast) {
   const at = toasts.indexOf(toast)
   if (at >= 0) toasts.splice(at, 1)
 }
+
+/** News is gone when the list that tells the same opens; it would lie over it. */
+export const closeNews = () => toasts.filter(({ kind }) => kind === 'info').forEach(closeToast)

@@ -1,8 +1,9 @@
-import { onScopeDispose, reactive } from 'vue'
+import { onScopeDispose, reactive, watch } from 'vue'
 import { HelpCenterService } from '../../common/help/HelpCenterService'
 import { NotificationFactory } from '../../common/modal/NotificationFactory'
 import { ZvModalService } from '../../common/modal/ZvModalService'
 import { navigationHistory } from '../../common/navigation/navigationHistory'
+import { closeNews } from '../../common/notices/toasts'
 import { appEvents } from '../../shell/events'
 import { useViewEvents } from '../../shell/viewEvents'
 import { BadgeCacheService } from '../badge/BadgeCacheService'
@@ -52,5 +53,6 @@ export function useHomeController() {
   })
   useViewEvents({ entered: HelpCenterService.deactivateHelpCenter })
   SideMenuService.handleSideMenus()
+  watch(SideMenuService.isRightOpen, (isOpen) => isOpen && closeNews())
   return home
 }
