@@ -290,6 +290,8 @@ test('the editor keeps the focus from buttons, not from other fields or from the
 
 test('all tools are at hand by key, and what is typed next goes into the text', async () => {
   await open({ setFocusOnStart: true })
+  /** The text gets the focus back with the next frame. */
+  const backInText = () => page.locator('.ProseMirror:focus').waitFor()
   const press = async (tool: string, ...keys: string[]) => {
     await page.getByRole('button', { name: tool, exact: true }).focus()
     await page.keyboard.press('Enter')
@@ -298,14 +300,18 @@ test('all tools are at hand by key, and what is typed next goes into the text', 
   }
   await page.keyboard.type('Plan')
   await press('Style of the paragraph', 'ArrowDown', 'ArrowDown', 'Enter')
+  await backInText()
   await page.keyboard.type(' B, see here')
   await page.keyboard.press('Control+Shift+ArrowLeft')
+  await page.waitForTimeout(100) // browsers tell of a selection a moment later
   await press('Link')
   await page.keyboard.type('example.org')
   await page.keyboard.press('Enter')
+  await backInText()
   await page.keyboard.type('.')
   await page.keyboard.press('Enter')
   await press('Insert table', 'ArrowRight', 'ArrowRight', 'ArrowDown', 'Enter')
+  await backInText()
   await page.keyboard.type('a')
   await page.keyboard.press('Tab')
   await page.keyboard.type('b')
