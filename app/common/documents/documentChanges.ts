@@ -17,6 +17,7 @@ function showError(name: string) {
   void NotificationFactory.error(body, t(`documents.notification.title.${name}`))
 }
 
+/** Tells whether it has worked; the user knows already. */
 async function updateDocument(
   groupId: Id,
   galleryId: Id,
@@ -26,15 +27,17 @@ async function updateDocument(
   dueDate?: Iso,
   reminders?: DocumentReminder[],
   active?: boolean,
-): Promise<void> {
+): Promise<boolean> {
   try {
     const details = [name, important, comment, dueDate, reminders, active] as const
     documentStore.merge(groupId, await DocumentDataService.updateDocument(groupId, galleryId, ...details))
     NotificationFactory.success()
     appEvents.send('update:document-updated', { type: '', refId: groupId, firstLevelKey: groupId, galleryId })
+    return true
   } catch (error) {
     zvRemoteLogger.error('DocumentCacheService: Error updating file', error)
     showError('update_document_error')
+    return false
   }
 }
 

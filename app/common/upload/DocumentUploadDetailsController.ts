@@ -1,7 +1,9 @@
 import { computed, reactive, watch } from 'vue'
+import { useBusy } from '../blocks/busy'
 import type { DocumentMetadata } from '../documents/DocumentMetadata'
 import { ZvDocumentCacheService } from '../documents/ZvDocumentCacheService'
 import type { CloseModal } from '../modal/ModalPresenterService'
+import type { Iso } from '../records'
 import type { DetailsQuestion, DocumentDetailsResult } from './askDetails'
 
 export interface DocumentUploadDetailsParameters extends DetailsQuestion {
@@ -42,28 +44,33 @@ export function useDocumentUploadDetailsController(
     return furtherDocumentsWillBeUploadedAfterThisOne ? 'common.button.next' : 'common.button.upload'
   })
 
-  function confirm() {
+  const { isLoading: isSaving, busy } = useBusy()
+
+  async function confirm() {
     if (!details.title) return
     const { active, ...result } = details
     const dueDate = details.important ? details.dueDate : undefined
-    if (!stored) return closeModal({ ...result, dueDate, reminders: [...details.reminders] })
-    const { galleryId, filename = '' } = stored
+    if (stored) return busy(() => save(stored, dueDate))
+    closeModal({ ...result, dueDate, reminders: [...details.reminders] })
+  }
+
+  /** What was written stays on screen until the server has it. */
+  async function save(document: DocumentMetadata, dueDate: Iso | undefined) {
+    const { galleryId, filename = '' } = document
     const extension = /\.[^.]*$/.exec(filename)?.[0] ?? ''
-    const { comment, important, reminders } = details
-    const groupId = stored.groupId || stored.firstLevelKey!
-    // The cache tells how it went.
-    void ZvDocumentCacheService.updateDocument(
-      groupId,
+    const { title, comment, important, reminders, active } = details
+    const isSaved = await ZvDocumentCacheService.updateDocument(
+      document.groupId || document.firstLevelKey!,
       galleryId,
-      details.title + extension,
+      title + extension,
       important,
       comment,
       dueDate,
       [...reminders],
       active,
     )
-    closeModal()
+    if (isSaved) closeModal()
   }
 
-  return { details, isEditing: Boolean(stored), confirmKey, confirm }
+  return { details, isEditing: Boolean(stored), confirmKey, isSaving, confirm }
 }

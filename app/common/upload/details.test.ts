@@ -25,12 +25,17 @@ test('the first due date brings a reminder, another one keeps what was chosen, n
   expect(close).not.toHaveBeenCalled()
 })
 
-test('a stored document keeps the extension of its file', () => {
-  const update = vi.spyOn(ZvDocumentCacheService, 'updateDocument').mockResolvedValue()
+test('a stored document keeps the extension of its file; the form stays until the changes are saved', async () => {
+  const update = vi.spyOn(ZvDocumentCacheService, 'updateDocument').mockResolvedValueOnce(false)
   const stored = { galleryId: 'd1', groupId: 'g1', filename: 'Old.name.pdf', filenameWithoutExtension: 'Old.name' }
-  const { details, confirm } = useDocumentUploadDetailsController({ documentMetaData: stored }, vi.fn<() => void>())
+  const close = vi.fn<() => void>()
+  const { details, confirm } = useDocumentUploadDetailsController({ documentMetaData: stored }, close)
   details.title = 'New.v2'
-  confirm()
+  await confirm()
+  expect(close).not.toHaveBeenCalled()
+  update.mockResolvedValueOnce(true)
+  await confirm()
+  expect(close).toHaveBeenCalledOnce()
   expect(update.mock.calls[0]!.slice(0, 3)).toEqual(['g1', 'd1', 'New.v2.pdf'])
   expect(stored.filenameWithoutExtension).toBe('Old.name')
 })
