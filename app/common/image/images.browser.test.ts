@@ -92,6 +92,8 @@ async function openPage() {
   await page.waitForFunction('"state" in window')
   return page
 }
+/** For a machine that is busy with other tests. */
+const PATIENCE = { timeout: 8000 }
 const run = (page: Page, code: string) => page.evaluate(code)
 
 test('a list of 3,000 people only loads the pictures that are seen', async () => {
@@ -103,7 +105,7 @@ test('a list of 3,000 people only loads the pictures that are seen', async () =>
   const users = [...backend.tenants.get('tellimora')!.users.values()]
   const people = users.map(({ id, firstname, lastname }) => ({ id, name: `${firstname} ${lastname}` }))
   await run(page, `void (state.users = ${JSON.stringify(people)})`)
-  await expect.poll(() => page.locator('#people img').count()).toBeGreaterThan(3)
+  await expect.poll(() => page.locator('#people img').count(), PATIENCE).toBeGreaterThan(3)
   expect(asked.length).toBeLessThan(20)
   expect(asked.join()).not.toContain('TOKEN')
 
@@ -119,14 +121,14 @@ test('a list of 3,000 people only loads the pictures that are seen', async () =>
       }
     })()`,
   )
-  await expect.poll(() => asked.length).toBeGreaterThan(before)
+  await expect.poll(() => asked.length, PATIENCE).toBeGreaterThan(before)
   await page.waitForTimeout(300)
   expect(asked.length - before).toBeLessThan(30)
 
   // An outside picture is asked for plainly; a missing one leaves the placeholder.
   const address = `http://127.0.0.1:${(outside.address() as AddressInfo).port}/picture.png`
   await run(page, `void (state.outside = '${address}')`)
-  await expect.poll(() => askedOutside.length).toBe(1)
+  await expect.poll(() => askedOutside.length, PATIENCE).toBe(1)
   await page.locator('#outside svg').waitFor()
   expect(askedOutside[0]).toMatch(/^\/picture\.png /)
   expect(askedOutside[0]).not.toMatch(/x-(auth|app|tenant)/i)

@@ -3,7 +3,6 @@ import { useBusy } from '../blocks/busy'
 import type { DocumentMetadata } from '../documents/DocumentMetadata'
 import { ZvDocumentCacheService } from '../documents/ZvDocumentCacheService'
 import type { CloseModal } from '../modal/ModalPresenterService'
-import type { Iso } from '../records'
 import type { DetailsQuestion, DocumentDetailsResult } from './askDetails'
 
 export interface DocumentUploadDetailsParameters extends DetailsQuestion {
@@ -47,29 +46,21 @@ export function useDocumentUploadDetailsController(
   const { isLoading: isSaving, busy } = useBusy()
 
   async function confirm() {
-    if (!details.title) return
-    const { active, ...result } = details
-    const dueDate = details.important ? details.dueDate : undefined
-    if (stored) return busy(() => save(stored, dueDate))
-    closeModal({ ...result, dueDate, reminders: [...details.reminders] })
+    const { title, comment, important, reminders } = details
+    if (!title) return
+    const dueDate = important ? details.dueDate : undefined
+    const result = { title, comment, important, dueDate, reminders: [...reminders] }
+    if (stored) await busy(() => save(stored, result))
+    else closeModal(result)
   }
 
   /** What was written stays on screen until the server has it. */
-  async function save(document: DocumentMetadata, dueDate: Iso | undefined) {
-    const { galleryId, filename = '' } = document
-    const extension = /\.[^.]*$/.exec(filename)?.[0] ?? ''
-    const { title, comment, important, reminders, active } = details
-    const isSaved = await ZvDocumentCacheService.updateDocument(
-      document.groupId || document.firstLevelKey!,
-      galleryId,
-      title + extension,
-      important,
-      comment,
-      dueDate,
-      [...reminders],
-      active,
-    )
-    if (isSaved) closeModal()
+  async function save(document: DocumentMetadata, result: DocumentDetailsResult) {
+    const { title, important = false, comment, dueDate, reminders } = result
+    const extension = /\.[^.]*$/.exec(document.filename ?? '')?.[0] ?? ''
+    const groupId = document.groupId || document.firstLevelKey!
+    const changes = [title + extension, important, comment, dueDate, reminders, details.active] as const
+    if (await ZvDocumentCacheService.updateDocument(groupId, document.galleryId, ...changes)) closeModal()
   }
 
   return { details, isEditing: Boolean(stored), confirmKey, isSaving, confirm }

@@ -3,7 +3,7 @@ import { ZvDocumentCacheService } from '../documents/ZvDocumentCacheService'
 import { withFirstTime } from '../date-choice/firstTime'
 import { useDocumentUploadDetailsController } from './DocumentUploadDetailsController'
 
-test('the first due date brings a reminder, another one keeps what was chosen, none removes all', () => {
+test('the first due date brings a reminder, another one keeps what was chosen, none removes all', async () => {
   const close = vi.fn<() => void>()
   const { details, confirm } = useDocumentUploadDetailsController({ title: 'Plan' }, close)
   details.important = true
@@ -13,7 +13,7 @@ test('the first due date brings a reminder, another one keeps what was chosen, n
   details.dueDate = '2026-05-02T10:00:00.000Z'
   expect(details.reminders).toEqual([{ hours: 2 }])
   details.important = false
-  confirm()
+  await confirm()
   const result = { title: 'Plan', comment: '', important: false, dueDate: undefined, reminders: [{ hours: 2 }] }
   expect(close).toHaveBeenCalledWith(result)
   details.dueDate = undefined
@@ -21,7 +21,7 @@ test('the first due date brings a reminder, another one keeps what was chosen, n
 
   close.mockClear()
   details.title = ''
-  confirm()
+  await confirm()
   expect(close).not.toHaveBeenCalled()
 })
 
