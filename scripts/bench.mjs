@@ -1,6 +1,7 @@
 // `npm run bench`: the figures of the app's speed, measured on the built app in the real browser.
 import { spawn } from 'node:child_process'
 import { performance } from 'node:perf_hooks'
+import { longestTask, openChat, storeMessages, timeOfMessage, timeOfOpening } from './benchChat.mjs'
 import { buildApp, buildBackend, install, provideChromium } from './setup.mjs'
 
 install()
@@ -34,6 +35,22 @@ async function startServer() {
 const rows = []
 const report = (name, value, unit, budget) =>
   rows.push({ name, value: `${Math.round(value)} ${unit}`, budget: `${budget} ${unit}` })
+
+/** Signs in as people do, from the start screen on. */
+async function signIn(page, name) {
+  await page.locator('input[name=username]').fill(`${name}@demo.example`)
+  await page.locator('input[name=password]').fill(PASSWORD)
+  await page.locator('button[type=submit]').click()
+  await page.waitForURL(/dashboard/)
+}
+
+async function showSignIn(page, address) {
+  await page.goto(address)
+  await page.getByRole('button', { name: 'Use your own password' }).click()
+  await page.getByRole('button', { name: 'Log in' }).click()
+  await page.locator('input[name=username]').waitFor()
+}
+
 const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]
 
 const server = await startServer()
@@ -52,18 +69,11 @@ try {
     if (scripts.has(requestId)) received += encodedDataLength
   })
 
-  await page.goto(server.address)
-  await page.getByRole('button', { name: 'Use your own password' }).click()
-  await page.getByRole('button', { name: 'Log in' }).click()
-  const name = page.locator('input[name=username]')
-  await name.waitFor()
+  await showSignIn(page, server.address)
   await page.waitForLoadState('networkidle')
   report('Compressed script up to the sign-in screen', received / 1024, 'KB', 250)
 
-  await name.fill('tom@demo.example')
-  await page.locator('input[name=password]').fill(PASSWORD)
-  await page.locator('button[type=submit]').click()
-  await page.waitForURL(/dashboard/)
+  await signIn(page, 'tom')
   await page.waitForLoadState('networkidle')
   report('Compressed script up to the home screen', received / 1024, 'KB', 350)
 
@@ -75,6 +85,34 @@ try {
     reloads.push(performance.now() - start)
   }
   report('Reload to a usable home screen', median(reloads), 'ms', 500)
+
+  await openChat(page)
+  await page.waitForTimeout(2000) // it is stored by then
+  const openings = []
+  for (let run = 0; run < RUNS; run++) {
+    await storeMessages(page, server.address, 'g1')
+    await page.waitForTimeout(3000) // the start is over
+    openings.push(await timeOfOpening(page))
+  }
+  report('Opening a chat with stored messages', median(openings), 'ms', 100)
+
+  const other = await (await browser.newContext()).newPage()
+  await showSignIn(other, server.address)
+  await signIn(other, 'mara')
+  await openChat(other)
+  const messages = []
+  for (let run = 0; run < RUNS; run++) messages.push(await timeOfMessage(page, other, `Message ${run}.`))
+  report('A message from one browser to another', median(messages), 'ms', 100)
+  await other.close()
+
+  await storeMessages(page, server.address, 'g6')
+  await openChat(page)
+  await page.locator('.composer [contenteditable=true]').click()
+  await page.waitForTimeout(2000)
+  const typed = 'Everybody types a little longer than that. '.repeat(5)
+  const task = await longestTask(page, () => page.keyboard.type(typed, { delay: 20 }))
+  report('Longest task while typing', task, 'ms', 50)
+
   report('Start of the server, 3,000 users', server.time, 'ms', 5000)
 } finally {
   await browser.close()

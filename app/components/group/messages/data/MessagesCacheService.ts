@@ -46,21 +46,28 @@ function leave(groupWrapper: GroupWrapper) {
   if (groupWrapper.badges?.messageSum === 0) messageMarker.set(groupWrapper.group.id)
   else markFirstNewMessage(groupWrapper)
   if (messageMarker.isViewActive()) BadgeCacheService.resetBadgeMessageNew(groupWrapper, true)
+  cutToPage(groupWrapper.group.id)
+}
+
+/** Older pages load again when somebody looks for them: thousands of messages would be stored with each change. */
+function cutToPage(groupId: Id) {
+  const entry = messageStore.entry(groupId)
+  const held = messageStore.listOf(groupId)
+  const list = newestPage(held, messageLoading.pageSizeOf(groupId))
+  if (!entry || list.length === held.length) return
+  entry.moreOldMessagesAvailable = true
+  messageStore.setList(groupId, list)
 }
 
 /** Shows what is held of the group; false when there is nothing, or nothing sound. */
 function showStored(groupWrapper: GroupWrapper) {
   const { id } = groupWrapper.group
-  const entry = messageStore.entry(id)
-  const held = messageStore.listOf(id)
-  if (!entry || hasDuplicates(held)) {
+  if (!messageStore.entry(id) || hasDuplicates(messageStore.listOf(id))) {
     messageStore.createEntry(id)
     return false
   }
-  const list = newestPage(held, messageLoading.pageSizeOf(id))
-  if (list.length < held.length) entry.moreOldMessagesAvailable = true
-  messageStore.setList(id, list)
-  for (const message of list) messageDisplay.initMessage(id, message)
+  cutToPage(id)
+  for (const message of messageStore.listOf(id)) messageDisplay.initMessage(id, message)
   if (!messageLoading.isLoading(id)) messageStore.setStatus(id, 'messages_loaded')
   markFirstNewMessage(groupWrapper)
   return true
