@@ -141,6 +141,8 @@ test('a chat opens where its new messages begin, and they are not new any more, 
   const [page, other] = pages as [Page, Page]
   const entry = (each: Page) => each.locator('[data-ready=home] li', { hasText: GROUP })
   await entry(page).waitFor()
+  const seen = { method: 'PUT', path: 'badge/v1/user/reset', body: { userId: 'u3' } }
+  await app.cause('act', { action: 'call', userId: 'u3', ...seen })
   for (let n = 1; n <= 40; n++) await say('u1', `News number ${n}.`)
   await page.reload()
   const count = (each: Page) => entry(each).locator('.q-badge')
