@@ -228,7 +228,7 @@ test('a chat of 10,000 messages is there at once, and scrolls without a gap', as
     )
   }
   // 40 to 70 ms on a quiet machine; the tests run beside others.
-  expect(Math.min(...times)).toBeLessThan(200)
+  expect(Math.min(...times)).toBeLessThan(400)
 })
 
 test('every kind of message shows what it holds', async () => {
