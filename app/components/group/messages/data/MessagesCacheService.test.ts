@@ -155,7 +155,8 @@ it.each([
   await cause('socket', { action: 'refuse' })
   await until(() => tom.texts('g1').at(-1) === texts.at(-1), 8000)
   expect(tom.list('g1').includes(older)).toBe(isKept)
-  if (isKept) expect(tom.texts('g1').slice(-count)).toEqual(texts)
+  const loaded = isKept ? count : 10
+  expect(tom.texts('g1').slice(-loaded)).toEqual(texts.slice(-loaded))
 })
 
 it('follows the group on screen, tells when the line is gone, and comes back at once when the app does', async () => {

@@ -66,8 +66,9 @@ function markFirstNewMessage(groupWrapper: GroupWrapper, recompute = false, forc
 
 /** The first new message can be on the older page that has just come. */
 function olderCame(groupId: Id) {
-  const first = firstBadged(messageStore.listOf(groupId), newsOf(groupId))
-  if (first && messageStore.entry(groupId)?.firstNewMessage) set(groupId, first)
+  const marked = messageStore.entry(groupId)?.firstNewMessage
+  const first = marked && firstBadged(messageStore.listOf(groupId), newsOf(groupId))
+  if (first && first.creationDate < marked.creationDate) set(groupId, first)
 }
 
 /** Nothing in the group is new, so nothing is marked. */

@@ -50,16 +50,9 @@ export function showMessageActionSheet(
     sheets.showTextMessageActionSheet(group, message, t('common.label.voicemessage'), false, onQuote, event)
   else if (messageType !== 'DOCUMENT')
     zvRemoteLogger.error(`MessageController: Unknown message type ${String(messageType)}`)
-  else if (state?.key === -1)
-    sheets.showTextMessageActionSheet(
-      group,
-      message,
-      message.messageDocumentMetaData?.filename ?? '',
-      false,
-      undefined,
-      event,
-    )
-  else if (message.documentMetaDataAlreadyDeleted)
-    sheets.showTextMessageActionSheet(group, message, t('messages.label.deleted_document'), false, undefined, event)
-  else sheets.showDocumentMessageActionSheet(group, message, onQuote, event)
+  else if (state?.key === -1 || message.documentMetaDataAlreadyDeleted) {
+    const name = state?.key === -1 && message.messageDocumentMetaData?.filename
+    const text = name || t('messages.label.deleted_document')
+    sheets.showTextMessageActionSheet(group, message, text, false, undefined, event)
+  } else sheets.showDocumentMessageActionSheet(group, message, onQuote, event)
 }
