@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { NavigationFailureType, type NavigationFailure } from 'vue-router'
 import { Config } from '../../shell/config'
 import { appEvents, type AppEvents, type PushMessage } from '../../shell/events'
 import { router } from '../../shell/router'
@@ -86,6 +87,23 @@ it.each<[move: () => unknown, leadsTo: string, entry?: string, onScreen?: string
   expect(Object.entries(active).flatMap(([kind, id]) => (id ? `${kind} ${id}` : []))).toEqual(
     onScreen ? [onScreen] : [],
   )
+})
+
+it('keeps a group open until its screen is left', async () => {
+  let arrive = (_failure?: NavigationFailure) => {}
+  const slowly = () => new Promise<NavigationFailure | void>((resolve) => (arrive = resolve))
+  vi.mocked(router.replace).mockImplementationOnce(slowly).mockImplementationOnce(slowly)
+  service.navigateToMyDocuments()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(active.group).toBe('old')
+  arrive(Object.assign(new Error(), { type: NavigationFailureType.cancelled }) as NavigationFailure)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(active.group).toBe('old')
+
+  service.navigateToMyDocuments()
+  arrive()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(active.group).toBeUndefined()
 })
 
 it('walks back and forward, and forgets what is ahead after a turn', () => {

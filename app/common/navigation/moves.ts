@@ -1,4 +1,4 @@
-import type { LocationQueryRaw } from 'vue-router'
+import { NavigationFailureType, type LocationQueryRaw } from 'vue-router'
 import { ZvUpdateService } from '../../shell/update/ZvUpdateService'
 import { closeSoftKeyboard } from '../keyboard/softKeyboard'
 import type { Id } from '../records'
@@ -32,9 +32,11 @@ export function toArea(type: AreaType, move: Move & { id?: Id; query?: LocationQ
   if (!id) return
   note(move, { type, id })
   closeSoftKeyboard() // it would cover the next screen
-  void goTo(area.state, area.param ? { [area.param]: id } : {}, move.query)
-  const arrived = () => {
-    setActive()
+  const leaving = goTo(area.state, area.param ? { [area.param]: id } : {}, move.query)
+  const arrived = async () => {
+    // The screen of a group is the way back to it as long as it is there.
+    const failure = await leaving
+    if (!failure || failure.type === NavigationFailureType.duplicated) setActive()
     if (type === 'formTemplate') ZvUpdateService.setSwitchingVerySoonToAnotherEntity()
   }
   ZvUpdateService.afterStartup(`navigation-service-navigate-${area.key}`, arrived, true)
