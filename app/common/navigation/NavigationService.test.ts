@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { NavigationFailureType, type NavigationFailure } from 'vue-router'
+import type { NavigationFailure } from 'vue-router'
 import { Config } from '../../shell/config'
 import { appEvents, type AppEvents, type PushMessage } from '../../shell/events'
 import { router } from '../../shell/router'
@@ -96,7 +96,7 @@ it('keeps a group open until its screen is left', async () => {
   service.navigateToMyDocuments()
   await vi.advanceTimersByTimeAsync(0)
   expect(active.group).toBe('old')
-  arrive(Object.assign(new Error(), { type: NavigationFailureType.cancelled }) as NavigationFailure)
+  arrive(new Error('cancelled') as NavigationFailure)
   await vi.advanceTimersByTimeAsync(0)
   expect(active.group).toBe('old')
 

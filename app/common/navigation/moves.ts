@@ -1,4 +1,4 @@
-import { NavigationFailureType, type LocationQueryRaw } from 'vue-router'
+import { isNavigationFailure, NavigationFailureType, type LocationQueryRaw } from 'vue-router'
 import { ZvUpdateService } from '../../shell/update/ZvUpdateService'
 import { closeSoftKeyboard } from '../keyboard/softKeyboard'
 import type { Id } from '../records'
@@ -36,7 +36,7 @@ export function toArea(type: AreaType, move: Move & { id?: Id; query?: LocationQ
   const arrived = async () => {
     // The screen of a group is the way back to it as long as it is there.
     const failure = await leaving
-    if (!failure || failure.type === NavigationFailureType.duplicated) setActive()
+    if (!failure || isNavigationFailure(failure, NavigationFailureType.duplicated)) setActive()
     if (type === 'formTemplate') ZvUpdateService.setSwitchingVerySoonToAnotherEntity()
   }
   ZvUpdateService.afterStartup(`navigation-service-navigate-${area.key}`, arrived, true)
