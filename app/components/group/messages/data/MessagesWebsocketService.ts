@@ -1,4 +1,4 @@
-import { Client, type StompSubscription } from '@stomp/stompjs'
+import type { Client, StompSubscription } from '@stomp/stompjs'
 import { reactive } from 'vue'
 import type { Id } from '../../../../common/records'
 import { BaseUrl } from '../../../../shell/config'
@@ -23,6 +23,7 @@ interface Target {
 
 const state = reactive<{ status: ConnectionStatus; connected: boolean }>({ status: 'connecting', connected: false })
 let client: Client | undefined
+let isOpening = false
 let subscription: StompSubscription | undefined
 let subscriptions = 0
 let target: Target | undefined
@@ -37,12 +38,17 @@ function connectToGroup(groupId: Id, onConnected: () => void) {
   target = { groupId, onConnected }
   if (client?.connected) subscribe()
   else if (client) reconnectSoon()
-  else open()
+  else void open()
 }
 
-function open() {
+/** The client's code comes with the first chat. */
+async function open() {
   reconnectSoon()
+  if (isOpening) return
+  isOpening = true
   try {
+    const { Client } = await import('@stomp/stompjs')
+    if (!target) return
     const opened = new Client({
       heartbeatOutgoing: 20_000,
       heartbeatIncoming: 4000,
@@ -67,7 +73,15 @@ function open() {
   } catch (error) {
     client = undefined
     zvRemoteLogger.error('MessagesWebsocketService: Error initializing stomp', error)
+  } finally {
+    isOpening = false
   }
+}
+
+/** What could not even be opened without a line gets its next chance with one. */
+function comeBack() {
+  if (target && !client) void open()
+  else reconnectSoon()
 }
 
 /** Each connection carries the token of its time. The address holds it, so it must never be logged. */
@@ -137,11 +151,11 @@ function closed() {
 }
 
 function close() {
+  target = undefined
   if (!client) return
   void client.deactivate()
   client = undefined
   subscription = undefined
-  target = undefined
   endPause()
   disconnected()
 }
@@ -155,9 +169,9 @@ function start() {
     if (online) return
     online = true
     state.status = state.connected ? 'connected' : 'connecting'
-    reconnectSoon()
+    comeBack()
   })
-  document.addEventListener('resume', reconnectSoon)
+  document.addEventListener('resume', comeBack)
 }
 
 /** The live channel to the chat broker. It listens to one group at a time and never sends. */
