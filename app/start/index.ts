@@ -1,6 +1,6 @@
 import { createApp } from 'vue'
 import { Dark, Quasar } from 'quasar'
-import icons from 'quasar/icon-set/svg-mdi-v7.js'
+import { icons } from './icons'
 import App from '../App.vue'
 import { lostCode } from '../common/modal/lostCode'
 import { NotificationFactory } from '../common/modal/NotificationFactory'
