@@ -1,14 +1,20 @@
+import { h } from 'vue'
 import { t } from '../../shell/languages/texts'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
+import { ZvFileCacheService } from '../documents/ZvFileCacheService'
 import { ZvActionSheetService } from '../modal/ZvActionSheetService'
 import { shareImage } from './shareImage'
 import { ZvSaveImageService } from './ZvSaveImageService'
+
+const preview = (url: string) =>
+  h('img', { class: 'zv-image-as-preview', src: ZvFileCacheService.completeUrl(url), alt: t('common.label.image') })
 
 /** Offers to save or share the picture at the address. */
 function showImageOptionsActionSheet(url: string, event?: Event) {
   const actions = [ZvSaveImageService.saveImage, shareImage]
   ZvActionSheetService.show(
     {
+      titleText: () => preview(url),
       buttons: [
         ZvActionSheetService.addButton(t('common.imageupload.asbutton.save_photo')),
         ZvActionSheetService.addButton(t('common.imageupload.asbutton.share_photo')),

@@ -2,7 +2,7 @@ import { pictures } from '../../device/pictures'
 import { BASE_CONFIG, Config, zvHelper } from '../../shell/config'
 import { t } from '../../shell/languages/texts'
 import { NotificationFactory } from '../modal/NotificationFactory'
-import { readImage } from './serverImage'
+import { readImage } from './readImage'
 
 /** Saves a picture to the device's photo gallery. Only JPEG and PNG pictures can be saved. */
 async function saveImage(url: string) {

@@ -1,3 +1,4 @@
+import { mount } from '@vue/test-utils'
 import { beforeEach, expect, it, test, vi } from 'vitest'
 import { BaseUrl } from '../../shell/config'
 import { appEvents } from '../../shell/events'
@@ -9,6 +10,8 @@ import { ZvUpdateService } from '../../shell/update/ZvUpdateService'
 import { ImageInMemoryCacheService } from './ImageInMemoryCacheService'
 import { ImageUrlService } from './ImageUrlService'
 import { calmColor, initialsOf } from './initials'
+import { readImage } from './readImage'
+import ZvImageSimple from './ZvImageSimple.vue'
 
 const { cacheInMemory, isInMemoryCache } = ImageInMemoryCacheService
 const picture = (text: string) => ({ data: new Blob([text], { type: 'image/png' }) })
@@ -64,6 +67,16 @@ it('asks nothing for a user who has left, and keeps nothing', async () => {
   await downloads
   expect(get).toHaveBeenCalledTimes(5)
   expect(isInMemoryCache('1')).toBe(false)
+})
+
+test('pictures that the device keeps are shown and read by the address that its pages can load', async () => {
+  const convertFileSrc = (url: string) => url.replace('file://', 'page:')
+  vi.stubGlobal('Capacitor', { isNativePlatform: () => true, convertFileSrc })
+  const shown = (src: string) => mount(ZvImageSimple, { props: { src } }).attributes('src')
+  expect(shown('file:///data/a')).toBe('page:/data/a')
+  expect(shown('images/logo.png')).toBe('images/logo.png')
+  expect(await readImage('file:///data/a')).toBe(`data:image/png;base64,${btoa('page:/data/a')}`)
+  vi.unstubAllGlobals()
 })
 
 test('addresses change with the picture', () => {

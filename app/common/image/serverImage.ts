@@ -13,6 +13,3 @@ export async function downloadImage(url: string) {
     throw error
   }
 }
-
-/** Any picture that the app shows, as a data URL. */
-export const readImage = async (url: string) => (url.startsWith('data:') ? url : downloadImage(url))

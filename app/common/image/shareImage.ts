@@ -2,7 +2,7 @@ import { pictures } from '../../device/pictures'
 import { BASE_CONFIG } from '../../shell/config'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
 import { NotificationFactory } from '../modal/NotificationFactory'
-import { readImage } from './serverImage'
+import { readImage } from './readImage'
 
 /** Hands a picture to another app. */
 export async function shareImage(url: string) {

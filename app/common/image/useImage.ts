@@ -1,13 +1,14 @@
 import { ref, watch, type Ref } from 'vue'
 import { isBackendUrl } from '../../shell/config'
+import { ZvFileCacheService } from '../documents/ZvFileCacheService'
 import { ImageInMemoryCacheService } from './ImageInMemoryCacheService'
 import { whenSeen } from './whenSeen'
 
 const withoutQuery = (address: string | undefined) => address?.split('?')[0]
 
 /**
- * What an image element can load for an address: pictures of our back end as a data URL from the cache, all others as
- * they are, so that no other host gets our headers. Nothing while it loads and when there is no picture. With an
+ * What an image element can load for an address: pictures of our back end as a data URL from the cache, files that the
+ * device keeps by the address that its pages can load, all others as they are, so that no other host gets our headers. Nothing while it loads and when there is no picture. With an
  * element the download waits until the element is seen.
  */
 export function useImage(address: () => string | undefined, element?: Readonly<Ref<Element | null>>) {
@@ -19,7 +20,7 @@ export function useImage(address: () => string | undefined, element?: Readonly<R
       // A new picture of the same record replaces the old one when it is there; another record's must go at once.
       if (withoutQuery(wanted) !== withoutQuery(before)) url.value = undefined
       if (!wanted || !isBackendUrl(wanted)) {
-        url.value = wanted
+        url.value = ZvFileCacheService.completeUrl(wanted) || undefined
         return
       }
       let isCurrent = true

@@ -1,5 +1,6 @@
 import { shallowReactive } from 'vue'
 import { t } from '../../shell/languages/texts'
+import type { PopupText } from './markupText'
 
 export interface ActionSheetButton {
   text: string
@@ -8,7 +9,7 @@ export interface ActionSheetButton {
   className?: string
 }
 export interface ActionSheetOptions {
-  titleText?: string
+  titleText?: PopupText
   buttons?: ActionSheetButton[]
   /** Called with the place of the chosen button; returns true to close the sheet. */
   buttonClicked?(index: number): boolean
