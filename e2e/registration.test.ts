@@ -145,7 +145,8 @@ test('an invitation without an address asks for one, and for the code that is se
 
 test.each([
   ['XXXXXX', 'The code you entered is not valid.'],
-  ['ABC-12', 'exactly 6 characters'],
+  ['ABC1', 'exactly 6 characters'],
+  ['ABC-123', 'letters and numbers only'],
   ['USED99', 'please sign in with your previously entered credentials'],
   ['RESET1', 'Choose your new Password'],
 ])('%s as an invitation code', async (typed, message) => {

@@ -83,6 +83,7 @@ test.each([
   ['text', 'x', 'x', []],
   ['url', 'www.a.example', 'www.a.example', ['url']],
   ['url', 'https://a.example', 'https://a.example', []],
+  ['url', 'javascript:alert(1)', 'javascript:alert(1)', ['url']],
   ['email', 'a@b', 'a@b', ['email']],
   ['tel', '+49 (30) 901820', '+4930901820', []],
   ['tel', '12', '12', ['email_or_phone_number']],

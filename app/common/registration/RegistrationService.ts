@@ -1,7 +1,7 @@
 import { h } from 'vue'
 import { t } from '../../shell/languages/texts'
-import { ZvLanguageService } from '../../shell/languages/ZvLanguageService'
 import { ZvLocalSettings } from '../../shell/storage/ZvLocalSettings'
+import { nameOf } from '../custom-fields/customFields'
 import { ZvModalService } from '../modal/ZvModalService'
 import { ZvPopupService } from '../modal/ZvPopupService'
 import { ActiveDirectoryService } from '../navigation/ActiveDirectoryService'
@@ -29,7 +29,7 @@ function getTwoFactorAuthDetails(): TwoFactorAuthDetails {
   return {
     twoFactorAuthRequired: true,
     twoFactorAuthCustomFieldId: field.customFieldId,
-    twoFactorAuthPlaceholder: field.names[ZvLanguageService.getLanguage()],
+    twoFactorAuthPlaceholder: nameOf(field.names),
   }
 }
 

@@ -62,6 +62,12 @@ describe('addresses', () => {
     ['mara@gmail.com', undefined],
     ['mara@yahoo.ca', undefined],
     ['mara@gmx.at', undefined],
+    ['mara@hotmial.es', 'mara@hotmail.es'],
+    ['mara@harbour.con', 'mara@harbour.com'],
+    ['mara@harbour.co.ku', 'mara@harbour.co.uk'],
+    ['mara@mail.harbour.com', undefined],
+    ['mara@harbour.co', undefined],
+    ['mara@harbour.bio', undefined],
     ['mara@demo.example', undefined],
     ['mara', undefined],
   ])('%s: did you mean %s', (typed, meant) => expect(suggestAddress(typed)).toBe(meant))

@@ -11,7 +11,9 @@ import { NotificationFactory } from '../modal/NotificationFactory'
  */
 export function reportFailure(error: unknown, source: string): string | undefined {
   const status = ServerErrorService.getStatusCode(error)
-  const isHandled = ServerErrorService.handleError(error, false, true)
+  // The HTTP layer leaves refused codes to the caller, so nobody has told of them yet.
+  const isCode = (error as Partial<FailedResponse>).config?.url?.endsWith('/confirmation/code')
+  const isHandled = !isCode && ServerErrorService.handleError(error, false, true)
   const cause = causeOf(status)
   if (isHandled) return cause && t(`common.servererror.notification.title.${cause}`)
 

@@ -8,14 +8,37 @@ const NAMES = ['yahoo', 'hotmail', 'mail', 'live', 'outlook', 'gmx']
 const COUNTRIES =
   /^(com|co|net|org|eu|de|at|ch|li|fr|it|es|be|nl|dk|no|se|ie|gr|cz|hu|ru|us|ca|in|jp|kr|hk|sg|tw|il|nz|au|uk)$/
 
+/** Endings that are often mistyped and that no other ending looks like. */
+const ENDINGS = 'com net org info edu gov com.au net.au com.tw co.uk co.nz co.il co.jp'.split(' ')
+
 /** The address that was probably meant when its domain looks like a slip of the finger. */
 export function suggestAddress(address: string): string | undefined {
   const [, name, domain] = /^([^@\s]+)@([^@\s]+\.[^@\s]+)$/.exec(address.trim().toLowerCase()) ?? []
   if (!name || !domain || DOMAINS.includes(domain) || isCountryDomain(domain)) return undefined
-  const [closest] = DOMAINS.map((known) => ({ known, slips: slipsBetween(domain, known) }))
-    .filter(({ known, slips }) => slips <= (known.length < 8 ? 1 : 2))
+  const meant = closestTo(domain, DOMAINS, (known) => (known.length < 8 ? 1 : 2)) ?? repaired(domain)
+  return meant && `${address.trim().split('@')[0]}@${meant}`
+}
+
+function closestTo(text: string, known: string[], allowedSlips: (entry: string) => number) {
+  const [closest] = known
+    .map((entry) => ({ entry, slips: slipsBetween(text, entry) }))
+    .filter(({ entry, slips }) => slips <= allowedSlips(entry))
     .toSorted((a, b) => a.slips - b.slips)
-  return closest && `${address.trim().split('@')[0]}@${closest.known}`
+  return closest?.entry
+}
+
+/** For domains that aren't known as a whole: a provider's name before a country, or the usual ending after any name. */
+function repaired(domain: string) {
+  const [provider = '', ...rest] = domain.split('.')
+  const ending = rest.join('.')
+  const known = closestTo(
+    provider,
+    NAMES.filter(({ length }) => length > 4),
+    () => 1,
+  )
+  if (known && isCountryDomain(`${known}.${ending}`)) return `${known}.${ending}`
+  const meant = ending.length > 2 && !ENDINGS.includes(ending) && closestTo(ending, ENDINGS, () => 1)
+  return meant ? `${provider}.${meant}` : undefined
 }
 
 function isCountryDomain(domain: string) {

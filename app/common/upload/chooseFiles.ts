@@ -12,7 +12,9 @@ const inputs = {
 /** Opens the browser's own chooser, which on phones also offers the camera. Gives nothing when the user leaves it. */
 export async function chooseFiles(kind: keyof typeof inputs): Promise<DocumentForUploadResult[] | undefined> {
   const files = await openChooser(kind)
-  return files.length ? BrowserUploadService.browserUpload(files) : undefined
+  // Some choosers also offer what isn't accepted.
+  const onlyImages = kind.startsWith('image')
+  return files.length ? BrowserUploadService.browserUpload(files, { onlyImages }) : undefined
 }
 
 function openChooser(kind: keyof typeof inputs) {

@@ -51,7 +51,7 @@ export function useForgotpasswordStartController(
       const kind = forgotPasswordWithPhoneNumberRequested.value ? 'phone_number' : 'useremail'
       message.value = ServerErrorService.notFound(error)
         ? t(`forgotpw.error.${kind}_not_in_system`)
-        : reportFailure(error, 'ForgotpasswordStartController')
+        : reportFailure(error, 'ForgotpasswordStartController: sendPasswordResetLink() - Error occurred')
     }
   }
 

@@ -2,7 +2,6 @@ import { computed, ref, watch } from 'vue'
 import { useBusy } from '../../common/blocks/busy'
 import { useForm } from '../../common/blocks/form'
 import { ModalPresenterService, type CloseModal } from '../../common/modal/ModalPresenterService'
-import { NotificationFactory } from '../../common/modal/NotificationFactory'
 import { ZvModalService } from '../../common/modal/ZvModalService'
 import { finishRegistration } from '../../common/registration/finishRegistration'
 import { openDialog } from '../../common/registration/openDialog'
@@ -17,6 +16,7 @@ import { ZvPhoneNumberService } from '../../common/utilities/ZvPhoneNumberServic
 import { ServerErrorService } from '../../shell/http/ServerErrorService'
 import { t } from '../../shell/languages/texts'
 import { ZvLanguageService } from '../../shell/languages/ZvLanguageService'
+import { router } from '../../shell/router'
 import { showError } from './showError'
 
 export interface RegisterParameters {
@@ -75,14 +75,13 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     if (ServerErrorService.notFound(error)) return tryAsResetCode()
     if (ServerErrorService.conflict(error)) {
       closeModal()
-      return showError('registration_already_completed_error')
+      showError('registration_already_completed_error')
+      return router.replace('/')
     }
-    if (!ServerErrorService.unauthorized(error)) {
-      serverErrors.value.code = reportFailure(error, 'RegisterstartController: Unexpected error confirming code')
-    } else if (twoFactorAuthRequired && panel.value === 'code') {
+    if (ServerErrorService.unauthorized(error) && twoFactorAuthRequired && panel.value === 'code') {
       const fieldName = twoFactorAuthPlaceholder
       serverErrors.value.twoFactorAuth = t('register.error.code.two-factor-auth-not-valid', { fieldName })
-    } else NotificationFactory.unexpectedError()
+    } else serverErrors.value.code = reportFailure(error, 'RegisterstartController: Unexpected error confirming code')
   }
 
   /** People also type the code of a password reset here. */

@@ -10,6 +10,12 @@ import { router } from '../../shell/router'
 import { StartService } from '../../shell/session/StartService'
 import { useViewEvents } from '../../shell/viewEvents'
 
+/** The next screen names the organisation that was found. */
+const signInChoice = () => ({
+  name: 'switch',
+  query: { tenantTitle: TenantConfigurationService.getTenantProperties().title },
+})
+
 /** Finds the organisation of a visitor. */
 export function useStartController() {
   const form = useForm()
@@ -28,7 +34,7 @@ export function useStartController() {
       StartService.onAppStartLoggedOut()
       // A build for one organisation has nothing to look for.
       const { features, settings } = BASE_CONFIG
-      if (!features.tenantKeyRequired && settings.serverTenantKey) void router.replace({ name: 'switch' })
+      if (!features.tenantKeyRequired && settings.serverTenantKey) void router.replace(signInChoice())
     },
   })
 
@@ -38,7 +44,7 @@ export function useStartController() {
       message.value = undefined
       try {
         await TenantConfigurationService.getTenantPropertiesFromServerViaTenantName(tenantName.value.trim())
-        await router.push({ name: 'switch' })
+        await router.push(signInChoice())
       } catch (error) {
         message.value = ServerErrorService.notFound(error)
           ? t('signin.error.incorrect_tenant_key')

@@ -1,8 +1,9 @@
-import { computed, ref, watch } from 'vue'
+import { computed, ref } from 'vue'
 import type { CloseModal } from '../../common/modal/ModalPresenterService'
 import { ZvModalService } from '../../common/modal/ZvModalService'
 import { openDialog } from '../../common/registration/openDialog'
 import { RegistrationService } from '../../common/registration/RegistrationService'
+import { TenantConfigurationService } from '../../common/tenant/TenantConfigurationService'
 import { useTenant } from '../../common/tenant/tenantRecord'
 import { BASE_CONFIG } from '../../shell/config'
 import { rootEvents } from '../../shell/events'
@@ -17,7 +18,7 @@ export function useSwitchController(closeModal?: CloseModal) {
   const tenant = useTenant()
   const prefersOwnAccount = ref(false)
   const forgetChoice = () => void (prefersOwnAccount.value = false)
-  watch(() => tenant.value.tenantKey, forgetChoice)
+  TenantConfigurationService.getAndNotifyTenantProperties('switch', forgetChoice, true)
   rootEvents.use('user:signin', forgetChoice) // the next person here chooses anew
 
   if (!BASE_CONFIG.settings.serverTenantKey) {
