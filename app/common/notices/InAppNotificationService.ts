@@ -2,6 +2,8 @@ import { Config } from '../../shell/config'
 import { appEvents } from '../../shell/events'
 import { t } from '../../shell/languages/texts'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
+import { completeUrl } from '../image/completeUrl'
+import { ImageUrlService } from '../image/ImageUrlService'
 import { tenant } from '../tenant/tenantRecord'
 import { showToast } from './toasts'
 
@@ -19,7 +21,8 @@ async function sendWebappNotification(text: string, clickAction: () => void) {
 }
 
 function showBrowserNotice(text: string, clickAction: () => void) {
-  const notice = new Notification(tenant.value.title ?? '', { body: text, icon: tenant.value.iconURL ?? 'icon.svg' })
+  const icon = completeUrl(ImageUrlService.tenantAppIconSmall())
+  const notice = new Notification(tenant.value.title ?? '', { body: text, icon })
   notice.onerror = report
   notice.onclick = () => {
     window.focus()

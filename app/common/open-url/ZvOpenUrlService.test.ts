@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { browserView } from '../../device/browserView'
 import { mail } from '../../device/mail'
 import { Config } from '../../shell/config'
+import { ZvKeyboardMessagesService } from '../keyboard/ZvKeyboardMessagesService'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { TenantConfigurationService } from '../tenant/TenantConfigurationService'
 import { mailtoLink, normaliseUrl } from './addresses'
@@ -79,8 +80,10 @@ test('the browser view of a device covers the app until a moment after it is clo
   close()
   await shown
   expect(watcher.mock.calls).toEqual([[true]])
+  expect(ZvKeyboardMessagesService.areListenersPaused()).toBe(true)
   await vi.advanceTimersByTimeAsync(100)
   expect(watcher.mock.calls).toEqual([[true], [false]])
+  expect(ZvKeyboardMessagesService.areListenersPaused()).toBe(false)
 
   Config.OS.isAndroid = true
   await ZvOpenUrlService.openUrlInAppBrowser('https://a.example/b.pdf')
@@ -114,8 +117,9 @@ test('mails of a device go through its composer when it has one', async () => {
   await send()
   expect(unexpected).toHaveBeenCalledOnce()
 
-  canCompose.mockResolvedValue(false)
+  canCompose.mockResolvedValueOnce(false).mockRejectedValueOnce(new Error('No answer'))
   await send()
-  expect(openLink).toHaveBeenCalledWith('mailto:a@b.example?subject=S&body=B')
-  expect(info).toHaveBeenCalledOnce()
+  await send()
+  expect(openLink.mock.calls).toEqual(Array(2).fill(['mailto:a@b.example?subject=S&body=B']))
+  expect(info).toHaveBeenCalledTimes(2)
 })

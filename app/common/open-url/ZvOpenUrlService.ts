@@ -4,6 +4,8 @@ import { phone } from '../../device/phone'
 import { Config } from '../../shell/config'
 import { t } from '../../shell/languages/texts'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
+import { ZvKeyboardMessagesService } from '../keyboard/ZvKeyboardMessagesService'
+import { ZvKeyboardService } from '../keyboard/ZvKeyboardService'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { TenantConfigurationService } from '../tenant/TenantConfigurationService'
 import {
@@ -14,11 +16,14 @@ import {
   normaliseUrl,
 } from './addresses'
 
+const NAME = 'ZvOpenUrlService'
 /** The page settles before the keyboard may move it again, in milliseconds. */
 const AFTER_BROWSER_VIEW = 100
 
 const watchers = new Set<(isOpen: boolean) => void>()
-const tellWatchers = (isOpen: boolean) => {
+function setCovered(isOpen: boolean) {
+  if (isOpen) ZvKeyboardMessagesService.pauseListener(NAME)
+  else ZvKeyboardMessagesService.removePauseListener(NAME)
   for (const watcher of watchers) watcher(isOpen)
 }
 
@@ -40,13 +45,13 @@ async function openUrlInAppBrowser(link: string) {
   if (Config.IsBuildTargetBrowser || !suitsView || !(await browserView.isAvailable())) return openUrl(url)
 
   const { topBarBackgroundColor, topBarBackgroundColorDefault } = TenantConfigurationService.getTenantProperties()
-  tellWatchers(true)
+  setCovered(true)
   try {
     await browserView.show(url, topBarBackgroundColor || topBarBackgroundColorDefault)
   } catch (error) {
     zvRemoteLogger.error('ZvOpenUrlService: Error showing the browser view', error)
   }
-  setTimeout(() => tellWatchers(false), AFTER_BROWSER_VIEW)
+  setTimeout(() => setCovered(false), AFTER_BROWSER_VIEW)
 }
 
 /**
@@ -62,8 +67,8 @@ async function sendEmailTo(
 ) {
   const link = mailtoLink(recipient, subject, plainBody)
   if (Config.IsBuildTargetBrowser) return mail.openLink(link)
-  closeKeyboard()
-  if (!(await mail.canCompose())) return openMailApp(link, recipient)
+  ZvKeyboardService.closeKeyboard()
+  if (!(await mail.canCompose().catch(() => false))) return openMailApp(link, recipient)
   try {
     const to = recipient ? [recipient] : []
     const isSent = await mail.compose({ to, subject: subject ?? '', body: htmlBody ?? '', attachments })
@@ -72,10 +77,6 @@ async function sendEmailTo(
     zvRemoteLogger.error('Error sending email, error: ', error)
     NotificationFactory.unexpectedError()
   }
-}
-
-function closeKeyboard() {
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
 }
 
 async function openMailApp(link: string, emailAddress = '') {

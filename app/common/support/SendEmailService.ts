@@ -6,15 +6,10 @@ import { ZvOpenUrlService } from '../open-url/ZvOpenUrlService'
 import { TenantConfigurationService } from '../tenant/TenantConfigurationService'
 import { UserCacheService } from '../user/UserCacheService'
 
-interface Sender {
-  userName?: string
-  email?: string
-  phone?: string
-  userId?: string
-}
+type Sender = [userName?: string, email?: string, phone?: string, userId?: string]
 
 /** What support staff need to place a request. */
-function facts({ userName, email, phone, userId }: Sender, browserHeading: string) {
+function facts([userName, email, phone, userId]: Sender, browserHeading: string) {
   const { appName, serverAppKey, serverTenantKey } = BASE_CONFIG.settings
   const { os, browser } = Config.UA
   const nameAndVersion = (system?: { name?: string; version?: string }) =>
@@ -43,7 +38,7 @@ const ESCAPED: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;'
 const toHtml = (text: string) => text.replace(/[&<>"']/g, (sign) => ESCAPED[sign]!).replace(/\r\n?|\n/g, '<br>')
 
 /** Hands a mail to the organisation's support over to the mail app. Subject and body are plain text. */
-function sendEmailWithFiles(subject = '', body = '', files: string[] = [], sender: Sender = {}) {
+function sendEmailWithFiles(subject = '', body = '', files: string[] = [], ...sender: Sender) {
   const plain = [body, '', '', '', ...facts(sender, '-- BROWSER INFO --')].join('\n')
   const html = toHtml([body, '', '', '', ...facts(sender, '-- DEVICE INFO --')].join('\n')).replace(
     /-- (USER|DEVICE) INFO --/g,
@@ -59,26 +54,27 @@ function sendEmailWithFiles(subject = '', body = '', files: string[] = [], sende
   )
 }
 
-const sendEmail = (subject?: string, body?: string, sender?: Sender) => sendEmailWithFiles(subject, body, [], sender)
+const sendEmail = (subject?: string, body?: string, ...sender: Sender) =>
+  sendEmailWithFiles(subject, body, [], ...sender)
 
 async function sendFeedback() {
   const os = Config.IsBuildTargetBrowser ? 'Web' : Config.OS.isIOS ? 'iOS' : 'Android'
-  await sendEmail(t('mysettings.send_feedback.email_subject', { os }), '', await currentSender())
+  await sendEmail(t('mysettings.send_feedback.email_subject', { os }), '', ...(await currentSender()))
 }
 
 /** Only what is known to be the user's own; nothing for visitors. */
 async function currentSender(): Promise<Sender> {
-  if (!UserService.signedIn()) return {}
+  if (!UserService.signedIn()) return []
   try {
     const { user, smallProfile } = await UserCacheService.getCurrentUser()
-    return {
-      userName: smallProfile.userDisplayName,
-      email: smallProfile.userEmailAddressIsKnown ? user.email : undefined,
-      phone: smallProfile.userPhoneNumberIsKnown ? user.mobilePhoneNumber : undefined,
-      userId: user.id,
-    }
+    return [
+      smallProfile.userDisplayName,
+      smallProfile.userEmailAddressIsKnown ? user.email : undefined,
+      smallProfile.userPhoneNumberIsKnown ? user.mobilePhoneNumber : undefined,
+      user.id,
+    ]
   } catch {
-    return {}
+    return []
   }
 }
 
