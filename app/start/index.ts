@@ -10,6 +10,7 @@ import { startClickGuard } from '../common/directives/clickGuard'
 import { pointerPress } from '../common/directives/pointerPress'
 import { ZvKeyboardService } from '../common/keyboard/ZvKeyboardService'
 import { forwardLifecycle, nativeStore } from '../device/shell'
+import { splashScreen } from '../device/splashScreen'
 import { DeeplinkService } from '../common/navigation/DeeplinkService'
 import { startRoutes } from '../routes'
 import { BASE_CONFIG, Config, ENV, zvHelper } from '../shell/config'
@@ -82,6 +83,7 @@ function startErrorReporting() {
 function connectLayers() {
   upperLayers.showError = (body, title) => void NotificationFactory.error(body, title)
   upperLayers.clearViewCache = () => void clearViewCache()
+  upperLayers.hideSplashScreen = splashScreen.hide
   if (zvHelper.isNativeShellPresent()) upperLayers.nativeStore = nativeStore
 }
 
