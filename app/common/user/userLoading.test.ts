@@ -94,6 +94,31 @@ it('refreshes the same objects in place, and tells only of news', async () => {
   expect(Object.keys(zvStorage.p.userWrapperMap as object)).toEqual(['u1', 'u2'])
 })
 
+it('tells of a change that another answer has brought, once', async () => {
+  const asked = ask(['u1', 'u2'])
+  await vi.advanceTimersByTimeAsync(1000)
+  await asked
+  vi.spyOn(UserDataService, 'searchForUsers').mockImplementation(async () => ({
+    users: [userWith('u1', '2', 'Newname'), userWith('u2', '2')],
+    fullCount: 2,
+  }))
+  await UserCacheService.searchForUsers('new', 10)
+  await UserCacheService.searchForUsers('new', 10)
+  expect(updated).toHaveBeenCalledTimes(1)
+})
+
+it('asks the server again after a clearing, and fills the objects that are on screen', async () => {
+  const asked = ask(['u1'])
+  await vi.advanceTimersByTimeAsync(1000)
+  const [one] = await asked
+  server.set('u1', userWith('u1', '1', 'Repaired'))
+  await UserCacheService.clearCache()
+  const again = ask(['u1'])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect((await again)[0]).toBe(one)
+  expect(one!.smallProfile.userDisplayName).toBe('Repaired')
+})
+
 it("shows the next user nothing of the former one's, also not from late answers", async () => {
   let answer = () => {}
   load.mockImplementationOnce(

@@ -1,4 +1,3 @@
-import { appEvents } from '../../shell/events'
 import { ServerErrorService } from '../../shell/http/ServerErrorService'
 import { t } from '../../shell/languages/texts'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
@@ -8,13 +7,6 @@ import { sameSession } from './sameSession'
 import type { User, UserWrapper } from './User'
 import { UserDataService } from './UserDataService'
 import { userStore } from './userStore'
-
-declare module '../../shell/events' {
-  interface AppEvents {
-    /** Users who were shown already have changed. */
-    'user:updated': undefined
-  }
-}
 
 const BATCH_SIZE = 90
 const BATCH_WAIT = 1000
@@ -97,7 +89,6 @@ async function loadChunk(ids: Id[], name: string, forced: boolean) {
 
 function take(users: User[], requestedIds: Id[], forced: boolean) {
   const found = new Map(users.map((user) => [user.id, user]))
-  let shownUsersChanged = false
   for (const id of requestedIds) {
     const user = found.get(id)
     const held = userStore.users()[id]
@@ -105,10 +96,8 @@ function take(users: User[], requestedIds: Id[], forced: boolean) {
       userStore.drop(id) // gone, or not visible any more
     } else if (!held || forced || held.user.lastModified !== user.lastModified) {
       userStore.hold(user, forced)
-      shownUsersChanged ||= Boolean(held)
     }
   }
-  if (shownUsersChanged) appEvents.send('user:updated')
 }
 
 /** Gives the user as the server knows him now, and fails when it doesn't answer: for forms that edit a user. */

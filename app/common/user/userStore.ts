@@ -1,9 +1,17 @@
 import { reactive, shallowReactive, toRaw } from 'vue'
+import { appEvents } from '../../shell/events'
 import { UserService } from '../../shell/session/UserService'
 import { zvStorage } from '../../shell/storage/zvStorage'
 import type { Id } from '../records'
 import { smallProfileOf } from './smallProfile'
 import type { User, UserWrapper } from './User'
+
+declare module '../../shell/events' {
+  interface AppEvents {
+    /** Users who were shown already have changed. */
+    'user:updated': undefined
+  }
+}
 
 const USERS = 'userWrapperMap'
 const CURRENT = 'currentUserWrapper'
@@ -18,6 +26,8 @@ const stored = shallowReactive<{ users: UserMap; current?: UserWrapper }>({ user
 
 /** The one object of each user, also of those who only stand in search results. */
 const wrappers = new Map<Id, UserWrapper>()
+/** Objects that have outlived a clearing: what stands in them isn't trusted until the server has told it again. */
+const outdated = new WeakSet<UserWrapper>()
 
 /** Gives what the last run has stored, unless it was another user's. */
 function restore() {
@@ -41,6 +51,7 @@ function hasOldLayout() {
 function clear() {
   // Screens of a signed-in user go on showing their objects: these will be filled again, not replaced.
   if (!UserService.signedIn()) wrappers.clear()
+  for (const wrapper of wrappers.values()) outdated.add(wrapper)
   stored.users = reactive({})
   stored.current = undefined
   zvStorage.set(USERS, stored.users)
@@ -56,11 +67,25 @@ function update(user: User, forced = false): UserWrapper {
     wrappers.set(user.id, wrapper)
     return wrapper
   }
-  if (forced || known.user.lastModified !== user.lastModified) {
+  const isNews = known.user.lastModified !== user.lastModified
+  if (outdated.delete(known) || forced || isNews) {
     known.user = user
     changed(known)
+    if (user.id !== UserService.getUserId() && (isNews || stored.users[user.id])) tellOfUpdate()
   }
   return known
+}
+
+let willTell = false
+
+/** Whoever has taken names of others takes them anew. An answer brings many users, but is told of once. */
+function tellOfUpdate() {
+  if (willTell) return
+  willTell = true
+  void Promise.resolve().then(() => {
+    willTell = false
+    appEvents.send('user:updated')
+  })
 }
 
 /** To be called after a change of a user's record: what is shown of the user follows. */
@@ -79,7 +104,7 @@ function hold(user: User, forced?: boolean) {
 /** Keeps a user who was only found by a search so far, now that somebody asks for the id. */
 function adopt(id: Id) {
   const wrapper = wrappers.get(id)
-  if (!wrapper) return undefined
+  if (!wrapper || outdated.has(wrapper)) return undefined
   stored.users[id] = wrapper
   zvStorage.changed(USERS)
   return wrapper

@@ -39,7 +39,9 @@ function increase(groupWrapper: GroupWrapper | undefined, key: GroupBadgeKey, id
   if (!groupWrapper) return
   const held = groupKind.held(groupWrapper)
   const list = held?.[key]
-  if (list) groupKind.update(groupWrapper, { ...held, [key]: { ...list, values: [...(list.values ?? []), { id }] } })
+  const entries = list?.values ?? []
+  if (!list || entries.some((entry) => entry.id === id)) return // the load was quicker
+  groupKind.update(groupWrapper, { ...held, [key]: { ...list, values: [...entries, { id }] } })
 }
 
 function happenedNow<Wrapper extends BadgedWrapper>(wrapper: Wrapper | undefined, kind: BadgeKind<Wrapper>) {

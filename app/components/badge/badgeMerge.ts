@@ -24,7 +24,8 @@ function mergeKind<Wrapper extends BadgedWrapper>(
   for (const [id, answer] of Object.entries(badges)) {
     const wrapper = wrappers.get(id)
     if (!answer) {
-      zvRemoteLogger.error(`BadgeCacheService: No ${kind.name} badges from server, ${kind.name} id: ${id}`)
+      const name = kind.name[0]!.toUpperCase() + kind.name.slice(1)
+      zvRemoteLogger.error(`BadgeCacheService: ${name} badges from server are not available, ${kind.name} id: ${id}`)
       continue
     }
     const listed = kind.read(id, answer)

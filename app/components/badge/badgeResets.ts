@@ -60,7 +60,7 @@ function documentRead({ type, refId, secondLevelKey, thirdLevelKey, galleryId, c
     clearNotifications('group-gallery', refId, galleryId)
     void resetOne(
       BadgeDataService.resetGroupDocumentBadge(userId, refId, galleryId),
-      `Error reset group document badge with document id '${galleryId}', for group with id ${refId}`,
+      `Error reset group document badge with document id '${galleryId}' for group with id ${refId}`,
     )
   }
   if (type === 'dispatch_mapping' && secondLevelKey && thirdLevelKey) {
@@ -103,7 +103,7 @@ export const badgeResets = {
     clearNotifications('group-event', groupId, eventId)
     void resetOne(
       BadgeDataService.resetGroupEventBadge(UserService.getUserId(), groupId, eventId),
-      `Error reset group event badge with event id '${eventId}', for group with id ${groupId}`,
+      `Error reset group event badge with event id '${eventId}' for group with id ${groupId}`,
     )
   },
   resetBadgeChannelArticleNewForOneArticle(
