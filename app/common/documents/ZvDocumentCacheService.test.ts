@@ -14,6 +14,7 @@ import { NotificationFactory } from '../modal/NotificationFactory'
 import { DocumentDataService } from './DocumentDataService'
 import { documentLoading } from './documentLoading'
 import type { DocumentMetadata } from './DocumentMetadata'
+import { documentStore } from './documentStore'
 import { ZvDocumentCacheService as service } from './ZvDocumentCacheService'
 
 // A page around the tests, in which the back end still finds Node's own requests and answers.
@@ -140,6 +141,13 @@ it('an answer to the last user never reaches the next one', async () => {
   await Promise.all([load, list])
   expect(service.getCachedDocumentMap()).toEqual({})
   expect(state()).toBe('documents_first_loading')
+})
+
+it('a download that ended with the app can begin again', async () => {
+  const [document] = await open('g1')
+  document!.downloadInProgress = true
+  expect(documentStore.restore()).toBe('restored')
+  expect(find(document!.galleryId)).not.toHaveProperty('downloadInProgress')
 })
 
 it('tells failed loads by the state', async () => {

@@ -1,5 +1,5 @@
 import type { ConfigType } from 'dayjs'
-import { deviceFiles, FILE_NOT_FOUND, type DeviceFileError, type DeviceFolders } from '../../device/files'
+import { deviceFiles, FILE_NOT_FOUND, PATH_EXISTS, type DeviceFileError, type DeviceFolders } from '../../device/files'
 import { isBackendUrl, zvHelper } from '../../shell/config'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
 import { zvPlatformReady } from '../../shell/update/zvPlatformReady'
@@ -70,9 +70,10 @@ async function prepareFolders() {
   await zvPlatformReady()
   roots = await deviceFiles.folders()
   await removeFolder('cache', 'zamvel/')
-  await deviceFiles
-    .createFolder(`${roots.cache}zamvel/doc/group`)
-    .catch((error) => zvRemoteLogger.error("ZvFileCacheService: Error creating 'zamvel' directory ", error))
+  await deviceFiles.createFolder(`${roots.cache}zamvel/doc/group`).catch((error: DeviceFileError) => {
+    if (error.code === PATH_EXISTS) return
+    zvRemoteLogger.error("ZvFileCacheService: Error creating 'zamvel' directory ", error)
+  })
   return roots
 }
 

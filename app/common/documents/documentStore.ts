@@ -49,6 +49,11 @@ function restore(): 'restored' | 'empty' | 'old layout' {
   }
   documents = reactive(map)
   state = reactive(stored)
+  for (const document of Object.values(map).flat()) {
+    // What ran when the app closed has ended with it.
+    delete document.downloadInProgress
+    delete document.deleteInProgress
+  }
   takeActiveGroup()
   setLoadingState('documents_loaded')
   return 'restored'

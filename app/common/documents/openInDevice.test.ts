@@ -61,6 +61,11 @@ it('fetches a file that the device has removed once more, but not for ever', asy
   await openFileInDevice(refId, record({ url: PATH }))
   expect([download.mock.calls.length, open.mock.calls.length]).toEqual([2, 1])
   expect(unexpected).toHaveBeenCalledTimes(1)
+
+  const document = record()
+  await openFileInDevice(refId, document)
+  expect(download).toHaveBeenCalledTimes(4)
+  expect(document).toMatchObject({ downloadInProgress: undefined, downloadError: true })
 })
 
 it.each([

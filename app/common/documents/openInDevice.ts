@@ -25,6 +25,7 @@ async function tryToOpen(refId: DocumentRefId, document: DocumentMetadata, forPu
   try {
     path = await shareablePath(url)
   } catch (error) {
+    setFlags(document, 'failed')
     if ((error as DeviceFileError).code === FILE_NOT_FOUND && !isLastTry) {
       ZvFileCacheService.forget(url)
       delete document.url

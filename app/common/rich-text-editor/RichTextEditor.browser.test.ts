@@ -148,6 +148,22 @@ test('a title is told apart, and typed signs become headings, lists and faces', 
   })
 })
 
+test('where the tools have no headings, a typed sign makes none; those of the text stay', async () => {
+  await open({ reducedToolbar: true, content: '<h2>Old</h2><p>a</p>', setFocusOnStart: true })
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type('\n# 1')
+  expect((await stored()).content).toBe('<h2>Old</h2><p>a</p><p># 1</p>')
+})
+
+test('without the code of the editor the screen is told, so that it can offer a plain field', async () => {
+  await page.route('**/EditorSurface*.js', (route) => route.abort())
+  await page.evaluate(() => {
+    window.appEvents.on('rich-text-editor-not-initialized', () => window.told.push('none'))
+    window.state.isShown = true
+  })
+  await expect.poll(() => page.evaluate(() => window.told.join())).toBe('none')
+})
+
 const WORD = `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><style>p.MsoNormal {margin:0cm}</style></head><body>
 <!--StartFragment--><h1 style='color:#2F5496'>Report<o:p></o:p></h1>
 <p class=MsoNormal style='margin-bottom:8pt'><b><span style='font-size:14.0pt;color:red'>Bold</span></b> and

@@ -10,21 +10,15 @@ import { Bullets, Numbers, Point, Task } from './extensions/lists'
 import { Media } from './extensions/media'
 import { placeholders } from './extensions/placeholders'
 import { tables } from './extensions/tables'
-import {
-  BlockLook,
-  documentNode,
-  Emoticons,
-  headingKeys,
-  Mention,
-  Subscript,
-  Superscript,
-  Title,
-} from './extensions/text'
+import { BlockLook, documentNode, Emoticons, heading, Mention, Subscript, Superscript, Title } from './extensions/text'
 import type { RichTextEditorSettings } from './RichTextEditorSettings'
 import { readStored } from './storedForm'
 
 /** The places of the headings in the choice, as the levels of their elements. */
-export const headingLevels = ({ hideHeading1 }: RichTextEditorSettings) => (hideHeading1 ? [3, 4] : [2, 3, 4])
+export function headingLevels({ hideHeading1, reducedToolbar, reducedToolbarAddHeader }: RichTextEditorSettings) {
+  if (reducedToolbar && !reducedToolbarAddHeader) return []
+  return hideHeading1 ? [3, 4] : [2, 3, 4]
+}
 
 export function createEditor(
   settings: RichTextEditorSettings,
@@ -40,7 +34,7 @@ export function createEditor(
         bulletList: false,
         orderedList: false,
         listItem: false,
-        heading: { levels: [2, 3, 4] },
+        heading: false,
         dropcursor: { color: 'var(--zv-primary-text)', width: 2 },
         link: {
           openOnClick: false,
@@ -56,7 +50,7 @@ export function createEditor(
       }),
       TextStyleKit.configure({ lineHeight: false }),
       TextAlign.configure({ types: ['heading', 'paragraph'] }),
-      headingKeys(headingLevels(settings)),
+      heading(headingLevels(settings)),
       BlockLook,
       Subscript,
       Superscript,

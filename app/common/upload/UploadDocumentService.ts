@@ -31,7 +31,8 @@ const takeChatPicture = (groupId: Id) => async (record: DocumentMetadata, answer
   if (!picture) throw new Error('UploadDocumentService: The answer names no picture')
   const { galleryId, width, height } = picture
   Object.assign(record, { galleryId, width, height, groupId, type: '' })
-  record.imageUrl = await ZvFileCacheService.getGalleryPreviewUrl(groupId, galleryId)
+  // The picture is stored, whether this device can fetch it back or not.
+  record.imageUrl = await ZvFileCacheService.getGalleryPreviewUrl(groupId, galleryId).catch(() => undefined)
 }
 
 const chat = (groupId: Id, question?: DetailsQuestion): Place => ({

@@ -41,15 +41,27 @@ export const BlockLook = Extension.create({
   },
 })
 
-/** One, two or three hash signs start a heading of that place in the list of headings. */
-export const headingKeys = (levels: number[]) =>
-  Extension.create({
-    name: 'headingKeys',
-    priority: 200,
+/** One, two or three hash signs start a heading of that place among the `offered` levels. Texts can hold all of them. */
+export const heading = (offered: number[]) =>
+  Node.create({
+    name: 'heading',
+    group: 'block',
+    content: 'inline*',
+    defining: true,
+    addAttributes: () => ({ level: { default: 2, rendered: false } }),
+    parseHTML: () => [2, 3, 4].map((level) => ({ tag: `h${level}`, attrs: { level } })),
+    renderHTML: ({ node, HTMLAttributes }) => [`h${node.attrs.level}`, HTMLAttributes, 0],
+    addKeyboardShortcuts() {
+      const toggle = (level: number) => () => this.editor.commands.toggleNode('heading', 'paragraph', { level })
+      return Object.fromEntries(offered.map((level) => [`Mod-Alt-${level}`, toggle(level)]))
+    },
     addInputRules() {
-      const type = this.editor.schema.nodes.heading!
-      return levels.map((level, index) =>
-        textblockTypeInputRule({ find: new RegExp(`^#{${index + 1}}\\s$`), type, getAttributes: { level } }),
+      return offered.map((level, index) =>
+        textblockTypeInputRule({
+          find: new RegExp(`^#{${index + 1}}\\s$`),
+          type: this.type,
+          getAttributes: { level },
+        }),
       )
     },
   })

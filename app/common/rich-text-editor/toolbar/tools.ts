@@ -179,12 +179,7 @@ export function headingChoices(editor: Editor, settings: RichTextEditorSettings)
       label: editorText(`Heading ${(level - 1) as 1 | 2 | 3}`),
       look: `zv-look-h${level}`,
       isActive: editor.isActive('heading', { level }),
-      run: () =>
-        editor
-          .chain()
-          .focus()
-          .setHeading({ level: level as 2 | 3 | 4 })
-          .run(),
+      run: () => editor.chain().focus().setNode('heading', { level }).run(),
     })),
     ...NOTES.map((note) => ({
       label: t(`rich-text-editor.label.${note}`),
