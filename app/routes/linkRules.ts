@@ -17,7 +17,7 @@ const links: Record<string, (values: Values) => unknown> = {
   '/start_chat': ({ userId }) => ExternalLinkService.gotoChat(userId),
   '/edit_location': ({ mapId, entryId }) =>
     mapId && entryId && appEvents.send('app-config:edit-location', { mapId, entryId }),
-  '/c': ({ c, code }) => ExternalLinkService.confirmRegistration(c ?? code),
+  '/c': ({ code }) => ExternalLinkService.confirmRegistration(code),
   '/external/register': ({ code }) => ExternalLinkService.confirmRegistration(code),
   '/external/invitation': ({ code }) => ExternalLinkService.confirmRegistration(code),
   '/external/target': DeeplinkService.handleTarget,
@@ -27,7 +27,7 @@ const links: Record<string, (values: Values) => unknown> = {
   '/external/form': ({ formId }) => ExternalLinkService.gotoForm(formId),
   '/external/document-dispatch-inbox': ExternalLinkService.gotoDocumentMyDocuments,
   '/external/forgotpassword': ({ code }) => ExternalLinkService.gotoStateForgotpassword(code),
-  '/p': ({ c, code }) => ExternalLinkService.gotoStateForgotpassword(c ?? code),
+  '/p': ({ code }) => ExternalLinkService.gotoStateForgotpassword(code),
 }
 
 /**
@@ -63,8 +63,10 @@ function afterNavigation(work: () => unknown) {
   })
 }
 
+/** Short links call their code "c". */
 function singleValues(query: LocationQuery): Values {
-  return Object.fromEntries(
+  const values: Values = Object.fromEntries(
     Object.entries(query).map(([name, value]) => [name, (Array.isArray(value) ? value[0] : value) || undefined]),
   )
+  return { ...values, code: values.c ?? values.code }
 }

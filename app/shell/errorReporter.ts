@@ -2,6 +2,9 @@ import { BASE_CONFIG, Config } from './config'
 
 type Level = 'info' | 'warning' | 'error'
 
+/** Addresses of pictures and of the chat socket carry the token as a value. */
+const TOKEN_IN_ADDRESS = /(X-AUTH-TOKEN=)[^&\s"]+/gi
+
 const context: { tags: Record<string, string>; extra: Record<string, string>; user?: { id: string } } = {
   tags: {},
   extra: {},
@@ -15,6 +18,7 @@ export const errorReporter = {
 
   captureMessage(message: string, level: Level) {
     if (!Config.errorReportingInitialized) return
+    message = message.replace(TOKEN_IN_ADDRESS, '$1<removed>')
     console[level === 'warning' ? 'warn' : level](message)
     const url = BASE_CONFIG.settings.errorReportingUrl
     if (!url) return

@@ -30,19 +30,15 @@ function describe(error: unknown) {
   }
 }
 
-/** Addresses of pictures and of the chat socket carry the token as a value. */
-const report: typeof errorReporter.captureMessage = (message, level) =>
-  errorReporter.captureMessage(message.replace(/(X-AUTH-TOKEN=)[^&\s"]+/gi, '$1<removed>'), level)
-
 /** Reports what went wrong. Texts begin with the name of the service, a colon and what failed. */
 export const zvRemoteLogger = {
-  info: (message: string) => report(message, 'info'),
-  warn: (message: string) => report(message, 'warning'),
+  info: (message: string) => errorReporter.captureMessage(message, 'info'),
+  warn: (message: string) => errorReporter.captureMessage(message, 'warning'),
   error(message: string, error?: unknown) {
-    if (error === undefined || error === null) return report(message, 'error')
+    if (error === undefined || error === null) return errorReporter.captureMessage(message, 'error')
     const { config, headers } = error as FailedRequest
     if (config?.headers) removeToken(config.headers, '<removed>', true)
     removeToken(headers, '<removed>')
-    report(`${message} - Error: ${describe(error)}`, 'error')
+    errorReporter.captureMessage(`${message} - Error: ${describe(error)}`, 'error')
   },
 }

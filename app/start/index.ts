@@ -4,7 +4,6 @@ import { icons } from './icons'
 import App from '../App.vue'
 import { lostCode } from '../common/modal/lostCode'
 import { NotificationFactory } from '../common/modal/NotificationFactory'
-import { InAppNotificationService } from '../common/notices/InAppNotificationService'
 import { followLanguage } from '../common/blocks/quasarLanguage'
 import { startClickGuard } from '../common/directives/clickGuard'
 import { pointerPress } from '../common/directives/pointerPress'
@@ -16,7 +15,6 @@ import { startRoutes } from '../routes'
 import { BASE_CONFIG, Config, ENV, zvHelper } from '../shell/config'
 import { errorReporter } from '../shell/errorReporter'
 import { startHttp } from '../shell/http/http'
-import { t } from '../shell/languages/texts'
 import { ZvLanguageService } from '../shell/languages/ZvLanguageService'
 import { router } from '../shell/router'
 import { UserService } from '../shell/session/UserService'
@@ -60,8 +58,6 @@ export async function start() {
   startClickGuard()
   pointerPress.start()
   askForNotifications()
-  if (Config.UA.isIe)
-    InAppNotificationService.showInAppNotificationWarning(t('in-app-notification.warning.dont_use_ie'))
   void DeeplinkService.init()
   completeStart()
 

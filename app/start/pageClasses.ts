@@ -1,5 +1,6 @@
 import { ZvScreenDimensionsService } from '../common/screen/ZvScreenDimensionsService'
 import { watchScreenSize } from '../common/screen/screenSizeClasses'
+import { statusBar } from '../device/statusBar'
 import { Config, zvHelper } from '../shell/config'
 import { ZvLanguageService } from '../shell/languages/ZvLanguageService'
 import { UserService } from '../shell/session/UserService'
@@ -11,7 +12,10 @@ const { body, documentElement: root } = document
 /** The classes and layout variables by which the style sheets adapt to device, build, language and sign-in. */
 export function setPageClasses() {
   body.classList.add(`zv-lang-${ZvLanguageService.getLanguage()}`)
-  if (!CSS.supports('bottom: env(safe-area-inset-bottom)')) setLayoutWithoutInsets(window.innerWidth)
+  if (!CSS.supports('bottom: env(safe-area-inset-bottom)')) {
+    setLayoutWithoutInsets(window.innerWidth)
+    void zvPlatformReady().then(moveBelowStatusBar)
+  }
   if (!zvHelper.isNativeShellPresent()) addFormFactor()
   body.classList.add(Config.IsBuildTargetBrowser ? 'zv-platform-browser' : 'zv-platform-device')
   void zvPlatformReady().then(testHairlines)
@@ -48,6 +52,12 @@ export function setLayoutWithoutInsets(width: number) {
     '--buttomBottomHeight': '90px',
   }
   for (const [name, value] of Object.entries(variables)) root.style.setProperty(name, value)
+}
+
+/** Such a web view only makes room for the status bar when it appears. */
+async function moveBelowStatusBar() {
+  await statusBar.setVisible(false)
+  await statusBar.setVisible(true)
 }
 
 function addFormFactor() {

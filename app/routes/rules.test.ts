@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { RouteLocationNormalized } from 'vue-router'
+import { CacheService } from '../common/cache/CacheService'
+import { TenantConfigurationService } from '../common/tenant/TenantConfigurationService'
+import { BASE_CONFIG } from '../shell/config'
+import { UserService } from '../shell/session/UserService'
+import { zvStorage } from '../shell/storage/zvStorage'
+import { startRule } from './startRule'
+import { tenantKeyRule } from './tenantKeyRule'
+
+const clearCache = vi.spyOn(CacheService, 'clearCache').mockResolvedValue('success')
+const signOut = vi.spyOn(UserService, 'signOut').mockResolvedValue()
+const signedIn = vi.spyOn(UserService, 'signedIn')
+vi.spyOn(UserService, 'signedInNonVolatile').mockImplementation(() => Promise.resolve(UserService.signedIn()))
+const loadTenant = vi
+  .spyOn(TenantConfigurationService, 'getTenantPropertiesFromServerViaTenantKey')
+  .mockResolvedValue(undefined)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+})
+afterEach(() => void vi.useRealTimers())
+
+test.each([
+  ['an ordinary link', 'own', false, '/dashboard', { loads: 'own', clears: 1, signsOut: 0 }],
+  ['a link from outside', 'own', false, '/external/invitation', { loads: 'other', clears: 0, signsOut: 0 }],
+  ['no organisation in use', '', false, '/dashboard', { loads: 'other', clears: 0, signsOut: 0 }],
+  ['somebody signed in', 'own', true, '/external/invitation', { loads: 'own', clears: 0, signsOut: 1 }],
+])('the key of another organisation: %s', (_, inUse, isSignedIn, path, expected) => {
+  BASE_CONFIG.settings.serverTenantKey = inUse
+  signedIn.mockReturnValue(isSignedIn)
+  const address = { path, query: { t: 'other', code: '1' }, hash: '' } as unknown as RouteLocationNormalized
+
+  const next = tenantKeyRule(address)
+  expect(loadTenant).toHaveBeenCalledExactlyOnceWith(expected.loads, true)
+  expect(signOut).toHaveBeenCalledTimes(expected.signsOut)
+  vi.advanceTimersByTime(99)
+  expect(clearCache).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(1)
+  expect(clearCache).toHaveBeenCalledTimes(expected.clears)
+  if (!expected.clears) return
+  // The address that it is brought back to passes.
+  expect(tenantKeyRule(next as RouteLocationNormalized)).toBeUndefined()
+  expect(next).toMatchObject({ path, query: { tenantKey: 'own', code: '1' } })
+})
+
+test.each([
+  ['of an older layout', '2.9', true, 1],
+  ['lost with local storage', undefined, true, 1],
+  ['of this layout', '3.0', true, 0],
+  ['of nobody', '2.9', false, 0],
+])('a start with caches %s', async (_, version, isSignedIn, clears) => {
+  zvStorage.set('currentCacheVersion', version)
+  zvStorage.set('currentBrowserCacheVersion', '1.0')
+  signedIn.mockReturnValue(isSignedIn)
+  for (let start = 0; start < 2; start++) {
+    expect(await startRule()).toMatchObject({ name: isSignedIn ? 'home.main.dashboard' : 'switch' })
+  }
+  expect(clearCache).toHaveBeenCalledTimes(clears)
+})
