@@ -77,6 +77,9 @@ const rows = {
   showWalkthrough: fromRight(() => import('../components/walkthrough/Walkthrough.vue')),
   showLegalText: fromRight<LegalTextParameters>(() => import('../components/show-content/LegalTextDialog.vue')),
   showMySpace: fromBottom(() => import('../components/mysettings/MySpace.vue'), { narrow: 'always' }),
+  showMySettings: fromBottom<object, 'settings_not_loaded'>(() => import('../components/mysettings/MySettings.vue'), {
+    narrow: 'always',
+  }),
 }
 
 type Rows = typeof rows

@@ -47,7 +47,7 @@ async function openAppLink(link: string) {
   const leaves = (area: string) => left.path.startsWith(area) && !path.startsWith(area)
   if (leaves('/group/')) features.setActive.group()
   else if (leaves('/content/')) features.setActive.channel()
-  else if (path.startsWith('/group/') && path === left.path && query.groupId !== left.query.groupId)
+  else if (path.startsWith('/group/') && path === left.path && (query.eventId || query.groupId !== left.query.groupId))
     openGroup(query as Target)
 }
 

@@ -5,9 +5,11 @@ import { t } from '../../shell/languages/texts'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
 import { GroupCacheService } from '../group/data/GroupCacheService'
 import type { GroupWrapper } from '../group/GroupWrapper'
+import { MessagesCacheService } from '../group/messages/data/MessagesCacheService'
 import { showFavoriteSheet } from './favoriteSheet'
 
-async function hideChat({ group }: GroupWrapper) {
+async function hideChat({ group, active }: GroupWrapper) {
+  if (active) MessagesCacheService.closeGroupConnection()
   try {
     await GroupCacheService.hideGroup(group.id)
   } catch (error) {

@@ -1,5 +1,5 @@
-import { reactive } from 'vue'
-import { closeSoftKeyboard } from '../../common/keyboard/softKeyboard'
+import { reactive, watchEffect } from 'vue'
+import { closeSoftKeyboard, softKeyboard } from '../../common/keyboard/softKeyboard'
 import { features } from '../../common/navigation/features'
 import { homeButton } from '../../common/navigation/homeButton'
 import { ZvScreenDimensionsService } from '../../common/screen/ZvScreenDimensionsService'
@@ -29,6 +29,12 @@ const mayDock = () => state.width > NARROW
 const isDocked = () => state.wantsDock && mayDock()
 const isLeftOpen = () => state.left !== 'closed'
 
+/** The editor has to let go of the focus first, or it would take the keyboard back. */
+function leaveText() {
+  if (softKeyboard.isOpen) appEvents.send('area-outside-editor-clicked')
+  closeSoftKeyboard()
+}
+
 /** The one place that opens and closes. */
 function show(left: MenuState, right = false) {
   const wasCovered = isLeftOpen() || state.right
@@ -40,7 +46,7 @@ function show(left: MenuState, right = false) {
   if (wasCovered === isCovered) return
   if (!isCovered) return setThemeColorDefault()
   pushThemeColorSidemenuOpen()
-  closeSoftKeyboard()
+  leaveText()
 }
 
 const openLeftSideMenu = () => show('open')
@@ -74,6 +80,7 @@ function handleSideMenus() {
   started = true
   state.wantsDock = zvStorage.p[DOCKED] !== false
   ZvScreenDimensionsService.onInitAndResize(resized)
+  watchEffect(() => document.body.classList.toggle('lock-enabled', isDocked()))
   followPointer({
     isOpen: isLeftOpen,
     isKept: () => state.left === 'open' || isDocked(),
@@ -81,7 +88,9 @@ function handleSideMenus() {
     close: closeSideMenus,
   })
   router.afterEach((to, from) => {
-    if (to.path !== from.path) closeSideMenus()
+    if (to.path === from.path) return
+    closeSideMenus()
+    leaveText()
   })
   appEvents.on('app-admin-console-opened-or-closed', ({ opened }) => (opened ? openLeftSideMenu() : closeSideMenus()))
   features.openLeftSideMenu = openLeftSideMenu

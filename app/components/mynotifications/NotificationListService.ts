@@ -31,9 +31,7 @@ function isKnown(entry: NotificationHistoryEntry) {
 
 const entries = computed(() => state.entries?.filter(isKnown))
 const wanted = computed(() => (state.showOnlyUnseen ? entries.value?.filter(({ seen }) => !seen) : entries.value))
-const shown = computed(() =>
-  state.showAll || state.showOnlyUnseen ? wanted.value : wanted.value?.slice(0, SHOWN_FIRST),
-)
+const shown = computed(() => (state.showAll ? wanted.value : wanted.value?.slice(0, SHOWN_FIRST)))
 
 const isNew = ({ createdAt }: NotificationHistoryEntry) => Date.parse(createdAt) >= state.lastDisplay!
 

@@ -6,11 +6,11 @@ import type { NotificationHistoryEntry } from '../badge/Badge'
 import { SideMenuService } from '../home/SideMenuService'
 import { NotificationListService } from './NotificationListService'
 import { notificationSources } from './notificationSources'
-import { isAboutEvent } from './notificationText'
+import { descriptionOf, isAboutEvent } from './notificationText'
 import { postIdOf } from './postNames'
 
 function openGroupCause({ topId, type, id }: NotificationHistoryEntry) {
-  if (isAboutEvent({ type })) return NavigationService.showEventDetailsModal(topId, id)
+  if (isAboutEvent({ type })) return features.showEventDetails(topId, id)
   if (type.startsWith('galleryDocument')) NavigationService.navigateToGroupDocumentsTab(topId)
   else NavigationService.navigateToGroup(topId)
   SideMenuService.closeSideMenus()
@@ -36,8 +36,9 @@ const ways = {
   dispatch: () => NavigationService.navigateToMyDocuments(),
 }
 
-/** Leads to what an entry tells of. */
+/** Leads to what an entry tells of. One of a kind that has no text yet leads nowhere. */
 export async function navigateToNotificationCause(entry: NotificationHistoryEntry) {
+  if (!descriptionOf(entry)) return
   try {
     await ways[entry.topType]?.(entry)
   } catch (error) {

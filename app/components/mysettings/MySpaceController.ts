@@ -1,6 +1,8 @@
 import { computed, shallowRef } from 'vue'
 import type { CloseModal } from '../../common/modal/ModalPresenterService'
 import { NotificationFactory } from '../../common/modal/NotificationFactory'
+import { ZvModalService } from '../../common/modal/ZvModalService'
+import { openDialog } from '../../common/registration/openDialog'
 import { TenantConfigurationService } from '../../common/tenant/TenantConfigurationService'
 import type { UserWrapper } from '../../common/user/User'
 import { UserCacheService } from '../../common/user/UserCacheService'
@@ -26,6 +28,11 @@ export function useMySpaceController(closeModal: CloseModal) {
     return undefined
   })
 
+  function openMySettingsModal() {
+    const dialog = ZvModalService.showMySettings({ modalId: 'modal-mysettings' })
+    void openDialog(dialog, 'MySpaceController: Close mysettings modal with error')
+  }
+
   async function signOut() {
     closeModal()
     await UserService.signOut()
@@ -37,6 +44,7 @@ export function useMySpaceController(closeModal: CloseModal) {
     signedInAs,
     tenant: TenantConfigurationService.getTenantProperties(),
     tenantKeyRequired: BASE_CONFIG.features.tenantKeyRequired,
+    openMySettingsModal,
     signOut,
   }
 }
