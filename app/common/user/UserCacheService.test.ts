@@ -106,6 +106,21 @@ it('asks for the new terms until the button is pressed', async () => {
   await vi.waitFor(async () => expect((await UserCacheService.getCurrentUser()).user.tosRequired).toBe(false))
 })
 
+it('lets people read the terms before they accept them', async () => {
+  router.addRoute({ name: 'home', path: '/home', component: {} })
+  router.addRoute({ name: 'show_legal_terms', path: '/legal/terms', component: {} })
+  UserCacheService.start()
+  userOnServer('u11').tosRequired = true
+  await signIn('otto')
+  await vi.waitFor(() => expect(popups).toHaveLength(1))
+  await router.replace({ name: 'show_legal_terms' })
+  expect(popups).toHaveLength(0)
+  expect(userOnServer('u11').tosRequired).toBe(true)
+  await router.replace({ name: 'home' })
+  await answerPopup(0)
+  await vi.waitFor(() => expect(userOnServer('u11').tosRequired).toBe(false))
+})
+
 it('keeps one object for a user, wherever it came from', async () => {
   await signIn('mara')
   const found = inList(await directory(), 'u3')

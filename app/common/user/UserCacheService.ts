@@ -21,6 +21,7 @@ const FIRST_REFRESH = 60_000
 /** Brings back the users of the last run, so that the first screen has its names. Needs the storage and the session. */
 function start() {
   userStore.restore()
+  currentUser.start()
   ZvUpdateService.onStartup('users', loadFirst)
   ZvUpdateService.onInterval('users', userLoading.refreshAllUsers, REFRESH_INTERVAL)
   ZvUpdateService.onSignInAndSignOut('users', undefined, clearCache)

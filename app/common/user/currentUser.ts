@@ -3,6 +3,7 @@ import { ServerErrorService } from '../../shell/http/ServerErrorService'
 import { t } from '../../shell/languages/texts'
 import { ZvLanguageService } from '../../shell/languages/ZvLanguageService'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
+import { router } from '../../shell/router'
 import { UserService } from '../../shell/session/UserService'
 import { markupText } from '../modal/markupText'
 import { ZvPopupService } from '../modal/ZvPopupService'
@@ -66,7 +67,7 @@ async function applyLanguage({ language }: User) {
 
 /** Only the button accepts. Whoever can't be heard by the server is asked again with the next load. */
 async function askForTerms() {
-  if (termsPopup) return
+  if (termsPopup || isLegalText(router.currentRoute.value)) return
   termsPopup = ZvPopupService.show<boolean>(
     t('common.tos.popup.title.accept_tos'),
     markupText('common.tos.popup.body.accept_tos'),
@@ -88,6 +89,16 @@ async function askForTerms() {
   }
 }
 
+const isLegalText = ({ name }: { name?: unknown }) => String(name).startsWith('show_legal_')
+
+/** The popup links the legal texts: it makes room while one is read, and comes back afterwards. */
+function makeRoomForLegalTexts() {
+  router.afterEach((to, from) => {
+    if (isLegalText(to)) termsPopup?.close()
+    else if (isLegalText(from) && userStore.current()?.user.tosRequired) void askForTerms()
+  })
+}
+
 async function sendTimezone({ timezone }: User) {
   const own = Intl.DateTimeFormat().resolvedOptions().timeZone
   if (!own || own === timezone) return
@@ -100,6 +111,7 @@ async function sendTimezone({ timezone }: User) {
 }
 
 export const currentUser = {
+  start: makeRoomForLegalTexts,
   getCurrentUser,
   loadCurrentUser,
   forget() {
