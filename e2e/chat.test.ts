@@ -25,7 +25,7 @@ async function openChat(name: string, group = GROUP, options?: Parameters<typeof
 }
 
 async function write(page: Page, text: string) {
-  const field = page.locator('.composer [contenteditable=true]')
+  const field = page.getByRole('textbox', { name: /Send a message|Nachricht schreiben/ })
   await field.click()
   await page.keyboard.type(text)
   await page.keyboard.press('Enter')

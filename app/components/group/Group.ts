@@ -25,6 +25,8 @@ export interface Group {
   ownerRestriction: Restriction
   /** A chat between a few people, without a name. */
   rapid: boolean
+  /** Its chat begins without a welcome. */
+  one2one?: boolean
   managed: boolean
   favorite: boolean
   createdAt: Iso

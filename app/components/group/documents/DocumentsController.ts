@@ -35,7 +35,7 @@ export function useDocumentsController() {
   const resetBadges = () => BadgeCacheService.resetBadgeGalleryDocument(groupWrapper.value)
 
   // A failure shows in the loading state.
-  const refreshDocuments = () => void ZvDocumentCacheService.refreshDocumentsForActiveGroup().catch(() => undefined)
+  const refreshDocuments = () => ZvDocumentCacheService.refreshDocumentsForActiveGroup().catch(() => undefined)
 
   /** Who looks at a group's documents shall not wait for the turn of their load. */
   const loadAtOnce = () => void ZvDocumentCacheService.completeListOfActiveGroup().catch(() => undefined)

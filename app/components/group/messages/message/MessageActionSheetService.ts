@@ -1,7 +1,10 @@
+import { h } from 'vue'
 import { DocumentActionSheetDownloadAndMoreService } from '../../../../common/document-list/DocumentActionSheetDownloadAndMoreService'
 import { ZvDocumentCacheService } from '../../../../common/documents/ZvDocumentCacheService'
+import { ZvFileCacheService } from '../../../../common/documents/ZvFileCacheService'
 import { ZvSaveImageService } from '../../../../common/image/ZvSaveImageService'
 import { ZvActionSheetService, type ActionSheetButton } from '../../../../common/modal/ZvActionSheetService'
+import type { PopupText } from '../../../../common/modal/markupText'
 import { ZvPopupService } from '../../../../common/modal/ZvPopupService'
 import { ZvUtilsService } from '../../../../common/utilities/ZvUtilsService'
 import { Config } from '../../../../shell/config'
@@ -24,7 +27,7 @@ const action = (key: string, run: Action['run']): Action => ({ button: addButton
 const isOwn = ({ userId }: CachedMessage) => userId === UserService.getUserId()
 const isOwner = ({ isCurrentUserGroupOwner }: GroupWrapper) => Boolean(isCurrentUserGroupOwner)
 
-function show(titleText: string, actions: (Action | false | undefined)[], event?: Event) {
+function show(titleText: PopupText, actions: (Action | false | undefined)[], event?: Event) {
   const offered = actions.filter((each) => each !== false && each !== undefined)
   ZvActionSheetService.show(
     {
@@ -83,10 +86,13 @@ function showTextMessageActionSheet(
   )
 }
 
+const preview = (url: string) =>
+  h('img', { class: 'zv-image-as-preview', src: ZvFileCacheService.completeUrl(url), alt: t('common.label.image') })
+
 function showImageMessageActionSheet(group: GroupWrapper, message: CachedMessage, onQuote?: () => void, event?: Event) {
   const { imageUrl } = message
   show(
-    t('common.label.image'),
+    imageUrl === undefined ? t('common.label.image') : () => preview(imageUrl),
     [
       quote(onQuote),
       !Config.IsBuildTargetBrowser &&
