@@ -89,8 +89,8 @@ messageService.delete('/group/:groupId/user/:userId/message/:messageId', (call) 
   const { tenant, me, group } = groupOfCall(call)
   const message = messagesOf(tenant, group.id).find(({ id }) => id === call.req.param('messageId'))
   if (!message) return call.body(null, 204) // deleted before
-  const mayDelete = message.userId === me.id || (!group.rapid && isOwner(tenant, group, me))
-  if (message.systemMessage || !mayDelete) refuse(400, 'not your own message')
+  const isOwn = message.userId === me.id && !message.systemMessage
+  if (!isOwn && (group.rapid || !isOwner(tenant, group, me))) refuse(400, 'not your own message')
   deleteMessage(tenant, group.id, message)
   withdrawBadge(tenant, 'group', group.id, message.id)
   if (message.messageType !== 'TEXT') {
