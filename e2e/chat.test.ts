@@ -107,7 +107,12 @@ test('older messages come without a jump, and new ones do not move a reader', as
     const jumped: number[] = []
     const top = (element: Element) => element.getBoundingClientRect().top
     const frame = () => new Promise((done) => requestAnimationFrame(done))
-    for (let step = 0; step < 200 && box.scrollTop > 0; step++) {
+    for (let step = 0; step < 200; step++) {
+      if (!box.scrollTop) {
+        if (box.querySelectorAll('.zv-message').length > 50) break
+        await new Promise((done) => setTimeout(done, 50)) // the older page is on its way
+        continue
+      }
       const followed = [...box.querySelectorAll('.zv-message')].find((each) => top(each) >= top(box))!
       const by = Math.min(60, box.scrollTop)
       const expected = top(followed) + by
