@@ -1,6 +1,6 @@
 import { Config, zvHelper } from '../shell/config'
 import { zvRemoteLogger } from '../shell/remoteLogger'
-import { upperLayers } from '../shell/upperLayers'
+import { zvPlatformReady } from '../shell/update/zvPlatformReady'
 
 /** Dialogs that replace each other change the colour several times in a row; the bar only gets the last one. */
 const DELAY = 100
@@ -22,7 +22,7 @@ async function colorDeviceBar(color: string, darkText: boolean) {
 function setColor(color: string, darkText: boolean) {
   for (const meta of document.getElementsByName('theme-color')) meta.setAttribute('content', color)
   if (!zvHelper.isNativeShellPresent()) return
-  void upperLayers.platformReady().then(() => {
+  void zvPlatformReady().then(() => {
     clearTimeout(pending)
     pending = setTimeout(() => void colorDeviceBar(color, darkText), DELAY)
   })

@@ -8,6 +8,7 @@ import { ZvKeyboardMessagesService } from '../keyboard/ZvKeyboardMessagesService
 import { ZvKeyboardService } from '../keyboard/ZvKeyboardService'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { TenantConfigurationService } from '../tenant/TenantConfigurationService'
+import { effectiveColor } from '../tenant/tenantColors'
 import {
   generateGoogleMapsUrl,
   generateGoogleMapsUrlWithLatLng,
@@ -44,10 +45,10 @@ async function openUrlInAppBrowser(link: string) {
   const suitsView = /^https?:/i.test(url) && !(Config.OS.isAndroid && url.includes('.pdf'))
   if (Config.IsBuildTargetBrowser || !suitsView || !(await browserView.isAvailable())) return openUrl(url)
 
-  const { topBarBackgroundColor, topBarBackgroundColorDefault } = TenantConfigurationService.getTenantProperties()
+  const color = effectiveColor(TenantConfigurationService.getTenantProperties(), 'topBarBackgroundColor')
   setCovered(true)
   try {
-    await browserView.show(url, topBarBackgroundColor || topBarBackgroundColorDefault)
+    await browserView.show(url, color || undefined) // none before an organisation is chosen
   } catch (error) {
     zvRemoteLogger.error('ZvOpenUrlService: Error showing the browser view', error)
   }
