@@ -11,6 +11,7 @@ import { zvRemoteLogger } from '../../../../shell/remoteLogger'
 import { ZvUpdateService } from '../../../../shell/update/ZvUpdateService'
 import type { GroupWrapper } from '../../GroupWrapper'
 import { MessagesCacheService } from '../data/MessagesCacheService'
+import { clockText } from '../voicemessage/clockText'
 
 /** On a device the sound outlives the app until it is sent. */
 async function keep(file: File) {
@@ -108,9 +109,6 @@ export function useVoiceRecording(groupWrapper: GroupWrapper, done: () => void) 
   onScopeDispose(cancelVoiceRecording)
   void startVoiceRecord()
 
-  const durationFormatted = computed(() => {
-    const { duration } = recording
-    return `${Math.floor(duration / 60)}:${String(duration % 60).padStart(2, '0')}`
-  })
+  const durationFormatted = computed(() => clockText(recording.duration))
   return { recording, durationFormatted, stopVoiceRecording, uploadVoiceRecording, cancelVoiceRecording }
 }

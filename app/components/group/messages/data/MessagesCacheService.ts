@@ -10,7 +10,6 @@ import type { ChangedGroup, GroupWrapper } from '../../GroupWrapper'
 import { deleteMessage } from './messageDeletion'
 import { messageDisplay } from './messageDisplay'
 import './messageEvents'
-import { messageLinks, type MessageGallery } from './messageLinks'
 import { messageLoading } from './messageLoading'
 import { messageMarker } from './messageMarker'
 import { messageReceipt } from './messageReceipt'
@@ -169,7 +168,4 @@ export const MessagesCacheService = {
   clearCacheForAllGroups,
   clearCacheForGroup: ({ group }: GroupReference) => messageStore.forget(group.id),
   closeGroupConnection: () => MessagesWebsocketService.close(),
-
-  /** The cache of pictures registers here. */
-  connectGallery: (gallery: MessageGallery) => void (messageLinks.gallery = gallery),
 }

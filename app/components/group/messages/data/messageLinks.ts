@@ -1,6 +1,6 @@
 import type { Id } from '../../../../common/records'
 
-export interface MessageGallery {
+interface MessageGallery {
   refreshGallery(force: boolean): unknown
   removeImage(groupId: Id, galleryId: Id): unknown
 }

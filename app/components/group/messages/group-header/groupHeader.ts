@@ -1,7 +1,7 @@
 import { NotificationFactory } from '../../../../common/modal/NotificationFactory'
 import { ZvModalService, type ShowDialog } from '../../../../common/modal/ZvModalService'
 import type { Id } from '../../../../common/records'
-import { zvRemoteLogger } from '../../../../shell/remoteLogger'
+import { openDialog } from '../../../../common/registration/openDialog'
 import { GroupNavigationService } from '../../GroupNavigationService'
 import type { GroupWrapper } from '../../GroupWrapper'
 
@@ -20,10 +20,8 @@ async function showGroupSettings(groupWrapper: GroupWrapper) {
 async function showUserProfile(userId: Id, hideStartChatButton = false) {
   const { showUserProfile: show } = ZvModalService as ComingDialogs
   if (!show) return NotificationFactory.comingSoon()
-  await show({ userId, hideStartChatButton, modalId: 'modal-userprofile' }).catch((error) => {
-    zvRemoteLogger.error('GroupHeaderController: Close userprofile modal with error', error)
-    NotificationFactory.unexpectedError()
-  })
+  const dialog = show({ userId, hideStartChatButton, modalId: 'modal-userprofile' })
+  await openDialog(dialog, 'GroupHeaderController: Close userprofile modal with error')
 }
 
 export const groupHeader = {
