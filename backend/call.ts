@@ -29,6 +29,12 @@ export function signedInAs(call: Call, userId: string | undefined) {
   return caller.me.id === userId ? caller : refuse(400, 'not your own record')
 }
 
+/** The same for what only administrators may do. */
+export function signedInAdmin(call: Call) {
+  const caller = signedIn(call)
+  return caller.me.admin ? caller : refuse(400, 'administrators only')
+}
+
 /** The record in a request's body. Its fields may hold anything: clients send what they like. */
 export async function bodyOf(call: Call): Promise<Record<string, unknown>> {
   const body: unknown = await call.req.json().catch(() => undefined)
@@ -40,3 +46,6 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
 export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 export const textsOf = (value: unknown) =>
   Array.isArray(value) ? value.filter((entry): entry is string => typeof entry === 'string') : []
+/** Lists of ids by the field that they belong to. */
+export const idListsOf = (value: unknown) =>
+  isRecord(value) ? Object.fromEntries(Object.entries(value).map(([field, ids]) => [field, textsOf(ids)])) : undefined

@@ -57,8 +57,6 @@ identityProvider.get('/authorize', (call) => {
             place-items: center;
             background: #eef1f4;
             color: #1f2933;
-          }
-          body {
             font:
               16px/24px system-ui,
               sans-serif;
@@ -80,8 +78,6 @@ identityProvider.get('/authorize', (call) => {
             padding: 12px 16px;
             border: 1px solid #aab4be;
             border-radius: 8px;
-          }
-          a {
             color: inherit;
             text-decoration: none;
           }

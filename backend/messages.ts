@@ -1,5 +1,5 @@
 import type { Id } from '../app/common/records'
-import type { ChatMessage } from '../app/components/group/Group'
+import type { ChatMessage, Quote } from '../app/components/group/Group'
 import { raiseGroupBadge } from './badges'
 import { showToAll } from './groupList'
 import { endLostSubscriptions, publishMessage } from './socket'
@@ -15,6 +15,12 @@ export const onMessage = (tenant: Tenant, listener: Listener) => void listenersO
 export function messagesOf(tenant: Tenant, groupId: Id) {
   if (!tenant.messages.has(groupId)) tenant.messages.set(groupId, [])
   return tenant.messages.get(groupId)!
+}
+
+/** What an answer repeats of the message that it quotes. */
+export function quoteOf(message: ChatMessage): Quote {
+  const { id, userId, content, messageType, documentEmbeddedGalleryIds = [], imageEmbeddedGalleryIds = [] } = message
+  return { id, userId, content, messageType, documentEmbeddedGalleryIds, imageEmbeddedGalleryIds }
 }
 
 /** Stores a line in a group's chat and sends it to all who have the chat open. */

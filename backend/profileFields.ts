@@ -1,5 +1,5 @@
 import type { MultiSelectAttribute, UserProfileCustomField } from '../app/common/tenant/TenantProperties'
-import { isRecord, refuse, textOf, textsOf } from './call'
+import { idListsOf, isRecord, refuse, textOf } from './call'
 import { fieldsOf } from './profile'
 import { newId, touch, type Tenant } from './tenant'
 import { protectionOf } from './tenantRecord'
@@ -12,9 +12,6 @@ const textMap = (value: unknown) =>
   Object.fromEntries(
     Object.entries(isRecord(value) ? value : {}).filter(([, text]) => typeof text === 'string'),
   ) as Record<string, string>
-
-const idLists = (value: unknown) =>
-  isRecord(value) ? Object.fromEntries(Object.entries(value).map(([field, ids]) => [field, textsOf(ids)])) : undefined
 
 function optionFrom(sent: Record<string, unknown>, index: number): MultiSelectAttribute {
   const picture = isRecord(sent.imageUrls) ? textOf(sent.imageUrls.en) : ''
@@ -47,7 +44,7 @@ function fieldFrom(sent: Record<string, unknown>, customFieldId: number): UserPr
     readProtection: protectionOf(sent.readProtection),
     writeProtection: protectionOf(sent.writeProtection),
     outboundAuthenticationMapping: textOf(sent.outboundAuthenticationMapping) || undefined,
-    visibility: idLists(sent.visibility),
+    visibility: idListsOf(sent.visibility),
     multiSelectAttributes: type === 'multi-select' ? options.map(optionFrom) : undefined,
   }
 }

@@ -1,8 +1,8 @@
 import type { Id } from '../../app/common/records'
 import type { ChatMessage } from '../../app/components/group/Group'
+import { quoteOf } from '../messages'
 import type { Tenant } from '../tenant'
 import { harbourChat, type Row } from './harbourChat'
-import { addLife } from './life'
 import { moment } from './moments'
 
 const chats: Record<Id, Row[]> = {
@@ -69,15 +69,7 @@ function toMessages(groupId: Id, rows: Row[]) {
       ...more,
     }
     const quoted = quotes === undefined ? undefined : messages[quotes]
-    if (quoted)
-      message.quote = {
-        id: quoted.id,
-        userId: quoted.userId,
-        content: quoted.content,
-        messageType: quoted.messageType,
-        documentEmbeddedGalleryIds: quoted.documentEmbeddedGalleryIds ?? [],
-        imageEmbeddedGalleryIds: quoted.imageEmbeddedGalleryIds ?? [],
-      }
+    if (quoted) message.quote = quoteOf(quoted)
     messages.push(message)
   }
   // just after midnight "two hours ago" can lie before yesterday's last line
@@ -86,5 +78,4 @@ function toMessages(groupId: Id, rows: Row[]) {
 
 export function addMessages(tenant: Tenant) {
   for (const [groupId, rows] of Object.entries(chats)) tenant.messages.set(groupId, toMessages(groupId, rows))
-  addLife(tenant)
 }

@@ -1,34 +1,14 @@
-import type { Group } from '../../app/components/group/Group'
 import { now, type Tenant } from '../tenant'
+import { newGroup } from './groups'
 
 /** Plain groups, to try long lists. */
 export function addMoreGroups(tenant: Tenant, count: number) {
-  const nobody = { userIds: [], userGroupIds: [] }
   for (let n = 1; n <= count; n++) {
     const creationDate = now() - n * 3600_000
     const createdAt = new Date(creationDate).toISOString()
-    const group: Group = {
-      id: `gx${n}`,
-      name: `Team ${n}`,
-      description: '',
-      options: {
-        color: String(n % 7),
-        messageCreateByOwnerOnly: false,
-        groupInvitationByAnyUser: false,
-        eventCreationByAnyUser: false,
-      },
-      readerRestriction: { userIds: ['u2', 'u4', `u${16 + (n % 70)}`], userGroupIds: [] },
-      authorRestriction: { ...nobody },
-      ownerRestriction: { userIds: ['u1'], userGroupIds: [] },
-      rapid: false,
-      managed: false,
-      favorite: false,
-      createdAt,
-      creationDate,
-      createdBy: 'u1',
-      lastModifiedBy: 'u1',
-      lastModified: createdAt,
-    }
+    const people = { owners: 'u1', members: `u2 u4 u${16 + (n % 70)}` }
+    const dates = { creationDate, createdAt, lastModified: createdAt }
+    const group = newGroup(`gx${n}`, `Team ${n}`, String(n % 7), people, dates)
     tenant.groups.set(group.id, group)
   }
 }

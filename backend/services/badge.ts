@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import type { Id } from '../../app/common/records'
 import type { User } from '../../app/common/user/User'
 import { badgesOfUser, clearAllBadges, clearBadges, topOf, type BadgeEntry, type Top, type TopType } from '../badges'
-import { bodyOf, refuse, signedIn, signedInAs, type Call, type CallEnv } from '../call'
+import { bodyOf, refuse, signedInAs, type Call, type CallEnv } from '../call'
 import { groupsOf } from '../groupList'
 import { now, type Tenant } from '../tenant'
 
@@ -86,8 +86,7 @@ badgeService.put('/user/:userId/history/lastdisplay', (call) => {
 /** A route that takes the matching entries out of the caller's lists. Entries that are gone already don't matter. */
 function resetRoute(path: string, topType: TopType, topParam: string, matching: (call: Call) => Matches) {
   badgeService.delete(`/user/:userId/${path}`, (call) => {
-    signedInAs(call, call.req.param('userId'))
-    const { tenant, me } = signedIn(call)
+    const { tenant, me } = signedInAs(call, call.req.param('userId'))
     clearBadges(tenant, me.id, topType, call.req.param(topParam) ?? '', matching(call))
     return call.body(null, 204)
   })

@@ -9,6 +9,7 @@ import {
   addFile,
   allFiles,
   filesOfGroup,
+  findFile,
   readUpload,
   remindersIn,
   touchFile,
@@ -102,9 +103,8 @@ documentService.put('/channel/:channelId/article/gallery/priority/metadata/publi
 /** A document of a group, for those who may change it: its uploader and the group's owners. */
 function ownDocumentOfCall(call: Call) {
   const { tenant, me, group } = groupOfCall(call)
-  const galleryId = call.req.param('galleryId')
-  const file = filesOfGroup(tenant, group.id).find((entry) => entry.galleryId === galleryId && isDocument(entry))
-  if (!file) refuse(404, 'no such document')
+  const file = findFile(tenant, group.id, call.req.param('galleryId') ?? '')
+  if (!file || file.picture) refuse(404, 'no such document')
   if (file.uploadBy !== me.id && !isOwner(tenant, group, me)) refuse(400, 'not your own document')
   const answer = () => {
     touchFile(tenant, file)

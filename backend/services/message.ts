@@ -5,7 +5,7 @@ import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, textsOf, type C
 import { addFile, findFile, readUpload, trashFile } from '../files'
 import { groupsOf } from '../groupList'
 import { chatOfCall, groupOfCall, isOwner } from '../membership'
-import { dateOfMessage, deleteMessage, messagesOf, writeMessage } from '../messages'
+import { dateOfMessage, deleteMessage, messagesOf, quoteOf, writeMessage } from '../messages'
 import { newId, now } from '../tenant'
 
 /** A sender's numbers of messages come again after a while; until then the same number and content is the same message. */
@@ -32,9 +32,7 @@ const cmIdOf = (value: unknown) => {
 /** Only messages of this chat can be quoted, and only as they stand. */
 function quoteFrom(messages: ChatMessage[], quote: unknown): Quote | undefined {
   const quoted = isRecord(quote) ? messages.find(({ id }) => id === quote.id) : undefined
-  if (!quoted || quoted.systemMessage) return undefined
-  const { id, userId, content, messageType, documentEmbeddedGalleryIds = [], imageEmbeddedGalleryIds = [] } = quoted
-  return { id, userId, content, messageType, documentEmbeddedGalleryIds, imageEmbeddedGalleryIds }
+  return quoted && !quoted.systemMessage ? quoteOf(quoted) : undefined
 }
 
 messageService.post('/group/:groupId', async (call) => {

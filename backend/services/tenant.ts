@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import type { Iso, Multilingual } from '../../app/common/records'
-import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } from '../call'
+import { bodyOf, isRecord, refuse, signedInAdmin, textOf, type Call, type CallEnv } from '../call'
 import { createField, deleteField, orderFields, updateField } from '../profileFields'
 import { now, ownRecords } from '../tenant'
 import { fieldsFor, recordFor, saveProperties } from '../tenantRecord'
@@ -32,8 +32,7 @@ const originOf = (call: Call) => new URL(call.req.url).origin
 
 /** Administrators only; the record names the organisation that it is for. */
 async function adminCall(call: Call) {
-  const { tenant, me } = signedIn(call)
-  if (!me.admin) refuse(400, 'administrators only')
+  const { tenant } = signedInAdmin(call)
   const body = call.req.method === 'DELETE' ? {} : await bodyOf(call)
   const { tenantKey = tenant.properties.tenantKey } = body
   return tenantKey === tenant.properties.tenantKey ? { tenant, body } : refuse(400, 'another organisation')

@@ -1,17 +1,12 @@
 import { Hono } from 'hono'
-import { bodyOf, refuse, signedIn, type Call, type CallEnv } from '../../call'
+import { bodyOf, refuse, signedInAdmin, type Call, type CallEnv } from '../../call'
 import { touch } from '../../tenant'
 import { importsOf, saveImport, startImport, type UserImport } from '../../userImport'
 
 export const imports = new Hono<CallEnv>()
 
-function adminCall(call: Call) {
-  const caller = signedIn(call)
-  return caller.me.admin ? caller : refuse(400, 'administrators only')
-}
-
 function importCall(call: Call) {
-  const caller = adminCall(call)
+  const caller = signedInAdmin(call)
   const table = importsOf(caller.tenant).get(call.req.param('id') ?? '') ?? refuse(404, 'no such import')
   return { ...caller, table }
 }
@@ -29,10 +24,10 @@ const whole = (table: UserImport) => ({
   records: table.records,
 })
 
-imports.get('/', (call) => call.json([...importsOf(adminCall(call).tenant).values()].map(header)))
+imports.get('/', (call) => call.json([...importsOf(signedInAdmin(call).tenant).values()].map(header)))
 imports.get('/:id', (call) => call.json(whole(importCall(call).table)))
 
-imports.post('/', async (call) => call.json(whole(saveImport(adminCall(call).tenant, await bodyOf(call)))))
+imports.post('/', async (call) => call.json(whole(saveImport(signedInAdmin(call).tenant, await bodyOf(call)))))
 
 imports.put('/:id', async (call) => {
   const { tenant, table } = importCall(call)

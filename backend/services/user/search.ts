@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { bodyOf, isRecord, refuse, signedIn, textsOf, type CallEnv } from '../../call'
+import { bodyOf, idListsOf, signedIn, signedInAdmin, textsOf, type CallEnv } from '../../call'
 import { exportUsers } from '../../userExport'
 import { matchesVisibility, userIdsOf } from '../../rights'
 import { directoryOf, filterUsers, findByWords, sortByName } from '../../userSearch'
@@ -22,8 +22,7 @@ search.get('/advanced', (call) => {
 })
 
 search.get('/import', (call) => {
-  const { tenant, me } = signedIn(call)
-  if (!me.admin) refuse(400, 'administrators only')
+  const { tenant, me } = signedInAdmin(call)
   const found = filterUsers(tenant, me, presentUsers(tenant), call.req.query())
   return call.json(exportUsers(tenant, sortByName(found)))
 })
@@ -37,8 +36,7 @@ search.put('/', async (call) => {
 
 search.put('/visibility', async (call) => {
   const { tenant } = signedIn(call)
-  const { visibility } = await bodyOf(call)
-  const chosen = Object.entries(isRecord(visibility) ? visibility : {}).map(([field, ids]) => [field, textsOf(ids)])
-  const reached = presentUsers(tenant).filter((user) => matchesVisibility(Object.fromEntries(chosen), user))
+  const visibility = idListsOf((await bodyOf(call)).visibility)
+  const reached = presentUsers(tenant).filter((user) => matchesVisibility(visibility, user))
   return call.json(reached.map((user) => user.id))
 })

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { Multilingual } from '../../../app/common/records'
 import type { UserGroup } from '../../../app/common/user/User'
-import { bodyOf, isRecord, refuse, signedIn, textsOf, type Call, type CallEnv } from '../../call'
+import { bodyOf, idListsOf, isRecord, refuse, signedIn, signedInAdmin, textsOf, type CallEnv } from '../../call'
 import { mayUse } from '../../rights'
 import { endLostSubscriptions } from '../../socket'
 import { newId } from '../../tenant'
@@ -9,21 +9,14 @@ import { protectionOf } from '../../tenantRecord'
 
 export const userGroups = new Hono<CallEnv>()
 
-function adminOf(call: Call) {
-  const { tenant, me } = signedIn(call)
-  return me.admin ? tenant : refuse(400, 'administrators only')
-}
-
 function groupFrom(sent: Record<string, unknown>, id: string): UserGroup {
-  const visibility = Object.entries(isRecord(sent.userVisibility) ? sent.userVisibility : {})
+  const visibility = idListsOf(sent.userVisibility) ?? {}
   return {
     id,
     title: (isRecord(sent.title) ? sent.title : {}) as Multilingual,
     description: (isRecord(sent.description) ? sent.description : {}) as Multilingual,
     additionalUserIds: textsOf(sent.additionalUserIds),
-    userVisibility: visibility.length
-      ? Object.fromEntries(visibility.map(([field, ids]) => [field, textsOf(ids)]))
-      : undefined,
+    userVisibility: Object.keys(visibility).length ? visibility : undefined,
     readProtection: protectionOf(sent.readProtection),
   }
 }
@@ -33,17 +26,17 @@ userGroups.get('/', (call) => {
   return call.json([...tenant.userGroups.values()].filter((group) => mayUse(group.readProtection, me)))
 })
 
-userGroups.get('/admin', (call) => call.json([...adminOf(call).userGroups.values()]))
+userGroups.get('/admin', (call) => call.json([...signedInAdmin(call).tenant.userGroups.values()]))
 
 userGroups.post('/', async (call) => {
-  const tenant = adminOf(call)
+  const { tenant } = signedInAdmin(call)
   const group = groupFrom(await bodyOf(call), newId('ug'))
   tenant.userGroups.set(group.id, group)
   return call.json(group)
 })
 
 userGroups.put('/:id', async (call) => {
-  const tenant = adminOf(call)
+  const { tenant } = signedInAdmin(call)
   const id = call.req.param('id')
   if (!tenant.userGroups.has(id)) refuse(404, 'no such user group')
   const group = groupFrom(await bodyOf(call), id)
@@ -53,7 +46,7 @@ userGroups.put('/:id', async (call) => {
 })
 
 userGroups.delete('/:id', (call) => {
-  const tenant = adminOf(call)
+  const { tenant } = signedInAdmin(call)
   if (!tenant.userGroups.delete(call.req.param('id'))) refuse(404, 'no such user group')
   endLostSubscriptions(tenant)
   return call.body(null, 204)
