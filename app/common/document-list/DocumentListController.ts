@@ -83,8 +83,9 @@ export function useDocumentListController(props: DocumentListProps) {
     () => props.eventDocuments?.map(keyOf).join(),
     () => (searchResultLimit.value = FIRST_FILES),
   )
-  const displayedDocuments = computed(() => lists.value.files.filter(matching.value).slice(0, searchResultLimit.value))
-  const hasMore = computed(() => lists.value.files.filter(matching.value).length > searchResultLimit.value)
+  const foundFiles = computed(() => lists.value.files.filter(matching.value))
+  const displayedDocuments = computed(() => foundFiles.value.slice(0, searchResultLimit.value))
+  const hasMore = computed(() => foundFiles.value.length > searchResultLimit.value)
 
   /** Videos among the files whose players were asked for. */
   const revealed = ref(new Set<number>())

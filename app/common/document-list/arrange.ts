@@ -32,9 +32,10 @@ export function arrange(
 ) {
   if (!sortVideoAndImageAtTheTop)
     return { media: [], files: sortAlphabetical ? byName(documents) : newestFirst(documents) }
-  const videos = showActionSheetForVideos ? [] : documents.filter(({ category }) => category === 'video')
+  const isVideo = ({ category }: DocumentMetadata) => category === 'video' && !showActionSheetForVideos
+  const videos = documents.filter(isVideo)
   const images = documents.filter(({ isImage }) => isImage)
-  const files = documents.filter((document) => !videos.includes(document) && !images.includes(document))
+  const files = documents.filter((document) => !isVideo(document) && !document.isImage)
   return { media: [...newestFirst(videos), ...newestFirst(images)], files: byName(files) }
 }
 

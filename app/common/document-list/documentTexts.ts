@@ -15,9 +15,9 @@ export function sizeText(bytes = 0) {
 }
 
 /** "2 hours ago", later the day and time. */
-export function uploadTimeText(date: Iso, now: number) {
+export function uploadTimeText(date: Iso, now: number, relativeHours = RELATIVE_HOURS) {
   const moment = dayjs(Math.min(Date.parse(date), now)).locale(ZvLanguageService.getLanguage())
-  return dayjs(now).diff(moment, 'hour') < RELATIVE_HOURS ? moment.from(now) : moment.format('ddd, Do MMM YYYY LT')
+  return dayjs(now).diff(moment, 'hour') < relativeHours ? moment.from(now) : moment.format('ddd, Do MMM YYYY LT')
 }
 
 export const dueDateText = (date: Iso) => dayjs(date).locale(ZvLanguageService.getLanguage()).format('ddd, Do MMM LT')

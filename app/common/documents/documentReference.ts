@@ -18,7 +18,7 @@ const refTypes: Record<DocumentType, DocumentRefType> = {
   dispatch_mapping: 'refTypeDispatchMapping',
 }
 
-export const isFormType = (type: string | undefined) => ['form', 'campaign', 'survey'].includes(type ?? '')
+const isFormType = (type: string | undefined) => ['form', 'campaign', 'survey'].includes(type ?? '')
 
 /** What a document belongs to. Answers name it in one of two ways. */
 export function getRefId(document: DocumentMetadata): DocumentRefId {

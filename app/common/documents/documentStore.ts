@@ -123,8 +123,9 @@ function merge(groupId: Id, document: ServerDocument): DocumentMetadata | undefi
 
 /** Replaces a group's list. Documents that stay keep their objects. */
 function replaceList(groupId: Id, loaded: ServerDocument[]) {
+  const before = new Map(documents[groupId]?.map((document) => [document.galleryId, document]))
   documents[groupId] = loaded.map((document, index) => {
-    const known = find(groupId, document.galleryId)
+    const known = before.get(document.galleryId)
     if (!known) return enrichDocument({ ...document, index })
     delete known.fileAlreadyDeleted
     delete known.downloadError

@@ -3,6 +3,7 @@ import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import { Config } from '../../shell/config'
 import { http } from '../../shell/http/http'
 import { MimeTypeService } from '../documents/MimeTypeService'
+import { ZvFileSystemService } from '../documents/ZvFileSystemService'
 import { cleanPastedHtml, isImageAddress, plainTextSlice } from './paste'
 import type { usePictures } from './pictures'
 import type { EmitEditorEvent, RichTextEditorSettings } from './RichTextEditorSettings'
@@ -90,8 +91,8 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     if (/^https?:/i.test(source)) return source
     const [, type, content] = /^data:(image\/[\w+.-]+);base64,(.+)$/s.exec(source) ?? []
     if (!type || !content || !pictures().canAdd()) return undefined
-    const bytes = Uint8Array.from(atob(content), (sign) => sign.charCodeAt(0))
-    return pictures().add(new File([bytes], `image.${type.replace(/^image\/|\+.*/g, '')}`, { type }))
+    const picture = ZvFileSystemService.convertBase64ToBlob(content, type)
+    return pictures().add(new File([picture], `image.${type.replace(/^image\/|\+.*/g, '')}`, { type }))
   }
 
   return {

@@ -43,7 +43,7 @@ async function browserUpload(files: File[], options: PickOptions = {}): Promise<
   const pictures: DocumentForUploadResult[] = []
   const crop = options.cropImages && files.length === 1
   // One at a time: a large photo takes 50 MB while it is scaled.
-  for (const file of files.filter((candidate) => !others.includes(candidate))) {
+  for (const file of files.filter((candidate) => infoOf(candidate).isImage)) {
     const picture = await takePicture(file, options, crop)
     if (picture) pictures.push(picture)
   }
