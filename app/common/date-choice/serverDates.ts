@@ -19,11 +19,6 @@ export const dayOf = (date: Date): ServerDate => ({
   month: date.getMonth(),
   day: date.getDate(),
 })
-export const dateAndTimeOf = (date: Date): ServerDate => ({
-  ...dayOf(date),
-  hour: date.getHours(),
-  minute: date.getMinutes(),
-})
 
 /** What clocks show, counted as if they were never changed: else a day in spring had 23 hours. */
 const wallClock = ({ year, month, day, hour, minute }: ServerDate) =>

@@ -1,15 +1,15 @@
 // @vitest-environment node
+import '../testPage'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, test, vi } from 'vitest'
 import { reactive } from 'vue'
 import { addFile } from '../../../backend/files'
-import { PASSWORD, startTestServer } from '../../../backend/testClient'
-import { BaseUrl, Config, ENV } from '../../shell/config'
+import { BaseUrl } from '../../shell/config'
 import { appEvents, type AppEvents } from '../../shell/events'
-import { http } from '../../shell/http/http'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
 import { router } from '../../shell/router'
 import { UserService } from '../../shell/session/UserService'
 import { zvStorage } from '../../shell/storage/zvStorage'
+import { startBackend } from '../testBackend'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { DocumentDataService } from './DocumentDataService'
 import { documentLoading } from './documentLoading'
@@ -17,23 +17,9 @@ import type { DocumentMetadata } from './DocumentMetadata'
 import { documentStore } from './documentStore'
 import { ZvDocumentCacheService as service } from './ZvDocumentCacheService'
 
-// A page around the tests, in which the back end still finds Node's own requests and answers.
-await vi.hoisted(async () => {
-  const { Window } = await import('happy-dom')
-  const page = new Window({ url: 'http://localhost/' })
-  for (const name of Object.getOwnPropertyNames(page)) {
-    if (!(name in globalThis)) Object.assign(globalThis, { [name]: page[name as never] })
-  }
-  Object.assign(globalThis, { window: page })
-})
-
-let backend: Awaited<ReturnType<typeof startTestServer>>
+let backend: Awaited<ReturnType<typeof startBackend>>
 beforeAll(async () => {
-  backend = await startTestServer({ testSwitches: true })
-  http.defaults.adapter = 'http'
-  ENV.baseurl = backend.origin
-  for (const name of ['document', 'content', 'user'] as const) BaseUrl[name] = `${backend.origin}/service/${name}/v1/`
-  Config.OS.platformName = 'WEB'
+  backend = await startBackend({ testSwitches: true })
   vi.spyOn(router, 'push').mockResolvedValue(undefined)
   service.start()
 })
@@ -48,8 +34,7 @@ beforeEach(async () => {
   await backend.ask('/test/reset', { method: 'POST' })
   vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
   vi.spyOn(NotificationFactory, 'error').mockResolvedValue()
-  const body = { username: 'tom@demo.example', password: PASSWORD, rememberMe: true }
-  await http.post(`${backend.origin}/service/authentication/v1/login`, body)
+  await backend.signInHere('tom')
   service.clearCacheForAllGroups()
   await service.refreshAllDocuments()
   refreshed.length = updated.length = 0

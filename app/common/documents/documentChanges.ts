@@ -4,10 +4,10 @@ import { t } from '../../shell/languages/texts'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
 import { markupText } from '../modal/markupText'
 import { NotificationFactory } from '../modal/NotificationFactory'
-import type { Id, Iso } from '../records'
+import type { Id } from '../records'
 import { UserCacheService } from '../user/UserCacheService'
 import { DocumentDataService } from './DocumentDataService'
-import type { DocumentMetadata, DocumentReminder } from './DocumentMetadata'
+import type { DocumentMetadata } from './DocumentMetadata'
 import { documentLoading } from './documentLoading'
 import { documentStore } from './documentStore'
 
@@ -18,19 +18,10 @@ function showError(name: string) {
 }
 
 /** Tells whether it has worked; the user knows already. */
-async function updateDocument(
-  groupId: Id,
-  galleryId: Id,
-  name: string,
-  important: boolean,
-  comment?: string,
-  dueDate?: Iso,
-  reminders?: DocumentReminder[],
-  active?: boolean,
-): Promise<boolean> {
+async function updateDocument(...change: Parameters<typeof DocumentDataService.updateDocument>): Promise<boolean> {
+  const [groupId, galleryId] = change
   try {
-    const details = [name, important, comment, dueDate, reminders, active] as const
-    documentStore.merge(groupId, await DocumentDataService.updateDocument(groupId, galleryId, ...details))
+    documentStore.merge(groupId, await DocumentDataService.updateDocument(...change))
     NotificationFactory.success()
     appEvents.send('update:document-updated', { type: '', refId: groupId, firstLevelKey: groupId, galleryId })
     return true

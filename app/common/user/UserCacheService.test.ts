@@ -1,7 +1,7 @@
 // @vitest-environment node
+import '../testPage'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { PASSWORD, startTestServer } from '../../../backend/testClient'
-import { BASE_CONFIG, BaseUrl, Config, ENV } from '../../shell/config'
+import { BASE_CONFIG } from '../../shell/config'
 import { appEvents } from '../../shell/events'
 import { http } from '../../shell/http/http'
 import { ZvLanguageService } from '../../shell/languages/ZvLanguageService'
@@ -10,29 +10,16 @@ import { router } from '../../shell/router'
 import { UserService } from '../../shell/session/UserService'
 import { ZvNonvolatileStorage } from '../../shell/storage/ZvNonvolatileStorage'
 import { zvStorage } from '../../shell/storage/zvStorage'
+import { startBackend } from '../testBackend'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { popups } from '../modal/popups'
 import type { UserSearchResult, UserWrapper } from './User'
 import { UserCacheService } from './UserCacheService'
 import { UserDataService } from './UserDataService'
 
-// A page around the tests, in which the back end still finds Node's own requests and answers.
-await vi.hoisted(async () => {
-  const { Window } = await import('happy-dom')
-  const page = new Window({ url: 'http://localhost/' })
-  for (const name of Object.getOwnPropertyNames(page)) {
-    if (!(name in globalThis)) Object.assign(globalThis, { [name]: page[name as never] })
-  }
-  Object.assign(globalThis, { window: page })
-})
-
-let backend: Awaited<ReturnType<typeof startTestServer>>
+let backend: Awaited<ReturnType<typeof startBackend>>
 beforeAll(async () => {
-  backend = await startTestServer()
-  http.defaults.adapter = 'http'
-  ENV.baseurl = backend.origin
-  BaseUrl.user = `${backend.origin}/service/user/v1/`
-  Config.OS.platformName = 'WEB'
+  backend = await startBackend()
   await ZvLanguageService.start()
   for (const user of backend.tenants.get('tellimora')!.users.values()) user.language = 'en'
 })
@@ -53,8 +40,7 @@ afterEach(async () => {
 })
 
 async function signIn(name: string) {
-  const body = { username: `${name}@demo.example`, password: PASSWORD, rememberMe: true }
-  await http.post(`${backend.origin}/service/authentication/v1/login`, body)
+  await backend.signInHere(name)
   return UserCacheService.getCurrentUser()
 }
 async function leave() {

@@ -17,7 +17,7 @@ import { mergeGroup } from './groupDerivation'
 import { groupLoading } from './groupLoading'
 import { groupStore } from './groupStore'
 import { MessagesDataService } from './MessagesDataService'
-import { startBackend } from './testBackend'
+import { startBackend } from '../../../common/testBackend'
 
 const { getGroupWrapper, getGroupWrappers, getGroupsMetaData, setActiveGroup } = GroupCacheService
 const activeId = () => getGroupsMetaData().activeGroupWrapper?.group.id

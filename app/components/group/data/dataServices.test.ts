@@ -5,7 +5,7 @@ import { router } from '../../../shell/router'
 import { UserService } from '../../../shell/session/UserService'
 import { GroupDataService } from './GroupDataService'
 import { MessagesDataService } from './MessagesDataService'
-import { startBackend } from './testBackend'
+import { startBackend } from '../../../common/testBackend'
 
 vi.spyOn(router, 'push').mockResolvedValue(undefined)
 let backend: Awaited<ReturnType<typeof startBackend>>
