@@ -1,4 +1,4 @@
-const DURATION = 200
+import { transitionDuration } from '../modal/dialogFrame'
 
 /** Moves the elements up or down by pixels, quickly at first, and leaves them there. */
 export function zvAnime({
@@ -9,7 +9,7 @@ export function zvAnime({
   translateY: [from: number, to: number]
 }) {
   const [before, after] = [from, to].map((offset) => `translateY(${offset}px)`) as [string, string]
-  const duration = matchMedia('(prefers-reduced-motion: reduce)').matches ? 0 : DURATION
+  const duration = transitionDuration()
   for (const element of document.querySelectorAll<HTMLElement>(targets)) {
     element.animate({ transform: [before, after] }, { duration, easing: 'cubic-bezier(0.22, 1, 0.36, 1)' })
     element.style.transform = to ? after : ''

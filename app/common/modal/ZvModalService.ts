@@ -20,9 +20,8 @@ const row =
     { narrow, ...options }: RowOptions = {},
   ): ShowDialog<Parameters, Result> =>
   (parameters) => {
-    if (narrow === 'always') return ModalPresenterService[side]<Result>(load, parameters, { ...options, narrow: true })
-    const narrowByDefault = narrow && { narrow: parameters.zvIsNarrowInsetModal ?? true }
-    return ModalPresenterService[side]<Result>(load, parameters, { ...options, ...narrowByDefault })
+    const isNarrow = narrow === 'always' || (parameters.zvIsNarrowInsetModal ?? Boolean(narrow))
+    return ModalPresenterService[side]<Result>(load, parameters, { ...options, narrow: isNarrow })
   }
 
 export const fromBottom = row('showFromBottom')

@@ -1,8 +1,8 @@
 import { ServerErrorService } from '../../shell/http/ServerErrorService'
-import { t } from '../../shell/languages/texts'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { UserDataService } from '../user/UserDataService'
+import { showError } from './showError'
 
 /** The id with which the new password is set; nothing when the code is wrong, which the user has then been told. */
 export async function checkResetCode(code: string, source: string): Promise<string | undefined> {
@@ -10,10 +10,7 @@ export async function checkResetCode(code: string, source: string): Promise<stri
     return await UserDataService.checkNewPasswordCode(code)
   } catch (error) {
     if (ServerErrorService.conflict(error)) {
-      void NotificationFactory.error(
-        t('register.notification.body.registration_code_wrong'),
-        t('register.notification.title.registration_code_wrong'),
-      )
+      showError('registration_code_wrong')
       return undefined
     }
     zvRemoteLogger.error(`${source}: Unexpected error confirming code`, error)

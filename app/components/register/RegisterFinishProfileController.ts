@@ -11,6 +11,7 @@ import { openDialog } from '../../common/registration/openDialog'
 import type { RegistrationDetails } from '../../common/registration/records'
 import { RegistrationDataService } from '../../common/registration/RegistrationDataService'
 import { reportFailure } from '../../common/registration/reportFailure'
+import { showError } from '../../common/registration/showError'
 import { AppSystemService } from '../../common/tenant/AppSystemService'
 import { TenantConfigurationService } from '../../common/tenant/TenantConfigurationService'
 import { DocumentActionSheetUploadService } from '../../common/upload/DocumentActionSheetUploadService'
@@ -21,7 +22,6 @@ import { BASE_CONFIG, Config } from '../../shell/config'
 import { ServerErrorService } from '../../shell/http/ServerErrorService'
 import { t } from '../../shell/languages/texts'
 import { zvRemoteLogger } from '../../shell/remoteLogger'
-import { showError } from './showError'
 
 export interface RegisterFinishProfileParameters {
   registrationDetails?: RegistrationDetails
@@ -138,7 +138,6 @@ export function useRegisterFinishProfileController(
   }
 
   return {
-    form,
     userEntry,
     userCustomFields,
     customFieldsConfig: AppSystemService.getUserProfileCustomFields(),

@@ -9,6 +9,7 @@ import type { RegistrationDetails } from '../../common/registration/records'
 import { RegistrationDataService } from '../../common/registration/RegistrationDataService'
 import { RegistrationService } from '../../common/registration/RegistrationService'
 import { reportFailure } from '../../common/registration/reportFailure'
+import { showError } from '../../common/registration/showError'
 import { submitAddress } from '../../common/registration/submitAddress'
 import { TenantConfigurationService } from '../../common/tenant/TenantConfigurationService'
 import { UserDataService } from '../../common/user/UserDataService'
@@ -17,7 +18,6 @@ import { ServerErrorService } from '../../shell/http/ServerErrorService'
 import { t } from '../../shell/languages/texts'
 import { ZvLanguageService } from '../../shell/languages/ZvLanguageService'
 import { router } from '../../shell/router'
-import { showError } from './showError'
 
 export interface RegisterParameters {
   /** From a link. */

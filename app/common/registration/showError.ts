@@ -1,5 +1,5 @@
-import { NotificationFactory } from '../../common/modal/NotificationFactory'
 import { t } from '../../shell/languages/texts'
+import { NotificationFactory } from '../modal/NotificationFactory'
 
 /** One of the errors that end a step of the registration, by the name of its texts. */
 export const showError = (name: string) =>
