@@ -13,6 +13,7 @@ import { finishRegistration } from '../registration/finishRegistration'
 import { openDialog } from '../registration/openDialog'
 import { RegistrationService } from '../registration/RegistrationService'
 import { reportFailure } from '../registration/reportFailure'
+import { showError } from '../registration/showError'
 import { features } from './features'
 import { NavigationService } from './NavigationService'
 import { openForm } from './openForm'
@@ -107,10 +108,7 @@ async function confirmRegistration(code?: string) {
       ? 'registration_already_completed_error'
       : ServerErrorService.notFound(error) && 'no_code_in_link_error'
     if (!problem) return void reportFailure(error, 'ExternalLinkService, confirmRegistration: Unexpected error')
-    void NotificationFactory.error(
-      t(`register.notification.body.${problem}`),
-      t(`register.notification.title.${problem}`),
-    )
+    showError(problem)
   }
 }
 

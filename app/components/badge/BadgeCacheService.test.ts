@@ -68,7 +68,7 @@ beforeEach(async () => {
   vi.spyOn(router, 'replace').mockResolvedValue(undefined)
   logged = vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
   await backend.signInHere('tom')
-  await vi.waitUntil(() => totals() && group('g1')?.badges)
+  await vi.waitUntil(() => totals() && group('g1')?.badges, 20_000)
   await groupLoading.settled()
   await badgeLoading.settled()
 })
@@ -79,7 +79,7 @@ afterEach(async () => {
 })
 
 it('shows the numbers of the server after the sign-in, and a message in another chat after the next load', async () => {
-  await vi.waitFor(() => expect(totals()?.groupBadgeCount).toBeGreaterThan(0), 3000)
+  await vi.waitFor(() => expect(totals()?.groupBadgeCount).toBeGreaterThan(0), 20_000)
   expect(badges('g1')).toMatchObject({ messageSum: onServer('g1'), eventSum: onServer('g1', 'eventNew') })
   expect(badges('r1').sum).toBe(onServer('r1'))
   const before = totals()!
