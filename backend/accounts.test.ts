@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { User } from '../app/common/user/User'
+import type { User } from '@/user/data/User'
 import { claimsIn, PASSWORD, startTestServer } from './testClient'
 
 let server: Awaited<ReturnType<typeof startTestServer>>

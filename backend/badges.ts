@@ -1,4 +1,4 @@
-import type { Id, Iso } from '../app/common/records'
+import type { Id, Iso } from '@/shell/records'
 import { membersOf } from './membership'
 import { now, ownRecords, touch, type Tenant } from './tenant'
 

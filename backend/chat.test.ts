@@ -2,7 +2,7 @@
 import { Client, type IMessage } from '@stomp/stompjs'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
-import type { ChatMessage, Group } from '../app/components/group/Group'
+import type { ChatMessage, Group } from '@/group/Group'
 import type { BadgeList } from './badges'
 import { startServer } from './server'
 import { issueToken } from './tokens'

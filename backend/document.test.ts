@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { afterAll, beforeAll, expect, it, test } from 'vitest'
-import type { ServerDocument } from '../app/common/documents/DocumentMetadata'
+import type { ServerDocument } from '@/document/data/DocumentMetadata'
 import { startTestServer } from './testClient'
 import { issueToken } from './tokens'
 

@@ -1,5 +1,5 @@
-import type { Id } from '../app/common/records'
-import type { User } from '../app/common/user/User'
+import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
 import { isMember } from './membership'
 import { now, ownRecords, type Tenant } from './tenant'
 

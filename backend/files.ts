@@ -1,5 +1,5 @@
-import type { DocumentRead, DocumentReminder, DocumentType } from '../app/common/documents/DocumentMetadata'
-import type { Id, Iso } from '../app/common/records'
+import type { DocumentRead, DocumentReminder, DocumentType } from '@/document/data/DocumentMetadata'
+import type { Id, Iso } from '@/shell/records'
 import { isRecord, refuse, type Call } from './call'
 import { nextChange } from './feeds'
 import { ownRecords, type Tenant } from './tenant'

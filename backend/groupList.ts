@@ -1,6 +1,6 @@
-import type { Id } from '../app/common/records'
-import type { User } from '../app/common/user/User'
-import type { Group } from '../app/components/group/Group'
+import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import type { Group } from '@/group/Group'
 import { isMember } from './membership'
 import { ownRecords, type Tenant } from './tenant'
 

@@ -1,5 +1,5 @@
-import type { Id } from '../app/common/records'
-import type { ChatMessage, Quote } from '../app/components/group/Group'
+import type { Id } from '@/shell/records'
+import type { ChatMessage, Quote } from '@/group/Group'
 import { raiseGroupBadge } from './badges'
 import { showToAll } from './groupList'
 import { endLostSubscriptions, publishMessage } from './socket'

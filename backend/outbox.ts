@@ -1,4 +1,4 @@
-import type { Iso } from '../app/common/records'
+import type { Iso } from '@/shell/records'
 import { now, ownRecords, type Tenant } from './tenant'
 
 export interface SentText {

@@ -1,6 +1,6 @@
 import { createMiddleware } from 'hono/factory'
-import { contentSecurityPolicy } from '../app/shell/contentSecurityPolicy'
-import { settingsFor } from '../app/shell/settings'
+import { contentSecurityPolicy } from '@/shell/contentSecurityPolicy'
+import { settingsFor } from '@/shell/settings'
 
 /** Headers of the app's page and files. */
 export function pageHeaders() {

@@ -1,6 +1,6 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
-import type { Id, Ms } from '../app/common/records'
-import type { User } from '../app/common/user/User'
+import type { Id, Ms } from '@/shell/records'
+import type { User } from '@/user/data/User'
 import { refuse } from './call'
 import { now, ownRecords, type Tenant } from './tenant'
 

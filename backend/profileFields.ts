@@ -1,4 +1,4 @@
-import type { MultiSelectAttribute, UserProfileCustomField } from '../app/common/tenant/TenantProperties'
+import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
 import { idListsOf, isRecord, refuse, textOf } from './call'
 import { fieldsOf } from './profile'
 import { newId, touch, type Tenant } from './tenant'

@@ -1,5 +1,5 @@
-import type { Id } from '../app/common/records'
-import type { User } from '../app/common/user/User'
+import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
 import { refuse } from './call'
 import { send } from './outbox'
 import { ownRecords, touch, type Tenant } from './tenant'

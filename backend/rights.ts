@@ -1,5 +1,5 @@
-import type { Id, Protection, Restriction } from '../app/common/records'
-import type { User, UserGroup } from '../app/common/user/User'
+import type { Id, Protection, Restriction } from '@/shell/records'
+import type { User, UserGroup } from '@/user/data/User'
 import type { Tenant } from './tenant'
 
 /** Whether a user belongs to a user group, by name or by the own profile as it is now. */

@@ -1,6 +1,6 @@
 import type { Server } from 'node:http'
-import type { Id } from '../app/common/records'
-import type { ChatMessage } from '../app/components/group/Group'
+import type { Id } from '@/shell/records'
+import type { ChatMessage } from '@/group/Group'
 import { isMember } from './membership'
 import { startBroker, type Broker } from './stomp'
 import type { Tenant } from './tenant'

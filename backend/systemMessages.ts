@@ -1,4 +1,4 @@
-import type { Id } from '../app/common/records'
+import type { Id } from '@/shell/records'
 import { addLine } from './messages'
 import type { Tenant } from './tenant'
 

@@ -1,8 +1,8 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import type { Id, Iso } from '../app/common/records'
-import type { TenantProperties } from '../app/common/tenant/TenantProperties'
-import type { User, UserGroup } from '../app/common/user/User'
-import type { ChatMessage, Group } from '../app/components/group/Group'
+import type { Id, Iso } from '@/shell/records'
+import type { TenantProperties } from '@/tenant/TenantProperties'
+import type { User, UserGroup } from '@/user/data/User'
+import type { ChatMessage, Group } from '@/group/Group'
 
 /** What an organisation has and several services use. What only one service knows stands in its own records, see below. */
 export interface Tenant {

@@ -1,4 +1,4 @@
-import type { MultiSelectAttribute, TenantProperties } from '../app/common/tenant/TenantProperties'
+import type { MultiSelectAttribute, TenantProperties } from '@/tenant/TenantProperties'
 import { isRecord, refuse, textsOf } from './call'
 import type { Tenant } from './tenant'
 

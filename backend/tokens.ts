@@ -1,6 +1,6 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
-import type { Id } from '../app/common/records'
-import type { User } from '../app/common/user/User'
+import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
 import type { Call } from './call'
 import { claimsOf, type Claims } from './rights'
 import { now, ownRecords, type Tenant } from './tenant'

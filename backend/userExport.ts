@@ -1,4 +1,4 @@
-import type { User } from '../app/common/user/User'
+import type { User } from '@/user/data/User'
 import { fieldsOf } from './profile'
 import { registrationOf } from './registrations'
 import { now, type Tenant } from './tenant'

@@ -1,5 +1,5 @@
-import type { Id, Iso, Multilingual } from '../app/common/records'
-import type { User } from '../app/common/user/User'
+import type { Id, Iso, Multilingual } from '@/shell/records'
+import type { User } from '@/user/data/User'
 import { isRecord, textOf } from './call'
 import { conflictOf, writeProfile } from './profile'
 import { addRegistration, allRegistrations, registrationOf, remind } from './registrations'

@@ -1,4 +1,4 @@
-import type { User } from '../app/common/user/User'
+import type { User } from '@/user/data/User'
 import { isRecord } from './call'
 import { isMember, membersOf } from './membership'
 import { fieldsOf } from './profile'

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import type { User } from '../app/common/user/User'
+import type { User } from '@/user/data/User'
 import { mayUse } from './rights'
 import { now, type Tenant } from './tenant'
 

@@ -1,4 +1,4 @@
-import { Config } from '../shell/config'
+import { Config } from '@/shell/config'
 
 /** Shows the number on the icon of the installed web app, where the browser can; 0 removes it. */
 function set(count: number) {

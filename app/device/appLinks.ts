@@ -1,4 +1,4 @@
-import { zvHelper } from '../shell/config'
+import { zvHelper } from '@/shell/config'
 
 /** Calls back with each link that opens the installed app, also with the one that has started it. */
 export async function onAppLink(handler: (url: string) => void) {

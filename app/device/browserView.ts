@@ -1,4 +1,4 @@
-import { zvHelper } from '../shell/config'
+import { zvHelper } from '@/shell/config'
 
 interface BrowserPlugin {
   open(options: { url: string; toolbarColor?: string }): Promise<void>

@@ -1,4 +1,4 @@
-import { zvHelper } from '../shell/config'
+import { zvHelper } from '@/shell/config'
 
 export interface CameraOptions {
   from: 'CAMERA' | 'PHOTOS'

@@ -1,4 +1,4 @@
-import { Config } from '../shell/config'
+import { Config } from '@/shell/config'
 
 export interface DeviceContact {
   familyName: string

@@ -1,4 +1,4 @@
-import { zvHelper } from '../shell/config'
+import { zvHelper } from '@/shell/config'
 
 interface OpenerPlugin {
   open(options: { filePath: string; contentType: string; openWithDefault: boolean }): Promise<void>

@@ -1,4 +1,4 @@
-import { Config, zvHelper } from '../shell/config'
+import { Config, zvHelper } from '@/shell/config'
 
 // The plugin loads only inside the native app. It answers to every name, "then" included, so it must never be what a
 // promise resolves with: the module is.

@@ -1,5 +1,5 @@
-import { Config, zvHelper } from '../shell/config'
-import { zvRemoteLogger } from '../shell/remoteLogger'
+import { Config, zvHelper } from '@/shell/config'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
 
 /** Opens the keyboard for the field that has the focus. iOS only lets the user do that. */
 async function show() {

@@ -1,4 +1,4 @@
-import { zvHelper } from '../shell/config'
+import { zvHelper } from '@/shell/config'
 
 interface Mail {
   to: string[]

@@ -1,4 +1,4 @@
-import { Config } from '../shell/config'
+import { Config } from '@/shell/config'
 
 /** Hands a number to the phone app. */
 function call(number: string) {

@@ -1,4 +1,4 @@
-import { Config, zvHelper } from '../shell/config'
+import { Config, zvHelper } from '@/shell/config'
 
 interface Album {
   identifier: string

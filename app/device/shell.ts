@@ -1,5 +1,5 @@
-import type { NativeStore } from '../shell/upperLayers'
-import { zvHelper } from '../shell/config'
+import type { NativeStore } from '@/shell/upperLayers'
+import { zvHelper } from '@/shell/config'
 
 // The plugins load only inside the native app; a browser never downloads them. A plugin answers to every name, "then"
 // included, so it must never be what a promise resolves with: the modules are.

@@ -1,4 +1,4 @@
-import { zvRemoteLogger } from '../shell/remoteLogger'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
 
 interface SplashScreenPlugin {
   hide(): Promise<void>

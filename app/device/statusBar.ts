@@ -1,6 +1,6 @@
-import { Config, zvHelper } from '../shell/config'
-import { zvRemoteLogger } from '../shell/remoteLogger'
-import { zvPlatformReady } from '../shell/update/zvPlatformReady'
+import { Config, zvHelper } from '@/shell/config'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
 
 /** Dialogs that replace each other change the colour several times in a row; the bar only gets the last one. */
 const DELAY = 100

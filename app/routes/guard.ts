@@ -1,8 +1,8 @@
 import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
-import { sayNotSignedIn } from '../common/navigation/signedOut'
-import { startState } from '../shell/config'
-import { appEvents } from '../shell/events'
-import { UserService } from '../shell/session/UserService'
+import { sayNotSignedIn } from '@/navigation/signedOut'
+import { startState } from '@/shell/config'
+import { appEvents } from '@/shell/events'
+import { UserService } from '@/shell/session/UserService'
 import { isAdminState, isGuarded, isPublicState, isSignedOutState } from './states'
 
 /** In a browser any address can be typed: nobody enters a state that isn't meant for them. */

@@ -1,10 +1,10 @@
 import type { LocationQuery, RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
-import { ActiveDirectoryService } from '../common/navigation/ActiveDirectoryService'
-import { DeeplinkService } from '../common/navigation/DeeplinkService'
-import { ExternalLinkService } from '../common/navigation/ExternalLinkService'
-import { appEvents } from '../shell/events'
-import { router } from '../shell/router'
-import { UserService } from '../shell/session/UserService'
+import { ActiveDirectoryService } from '@/account/company/ActiveDirectoryService'
+import { DeeplinkService } from '@/entrance/DeeplinkService'
+import { ExternalLinkService } from '@/entrance/ExternalLinkService'
+import { appEvents } from '@/shell/events'
+import { router } from '@/shell/router'
+import { UserService } from '@/shell/session/UserService'
 import { startRule } from './startRule'
 
 type Values = Record<string, string | undefined>

@@ -1,8 +1,8 @@
 import type { RouteLocationRaw } from 'vue-router'
-import { CacheService } from '../common/cache/CacheService'
-import { Config, NECESSARY_BROWSER_CACHE_VERSION, NECESSARY_CACHE_VERSION, startState } from '../shell/config'
-import { UserService } from '../shell/session/UserService'
-import { zvStorage } from '../shell/storage/zvStorage'
+import { CacheService } from '@/shell/cache/CacheService'
+import { Config, NECESSARY_BROWSER_CACHE_VERSION, NECESSARY_CACHE_VERSION, startState } from '@/shell/config'
+import { UserService } from '@/shell/session/UserService'
+import { zvStorage } from '@/shell/storage/zvStorage'
 
 /** The first screen: the dashboard with a stored sign-in, else the way in that this build offers. */
 export async function startRule(): Promise<RouteLocationRaw> {

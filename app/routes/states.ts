@@ -1,25 +1,25 @@
 import type { RouteRecordRaw } from 'vue-router'
-import { enterHome } from '../components/home/enterHome'
-import { Config } from '../shell/config'
+import { enterHome } from '@/home/enterHome'
+import { Config } from '@/shell/config'
 
 type Screen = () => Promise<unknown>
 
 /** A screen that a coming version brings: says so and leads home. */
-const later: Screen = () => import('../components/placeholder/Placeholder.vue')
+const later: Screen = () => import('@/home/placeholder/Placeholder.vue')
 
 /** One state: its name is what the whole app navigates to. Values of the address reach the screen as props. */
 const state = (name: string, path: string, screen: Screen = later, props: object | true = true): RouteRecordRaw =>
   ({ name, path, component: screen, props, meta: { isComing: screen === later } }) as RouteRecordRaw
 
 const legal = (name: string, path: string, type: string) => ({
-  ...state(name, `/legal/${path}`, () => import('../components/show-content/ShowContent.vue'), { type }),
+  ...state(name, `/legal/${path}`, () => import('@/account/legal/ShowContent.vue'), { type }),
   meta: { noSideMenu: true },
 })
 
 /** The screens that show news to everybody, inside the frame of the public area. */
 const publicArea: RouteRecordRaw = {
   path: '/public',
-  component: () => import('../components/placeholder/PlainFrame.vue'),
+  component: () => import('@/home/placeholder/PlainFrame.vue'),
   children: [
     state('public.main', ''),
     state('public.main.start', 'start'),
@@ -39,7 +39,7 @@ const publicArea: RouteRecordRaw = {
 
 const adminConsole: RouteRecordRaw = {
   path: '/app-admin',
-  component: () => import('../components/placeholder/PlainFrame.vue'),
+  component: () => import('@/home/placeholder/PlainFrame.vue'),
   children: [
     state('app-admin.main', ''),
     state('app-admin.main.dashboard', 'dashboard'),
@@ -69,8 +69,8 @@ const adminConsole: RouteRecordRaw = {
   ],
 }
 
-const groupFrame: Screen = () => import('../components/group/Group.vue')
-const chat: Screen = () => import('../components/group/messages/Messages.vue')
+const groupFrame: Screen = () => import('@/group/Group.vue')
+const chat: Screen = () => import('@/chat/Messages.vue')
 
 const PREPARES_CHAT = 2000
 
@@ -78,7 +78,7 @@ const PREPARES_CHAT = 2000
 const dashboard: Screen = () => {
   const prepare = () => Promise.all([groupFrame(), chat()]).catch(() => undefined) // the visit tries again
   setTimeout(prepare, PREPARES_CHAT)
-  return import('../components/dashboard/Dashboard.vue')
+  return import('@/home/dashboard/Dashboard.vue')
 }
 
 /** One frame for the tabs of a group. The open group stands in the query ("groupId"), so that they share it. */
@@ -89,8 +89,8 @@ const group: RouteRecordRaw = {
   children: [
     state('home.main.group.messages', 'messages', chat),
     state('home.main.group.events', 'events'),
-    state('home.main.group.gallery', 'gallery', () => import('../components/group/gallery/Gallery.vue')),
-    state('home.main.group.documents', 'documents', () => import('../components/group/documents/Documents.vue')),
+    state('home.main.group.gallery', 'gallery', () => import('@/group/gallery/Gallery.vue')),
+    state('home.main.group.documents', 'documents', () => import('@/group/documents/Documents.vue')),
     state('home.main.group.members', 'members'),
   ],
 }
@@ -98,7 +98,7 @@ const group: RouteRecordRaw = {
 /** The frame of everybody who is signed in. */
 const home: RouteRecordRaw = {
   path: '/',
-  component: () => import('../components/home/Home.vue'),
+  component: () => import('@/home/Home.vue'),
   beforeEnter: enterHome,
   children: [
     state('home.main.dashboard', 'dashboard', dashboard),
@@ -124,9 +124,9 @@ const home: RouteRecordRaw = {
 }
 
 export const states: RouteRecordRaw[] = [
-  state('404', '/404', () => import('../components/placeholder/NotFound.vue')),
-  state('start', '/start', () => import('../components/start/Start.vue')),
-  state('switch', '/switch', () => import('../components/switch/Switch.vue')),
+  state('404', '/404', () => import('@/home/placeholder/NotFound.vue')),
+  state('start', '/start', () => import('@/account/start/Start.vue')),
+  state('switch', '/switch', () => import('@/account/switch/Switch.vue')),
   legal('show_legal_privacy', 'privacy', 'privacy'),
   legal('show_legal_terms', 'terms', 'terms'),
   legal('show_legal_notice', 'legal-notice', 'legal_notice'),

@@ -1,9 +1,9 @@
 import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
-import { CacheService } from '../common/cache/CacheService'
-import { TenantConfigurationService } from '../common/tenant/TenantConfigurationService'
-import { BASE_CONFIG } from '../shell/config'
-import { zvRemoteLogger } from '../shell/remoteLogger'
-import { UserService } from '../shell/session/UserService'
+import { CacheService } from '@/shell/cache/CacheService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { BASE_CONFIG } from '@/shell/config'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
 
 const CLEAR_CACHES_DELAY = 100
 

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { Config } from '../shell/config'
-import { rootEvents } from '../shell/events'
+import { Config } from '@/shell/config'
+import { rootEvents } from '@/shell/events'
 
 const platform = vi.hoisted(() => ({ ready: () => Promise.resolve() }))
-vi.mock('../shell/update/zvPlatformReady', () => ({ zvPlatformReady: () => platform.ready() }))
+vi.mock('@/shell/update/zvPlatformReady', () => ({ zvPlatformReady: () => platform.ready() }))
 const { completeStart } = await import('./completion')
 
 beforeEach(() => void vi.useFakeTimers())

@@ -1,7 +1,7 @@
-import { Config } from '../shell/config'
-import { rootEvents } from '../shell/events'
-import { zvRemoteLogger } from '../shell/remoteLogger'
-import { zvPlatformReady } from '../shell/update/zvPlatformReady'
+import { Config } from '@/shell/config'
+import { rootEvents } from '@/shell/events'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
 
 const PLATFORM_TIMEOUT = 10_000
 

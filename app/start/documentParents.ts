@@ -1,5 +1,5 @@
-import { documentParents } from '../common/document-list/documentParents'
-import { GroupCacheService } from '../components/group/data/GroupCacheService'
+import { documentParents } from '@/document/list/documentParents'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
 
 /** Tells the lists and action sheets of documents what the app knows of the groups. */
 export function startDocumentParents() {

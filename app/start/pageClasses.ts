@@ -1,11 +1,11 @@
-import { ZvScreenDimensionsService } from '../common/screen/ZvScreenDimensionsService'
-import { watchScreenSize } from '../common/screen/screenSizeClasses'
-import { statusBar } from '../device/statusBar'
-import { Config, zvHelper } from '../shell/config'
-import { ZvLanguageService } from '../shell/languages/ZvLanguageService'
-import { UserService } from '../shell/session/UserService'
-import { ZvUpdateService } from '../shell/update/ZvUpdateService'
-import { zvPlatformReady } from '../shell/update/zvPlatformReady'
+import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService'
+import { watchScreenSize } from '@/ui/screen/screenSizeClasses'
+import { statusBar } from '@/device/statusBar'
+import { Config, zvHelper } from '@/shell/config'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
 
 const { body, documentElement: root } = document
 

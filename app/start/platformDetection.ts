@@ -1,4 +1,4 @@
-import { Config, zvHelper, type UserAgentRecord } from '../shell/config'
+import { Config, zvHelper, type UserAgentRecord } from '@/shell/config'
 
 // In this order: many browsers also name the ones that they are compatible with.
 const browsers: [name: string, pattern: RegExp][] = [

@@ -1,23 +1,23 @@
-import { ZvDocumentCacheService } from '../common/documents/ZvDocumentCacheService'
-import { ZvFileCacheService } from '../common/documents/ZvFileCacheService'
-import { HelpCenterService } from '../common/help/HelpCenterService'
-import { ImageInMemoryCacheService } from '../common/image/ImageInMemoryCacheService'
-import { ModalPresenterService } from '../common/modal/ModalPresenterService'
-import { ActiveDirectoryService } from '../common/navigation/ActiveDirectoryService'
-import { NavigationService } from '../common/navigation/NavigationService'
-import { InAppNotificationService } from '../common/notices/InAppNotificationService'
-import { TenantConfigurationService } from '../common/tenant/TenantConfigurationService'
-import { UserCacheService } from '../common/user/UserCacheService'
-import { BadgeCacheService } from '../components/badge/BadgeCacheService'
-import { GroupNavigationService } from '../components/group/GroupNavigationService'
-import { GroupCacheService } from '../components/group/data/GroupCacheService'
-import { GalleryCacheService } from '../components/group/gallery/GalleryCacheService'
-import { showChatPicturesInGallery } from '../components/group/gallery/galleryPictures'
-import { messageDrafts } from '../components/group/messages/composer/messageDrafts'
-import { MessagesCacheService } from '../components/group/messages/data/MessagesCacheService'
-import { BASE_CONFIG } from '../shell/config'
-import { UserService } from '../shell/session/UserService'
-import { ZvUpdateService } from '../shell/update/ZvUpdateService'
+import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
+import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
+import { HelpCenterService } from '@/ui/help/HelpCenterService'
+import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
+import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
+import { ActiveDirectoryService } from '@/account/company/ActiveDirectoryService'
+import { NavigationService } from '@/navigation/NavigationService'
+import { InAppNotificationService } from '@/notification/InAppNotificationService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import { GroupNavigationService } from '@/group/GroupNavigationService'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
+import { showChatPicturesInGallery } from '@/group/gallery/galleryPictures'
+import { messageDrafts } from '@/chat/composer/messageDrafts'
+import { MessagesCacheService } from '@/chat/data/MessagesCacheService'
+import { BASE_CONFIG } from '@/shell/config'
+import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { startDocumentParents } from './documentParents'
 
 /** Lets every service register with the update hub and its events. A service may rely on those above it. */
@@ -49,8 +49,8 @@ export function startServices() {
 /** The editor and its pictures come when the app has started; nothing on the first screens needs them. */
 async function connectEditor() {
   const [{ RichTextEditorService }, { UploadDocumentService }] = await Promise.all([
-    import('../common/rich-text-editor/RichTextEditorService'),
-    import('../common/upload/UploadDocumentService'),
+    import('@/document/editor/RichTextEditorService'),
+    import('@/document/upload/UploadDocumentService'),
   ])
   RichTextEditorService.start(UploadDocumentService)
 }

@@ -1,10 +1,10 @@
-import { TenantConfigurationService } from '../common/tenant/TenantConfigurationService'
-import { NavigationService } from '../common/navigation/NavigationService'
-import { BASE_CONFIG } from '../shell/config'
-import type { FailedResponse } from '../shell/http/FailedResponse'
-import { ServerErrorService } from '../shell/http/ServerErrorService'
-import { ZvLocalSettings } from '../shell/storage/ZvLocalSettings'
-import { ZvUpdateService } from '../shell/update/ZvUpdateService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { NavigationService } from '@/navigation/NavigationService'
+import { BASE_CONFIG } from '@/shell/config'
+import type { FailedResponse } from '@/shell/http/FailedResponse'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 
 /** Shows the last organisation at once and asks the server for its present record after start-up. */
 export async function startTenantRecord() {

@@ -1,4 +1,4 @@
-import type { Id } from '../../app/common/records'
+import type { Id } from '@/shell/records'
 import { badgesOfUser, clearBadges, raiseBadge, type News, type TopType } from '../badges'
 import type { Tenant } from '../tenant'
 import { isoMoment } from './moments'

@@ -1,5 +1,5 @@
-import type { Id, Multilingual } from '../../app/common/records'
-import type { User } from '../../app/common/user/User'
+import type { Id, Multilingual } from '@/shell/records'
+import type { User } from '@/user/data/User'
 import { addPlace, type DocumentPlace } from '../documents'
 import { addFile, type FileOwner, type StoredFile } from '../files'
 import { landscapePicture } from '../ownPictures'

@@ -1,4 +1,4 @@
-import type { Id } from '../../app/common/records'
+import type { Id } from '@/shell/records'
 import { addFile, type Bytes, type StoredFile } from '../files'
 import { landscapePicture } from '../ownPictures'
 import type { Tenant } from '../tenant'

@@ -1,5 +1,5 @@
-import type { Id, Restriction } from '../../app/common/records'
-import type { Group } from '../../app/components/group/Group'
+import type { Id, Restriction } from '@/shell/records'
+import type { Group } from '@/group/Group'
 import { setFavorite } from '../groupList'
 import { initialsPicture, landscapePicture, setPicture } from '../ownPictures'
 import { addInvitation } from '../services/group'

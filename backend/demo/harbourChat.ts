@@ -1,5 +1,5 @@
-import type { Id } from '../../app/common/records'
-import type { ChatMessage } from '../../app/components/group/Group'
+import type { Id } from '@/shell/records'
+import type { ChatMessage } from '@/group/Group'
 import { systemLine, type EventNotice, type SystemMessage } from '../systemMessages'
 
 /** The moment, the writer, the text, and whatever else a message has. `quotes` names the line that it answers. */

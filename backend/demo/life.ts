@@ -1,4 +1,4 @@
-import type { Id } from '../../app/common/records'
+import type { Id } from '@/shell/records'
 import { membersOf } from '../membership'
 import { onMessage, writeMessage } from '../messages'
 import { isServed } from '../socket'

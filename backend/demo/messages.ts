@@ -1,5 +1,5 @@
-import type { Id } from '../../app/common/records'
-import type { ChatMessage } from '../../app/components/group/Group'
+import type { Id } from '@/shell/records'
+import type { ChatMessage } from '@/group/Group'
 import { quoteOf } from '../messages'
 import type { Tenant } from '../tenant'
 import { harbourChat, type Row } from './harbourChat'

@@ -1,4 +1,4 @@
-import type { Ms } from '../../app/common/records'
+import type { Ms } from '@/shell/records'
 import { now } from '../tenant'
 
 const MINUTE = 60_000

@@ -1,5 +1,5 @@
-import type { Multilingual } from '../../app/common/records'
-import type { MultiSelectAttribute, UserProfileCustomField } from '../../app/common/tenant/TenantProperties'
+import type { Multilingual } from '@/shell/records'
+import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
 
 type FieldSeed = Partial<UserProfileCustomField> & Pick<UserProfileCustomField, 'customFieldId' | 'names'>
 

@@ -1,4 +1,4 @@
-import type { User } from '../../app/common/user/User'
+import type { User } from '@/user/data/User'
 import { initialsPicture, setPicture } from '../ownPictures'
 import { hashPassword, lockSignIn, setPasswordHash } from '../passwords'
 import { addRegistration } from '../registrations'

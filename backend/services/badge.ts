@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
-import type { Id } from '../../app/common/records'
-import type { User } from '../../app/common/user/User'
+import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
 import { badgesOfUser, clearAllBadges, clearBadges, topOf, type BadgeEntry, type Top, type TopType } from '../badges'
 import { bodyOf, refuse, signedInAs, type Call, type CallEnv } from '../call'
 import { groupsOf } from '../groupList'

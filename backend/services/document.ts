@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { Id } from '../../app/common/records'
+import type { Id } from '@/shell/records'
 import { raiseGroupBadge, withdrawBadge } from '../badges'
 import { bodyOf, isRecord, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../call'
 import { findPlace, isPublic, kindOf, mayRead, metadataOf, type PlaceKind } from '../documents'

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { User } from '../../app/common/user/User'
+import type { User } from '@/user/data/User'
 import { refuse, signedIn, signedInAs, type Call, type CallEnv } from '../call'
 import { addFile, filesOfGroup, findFile, readUpload, type StoredFile } from '../files'
 import { chatOfCall, groupOfCall, managedGroupOfCall, ownGroupOfCall } from '../membership'

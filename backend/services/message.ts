@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { ChatMessage, Quote } from '../../app/components/group/Group'
+import type { ChatMessage, Quote } from '@/group/Group'
 import { withdrawBadge } from '../badges'
 import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, textsOf, type CallEnv } from '../call'
 import { addFile, findFile, readUpload, trashFile } from '../files'

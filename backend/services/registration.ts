@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { User } from '../../app/common/user/User'
+import type { User } from '@/user/data/User'
 import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } from '../call'
 import { readUpload } from '../files'
 import { announceRegistered } from '../memberChanges'

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { Iso, Multilingual } from '../../app/common/records'
+import type { Iso, Multilingual } from '@/shell/records'
 import { bodyOf, isRecord, refuse, signedInAdmin, textOf, type Call, type CallEnv } from '../call'
 import { createField, deleteField, orderFields, updateField } from '../profileFields'
 import { now, ownRecords } from '../tenant'

@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
 import { build, type Rollup } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { pageBuild } from '@/testing/pageBuild'
 
 const executablePath = [process.env.CHROMIUM, '/usr/bin/chromium', '/usr/bin/google-chrome'].find(
   (path) => path && existsSync(path),
@@ -31,16 +32,7 @@ let port: number
 
 beforeAll(async () => {
   const { output } = (await build({
-    configFile: false,
-    logLevel: 'error',
-    plugins: [
-      {
-        name: 'page-script',
-        resolveId: (id) => (id === 'page-script' ? id : undefined),
-        load: (id) => (id === 'page-script' ? PAGE_SCRIPT : undefined),
-      },
-    ],
-    define: { __PROFILE__: '"tellimora"', __TARGET__: '"browser"', __BACKEND__: 'undefined', __DEVELOPMENT__: 'false' },
+    ...pageBuild(PAGE_SCRIPT),
     build: { write: false, target: 'es2022', rollupOptions: { input: 'page-script' } },
   })) as Rollup.RollupOutput
   server = createServer(({ url }, response) => {

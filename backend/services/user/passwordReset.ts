@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { Id } from '../../../app/common/records'
+import type { Id } from '@/shell/records'
 import { bodyOf, refuse, textOf, type CallEnv } from '../../call'
 import { send } from '../../outbox'
 import { setPassword } from '../../passwords'

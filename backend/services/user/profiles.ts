@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { User } from '../../../app/common/user/User'
+import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedIn, textOf, type Call, type CallEnv } from '../../call'
 import { fieldsOf, holderOf, writeProfile } from '../../profile'
 import { endLostSubscriptions } from '../../socket'

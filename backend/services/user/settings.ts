@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { Id } from '../../../app/common/records'
+import type { Id } from '@/shell/records'
 import { bodyOf, refuse, signedInAs, textOf, type Call, type CallEnv } from '../../call'
 import { ownRecords, touch } from '../../tenant'
 import { secretId } from '../../users'

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
-import type { Multilingual } from '../../../app/common/records'
-import type { UserGroup } from '../../../app/common/user/User'
+import type { Multilingual } from '@/shell/records'
+import type { UserGroup } from '@/user/data/User'
 import { bodyOf, idListsOf, isRecord, refuse, signedIn, signedInAdmin, textsOf, type CallEnv } from '../../call'
 import { mayUse } from '../../rights'
 import { endLostSubscriptions } from '../../socket'

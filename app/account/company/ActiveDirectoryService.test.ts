@@ -1,0 +1,40 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { router } from '@/shell/router'
+import { AuthDataService } from '@/shell/session/AuthDataService'
+import { UserService } from '@/shell/session/UserService'
+import { ZvBase64UrlService } from '@/shell/session/ZvBase64UrlService'
+import { zvStorage } from '@/shell/storage/zvStorage'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ActiveDirectoryService } from './ActiveDirectoryService'
+import { NavigationService } from '@/navigation/NavigationService'
+
+const idToken = (nonce: string) => `h.${ZvBase64UrlService.encode(JSON.stringify({ nonce }))}.s`
+const exchange = vi.spyOn(AuthDataService, 'signInWithOauthAccessToken')
+const signIn = vi.spyOn(UserService, 'signIn').mockReturnValue(undefined)
+const error = vi.spyOn(NotificationFactory, 'error').mockResolvedValue(undefined)
+vi.spyOn(router, 'replace').mockResolvedValue(undefined)
+vi.spyOn(NavigationService, 'navigateToHome').mockReturnValue(undefined)
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  exchange.mockResolvedValue({ token: 'ours', firstLogin: false })
+  zvStorage.set('activeDirectoryData', { lastUsedState: 's1', lastUsedNonce: 'n1' })
+})
+
+test.each([
+  ['#access_token=theirs&state=s1', true],
+  ['#/access_token=theirs&state=s1', true],
+  [`#access_token=theirs&state=s1&id_token=${idToken('n1')}`, true],
+  [`#access_token=theirs&state=s1&id_token=${idToken('n0')}`, false],
+  ['#access_token=theirs&state=s1&id_token=unreadable', false],
+  ['#access_token=theirs&state=s0', false],
+  ['#access_token=theirs', false],
+])('%s: signed in %s, and never a second time', async (answer, isAccepted) => {
+  const url = `https://app.example:443/${answer}`
+  await ActiveDirectoryService.handleOauth2Callback(url)
+  expect(signIn.mock.calls).toEqual(isAccepted ? [['ours']] : [])
+  expect(error).toHaveBeenCalledTimes(isAccepted ? 0 : 1)
+
+  await ActiveDirectoryService.handleOauth2Callback(url)
+  expect(exchange).toHaveBeenCalledTimes(isAccepted ? 1 : 0)
+})

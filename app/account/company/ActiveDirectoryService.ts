@@ -1,0 +1,151 @@
+import { signInView } from '@/device/signInView'
+import { Config } from '@/shell/config'
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { router } from '@/shell/router'
+import { AuthDataService } from '@/shell/session/AuthDataService'
+import { UserService } from '@/shell/session/UserService'
+import { ZvBase64UrlService } from '@/shell/session/ZvBase64UrlService'
+import { zvStorage } from '@/shell/storage/zvStorage'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
+import { NavigationService } from '@/navigation/NavigationService'
+
+const FLOW = 'activeDirectoryData'
+/** Devices never load this address: the view over the app closes as soon as it tries. */
+const DEVICE_REDIRECT = 'http://localhost/callback'
+
+/** The sign-in that was started last; it can be answered once. */
+interface Flow {
+  lastUsedState: string
+  lastUsedNonce: string
+}
+
+const redirectAddress = () => (Config.IsBuildTargetBrowser ? ZvUtilsService.getWebBaseUrlDynamic() : DEVICE_REDIRECT)
+
+/** 32 hexadecimal digits that nobody can guess. */
+const secret = () =>
+  Array.from(crypto.getRandomValues(new Uint8Array(16)), (byte) => byte.toString(16).padStart(2, '0')).join('')
+
+function fill(address: string, values: Record<string, string>) {
+  return Object.entries(values).reduce((text, [name, value]) => text.replace(`{${name}}`, () => value), address)
+}
+
+/** Leads to the organisation's own sign-in page. */
+async function startActiveDirectoryOauthFlow() {
+  const { outboundAuthenticationUrlAuthorize } = TenantConfigurationService.getTenantProperties()
+  if (!outboundAuthenticationUrlAuthorize) return fail('The organisation has no address for it')
+  const flow: Flow = { lastUsedState: secret(), lastUsedNonce: secret() }
+  zvStorage.set(FLOW, flow)
+  const { lastUsedState: state, lastUsedNonce: nonce } = flow
+  const url = fill(outboundAuthenticationUrlAuthorize, { redirect_uri: redirectAddress(), state, nonce })
+  if (Config.IsBuildTargetBrowser) location.assign(url)
+  else openOverApp(url)
+}
+
+function openOverApp(url: string) {
+  NotificationFactory.showWithSpinner()
+  let isAnswered = false
+  const answeredBy = (address: string) => {
+    if (!address.startsWith(DEVICE_REDIRECT)) return false
+    if (!isAnswered) {
+      isAnswered = true
+      view.close()
+      void handleOauth2Callback(address)
+    }
+    return true
+  }
+  const view = signInView.open(url, {
+    loadStart: answeredBy,
+    loadStop: (address) => void (answeredBy(address) || view.show()),
+    loadError(address) {
+      if (answeredBy(address)) return
+      zvRemoteLogger.error(`ActiveDirectoryService: loaderror event.url: ${address.replace(/[?#].*/, '')}`)
+      view.close()
+    },
+    closed: () => void (isAnswered || NotificationFactory.hide()),
+  })
+}
+
+/** Takes the answer that the sign-in page has put into the address of this app. */
+async function handleOauth2Callback(url: string) {
+  // An answer works once: whoever finds it in the history later gets nowhere with it.
+  const flow = zvStorage.p[FLOW] as Flow | undefined
+  zvStorage.set(FLOW, undefined)
+  if (UserService.signedIn()) return NavigationService.navigateToHome()
+
+  NotificationFactory.showWithSpinner()
+  try {
+    const { token, firstLogin } = await AuthDataService.signInWithOauthAccessToken(accessToken(url, flow))
+    NotificationFactory.hide()
+    UserService.signIn(token)
+    NavigationService.navigateToHome()
+    if (firstLogin) await keepLanguage()
+  } catch (error) {
+    await fail(error)
+  }
+}
+
+/** Fails when the answer isn't one to the sign-in that was started last. */
+function accessToken(url: string, flow?: Flow) {
+  const { searchParams } = new URL(url.replace('/#/', '?').replace('#', '?'))
+  const [token, state, idToken] = ['access_token', 'state', 'id_token'].map((name) => searchParams.get(name))
+  if (!token || !state) throw new Error('Access token or state missing in oauth url')
+  if (!flow || flow.lastUsedState !== state) {
+    zvRemoteLogger.error('ActiveDirectoryService: OAuth2 error, state does not match')
+    throw new Error('session_state_invalid')
+  }
+  if (idToken && nonceOf(idToken) !== flow.lastUsedNonce) {
+    zvRemoteLogger.error('ActiveDirectoryService: OAuth2 error, nonce does not match')
+    throw new Error('session_state_invalid')
+  }
+  return token
+}
+
+function nonceOf(idToken: string): unknown {
+  try {
+    return JSON.parse(ZvBase64UrlService.decode(idToken.split('.')[1] ?? '')).nonce
+  } catch {
+    return undefined
+  }
+}
+
+/** Who is new goes on in the language in which the app was opened. */
+async function keepLanguage() {
+  const language = ZvLanguageService.getLanguage()
+  await UserCacheService.getCurrentUser().catch(() => undefined)
+  // At once: the switch to the language of the new record is still loading and gives way.
+  void ZvLanguageService.setLanguageAndNotify(language)
+  try {
+    await UserCacheService.updateUserLanguage(language)
+  } catch (error) {
+    zvRemoteLogger.error('ActiveDirectoryService: Error storing the language of a new user', error)
+  }
+}
+
+async function fail(reason: unknown) {
+  zvRemoteLogger.error('ActiveDirectoryService: Error oauth2 active directory sign in, error ', reason)
+  void NotificationFactory.error(
+    t('active-directory.notification.body.sign-in-error'),
+    t('active-directory.notification.title.sign-in-error'),
+  )
+  await router.replace('/')
+}
+
+/** Ends the session at the organisation's own sign-in page too. */
+async function signOutThere() {
+  // The signed-out screen comes first: the caches are emptied there, and "back" leads to it.
+  await router.replace('/')
+  const { outboundAuthenticationUrlLogout } = TenantConfigurationService.getTenantProperties()
+  if (!Config.IsBuildTargetBrowser || !outboundAuthenticationUrlLogout) return
+  location.assign(fill(outboundAuthenticationUrlLogout, { post_logout_redirect_uri: redirectAddress() }))
+}
+
+const start = () => void appEvents.on('outbound-authentication-user:sign-out', () => void signOutThere())
+
+/** The sign-in with the account that people have at their organisation. */
+export const ActiveDirectoryService = { start, startActiveDirectoryOauthFlow, handleOauth2Callback }

@@ -1,0 +1,51 @@
+import { computed, shallowRef } from 'vue'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { TenantDataService, type LegalTextByLanguage, type PrivacyTexts } from '@/tenant/TenantDataService'
+import { useTenant } from '@/tenant/tenantRecord'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+
+export type LegalType = 'privacy' | 'terms' | 'legal_notice'
+type Answer = LegalTextByLanguage | PrivacyTexts
+
+const loads: Record<LegalType, () => Promise<Answer>> = {
+  privacy: () => TenantDataService.getLegalPrivacy(),
+  terms: () => TenantDataService.getLegalTerm(),
+  legal_notice: () => TenantDataService.getLegalNotice(),
+}
+
+/** The text in the language in use, else in the other one. */
+function pick(texts: LegalTextByLanguage = {}) {
+  const languages = [ZvLanguageService.getLanguage(), ZvLanguageService.getFallbackLanguage()]
+  return languages.map((language) => texts[language]).find((text) => text?.value)
+}
+
+const isPrivacy = (answer: Answer): answer is PrivacyTexts => 'defaultPrivacy' in answer || 'extraPrivacy' in answer
+
+/** One of the organisation's legal texts; it follows a change of the language without another request. */
+export function useLegalText(type: LegalType) {
+  const answer = shallowRef<Answer>()
+  const tenant = useTenant()
+
+  const text = computed(() => {
+    if (!answer.value) return undefined
+    if (!isPrivacy(answer.value)) {
+      const { value = '', lastModified } = pick(answer.value) ?? {}
+      return { content: value, lastModified }
+    }
+    const standard = tenant.value.hideDefaultPrivacy ? undefined : pick(answer.value.defaultPrivacy)
+    const own = pick(answer.value.extraPrivacy)
+    return { content: (standard?.value ?? '') + (own?.value ?? ''), lastModified: own?.lastModified }
+  })
+
+  async function load() {
+    try {
+      answer.value = (await loads[type]()) ?? {}
+    } catch (error) {
+      zvRemoteLogger.error(`ShowContentController: Error loading the legal text '${type}'`, error)
+      NotificationFactory.unexpectedError()
+    }
+  }
+
+  return { text, load }
+}

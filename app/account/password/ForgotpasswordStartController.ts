@@ -1,0 +1,94 @@
+import { computed, ref, watch } from 'vue'
+import { useBusy } from '@/ui/blocks/busy'
+import { useForm } from '@/ui/blocks/form'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { checkResetCode } from '../registration/checkResetCode'
+import { openDialog } from '@/ui/modal/openDialog'
+import { reportFailure } from '../registration/reportFailure'
+import { submitAddress } from '../registration/submitAddress'
+import { UserDataService } from '@/user/data/UserDataService'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
+
+export interface ForgotpasswordParameters {
+  currentEnteredUseremail?: string
+  /** Asks for the code at once: the address is known to be the user's own. */
+  sendImmediately?: boolean
+}
+
+/** Sends for a code and takes it. */
+export function useForgotpasswordStartController(
+  { currentEnteredUseremail = '', sendImmediately = false }: ForgotpasswordParameters,
+  closeModal: CloseModal<'cancel'>,
+) {
+  const form = useForm()
+  const { isLoading, busy } = useBusy()
+  const useremailOrPhoneNumber = ref(currentEnteredUseremail)
+  const forgotPasswordWithPhoneNumberRequested = ref(false)
+  const showSuccessConfirmation = ref(false)
+  const showConfirmWithCode = ref(false)
+  const confirmationCode = ref('')
+  const message = ref<string>()
+
+  watch(useremailOrPhoneNumber, () => (message.value = undefined))
+
+  const sendPasswordResetLink = () => busy(request)
+
+  /** Says that a message was sent only when the server has said so. */
+  async function request(inAppPassword?: true) {
+    message.value = undefined
+    try {
+      // An immediate request has no form.
+      if (!inAppPassword && !(await submitAddress(form, useremailOrPhoneNumber))) return
+      const identifier = useremailOrPhoneNumber.value
+      const phone = await ZvPhoneNumberService.getFormattedPhoneNumberE164(identifier)
+      forgotPasswordWithPhoneNumberRequested.value = Boolean(phone)
+      await UserDataService.requestNewPassword(phone ? undefined : identifier, phone, inAppPassword)
+      showSuccessConfirmation.value = true
+    } catch (error) {
+      const kind = forgotPasswordWithPhoneNumberRequested.value ? 'phone_number' : 'useremail'
+      message.value = ServerErrorService.notFound(error)
+        ? t(`forgotpw.error.${kind}_not_in_system`)
+        : reportFailure(error, 'ForgotpasswordStartController: sendPasswordResetLink() - Error occurred')
+    }
+  }
+
+  const checkPasswordConfirmationCode = () =>
+    busy(async () => {
+      if (!(await form.submit())) return
+      const confirmationId = await checkResetCode(confirmationCode.value, 'ForgotpasswordStartController')
+      if (!confirmationId) return
+      const parameters = { modalId: 'modal-forgotpassword-finish', confirmationId }
+      await openDialog(
+        ZvModalService.showForgotpasswordFinish(parameters),
+        'ForgotpasswordStartController: Error opening the new password',
+      )
+      closeModal()
+    })
+
+  function openSignInModal() {
+    closeModal('cancel')
+    const dialog = ZvModalService.showSignin({ modalId: 'modal-signin' })
+    void openDialog(dialog, 'ForgotpasswordStartController: Error opening the sign-in')
+  }
+
+  if (sendImmediately) void busy(() => request(true))
+
+  return {
+    form,
+    useremailOrPhoneNumber,
+    confirmationCode,
+    isLoading,
+    message,
+    forgotPasswordWithPhoneNumberRequested,
+    panel: computed(() => (showSuccessConfirmation.value ? 'sent' : showConfirmWithCode.value ? 'code' : 'request')),
+    /** An immediate request is on its way: there is nothing to type yet. */
+    isSending: computed(() => sendImmediately && isLoading.value && !showSuccessConfirmation.value),
+    sendPasswordResetLink,
+    confirmPasswordWithCode: () => void (showConfirmWithCode.value = true),
+    checkPasswordConfirmationCode,
+    openSignInModal,
+  }
+}

@@ -1,0 +1,153 @@
+import { nextTick, reactive, ref } from 'vue'
+import { useBusy } from '@/ui/blocks/busy'
+import { useForm } from '@/ui/blocks/form'
+import { toCustomValues, valuesOf } from '@/user/custom-fields/customFields'
+import { DefaultImageService } from '@/document/image/DefaultImageService'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { openDialog } from '@/ui/modal/openDialog'
+import type { RegistrationDetails } from '../registration/records'
+import { RegistrationDataService } from '../registration/RegistrationDataService'
+import { reportFailure } from '../registration/reportFailure'
+import { showError } from '../registration/showError'
+import { AppSystemService } from '@/tenant/AppSystemService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActionSheetUploadService'
+import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { UploadService } from '@/document/upload/UploadService'
+import { generateUserDisplayName } from '@/user/data/smallProfile'
+import { BASE_CONFIG, Config } from '@/shell/config'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+
+export interface RegisterFinishProfileParameters {
+  registrationDetails?: RegistrationDetails
+}
+
+const { getDefaultImageForProfile } = DefaultImageService
+
+/** Completes the profile of somebody whose code was right. */
+export function useRegisterFinishProfileController(
+  { registrationDetails }: RegisterFinishProfileParameters,
+  closeModal: CloseModal,
+) {
+  const { simpleAvatarImageEnabled, userChangeNameProtection } = TenantConfigurationService.getTenantProperties()
+  const form = useForm()
+  const { isLoading, busy } = useBusy()
+  const userEntry = reactive({ ...registrationDetails } as RegistrationDetails)
+  const userCustomFields = reactive(valuesOf(userEntry))
+  const uniqueValueAlreadyExistsCustomFieldId = ref<number>()
+
+  const mayEditNames = AppSystemService.isProtectedButAllowedForCurrentUser(userChangeNameProtection)
+  /** A name that the organisation hasn't given must be open to the only person who can give it. */
+  const isNameLocked = {
+    firstname: !mayEditNames && Boolean(userEntry.firstname),
+    lastname: !mayEditNames && Boolean(userEntry.lastname),
+  }
+
+  const imageUrl = ref(getDefaultImageForProfile(simpleAvatarImageEnabled))
+  const picked = ref<DocumentForUploadResult>()
+
+  if (!registrationDetails) {
+    zvRemoteLogger.error(
+      'RegisterFinishProfileController: Error, no code from server received and no registration code entered',
+    )
+    showError('no_code_in_link_error')
+    closeModal()
+  }
+
+  async function uploadImage(event: Event) {
+    const result = Config.isMobileOrTablet
+      ? await DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionFront(event)
+      : (
+          await ZvModalService.showBrowserUploadDialog({
+            onlyImages: true,
+            cropImages: true,
+            cropAreaType: 'square',
+            modalId: 'modal-browser-upload-dialog',
+          })
+        )?.[0]
+    if (!result) return
+    picked.value = result
+    imageUrl.value = pictureOf(result)
+  }
+
+  function shuffleAvatarImage() {
+    const before = imageUrl.value
+    picked.value = undefined
+    do imageUrl.value = getDefaultImageForProfile()
+    while (imageUrl.value === before && BASE_CONFIG.settings.numberOfAvatarImages > 1)
+  }
+
+  const updateProfile = () => busy(async () => (await form.submit()) && (await save()) && goOn())
+
+  async function save() {
+    uniqueValueAlreadyExistsCustomFieldId.value = undefined
+    userEntry.alias = generateUserDisplayName(userEntry.firstname, userEntry.lastname)
+    NotificationFactory.showWithSpinner(t('common.notification.save_progress'))
+    try {
+      const details = { ...userEntry, ...toCustomValues(userCustomFields) }
+      await RegistrationDataService.updateRegistration(userEntry.id, details)
+      return true
+    } catch (error) {
+      NotificationFactory.hide()
+      await refused(error)
+      return false
+    }
+  }
+
+  async function refused(error: unknown) {
+    if (!ServerErrorService.conflict(error))
+      return void reportFailure(error, 'RegisterFinishProfileController: Error updating registration')
+    const fieldId = Number(ServerErrorService.getDetailValue(error, 'customFieldId'))
+    if (!fieldId) {
+      showError('registration_already_completed_error')
+      return closeModal()
+    }
+    uniqueValueAlreadyExistsCustomFieldId.value = fieldId
+    await nextTick()
+    form.fields.get(`inputUserCustomField${fieldId}`)?.element()?.querySelector('input')?.focus()
+  }
+
+  /** A picture that can't be saved is no reason to stay outside: it can be changed later. */
+  async function goOn() {
+    const { id, username } = userEntry
+    const url = RegistrationDataService.imageUploadUrl(id)
+    await UploadService.uploadImage(url, imageUrl.value, picked.value, { withSpinner: true }).catch((error) =>
+      zvRemoteLogger.error('RegisterFinishProfileController: Upload image error', error),
+    )
+    closeModal()
+    void openDialog(
+      ZvModalService.showRegisterFinishPassword({
+        registrationId: id,
+        username,
+        modalId: 'modal-register-finish-password',
+      }),
+      'RegisterFinishProfileController, error: Close register finish password with error: ',
+    )
+  }
+
+  function cancel() {
+    if (isLoading.value) return
+    const isChanged = picked.value || [...form.fields.values()].some(({ dirty }) => dirty)
+    if (isChanged) ZvActionSheetService.showConfirmCancelActionSheet(() => closeModal())
+    else closeModal()
+  }
+
+  return {
+    userEntry,
+    userCustomFields,
+    customFieldsConfig: AppSystemService.getUserProfileCustomFields(),
+    uniqueValueAlreadyExistsCustomFieldId,
+    isNameLocked,
+    imageUrl,
+    simpleAvatarImageEnabled,
+    uploadImage,
+    shuffleAvatarImage,
+    updateProfile,
+    cancel,
+  }
+}

@@ -1,0 +1,148 @@
+import { computed, ref, watch } from 'vue'
+import { useBusy } from '@/ui/blocks/busy'
+import { useForm } from '@/ui/blocks/form'
+import { ModalPresenterService, type CloseModal } from '@/ui/modal/ModalPresenterService'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { finishRegistration } from '../registration/finishRegistration'
+import { openDialog } from '@/ui/modal/openDialog'
+import type { RegistrationDetails } from '../registration/records'
+import { RegistrationDataService } from '../registration/RegistrationDataService'
+import { RegistrationService } from '../registration/RegistrationService'
+import { reportFailure } from '../registration/reportFailure'
+import { showError } from '../registration/showError'
+import { submitAddress } from '../registration/submitAddress'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { UserDataService } from '@/user/data/UserDataService'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { router } from '@/shell/router'
+
+export interface RegisterParameters {
+  /** From a link. */
+  optionalCode?: string
+}
+type Panel = 'choice' | 'code' | 'address' | 'sent'
+
+/** Redeems an invitation code, or has a code sent to somebody who has none. */
+export function useRegisterstartController({ optionalCode }: RegisterParameters, closeModal: CloseModal<'cancel'>) {
+  ModalPresenterService.closeOthers(closeModal)
+
+  const form = useForm()
+  const { isLoading, busy } = useBusy()
+  const { registrationWithEmailAllowed, smsSelfRegistrationEnabled } = TenantConfigurationService.getTenantProperties()
+  const { twoFactorAuthRequired, twoFactorAuthCustomFieldId, twoFactorAuthPlaceholder } =
+    RegistrationService.getTwoFactorAuthDetails()
+
+  const panel = ref<Panel>(registrationWithEmailAllowed && !optionalCode ? 'choice' : 'code')
+  const code = ref(optionalCode ?? '')
+  const twoFactorAuthentication = ref('')
+  const useremailOrPhoneNumber = ref('')
+  const wasSentByPhone = ref(false)
+  /** Beside the input that the server refuses. */
+  const serverErrors = ref<{ code?: string; twoFactorAuth?: string; address?: string }>({})
+  watch([code, twoFactorAuthentication, useremailOrPhoneNumber], () => (serverErrors.value = {}))
+
+  /** Of an invitation that knows no address: the one that is given next belongs to it. */
+  const registrationId = ref<string>()
+  let lastCode: string | undefined
+
+  const sendCode = () => busy(async () => (await form.submit()) && redeem())
+
+  async function redeem() {
+    if (code.value === lastCode) return showError('registration_old_code_used')
+    serverErrors.value = {}
+    const value = twoFactorAuthentication.value
+    const twoFactor = value ? { customFieldId: twoFactorAuthCustomFieldId!, value } : undefined
+    let details: RegistrationDetails
+    try {
+      details = await RegistrationService.confirmCode(code.value, twoFactor)
+    } catch (error) {
+      return refused(error)
+    }
+    lastCode = code.value
+    if (details.emailExists || details.mobilePhoneNumberExists)
+      return void finishRegistration(
+        details,
+        'RegisterstartController, error: Close register finish profile with error: ',
+      )
+    registrationId.value = details.id
+    panel.value = 'address'
+  }
+
+  async function refused(error: unknown) {
+    if (ServerErrorService.notFound(error)) return tryAsResetCode()
+    if (ServerErrorService.conflict(error)) {
+      closeModal()
+      showError('registration_already_completed_error')
+      return router.replace('/')
+    }
+    if (ServerErrorService.unauthorized(error) && twoFactorAuthRequired && panel.value === 'code') {
+      const fieldName = twoFactorAuthPlaceholder
+      serverErrors.value.twoFactorAuth = t('register.error.code.two-factor-auth-not-valid', { fieldName })
+    } else serverErrors.value.code = reportFailure(error, 'RegisterstartController: Unexpected error confirming code')
+  }
+
+  /** People also type the code of a password reset here. */
+  async function tryAsResetCode() {
+    const confirmationId = await UserDataService.checkNewPasswordCode(code.value).catch(() => undefined)
+    if (confirmationId) {
+      const parameters = { confirmationId, modalId: 'modal-forgotpassword-finish' }
+      const dialog = ZvModalService.showForgotpasswordFinish(parameters)
+      void openDialog(dialog, 'RegisterstartController: Error opening the new password')
+    } else if (panel.value === 'code') serverErrors.value.code = t('register.error.code.code_not_valid')
+    else showError('registration_code_wrong')
+  }
+
+  const signUpUsingEmailOrPhoneNumber = () => busy(register)
+
+  async function register() {
+    serverErrors.value = {}
+    try {
+      if (!(await submitAddress(form, useremailOrPhoneNumber))) return
+      const address = useremailOrPhoneNumber.value
+      const phone = await ZvPhoneNumberService.getFormattedPhoneNumberE164(address)
+      await RegistrationDataService.createRegistration(
+        phone ? undefined : address,
+        phone,
+        ZvLanguageService.getLanguage(),
+        registrationId.value,
+      )
+      wasSentByPhone.value = Boolean(phone)
+      code.value = ''
+      panel.value = 'sent'
+    } catch (error) {
+      const kind = smsSelfRegistrationEnabled ? 'email_or_phone_number' : 'email'
+      serverErrors.value.address = ServerErrorService.conflict(error)
+        ? t(`register.error.email.${kind}_not_available`)
+        : reportFailure(error, 'RegisterstartController: Error creating registration')
+    }
+  }
+
+  /** `hasAgreed`: the consent that the organisation may ask for has been given, and isn't asked for again. */
+  function openRequestCodeModal() {
+    closeModal()
+    const dialog = ZvModalService.showRequestCode({ hasAgreed: true, modalId: 'modal-request-code' })
+    void openDialog(dialog, 'RegisterstartController, error: Close request code modal with error')
+  }
+
+  return {
+    form,
+    panel,
+    code,
+    twoFactorAuthentication,
+    twoFactorAuthRequired,
+    twoFactorAuthPlaceholder,
+    useremailOrPhoneNumber,
+    isLoading,
+    wasSentByPhone,
+    serverErrors,
+    registrationWithEmailAllowed,
+    smsSelfRegistrationEnabled,
+    hasCodeForm: computed(() => !registrationId.value),
+    sendCode,
+    signUpUsingEmailOrPhoneNumber,
+    openRequestCodeModal,
+  }
+}

@@ -1,0 +1,43 @@
+import { BaseUrl } from '@/shell/config'
+import { http } from '@/shell/http/http'
+import type { Id } from '@/shell/records'
+import type { InviteeEntry, RegistrationDetails, RegistrationRequest, TwoFactorValue } from './records'
+
+const url = (path: string) => BaseUrl.registration + path
+const confirmation = (id: Id, path = '') => url(`confirmation/${encodeURIComponent(id)}${path}`)
+
+/** The server sends a code to the address or number. A 409 tells that it is taken. */
+function createRegistration(
+  username: string | undefined,
+  mobilePhoneNumber: string | undefined,
+  language: string,
+  registrationId?: Id,
+) {
+  const request: RegistrationRequest = { username, mobilePhoneNumber, registrationId, language }
+  return http.post(BaseUrl.registration.slice(0, -1), request)
+}
+
+/** 404: there is no such code; 409: it was used already; 401: the second factor is wrong. */
+async function confirmCode(code: string, twoFactorValue?: TwoFactorValue) {
+  const request = { code, multiFactorAuth: [twoFactorValue ?? null] }
+  return (await http.post<RegistrationDetails>(url('confirmation/code'), request)).data
+}
+
+/** The registration service's calls. */
+export const RegistrationDataService = {
+  createRegistration,
+  confirmCode,
+  /** A 409 names the profile field whose value somebody else has: the detail "customFieldId". */
+  updateRegistration: (id: Id, details: RegistrationDetails) => http.put(confirmation(id), details),
+  imageUploadUrl: (id: Id) => confirmation(id, '/image'),
+  /** The answer signs the new user in. The detail "password" tells what is wrong with it: "TOO_COMMON" or "TOO_WEAK". */
+  updateRegistrationPassword: (id: Id, password: string) => http.post(confirmation(id, '/password'), { password }),
+
+  getInvitationCode: async (userId: Id) =>
+    (await http.get<{ code: string }>(url(`confirmation/code/user/${encodeURIComponent(userId)}`))).data,
+  createAppInvitation: async (entry: InviteeEntry) =>
+    (await http.post<{ userId: Id; code: string }>(url('appinvitation'), entry)).data,
+  /** A 409 tells that this user can't be reminded any more. */
+  sendAppInvitationReminder: (userId: Id, username?: string) =>
+    http.put(url('appinvitation/reminder'), { userId, username }),
+}

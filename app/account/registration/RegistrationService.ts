@@ -1,0 +1,80 @@
+import { h } from 'vue'
+import { t } from '@/shell/languages/texts'
+import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
+import { nameOf } from '@/user/custom-fields/customFields'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { ActiveDirectoryService } from '../company/ActiveDirectoryService'
+import { AppSystemService } from '@/tenant/AppSystemService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import type { TenantProperties } from '@/tenant/TenantProperties'
+import LegalLinks from './LegalLinks.vue'
+import { openDialog } from '@/ui/modal/openDialog'
+import type { TwoFactorAuthDetails, TwoFactorValue } from './records'
+import { RegistrationDataService } from './RegistrationDataService'
+
+const { getTenantProperties, getAndNotifyTenantProperties } = TenantConfigurationService
+
+/** Redeems a code and remembers the address for the next sign-in. */
+async function confirmCode(code: string, twoFactorValue?: TwoFactorValue) {
+  const details = await RegistrationDataService.confirmCode(code, twoFactorValue)
+  if (details.username) void ZvLocalSettings.setLastUsedUseremail(details.username)
+  return details
+}
+
+/** What the organisation asks for beside a code; of several such profile fields the last one counts. */
+function getTwoFactorAuthDetails(): TwoFactorAuthDetails {
+  const field = AppSystemService.getUserProfileCustomFields().findLast(({ multiFactorAuth }) => multiFactorAuth)
+  if (!field) return {}
+  return {
+    twoFactorAuthRequired: true,
+    twoFactorAuthCustomFieldId: field.customFieldId,
+    twoFactorAuthPlaceholder: nameOf(field.names),
+  }
+}
+
+/** Waits for the organisation's record when there is none yet. */
+const tenantProperties = () =>
+  new Promise<TenantProperties>((resolve) => getAndNotifyTenantProperties('register-service', resolve, true))
+
+/** True when the user agrees to the legal documents, or when the organisation doesn't ask. */
+async function showExplicitConfirmationPopup(): Promise<boolean> {
+  if (!(await tenantProperties()).explicitConfirmationOfLegalDocuments) return true
+  const body = () => h(LegalLinks, { textKey: 'start.notification.body.explicit_confirmation.tos_and_privacy_policy' })
+  return ZvPopupService.confirm(
+    t('start.notification.title.explicit_confirmation.tos_and_privacy_policy'),
+    body,
+    t('common.button.agree'),
+  )
+}
+
+/** The one way to the registration, so that nobody gets past the question for consent. */
+async function openRegistration(failure = 'RegistrationService: Close register modal with error') {
+  if (!(await showExplicitConfirmationPopup())) return false
+  await openDialog(ZvModalService.showRegister({ modalId: 'modal-register' }), failure)
+  return true
+}
+
+async function signInWithCompanyAccount() {
+  if (await showExplicitConfirmationPopup()) await ActiveDirectoryService.startActiveDirectoryOauthFlow()
+}
+
+/** For the sign-in button of the public area. */
+async function handleSignIn() {
+  const { outboundAuthenticationLoginEnabled, appLoginEnabled } = getTenantProperties()
+  if (outboundAuthenticationLoginEnabled && !appLoginEnabled) return signInWithCompanyAccount()
+  await openDialog(
+    ZvModalService.showSwitchDialog({ modalId: 'modal-switch' }),
+    'RegistrationService: Close sign in with error',
+  )
+}
+
+/** The ways into the app that several screens share. */
+export const RegistrationService = {
+  confirmCode,
+  getTwoFactorAuthDetails,
+  showExplicitConfirmationPopup,
+  openRegistration,
+  signInWithCompanyAccount,
+  handleSignIn,
+}

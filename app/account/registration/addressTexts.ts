@@ -1,0 +1,22 @@
+import { t } from '@/shell/languages/texts'
+import { zvCheckEmailOrPhoneNumber, zvCheckEmailOrPhoneNumberWithWhitelist } from './addressErrors'
+
+/** What is wrong with the address of a member. */
+export const memberAddressTexts = (address: string) => ({
+  required: !address && t('signin.error.email_or_phone_number.required'),
+  email_or_phone_number:
+    zvCheckEmailOrPhoneNumber(address).email_or_phone_number && t('signin.error.email_or_phone_number.invalid'),
+  maxlength: address.length > 64 && t('signin.error.email_or_phone_number.maxlength'),
+})
+
+/** What is wrong with the address of somebody who wants to join. */
+export function newAddressTexts(address: string, excludePhone: boolean) {
+  const wrong = zvCheckEmailOrPhoneNumberWithWhitelist(address, { excludePhone })
+  return {
+    required: !address && t(`register.error.${excludePhone ? 'email' : 'email_or_phone_number'}.required`),
+    email: wrong.email && t('register.error.email.invalid'),
+    email_or_phone_number: wrong.email_or_phone_number && t('register.error.email_or_phone_number.invalid'),
+    email_whitelist: wrong.email_whitelist && t('register.error.email.not_in_whitelist'),
+    maxlength: address.length > 64 && t('register.error.email.maxlength'),
+  }
+}

@@ -1,0 +1,27 @@
+import { t } from '@/shell/languages/texts'
+import { UserService } from '@/shell/session/UserService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { features } from '@/navigation/features'
+import { NavigationService } from '@/navigation/NavigationService'
+import type { Id } from '@/shell/records'
+
+function tell(problem: 'add_to_group_failed' | 'not_signed_in') {
+  void NotificationFactory.error(
+    t(`invitee.notification.error.body.${problem}`),
+    t(`invitee.notification.error.title.${problem}`),
+  )
+}
+
+/** An invitation into a group by mail: `userId` is a member already, whoever else is signed in joins now. */
+export async function confirmCodeForRegisteredUser(code: string, groupId: Id, userId: Id) {
+  if (!UserService.signedIn()) return tell('not_signed_in')
+  if (UserService.getUserId() === userId) return NavigationService.navigateToGroup(groupId)
+  NotificationFactory.showWithSpinner()
+  try {
+    await features.groups.confirmInvitation(code)
+  } catch {
+    return tell('add_to_group_failed')
+  }
+  NavigationService.navigateToGroup(groupId)
+  NotificationFactory.success()
+}

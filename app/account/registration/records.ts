@@ -1,0 +1,50 @@
+import type { Id } from '@/shell/records'
+import type { CustomValues } from '@/user/data/User'
+
+/** Invitations, registrations and password resets have codes of this form; capitals count. */
+export const REGISTRATION_CODE = /^[a-zA-Z0-9]{6}$/
+
+export interface RegistrationRequest {
+  username?: string
+  /** In E.164 form. */
+  mobilePhoneNumber?: string
+  /** Gives an address to a registration that has none yet. */
+  registrationId?: Id
+  language: string
+}
+
+/** What a person registers with beside the code. */
+export interface TwoFactorValue {
+  customFieldId: number
+  value: string
+}
+
+/** Empty when the organisation asks for no second factor. */
+export interface TwoFactorAuthDetails {
+  twoFactorAuthRequired?: true
+  twoFactorAuthCustomFieldId?: number
+  twoFactorAuthPlaceholder?: string
+}
+
+/** A registration whose code was right; the person completes it. */
+export interface RegistrationDetails extends CustomValues {
+  id: Id
+  username?: string
+  emailExists: boolean
+  mobilePhoneNumberExists: boolean
+  firstname?: string
+  lastname?: string
+  alias?: string
+}
+
+export interface InviteeEntry extends CustomValues {
+  username?: string
+  email?: string
+  mobilePhoneNumber?: string
+  firstname?: string
+  lastname: string
+  alias: string
+  notSearchable: boolean
+  superior?: boolean
+  language: string
+}

@@ -1,0 +1,116 @@
+import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { http } from '@/shell/http/http'
+import { UserService } from '@/shell/session/UserService'
+import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
+import { tenant } from '@/tenant/tenantRecord'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
+import { zvCheckEmailOrPhoneNumber, zvCheckEmailOrPhoneNumberWithWhitelist, zvEmailRegexp } from './addressErrors'
+import { RegistrationDataService } from './RegistrationDataService'
+import { RegistrationService } from './RegistrationService'
+import { suggestAddress } from './suggestAddress'
+
+beforeEach(() => void vi.restoreAllMocks())
+
+describe('addresses', () => {
+  beforeAll(() => ZvPhoneNumberService.ready())
+  test('the check for e-mail addresses alone', () => {
+    expect(['', 'Mara@Demo.Example', '+49 171 3920001'].map((value) => zvEmailRegexp(value).email)).toEqual([
+      false,
+      false,
+      true,
+    ])
+  })
+
+  const wrong = (errors: object) =>
+    Object.entries(errors)
+      .filter(([, isWrong]) => isWrong)
+      .map(([key]) => key)
+
+  test.each([
+    ['', {}, []],
+    ['Mara@Demo.Example', {}, []],
+    ['mara @demo.example', {}, ['email_or_phone_number']],
+    ['mara@demo', {}, ['email_or_phone_number']],
+    ['a@b@demo.example', {}, ['email_or_phone_number']],
+    ['+49 171 3920001', {}, []],
+    ['+49 30 901820', {}, ['email_or_phone_number']],
+    ['+49 30 901820', { allowFixedLine: true }, []],
+    ['+49 171 3920001', { excludePhone: true }, ['email']],
+  ])('%s %j', (value, options, errors) => {
+    expect(wrong(zvCheckEmailOrPhoneNumber(value, options))).toEqual(errors)
+  })
+
+  test('the whitelist of the organisation in use binds members, not those who invite them', () => {
+    const check = (value: string) => wrong(zvCheckEmailOrPhoneNumberWithWhitelist(value))
+    const isAdmin = vi.spyOn(UserService, 'hasRoleAdmin').mockReturnValue(false)
+    tenant.value = { emailWhitelistRegex: '@one\\.example$' }
+    expect([check('a@one.example'), check('a@two.example'), check('+49 171 3920001')]).toEqual([
+      [],
+      ['email_whitelist'],
+      [],
+    ])
+    tenant.value = { emailWhitelistRegex: '@two\\.example$' }
+    expect(check('a@two.example')).toEqual([])
+    isAdmin.mockReturnValue(true)
+    expect(check('a@one.example')).toEqual([])
+  })
+
+  test.each([
+    ['Mara.Lindt@gmial.com', 'Mara.Lindt@gmail.com'],
+    ['mara@gmail.con', 'mara@gmail.com'],
+    ['mara@hotnail.com', 'mara@hotmail.com'],
+    ['mara@gmail.com', undefined],
+    ['mara@yahoo.ca', undefined],
+    ['mara@gmx.at', undefined],
+    ['mara@hotmial.es', 'mara@hotmail.es'],
+    ['mara@harbour.con', 'mara@harbour.com'],
+    ['mara@harbour.co.ku', 'mara@harbour.co.uk'],
+    ['mara@mail.harbour.com', undefined],
+    ['mara@harbour.co', undefined],
+    ['mara@harbour.bio', undefined],
+    ['mara@demo.example', undefined],
+    ['mara', undefined],
+  ])('%s: did you mean %s', (typed, meant) => expect(suggestAddress(typed)).toBe(meant))
+})
+
+test('requests carry what the server tells them apart by', async () => {
+  const post = vi.spyOn(http, 'post').mockResolvedValue({ data: {} })
+  await RegistrationDataService.createRegistration(undefined, '+491713920001', 'de')
+  await RegistrationDataService.confirmCode('ABC123')
+  const [[createUrl, registration], [confirmUrl, confirmation]] = post.mock.calls as unknown as [
+    [string, object],
+    [string, object],
+  ]
+  expect(createUrl).toMatch(/registration\/v1$/)
+  expect(JSON.stringify(registration)).toBe('{"mobilePhoneNumber":"+491713920001","language":"de"}')
+  expect(confirmUrl).toMatch(/registration\/v1\/confirmation\/code$/)
+  expect(confirmation).toEqual({ code: 'ABC123', multiFactorAuth: [null] })
+})
+
+test('a registration by phone keeps the address of the last sign-in', async () => {
+  const remember = vi.spyOn(ZvLocalSettings, 'setLastUsedUseremail')
+  const details = { id: 'r1', emailExists: false, mobilePhoneNumberExists: true }
+  const confirm = vi.spyOn(RegistrationDataService, 'confirmCode').mockResolvedValue(details)
+  await RegistrationService.confirmCode('ABC123')
+  expect(remember).not.toHaveBeenCalled()
+  confirm.mockResolvedValue({ ...details, username: 'eva@demo.example' })
+  await RegistrationService.confirmCode('ABC123')
+  expect(remember).toHaveBeenCalledWith('eva@demo.example')
+})
+
+test('of two second factors the later one counts', () => {
+  const field = (customFieldId: number, position: number) => ({
+    customFieldId,
+    position,
+    multiFactorAuth: true,
+    names: { en: `Field ${customFieldId}` },
+  })
+  tenant.value = { tenantConfigProfileFieldResponseList: [field(4, 2), field(7, 1)] as never }
+  expect(RegistrationService.getTwoFactorAuthDetails()).toEqual({
+    twoFactorAuthRequired: true,
+    twoFactorAuthCustomFieldId: 4,
+    twoFactorAuthPlaceholder: 'Field 4',
+  })
+  tenant.value = {}
+  expect(RegistrationService.getTwoFactorAuthDetails()).toEqual({})
+})

@@ -1,0 +1,50 @@
+import { computed, shallowRef } from 'vue'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { openDialog } from '@/ui/modal/openDialog'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import type { UserWrapper } from '@/user/data/User'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
+import { BASE_CONFIG } from '@/shell/config'
+import { t } from '@/shell/languages/texts'
+import { UserService } from '@/shell/session/UserService'
+
+export function useMySpaceController(closeModal: CloseModal) {
+  const user = shallowRef<UserWrapper>()
+  UserCacheService.getCurrentUser().then(
+    (wrapper) => (user.value = wrapper),
+    () => undefined, // has been logged; the other entries work without the user
+  )
+
+  /** Only what is known to be the user's own. */
+  const signedInAs = computed(() => {
+    if (!user.value) return undefined
+    const { user: record, smallProfile } = user.value
+    if (smallProfile.userEmailAddressIsKnown) return record.email
+    if (smallProfile.userPhoneNumberIsKnown)
+      return ZvPhoneNumberService.getFormattedPhoneNumber(record.mobilePhoneNumber)
+    return undefined
+  })
+
+  function openMySettingsModal() {
+    const dialog = ZvModalService.showMySettings({ modalId: 'modal-mysettings' })
+    void openDialog(dialog, 'MySpaceController: Close mysettings modal with error')
+  }
+
+  async function signOut() {
+    closeModal()
+    await UserService.signOut()
+    NotificationFactory.success(t('mysettings.notification.sign_out_success'))
+  }
+
+  return {
+    user,
+    signedInAs,
+    tenant: TenantConfigurationService.getTenantProperties(),
+    tenantKeyRequired: BASE_CONFIG.features.tenantKeyRequired,
+    openMySettingsModal,
+    signOut,
+  }
+}

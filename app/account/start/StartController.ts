@@ -1,0 +1,56 @@
+import { ref } from 'vue'
+import { useBusy } from '@/ui/blocks/busy'
+import { useForm } from '@/ui/blocks/form'
+import { reportFailure } from '../registration/reportFailure'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { BASE_CONFIG } from '@/shell/config'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
+import { router } from '@/shell/router'
+import { StartService } from '@/shell/session/StartService'
+import { useViewEvents } from '@/shell/viewEvents'
+
+/** The next screen names the organisation that was found. */
+const signInChoice = () => ({
+  name: 'switch',
+  query: { tenantTitle: TenantConfigurationService.getTenantProperties().title },
+})
+
+/** Finds the organisation of a visitor. */
+export function useStartController() {
+  const form = useForm()
+  const tenantName = ref('')
+  const { isLoading, busy } = useBusy()
+  const message = ref<string>()
+
+  TenantConfigurationService.getAndNotifyTenantProperties(
+    'start',
+    (record) => (tenantName.value = record.tenantName ?? ''),
+    true,
+  )
+
+  useViewEvents({
+    entered() {
+      StartService.onAppStartLoggedOut()
+      // A build for one organisation has nothing to look for.
+      const { features, settings } = BASE_CONFIG
+      if (!features.tenantKeyRequired && settings.serverTenantKey) void router.replace(signInChoice())
+    },
+  })
+
+  const getTenantPropertiesFromServerViaTenantName = () =>
+    busy(async () => {
+      if (!(await form.submit())) return
+      message.value = undefined
+      try {
+        await TenantConfigurationService.getTenantPropertiesFromServerViaTenantName(tenantName.value.trim())
+        await router.push(signInChoice())
+      } catch (error) {
+        message.value = ServerErrorService.notFound(error)
+          ? t('signin.error.incorrect_tenant_key')
+          : reportFailure(error, 'StartController')
+      }
+    })
+
+  return { form, tenantName, isLoading, message, getTenantPropertiesFromServerViaTenantName }
+}

@@ -1,0 +1,73 @@
+import { computed, ref } from 'vue'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { openDialog } from '@/ui/modal/openDialog'
+import { RegistrationService } from '../registration/RegistrationService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { useTenant } from '@/tenant/tenantRecord'
+import { BASE_CONFIG } from '@/shell/config'
+import { rootEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { router } from '@/shell/router'
+
+type Label = 'defaultLoginLabel' | 'outboundLoginLabel'
+
+/** The ways into the app. As a dialog they close with whatever was opened from them. */
+export function useSwitchController(closeModal?: CloseModal) {
+  const tenant = useTenant()
+  const prefersOwnAccount = ref(false)
+  const forgetChoice = () => void (prefersOwnAccount.value = false)
+  TenantConfigurationService.getAndNotifyTenantProperties('switch', forgetChoice, true)
+  rootEvents.use('user:signin', forgetChoice) // the next person here chooses anew
+
+  if (!BASE_CONFIG.settings.serverTenantKey) {
+    closeModal?.()
+    void router.replace({ name: 'start' })
+  }
+
+  function labelOf(label: Label) {
+    const labels = tenant.value.outboundAuthenticationLanguages
+    const { getLanguage, getFallbackLanguage } = ZvLanguageService
+    return (
+      labels?.[getLanguage()]?.[label] ||
+      labels?.[getFallbackLanguage()]?.[label] ||
+      t(`active-directory.default.${label}`)
+    )
+  }
+
+  async function openSigninModal() {
+    const dialog = ZvModalService.showSignin({ modalId: 'modal-signin' })
+    await openDialog(dialog, 'SwitchController: Close login modal with error')
+    closeModal?.()
+  }
+
+  async function openRegisterModal() {
+    const isOpened = await RegistrationService.openRegistration(
+      'SwitchController, error: Close register modal with error',
+    )
+    if (isOpened) closeModal?.()
+  }
+
+  async function openRequestCodeModal() {
+    const dialog = ZvModalService.showRequestCode({ modalId: 'modal-request-code' })
+    await openDialog(dialog, 'SwitchController, error: Close request code modal with error')
+    closeModal?.()
+  }
+
+  return {
+    isDialog: Boolean(closeModal),
+    switchRegistrationWithEmailAllowed: computed(() => Boolean(tenant.value.registrationWithEmailAllowed)),
+    showCompanyLoginSwitch: computed(
+      () => Boolean(tenant.value.outboundAuthenticationLoginEnabled) && !prefersOwnAccount.value,
+    ),
+    defaultLoginLabel: computed(() => labelOf('defaultLoginLabel')),
+    outboundLoginLabel: computed(() => labelOf('outboundLoginLabel')),
+    chooseDefaultSignIn: () => void (prefersOwnAccount.value = true),
+    signInWithCompanyAccount: RegistrationService.signInWithCompanyAccount,
+    openSigninModal,
+    openRegisterModal,
+    openRequestCodeModal,
+    goBackToTenantSelection: () => void router.push({ name: 'start' }),
+  }
+}

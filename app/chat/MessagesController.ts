@@ -1,0 +1,113 @@
+import { computed, onMounted, onScopeDispose, shallowRef, watch } from 'vue'
+import { closeSoftKeyboard } from '@/ui/keyboard/softKeyboard'
+import { MimeTypeService } from '@/document/data/MimeTypeService'
+import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
+import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
+import { useViewEvents } from '@/shell/viewEvents'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import { useShownGroup } from '@/group/shownGroup'
+import type { CachedMessage } from './data/CachedMessage'
+import { MessagesCacheService } from './data/MessagesCacheService'
+import { messageStore } from './data/messageStore'
+
+/** The chat of the open group: what is read, quoted and sent there. `scrollToBottom` shows the newest message. */
+export function useMessagesController(scrollToBottom: () => unknown) {
+  const groupWrapper = useShownGroup()
+  const groupId = computed(() => groupWrapper.value?.group.id)
+  const isViewActive = shallowRef(false)
+  /** Counts how often a chat was opened: each time it is shown anew, from its newest messages on. */
+  const opening = shallowRef(1)
+  /** The caches follow a change of the group a moment later, and tell nobody. */
+  const cachesFollowed = shallowRef(0)
+  const quoteMessage = shallowRef<CachedMessage>()
+
+  watch(
+    () => groupWrapper.value?.active,
+    (isActive) => isActive && opening.value++,
+  )
+  watch(groupId, () => (quoteMessage.value = undefined))
+
+  const followed = () => void cachesFollowed.value++
+  ZvUpdateService.onChangeGroup('messages-controller', followed, true)
+  onMounted(() => setTimeout(followed)) // this screen may have come after them
+
+  /** The user sees the messages, so none of them is new any more. */
+  const isSeen = computed(() => {
+    void cachesFollowed.value
+    if (!isViewActive.value || messageStore.activeId() !== groupId.value) return false
+    return /loaded|refreshing/.test(MessagesCacheService.getMessagesLoadingStatus() ?? '')
+  })
+  let seenOpening = 0
+  watch([isSeen, groupId], ([seen]) => {
+    if (!seen || !groupWrapper.value) return
+    // What was marked at the opening is old by the time the user comes back from another tab.
+    if (seenOpening === opening.value) MessagesCacheService.markFirstNewMessage(groupWrapper.value, true)
+    seenOpening = opening.value
+    BadgeCacheService.resetBadgeMessageNew(groupWrapper.value)
+  })
+
+  function leave() {
+    if (!isViewActive.value) return
+    isViewActive.value = false
+    MessagesCacheService.setMessageViewInactive()
+    if (groupWrapper.value) BadgeCacheService.resetBadgeMessageNew(groupWrapper.value, true)
+    closeSoftKeyboard()
+  }
+  useViewEvents({
+    entered() {
+      isViewActive.value = true
+      MessagesCacheService.setMessageViewActive()
+    },
+    left: leave,
+  })
+  onScopeDispose(leave)
+  ZvUtilsService.pauseAllVideosOnLeave()
+
+  const createMessageDeactivated = computed(() => {
+    const { oneToOneAndMemberDeactivated, isCurrentUserGroupOwner, isCurrentUserGroupAuthor, group } =
+      groupWrapper.value ?? {}
+    const mayWrite = isCurrentUserGroupOwner || isCurrentUserGroupAuthor || !group?.options?.messageCreateByOwnerOnly
+    return Boolean(oneToOneAndMemberDeactivated) || !mayWrite
+  })
+
+  function onSendMessage(
+    messageContent: string,
+    quoted: CachedMessage | undefined,
+    addedDocuments: DocumentMetadata[] | undefined,
+    successCallback: () => void,
+    writtenIn: GroupWrapper | undefined,
+  ) {
+    void MessagesCacheService.sendTextMessage(messageContent, quoted, addedDocuments, writtenIn)
+    successCallback()
+    void scrollToBottom()
+  }
+
+  /** The dialog makes a PDF file of what is written there. */
+  async function onWriteImportantMessage() {
+    const writtenIn = groupWrapper.value // another chat can be open when the dialog closes
+    try {
+      const file = await ZvModalService.showImportantMessageDialog({ modalId: 'modal-important-message-dialog' })
+      if (!file) return
+      const fileInfo = MimeTypeService.lookupFileInfo(file.name)
+      const upload = { fileInfo, file, isBrowserDocument: true, isImportantMessage: true }
+      await MessagesCacheService.sendDocumentMessage(fileInfo, file, upload, true, false, writtenIn)
+    } catch {
+      NotificationFactory.unexpectedError()
+    }
+  }
+
+  return {
+    groupWrapper,
+    opening,
+    quoteMessage,
+    createMessageDeactivated,
+    contentAreaClicked: RichTextEditorService.areaOutsideEditorClicked,
+    onSendMessage,
+    onWriteImportantMessage,
+  }
+}

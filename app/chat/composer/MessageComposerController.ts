@@ -1,0 +1,180 @@
+import {
+  computed,
+  onActivated,
+  onBeforeUnmount,
+  onDeactivated,
+  onMounted,
+  shallowRef,
+  toRaw,
+  watch,
+  type Ref,
+} from 'vue'
+import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { softKeyboard } from '@/ui/keyboard/softKeyboard'
+import { ZvKeyboardMessagesService } from '@/ui/keyboard/ZvKeyboardMessagesService'
+import type { Id } from '@/shell/records'
+import type { EditedText } from '@/document/editor/RichTextEditorSettings'
+import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
+import { droppedFiles } from '@/document/upload/droppedFiles'
+import { appEvents } from '@/shell/events'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import type { CachedMessage } from '../data/CachedMessage'
+import { attachments } from './attachments'
+import { hasContent, plainTextOf } from './draftText'
+import { messageDrafts, type MessageDraft } from './messageDrafts'
+
+export interface MessageComposerProps {
+  /** The group or article whose draft is written. */
+  uniqueKey: Id
+  /** The user may not write here. */
+  createMessageDeactivated?: boolean
+  /** The message that the user wants to answer. */
+  quoteMessage?: CachedMessage
+  placeholderTranslationKey?: string
+  importantMessageActive?: boolean
+  voiceRecordActive?: boolean
+  setFocusOnStart?: boolean
+  /** Of a chat. */
+  groupWrapper?: GroupWrapper
+  /** Of an article. */
+  channelId?: Id
+}
+export interface MessageComposerEvents {
+  /** The owner sends it and calls back; the draft stays until then. */
+  sendMessage: [
+    content: string,
+    quote: CachedMessage | undefined,
+    files: DocumentMetadata[],
+    taken: () => void,
+    writtenIn: GroupWrapper | undefined,
+  ]
+  writeImportantMessage: []
+  removeQuoteMessage: []
+}
+type Emit = <Name extends keyof MessageComposerEvents>(name: Name, ...values: MessageComposerEvents[Name]) => void
+
+interface Elements {
+  root: Readonly<Ref<HTMLElement | null>>
+  editor: Readonly<Ref<{ flush(): Promise<void> } | null>>
+}
+
+/** The sheet on which "Quote" was chosen gives the focus back to where it was when it has left, in milliseconds. */
+const SHEET_LEAVES = 300
+/** Up to this length the user may not know yet how to begin a new line. */
+const SHORT = 40
+
+export function useMessageComposer(props: MessageComposerProps, emit: Emit, { root, editor }: Elements) {
+  const draft = shallowRef(messageDrafts.draftOf(props.uniqueKey))
+  const showToolbar = shallowRef(false)
+  const noRichTextEditor = shallowRef(false)
+  appEvents.use('rich-text-editor-not-initialized', () => (noRichTextEditor.value = true))
+
+  function quote(message: CachedMessage | undefined) {
+    draft.value.quoteMessage = message && toRaw(message)
+    messageDrafts.save()
+    if (message) setTimeout(RichTextEditorService.focusRichTextEditor, SHEET_LEAVES)
+  }
+  if (props.quoteMessage) quote(props.quoteMessage)
+  watch(
+    () => [props.uniqueKey, props.quoteMessage] as const,
+    ([key, message], [lastKey]) => {
+      if (key !== lastKey) {
+        draft.value = messageDrafts.draftOf(key)
+        showToolbar.value = false
+        if (!message) return // the other chat keeps its own
+      }
+      quote(message)
+    },
+  )
+
+  /** The last words of a chat can come when another one is open already. */
+  function textChanged({ content, contextId }: Pick<EditedText, 'content' | 'contextId'>) {
+    messageDrafts.draftOf(String(contextId)).messageContent = content
+    messageDrafts.save()
+  }
+
+  const isWritten = computed(() => hasContent(draft.value.messageContent))
+  const isUploading = computed(() => draft.value.addedDocuments.some(({ galleryId }) => !galleryId))
+  const canSend = computed(() => !isUploading.value && (isWritten.value || draft.value.addedDocuments.length > 0))
+  const isShort = computed(() => plainTextOf(draft.value.messageContent).length < SHORT)
+
+  /** What the editor has told so far. */
+  function send() {
+    if (!canSend.value) return
+    const sent = draft.value
+    const { messageContent, quoteMessage, addedDocuments } = sent
+    const content = isWritten.value ? messageContent : ''
+    emit('sendMessage', content, quoteMessage, [...addedDocuments], () => taken(sent), props.groupWrapper)
+  }
+
+  function taken(sent: MessageDraft) {
+    showToolbar.value = false
+    sent.addedDocuments.forEach(attachments.forgetPreview)
+    Object.assign(sent, { messageContent: '', addedDocuments: [] })
+    removeQuoteMessage(sent)
+  }
+
+  function removeQuoteMessage(quoting = draft.value) {
+    delete quoting.quoteMessage
+    messageDrafts.save()
+    emit('removeQuoteMessage')
+  }
+
+  async function createMessageEntry() {
+    const key = props.uniqueKey
+    await editor.value?.flush()
+    if (key === props.uniqueKey) send() // else the words wait in their own chat
+  }
+
+  async function addFiles(files: File[]) {
+    if (files.length && !props.createMessageDeactivated) await attachments.addFiles(draft.value, { ...props }, files)
+  }
+  async function showDocumentActionSheet(event: Event) {
+    const [target, place] = [draft.value, { ...props }]
+    attachments.add(target, place, (await attachments.choose(event)) ?? [])
+  }
+
+  /** Files may be dropped anywhere in the chat; elsewhere the browser would leave the app to show them. */
+  let dropArea: HTMLElement | null | undefined
+  const drag = (event: DragEvent) => void (event.dataTransfer?.types.includes('Files') && event.preventDefault())
+  async function drop(event: DragEvent) {
+    if (event.defaultPrevented || !event.dataTransfer?.files.length) return
+    event.preventDefault()
+    await addFiles(await droppedFiles(event.dataTransfer))
+  }
+  onMounted(() => {
+    dropArea = root.value!.parentElement
+    dropArea?.addEventListener('dragover', drag)
+    dropArea?.addEventListener('drop', drop)
+  })
+  onBeforeUnmount(() => {
+    dropArea?.removeEventListener('dragover', drag)
+    dropArea?.removeEventListener('drop', drop)
+  })
+
+  const raise = () => ZvKeyboardMessagesService.initMessagesKeyboard(root.value!)
+  const lower = () => ZvKeyboardMessagesService.removeMessagesKeyboard(root.value!)
+  onMounted(raise)
+  onActivated(raise)
+  onDeactivated(lower)
+  onBeforeUnmount(lower)
+  watch(
+    () => softKeyboard.isOpen,
+    (isOpen) => isOpen || (showToolbar.value = false),
+  )
+
+  return {
+    draft,
+    showToolbar,
+    noRichTextEditor,
+    canSend,
+    isShort,
+    textChanged,
+    send,
+    createMessageEntry,
+    removeQuoteMessage: () => removeQuoteMessage(),
+    removeAddedDocument: (document: DocumentMetadata) => attachments.remove(draft.value, document),
+    addFiles,
+    showDocumentActionSheet,
+  }
+}

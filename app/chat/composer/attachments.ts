@@ -1,0 +1,110 @@
+import { toRaw } from 'vue'
+import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import type { Id } from '@/shell/records'
+import { BrowserUploadService } from '@/document/upload/BrowserUploadService'
+import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActionSheetUploadService'
+import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
+import { Config } from '@/shell/config'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import { messageDrafts, type MessageDraft } from './messageDrafts'
+
+/** Where the files go: to a group's chat or to the comments of a channel. */
+export interface Place {
+  groupWrapper?: GroupWrapper
+  channelId?: Id
+}
+
+/** Pictures show themselves while they travel. */
+const previews = new WeakMap<DocumentMetadata, string>()
+
+/** A record's id changes when it is stored. */
+const keys = new WeakMap<DocumentMetadata, number>()
+let lastKey = 0
+function keyOf(record: DocumentMetadata) {
+  const raw = toRaw(record)
+  if (!keys.has(raw)) keys.set(raw, ++lastKey)
+  return keys.get(raw)
+}
+
+/** Gives nothing when the user doesn't choose. */
+async function choose(clickEvent: Event) {
+  if (Config.isMobileOrTablet)
+    return DocumentActionSheetUploadService.showDocumentActionSheetWithCameraDirectionBack(false, clickEvent)
+  return ZvModalService.showBrowserUploadDialog({
+    multipleUpload: true,
+    onlyImages: false,
+    cropImages: true,
+    modalId: 'modal-browser-upload-dialog',
+  })
+}
+
+async function toFile({ fileInfo, file, uri }: DocumentForUploadResult) {
+  if (file instanceof File) return file
+  const { filename, mimeType } = fileInfo
+  const dataUrl = file ?? (await ZvFileSystemService.fileToBase64(uri!))
+  if (!dataUrl) throw new Error(`There is no file ${filename}`)
+  const content = dataUrl.replace(/^data:[^,]*,/, '')
+  return new File([ZvFileSystemService.convertBase64ToBlob(content, mimeType)], filename, { type: mimeType })
+}
+
+function startUpload(file: File, { groupWrapper, channelId }: Place, askDetails: boolean) {
+  if (groupWrapper) {
+    const { group, isCurrentUserGroupOwner, displayName } = groupWrapper
+    const question = { showImportantFlag: isCurrentUserGroupOwner, optionalGroupName: displayName }
+    return UploadDocumentService.addGroupMessageDocumentOnBrowser(group.id, file, askDetails ? question : undefined)
+  }
+  if (channelId) return UploadDocumentService.addChannelDocumentOnBrowser(channelId, file, askDetails)
+  throw new Error('MessageFooterController: No groupId or channelId set.')
+}
+
+/** Uploads a file and shows it in the draft at once. The draft is its own, whichever is on screen when it is done. */
+async function upload(draft: MessageDraft, place: Place, picked: DocumentForUploadResult, askDetails: boolean) {
+  const file = await toFile(picked)
+  const { record, done } = startUpload(file, place, askDetails)
+  if (record.isImage) previews.set(toRaw(record), URL.createObjectURL(file))
+  draft.addedDocuments.push(record)
+  const isStored = await done.catch(() => undefined) // the user has been told
+  if (!isStored) remove(draft, record)
+  messageDrafts.save()
+}
+
+function add(draft: MessageDraft, place: Place, picked: DocumentForUploadResult[]) {
+  for (const file of picked)
+    upload(draft, place, file, picked.length === 1).catch((error) => {
+      zvRemoteLogger.error('MessageFooterController: Error adding a file', error)
+      NotificationFactory.unexpectedError()
+    })
+}
+
+const addFiles = async (draft: MessageDraft, place: Place, files: File[]) =>
+  add(draft, place, await BrowserUploadService.browserUpload(files))
+
+function remove(draft: MessageDraft, record: DocumentMetadata) {
+  const isOther = (other: DocumentMetadata) => toRaw(other) !== toRaw(record)
+  if (draft.addedDocuments.every(isOther)) return
+  draft.addedDocuments = draft.addedDocuments.filter(isOther)
+  UploadDocumentService.cancelUpload(record)
+  forgetPreview(record)
+  messageDrafts.save()
+}
+
+function forgetPreview(record: DocumentMetadata) {
+  URL.revokeObjectURL(previews.get(toRaw(record)) ?? '')
+  previews.delete(toRaw(record))
+}
+
+/** The files of a draft. */
+export const attachments = {
+  choose,
+  add,
+  addFiles,
+  remove,
+  forgetPreview,
+  keyOf,
+  previewOf: (record: DocumentMetadata) => previews.get(toRaw(record)) ?? record.imageUrl,
+}

@@ -1,0 +1,114 @@
+import { computed, onDeactivated, onScopeDispose, shallowReactive } from 'vue'
+import { MimeTypeService } from '@/document/data/MimeTypeService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { VibrateService } from '@/ui/utilities/VibrateService'
+import { audioRecorder, isRefusal, type Recording } from '@/device/audioRecorder'
+import { deviceFiles } from '@/device/files'
+import { BASE_CONFIG, Config, zvHelper } from '@/shell/config'
+import { t } from '@/shell/languages/texts'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import { MessagesCacheService } from '../data/MessagesCacheService'
+import { clockText } from '../voicemessage/clockText'
+
+/** On a device the sound outlives the app until it is sent. */
+async function keep(file: File) {
+  const path = (await deviceFiles.folders()).cache + file.name
+  await deviceFiles.write(path, await file.arrayBuffer())
+  return path
+}
+
+/** Records one voice message, from the call on. `done` is called when it was sent, cancelled or couldn't begin. */
+export function useVoiceRecording(groupWrapper: GroupWrapper, done: () => void) {
+  const recording = shallowReactive({ running: false, recorded: false, duration: 0, streamingSrc: '' })
+  let recorder: Recording | undefined
+  let file: File | undefined
+  let timer: ReturnType<typeof setInterval> | undefined
+  let sleep = () => {}
+  let isOver = false
+  /** The question for the microphone pauses the app; the way back from it must not end the recording. */
+  let beganPaused = false
+
+  async function startVoiceRecord() {
+    VibrateService.vibrateShort()
+    try {
+      const started = await audioRecorder.start(`zamvelvoicerecording_${Date.now()}`)
+      if (isOver) return started.cancel()
+      recorder = started
+    } catch (error) {
+      if (!isOver) tellFailure(error)
+      return cancelVoiceRecording()
+    }
+    beganPaused = ZvUpdateService.isPaused()
+    recording.running = true
+    timer = setInterval(() => recording.duration++, 1000)
+    const awake = await audioRecorder.keepAwake()
+    if (recording.running) sleep = awake
+    else awake()
+  }
+
+  function tellFailure(error: unknown) {
+    if (!isRefusal(error)) {
+      zvRemoteLogger.error('MessagesController: Error recording a voice message', error)
+      return NotificationFactory.unexpectedError()
+    }
+    const where = Config.OS.isIOS ? 'ios' : 'not_ios'
+    const { appName } = BASE_CONFIG.settings
+    void ZvPopupService.alert(
+      t('messages.voicemessage.popover.title.no_permission'),
+      t(`messages.voicemessage.popover.body.no_permission_${where}`, { appName }),
+      t('common.button.ok_got_it'),
+    )
+  }
+
+  function rest() {
+    clearInterval(timer)
+    sleep()
+    recording.running = false
+  }
+
+  async function stopVoiceRecording() {
+    if (!recorder || !recording.running) return
+    rest()
+    file = await recorder.stop()
+    if (isOver) return
+    recording.streamingSrc = URL.createObjectURL(file)
+    recording.recorded = true
+  }
+
+  async function uploadVoiceRecording() {
+    if (!file) return
+    const sound = file
+    cancelVoiceRecording()
+    const fileInfo = MimeTypeService.lookupFileInfo(sound.name)
+    const source = zvHelper.isNativeShellPresent() ? await keep(sound).catch(() => sound) : sound
+    await MessagesCacheService.sendDocumentMessage(fileInfo, source, {}, false, true, groupWrapper)
+  }
+
+  /** Drops the recording, if it wasn't sent. */
+  function cancelVoiceRecording() {
+    if (isOver) return
+    isOver = true
+    rest()
+    recorder?.cancel()
+    URL.revokeObjectURL(recording.streamingSrc)
+    done()
+  }
+
+  ZvUpdateService.onResumeOrOnline(
+    'voice-recording',
+    (reason) => {
+      if (reason === 'Resume' && !beganPaused) cancelVoiceRecording()
+      beganPaused = false
+    },
+    true,
+  )
+  onDeactivated(cancelVoiceRecording)
+  onScopeDispose(cancelVoiceRecording)
+  void startVoiceRecord()
+
+  const durationFormatted = computed(() => clockText(recording.duration))
+  return { recording, durationFormatted, stopVoiceRecording, uploadVoiceRecording, cancelVoiceRecording }
+}

@@ -1,0 +1,78 @@
+import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import type { Id } from '@/shell/records'
+import type { SmallProfile } from '@/user/data/User'
+import type { ChatMessage, Quote } from '@/group/Group'
+
+/** "sent" and "received_from_websocket" share their key: screens don't tell them apart. */
+export const MessageSendState = {
+  SENDING: { key: 1, state: 'sending' },
+  SENT: { key: 2, state: 'sent' },
+  RECEIVED: { key: 2, state: 'received_from_websocket' },
+  DELETING: { key: 3, state: 'deleting' },
+  ERROR: { key: -1, state: 'error' },
+} as const
+export type MessageSendState = (typeof MessageSendState)[keyof typeof MessageSendState]
+
+/** The file of a message: a copy of its record, or what we know of our own file until the server has it. */
+export type MessageDocument = Partial<DocumentMetadata> & {
+  documentMetaDataFromServer: boolean
+  message?: boolean
+  voice?: boolean
+  /** Name of a file that was picked in a browser. */
+  filepath?: string
+}
+
+/** What is derived from other caches to show a message or a quote. */
+export interface MessageDisplay {
+  /** Of the author; for a system message of who caused it. Not stored, since the users are. */
+  smallProfile?: SmallProfile
+  addedDocuments?: DocumentMetadata[]
+  messageDocumentImagesAndVideosCount?: number
+  messageDocumentImagesCount?: number
+  messageDocumentVideosCount?: number
+  imageUrl?: string
+  messageDocumentMetaData?: MessageDocument
+  documentMetaDataAlreadyDeleted?: boolean
+  documentMetaDataCouldNotBeLoaded?: boolean
+  voiceUrl?: string
+}
+
+export interface CachedQuote extends Quote, MessageDisplay {}
+
+/** A line of a chat as this device holds it. */
+export interface CachedMessage extends Omit<ChatMessage, 'cmId' | 'quote'>, MessageDisplay {
+  cmId?: string | number
+  quote?: CachedQuote
+  /** Of own messages, and of any message that is being deleted. */
+  state?: MessageSendState
+  /** Written on this device. */
+  selfSubmitted?: boolean
+  /** For two seconds after the server has it. */
+  justSent?: boolean
+  /** It was sent again by itself once; that happens only once. */
+  retry?: boolean
+  /** The file is held in memory until the server has it. */
+  isBrowserDocument?: boolean
+  triggeringUserId?: Id
+  /** A system message about an event. */
+  eventMessage?: boolean
+  /** A system message that only tells this app to refresh something. */
+  shouldBeFiltered?: boolean
+  /** The first one of its day. */
+  newDay?: boolean
+  /** The first one that the user hasn't seen. */
+  isNewMessage?: boolean
+}
+
+export interface GroupMessageCache {
+  /** Oldest first. Replaced with each change, so take it anew from here. */
+  cachedSubmittedOrReceivedMessages: CachedMessage[]
+  moreOldMessagesAvailable: boolean
+  firstNewMessage?: CachedMessage
+}
+
+export type MessagesLoadingStatus =
+  | 'messages_loading'
+  | 'messages_refreshing'
+  | 'messages_loaded'
+  | 'messages_loading_error'

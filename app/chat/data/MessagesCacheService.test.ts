@@ -1,0 +1,252 @@
+// @vitest-environment node
+import '@/testing/groupPage'
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { messagesOf } from '../../../backend/messages'
+import { startTestServer } from '../../../backend/testClient'
+import { openBrowser, type Browser } from '@/testing/testBrowser'
+
+let backend: Awaited<ReturnType<typeof startTestServer>>
+const browsers: Browser[] = []
+
+beforeAll(async () => {
+  backend = await startTestServer({ testSwitches: true })
+})
+afterEach(() => {
+  for (const browser of browsers.splice(0)) browser.close()
+})
+afterAll(() => backend.stop())
+
+async function open(name: string, groupId: string, stored?: Record<string, unknown>) {
+  const browser = await openBrowser(backend, name, stored)
+  browsers.push(browser)
+  await browser.open(groupId)
+  return browser
+}
+const cause = (name: string, body: object) => backend.ask(`/test/${name}`, { method: 'POST', body })
+const sendingFails = (times: number, status = 500) =>
+  cause('fail', { status, times, match: 'POST /service/message/v1/group/' })
+const onServer = (groupId: string) => messagesOf(backend.tenants.get('tellimora')!, groupId)
+const countOnServer = (groupId: string, text: string) =>
+  onServer(groupId).filter(({ content }) => content === text).length
+const until = (condition: () => unknown, timeout = 3000) =>
+  vi.waitFor(() => expect(condition()).toBeTruthy(), { timeout, interval: 2 })
+const find = (browser: Browser, groupId: string, text: string) =>
+  browser.list(groupId).filter(({ content }) => content === text)
+
+const unsent = (browser: Browser) => Object.keys(browser.stored()).filter((key) => key.startsWith('unsentMessages'))
+
+it('a message is in the other browser within 100 ms, and once in both', async () => {
+  const [mara, tom] = [await open('mara', 'g1'), await open('tom', 'g1')]
+  const begun = performance.now()
+  const sending = mara.messages.sendTextMessage('<p>Hello</p>')
+  expect(find(mara, 'g1', '<p>Hello</p>')).toMatchObject([{ state: { state: 'sending' }, selfSubmitted: true }])
+  await until(() => tom.texts('g1').at(-1) === '<p>Hello</p>')
+  expect(performance.now() - begun).toBeLessThan(100)
+  await sending
+  await until(() => find(mara, 'g1', '<p>Hello</p>')[0]?.state?.state === 'received_from_websocket')
+  expect(find(mara, 'g1', '<p>Hello</p>')).toHaveLength(1)
+  expect(tom.list('g1').at(-1)).toMatchObject({ isNewMessage: true })
+  expect(unsent(mara)).toEqual([])
+})
+
+it('1,000 messages of four users arrive complete, once each and in order everywhere', async () => {
+  const writers = [
+    await open('mara', 'g1'),
+    await open('tom', 'g1'),
+    await open('jonas', 'g1'),
+    await open('lea', 'g1'),
+  ]
+  const before = onServer('g1').length
+  const sent = writers.flatMap((writer, user) =>
+    Array.from({ length: 250 }, (_, index) => writer.messages.sendTextMessage(`${user} ${index}`)),
+  )
+  await Promise.all(sent)
+  const texts = onServer('g1')
+    .slice(before)
+    .map(({ content }) => content)
+  expect(texts).toHaveLength(1000)
+  for (const user of [0, 1, 2, 3]) {
+    const own = texts.filter((text) => text.startsWith(`${user} `))
+    expect(own).toEqual(Array.from({ length: 250 }, (_, index) => `${user} ${index}`))
+  }
+  for (const browser of writers) await vi.waitFor(() => expect(browser.texts('g1').slice(-1000)).toEqual(texts))
+}, 60_000)
+
+it('a message goes out by itself after one failure, and with one tap after two, into its own chat', async () => {
+  const mara = await open('mara', 'g1')
+  await sendingFails(1)
+  const resending = mara.messages.sendTextMessage('once')
+  await until(() => find(mara, 'g1', 'once')[0]?.retry)
+  expect(find(mara, 'g1', 'once')).toMatchObject([{ state: { state: 'sending' } }]) // nothing to do for the user yet
+  await resending
+  expect(find(mara, 'g1', 'once')).toMatchObject([{ retry: true, state: { key: 2 } }])
+  expect(countOnServer('g1', 'once')).toBe(1)
+
+  await sendingFails(2)
+  const sending = mara.messages.sendTextMessage('twice')
+  await mara.open('g2')
+  const failed = await sending
+  expect(failed.state).toMatchObject({ state: 'error' })
+  expect(mara.logged.mock.calls.map(([text]) => text).filter((text) => /new message/.test(text))).toHaveLength(4)
+  await mara.messages.retrySendMessage(failed)
+  expect([countOnServer('g1', 'twice'), countOnServer('g2', 'twice')]).toEqual([1, 0])
+  expect([find(mara, 'g1', 'twice').length, find(mara, 'g2', 'twice').length]).toEqual([1, 0])
+})
+
+it('an unsent text outlives reload, cleared caches and a replaced list, and is sent once', async () => {
+  const mara = await open('mara', 'g1')
+  await sendingFails(2)
+  const sending = mara.messages.sendTextMessage('kept')
+  const closed = mara.stored() // while it is on its way
+  await sending
+  mara.close()
+
+  delete closed.cachedMessagesMap // the cache made room for something else
+  const again = await open('mara', 'g1', closed)
+  again.messages.clearCacheForAllGroups()
+  await again.messages.clearAndInit('g1')
+  const [kept] = find(again, 'g1', 'kept')
+  expect(kept).toMatchObject({ state: { state: 'error' } })
+  expect(countOnServer('g1', 'kept')).toBe(0)
+  await again.messages.retrySendMessage(kept!)
+  expect([countOnServer('g1', 'kept'), find(again, 'g1', 'kept').length]).toEqual([1, 1])
+})
+
+it('a message whose answer was lost is recognised after a restart', async () => {
+  const mara = await open('mara', 'g1')
+  const sending = mara.messages.sendTextMessage('arrived')
+  const closed = mara.stored()
+  await sending
+  mara.close()
+  const again = await open('mara', 'g1', closed)
+  await until(() => find(again, 'g1', 'arrived')[0]?.state?.state === 'received_from_websocket')
+  expect(find(again, 'g1', 'arrived')).toHaveLength(1)
+})
+
+it('what came while the line was down is there once, also with a renewed token and own messages in between', async () => {
+  const [mara, tom] = [await open('mara', 'g1'), await open('tom', 'g1')]
+  const older = tom.list('g1')[0]!
+  await cause('socket', { action: 'refuse' })
+  await cause('socket', { action: 'drop' })
+  await until(() => tom.socket.getConnectionStatus() === 'connecting')
+  await mara.messages.sendTextMessage('missed 1')
+  await tom.messages.sendTextMessage('own')
+  await mara.messages.sendTextMessage('missed 2')
+  await cause('token', { userId: 'u4' })
+  await cause('socket', { action: 'refuse' })
+  await until(() => tom.texts('g1').includes('missed 2'), 8000)
+  await tom.messages.sendTextMessage('after')
+  expect(tom.texts('g1').slice(-4)).toEqual(['missed 1', 'own', 'missed 2', 'after'])
+  expect(tom.list('g1')[0]).toBe(older) // the list was not replaced
+  await until(() => mara.texts('g1').slice(-4).join() === 'missed 1,own,missed 2,after', 8000)
+}, 30_000)
+
+it.each([
+  [60, true],
+  [130, false],
+])('after %i missed messages the list is kept: %j', async (count, isKept) => {
+  const [mara, tom] = [await open('mara', 'g1'), await open('tom', 'g1')]
+  const older = tom.list('g1')[0]!
+  await cause('socket', { action: 'refuse' })
+  await cause('socket', { action: 'drop' })
+  await until(() => tom.socket.getConnectionStatus() === 'connecting')
+  const texts = Array.from({ length: count }, (_, index) => `${count} missed ${index}`)
+  await Promise.all(texts.map((text) => mara.messages.sendTextMessage(text)))
+  await cause('socket', { action: 'refuse' })
+  await until(() => tom.texts('g1').at(-1) === texts.at(-1), 8000)
+  expect(tom.list('g1').includes(older)).toBe(isKept)
+  const loaded = isKept ? count : 10
+  expect(tom.texts('g1').slice(-loaded)).toEqual(texts.slice(-loaded))
+})
+
+it('follows the group on screen, tells when the line is gone, and comes back at once when the app does', async () => {
+  const [mara, tom] = [await open('mara', 'g1'), await open('tom', 'g2')]
+  const heard = vi.fn<(message: unknown) => void>()
+  tom.socket.receive(heard)
+  await mara.messages.sendTextMessage('not for g2')
+  await tom.open('g1')
+  tom.socket.receive(heard)
+  await mara.messages.sendTextMessage('for g1')
+  await until(() => heard.mock.calls.length)
+  expect(heard.mock.calls).toMatchObject([[{ content: 'for g1' }]])
+
+  const status = tom.socket.getConnectionStatus
+  window.dispatchEvent(new window.Event('offline'))
+  expect(status()).toBe('offline')
+  window.dispatchEvent(new window.Event('online'))
+  expect(status()).toBe('connected')
+  window.dispatchEvent(new window.Event('offline'))
+  await cause('socket', { action: 'drop' })
+  await until(() => !tom.socket.isConnected())
+  expect(status()).toBe('offline')
+  window.dispatchEvent(new window.Event('online'))
+  await until(() => status() === 'connected')
+
+  await cause('socket', { action: 'refuse' })
+  await cause('socket', { action: 'drop' })
+  await until(() => status() === 'connecting')
+  await new Promise((resolve) => setTimeout(resolve, 900)) // the quick attempts are over
+  await cause('socket', { action: 'refuse' })
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  expect(status()).toBe('connecting')
+  document.dispatchEvent(new window.Event('resume'))
+  await until(() => status() === 'connected', 500)
+})
+
+it('deletes what never left without asking, and what is there on the server too', async () => {
+  const mara = await open('mara', 'g1')
+  await sendingFails(1, 503) // the user is told, so nothing is sent again
+  const failed = await mara.messages.sendTextMessage('unwanted')
+  expect(failed.state?.state).toBe('error')
+  await mara.messages.deleteMessage('g1', failed)
+  expect([find(mara, 'g1', 'unwanted').length, unsent(mara)]).toEqual([0, []])
+
+  const sent = await mara.messages.sendTextMessage('wrong')
+  await cause('fail', { status: 500, match: 'DELETE /service/message' })
+  await mara.messages.deleteMessage('g1', sent)
+  expect(find(mara, 'g1', 'wrong')).toMatchObject([{ state: { state: 'received_from_websocket' } }])
+  expect(mara.told).toHaveBeenCalledWith(expect.any(String), 'Nachricht nicht gelöscht!')
+  await mara.messages.deleteMessage('g1', sent)
+  expect([find(mara, 'g1', 'wrong').length, countOnServer('g1', 'wrong')]).toEqual([0, 0])
+})
+
+it('shows a stored chat of 10,000 messages at once, page by page, and loads it anew when it is damaged', async () => {
+  const mara = await open('mara', 'g1')
+  const closed = mara.stored() as { cachedMessagesMap: Record<string, { cachedSubmittedOrReceivedMessages: object[] }> }
+  mara.close()
+  const entry = closed.cachedMessagesMap.g1!
+  const onePage = onServer('g1').slice(-10)
+  const copies = (template: object) => (_: unknown, index: number) => ({
+    ...template,
+    id: `x${index}`,
+    creationDate: index,
+  })
+  entry.cachedSubmittedOrReceivedMessages = [...Array.from({ length: 10_000 }, copies(onePage[0]!)), ...onePage]
+
+  const again = await openBrowser(backend, 'mara', closed)
+  browsers.push(again)
+  const begun = performance.now()
+  again.messages.loadAndInitMessages(again.groups.getGroupWrapper('g1'))
+  expect(performance.now() - begun).toBeLessThan(100)
+  expect(again.list('g1').map(({ id }) => id)).toEqual(onePage.map(({ id }) => id))
+  expect(again.messages.areMoreOldMessagesAvailable()).toBe(true)
+
+  await again.open('g1')
+  expect(await again.messages.loadMoreMessages()).toBe('success')
+  const ids = again.list('g1').map(({ id }) => id)
+  expect(ids).toEqual(
+    onServer('g1')
+      .slice(-20)
+      .map(({ id }) => id),
+  )
+
+  onServer('g1').splice(-3, 1) // deleted elsewhere
+  await vi.waitFor(async () => {
+    await again.messages.loadMissedNewMessagesForActiveGroup() // does nothing while another load runs
+    expect(again.list('g1').map(({ id }) => id)).toEqual(
+      onServer('g1')
+        .slice(-11)
+        .map(({ id }) => id),
+    )
+  })
+})

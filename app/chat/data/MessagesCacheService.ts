@@ -1,0 +1,171 @@
+import type { GroupReference } from '@/shell/cache/caches'
+import { CacheService } from '@/shell/cache/CacheService'
+import type { Id } from '@/shell/records'
+import { appEvents, type PushMessage } from '@/shell/events'
+import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import type { ChangedGroup, GroupWrapper } from '@/group/GroupWrapper'
+import { deleteMessage } from './messageDeletion'
+import { messageDisplay } from './messageDisplay'
+import './messageEvents'
+import { messageLoading } from './messageLoading'
+import { messageMarker } from './messageMarker'
+import { messageReceipt } from './messageReceipt'
+import { hasDuplicates, newestPage } from './messageRules'
+import { messageSearch } from './messageSearch'
+import { messageSending } from './messageSending'
+import { messageStore } from './messageStore'
+import { MessagesWebsocketService } from './MessagesWebsocketService'
+import { ownMessages } from './ownMessages'
+import { unsentMessages } from './unsentMessages'
+
+const { markFirstNewMessage } = messageMarker
+
+/** Makes a group's chat the open one. */
+function loadAndInitMessages(groupWrapper?: GroupWrapper) {
+  const left = messageStore.active()
+  if (left && left.group.id !== groupWrapper?.group.id) leave(left)
+  messageStore.setActive(groupWrapper)
+  messageMarker.forgetNews()
+  if (!groupWrapper) return
+  const { id } = groupWrapper.group
+  if (showStored(groupWrapper)) messageMarker.unmarkSeen(groupWrapper)
+  else void messageLoading.loadInitially(id).then(() => messageMarker.unmarkSeen(groupWrapper))
+
+  void ZvUpdateService.callWithDelayAndLowPrioGroupSpecific('messages_load_missed_new_messages', id, 0, () =>
+    messageLoading.catchUp(id, true),
+  )
+  MessagesWebsocketService.receive(messageReceipt.receive)
+  MessagesWebsocketService.connectToGroup(id, () => messageLoading.connected(id))
+}
+
+function leave(groupWrapper: GroupWrapper) {
+  if (groupWrapper.badges?.messageSum === 0) messageMarker.set(groupWrapper.group.id)
+  else markFirstNewMessage(groupWrapper)
+  if (messageMarker.isViewActive()) BadgeCacheService.resetBadgeMessageNew(groupWrapper, true)
+  cutToPage(groupWrapper.group.id)
+}
+
+/** Older pages load again when somebody looks for them: thousands of messages would be stored with each change. */
+function cutToPage(groupId: Id) {
+  const entry = messageStore.entry(groupId)
+  const held = messageStore.listOf(groupId)
+  const list = newestPage(held, messageLoading.pageSizeOf(groupId))
+  if (!entry || list.length === held.length) return
+  entry.moreOldMessagesAvailable = true
+  messageStore.setList(groupId, list)
+}
+
+/** Shows what is held of the group; false when there is nothing, or nothing sound. */
+function showStored(groupWrapper: GroupWrapper) {
+  const { id } = groupWrapper.group
+  if (!messageStore.entry(id) || hasDuplicates(messageStore.listOf(id))) {
+    messageStore.createEntry(id)
+    return false
+  }
+  cutToPage(id)
+  for (const message of messageStore.listOf(id)) messageDisplay.initMessage(id, message)
+  if (!messageLoading.isLoading(id)) messageStore.setStatus(id, 'messages_loaded')
+  markFirstNewMessage(groupWrapper)
+  return true
+}
+
+function clearAndInit(groupId: Id) {
+  messageStore.createEntry(groupId)
+  return messageLoading.loadInitially(groupId)
+}
+
+/** Unsent messages of a signed-in user stay: they are nowhere else. */
+function clearCacheForAllGroups() {
+  ownMessages.forgetFiles()
+  if (!UserService.signedIn()) unsentMessages.clear()
+  messageStore.clear()
+}
+
+function signedOut() {
+  clearCacheForAllGroups()
+  messageStore.setActive()
+  MessagesWebsocketService.close()
+}
+
+function signedIn() {
+  const opened = messageStore.active() // a link can have led there already
+  signedOut()
+  if (opened) loadAndInitMessages(opened)
+}
+
+/** The open group hears of new messages over the socket. */
+async function pushed({ messageId, groupId, groupWrapperPromise }: PushMessage) {
+  if (!messageId || typeof groupId !== 'string' || groupId === messageStore.activeId()) return
+  await groupWrapperPromise
+  if (messageStore.entry(groupId)) return messageLoading.catchUp(groupId)
+  messageStore.createEntry(groupId)
+  await messageLoading.loadInitially(groupId)
+}
+
+function recomputeMarker() {
+  const groupWrapper = messageStore.active()
+  if (groupWrapper) markFirstNewMessage(groupWrapper, true)
+}
+
+/** Brings back the messages of the last run. Needs the storage, the session and the groups. */
+function start() {
+  const restored = messageStore.restore()
+  ZvUpdateService.onStartup('messages', () => {
+    messageLoading.setScreenHeight()
+    const { activeGroupWrapper } = GroupCacheService.getGroupsMetaData()
+    if (restored) messageStore.setActive(activeGroupWrapper)
+    else loadAndInitMessages(activeGroupWrapper)
+  })
+  ZvUpdateService.onSignInAndSignOut('messages', signedIn, signedOut)
+  ZvUpdateService.onPushNotification('messages', pushed)
+  ZvUpdateService.onChangeGroup('messages', (data) => loadAndInitMessages((data as ChangedGroup).newActiveGroupWrapper))
+  ZvUpdateService.onResumeOrOnline('messages', recomputeMarker)
+  appEvents.on('badges:groups', ({ groupWrapper, triggeredByReset }) => {
+    const changed = GroupCacheService.getGroupWrapper(groupWrapper.group.id)
+    // What a reset has changed needs no other reset.
+    if (changed && messageMarker.isViewActive() && !triggeredByReset) markFirstNewMessage(changed, false, true)
+  })
+  appEvents.on('group:clearcache', ({ groupId }) => {
+    const activeId = messageStore.activeId()
+    if (activeId && groupId !== activeId) messageStore.forget(groupId)
+  })
+  appEvents.on('update:document-deleted', messageDisplay.documentDeleted)
+  appEvents.on('update:document-updated', messageDisplay.documentUpdated)
+  MessagesWebsocketService.start()
+  CacheService.register('MessagesCacheService', MessagesCacheService)
+}
+
+/** The messages of all groups that the user has opened: loads, receives, sends and deletes them. */
+export const MessagesCacheService = {
+  start,
+
+  /** Live; screens show the list of the open group's entry. */
+  getCachedMessagesMap: messageStore.map,
+  /** Of the open group. */
+  getMessagesLoadingStatus: () => messageStore.status(messageStore.activeId() ?? ''),
+  areMoreOldMessagesAvailable: () =>
+    messageStore.entry(messageStore.activeId() ?? '')?.moreOldMessagesAvailable ?? false,
+
+  loadAndInitMessages,
+  clearAndInit,
+  loadMissedNewMessagesForActiveGroup: (showRefreshing = false) =>
+    messageLoading.catchUp(messageStore.activeId(), showRefreshing),
+  loadMoreMessages: messageLoading.loadMore,
+
+  /** The chat screen is in front, or not any more. */
+  setMessageViewActive: () => messageMarker.setViewActive(true),
+  setMessageViewInactive: () => messageMarker.setViewActive(false),
+  markFirstNewMessage,
+
+  initMessage: messageDisplay.initMessage,
+  ...messageSending,
+  deleteMessage,
+  ...messageSearch,
+
+  clearCacheForAllGroups,
+  clearCacheForGroup: ({ group }: GroupReference) => messageStore.forget(group.id),
+  closeGroupConnection: () => MessagesWebsocketService.close(),
+}

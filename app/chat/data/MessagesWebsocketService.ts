@@ -1,0 +1,187 @@
+import type { Client, StompSubscription } from '@stomp/stompjs'
+import { reactive } from 'vue'
+import type { Id } from '@/shell/records'
+import { BaseUrl } from '@/shell/config'
+import { appHeaders } from '@/shell/http/appHeaders'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
+import type { ChatMessage } from '@/group/Group'
+
+export type ConnectionStatus = 'connecting' | 'connected' | 'offline'
+
+const RECONNECT = 5000
+/** After the first loss, and when the app comes back. */
+const QUICK_RECONNECT = 100
+const QUICK_WINDOW = 500
+const RECENTLY_CLOSED = 5000
+const NO_ANSWER = 10_000
+
+interface Target {
+  groupId: Id
+  onConnected: () => void
+}
+
+const state = reactive<{ status: ConnectionStatus; connected: boolean }>({ status: 'connecting', connected: false })
+let client: Client | undefined
+let isOpening = false
+let subscription: StompSubscription | undefined
+let subscriptions = 0
+let target: Target | undefined
+let listener: ((message: ChatMessage) => void) | undefined
+let online = true
+
+let quickUntil = 0
+let lastClose = -Infinity
+let endPause = () => {}
+
+function connectToGroup(groupId: Id, onConnected: () => void) {
+  target = { groupId, onConnected }
+  if (client?.connected) subscribe()
+  else if (client) reconnectSoon()
+  else void open()
+}
+
+/** The client's code comes with the first chat. */
+async function open() {
+  reconnectSoon()
+  if (isOpening) return
+  isOpening = true
+  try {
+    const { Client } = await import('@stomp/stompjs')
+    if (!target) return
+    const opened = new Client({
+      heartbeatOutgoing: 20_000,
+      heartbeatIncoming: 4000,
+      discardWebsocketOnCommFailure: true,
+      connectionTimeout: NO_ANSWER,
+      // The client reads its delay long before it connects, so the longer one is waited for in `prepare`.
+      reconnectDelay: QUICK_RECONNECT,
+      beforeConnect: prepare,
+    })
+    // What a client tells that was closed by us means nothing any more.
+    const whileOpen = (handle: () => void) => () => {
+      if (opened === client) handle()
+    }
+    opened.onConnect = () => {
+      if (!client) zvRemoteLogger.error('MessagesWebsocketService, start listener: StompClient is null!')
+      else if (opened === client) subscribe()
+    }
+    opened.onStompError = whileOpen(disconnected)
+    opened.onWebSocketClose = whileOpen(closed)
+    client = opened
+    opened.activate()
+  } catch (error) {
+    client = undefined
+    zvRemoteLogger.error('MessagesWebsocketService: Error initializing stomp', error)
+  } finally {
+    isOpening = false
+  }
+}
+
+/** What could not even be opened without a line gets its next chance with one. */
+function comeBack() {
+  if (target && !client) void open()
+  else reconnectSoon()
+}
+
+/** Each connection carries the token of its time. The address holds it, so it must never be logged. */
+async function prepare(connecting: Client) {
+  if (Date.now() > quickUntil) await pause(RECONNECT - QUICK_RECONNECT)
+  const values = { ...appHeaders(), 'X-AUTH-TOKEN': UserService.getToken() ?? '' }
+  connecting.brokerURL = `${BaseUrl.messageWebsocket}chat?${new URLSearchParams(values)}`
+  connecting.connectHeaders = values
+}
+
+function pause(ms: number) {
+  return new Promise<void>((resolve) => {
+    const timer = setTimeout(resolve, ms)
+    endPause = () => {
+      clearTimeout(timer)
+      resolve()
+    }
+  })
+}
+
+function reconnectSoon() {
+  quickUntil = Date.now() + QUICK_WINDOW
+  endPause()
+}
+
+/** Listens to the target only. It counts as connected when the broker has confirmed that: nothing is missed from then on. */
+function subscribe() {
+  const wanted = target
+  if (!client || !wanted) return
+  try {
+    subscription?.unsubscribe()
+  } catch {
+    // it belonged to a connection that is gone
+  }
+  subscription = undefined
+  const receipt = `listening-${++subscriptions}`
+  try {
+    client.watchForReceipt(receipt, () => {
+      if (wanted !== target) return
+      Object.assign(state, { status: 'connected', connected: true })
+      wanted.onConnected()
+    })
+    const topic = `/topic/service.message.v1.group.${wanted.groupId}.messages`
+    subscription = client.subscribe(topic, ({ body }) => hear(body), { receipt })
+  } catch (error) {
+    const text = `Can not subscribe to group ${wanted.groupId}, Stomp error: ${String(error)}`
+    zvRemoteLogger.error(`MessagesWebsocketService: ${text}`)
+    disconnected()
+  }
+}
+
+function hear(body: string) {
+  try {
+    listener?.(JSON.parse(body) as ChatMessage)
+  } catch (error) {
+    zvRemoteLogger.error('MessagesWebsocketService: Error handling a message', error)
+  }
+}
+
+const disconnected = () => void Object.assign(state, { status: online ? 'connecting' : 'offline', connected: false })
+
+function closed() {
+  disconnected()
+  subscription = undefined
+  if (Date.now() - lastClose >= RECENTLY_CLOSED) reconnectSoon()
+  lastClose = Date.now()
+}
+
+function close() {
+  target = undefined
+  if (!client) return
+  void client.deactivate()
+  client = undefined
+  subscription = undefined
+  endPause()
+  disconnected()
+}
+
+function start() {
+  window.addEventListener('offline', () => {
+    online = false
+    state.status = 'offline'
+  })
+  window.addEventListener('online', () => {
+    if (online) return
+    online = true
+    state.status = state.connected ? 'connected' : 'connecting'
+    comeBack()
+  })
+  document.addEventListener('resume', comeBack)
+}
+
+/** The live channel to the chat broker. It listens to one group at a time and never sends. */
+export const MessagesWebsocketService = {
+  start,
+  /** Templates follow. */
+  getConnectionStatus: () => state.status,
+  isConnected: () => state.connected,
+  connectToGroup,
+  /** Hands each message that comes to this listener, and to no earlier one. */
+  receive: (newListener: (message: ChatMessage) => void) => void (listener = newListener),
+  close,
+}

@@ -1,0 +1,109 @@
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { rootEvents, type RootEvents } from '@/shell/events'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
+import { upperLayers } from '@/shell/upperLayers'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import type { CachedMessage } from './CachedMessage'
+import { ZvSystemMessageService } from './ZvSystemMessageService'
+
+const { handleSystemMessage, readLine } = ZvSystemMessageService
+const NOTICES: (keyof RootEvents)[] = [
+  'update:event-new',
+  'update:event-updated',
+  'update:event-finalized',
+  'update:event-deleted',
+  'update:event-user-has-voted',
+  'update:event-user-has-changed-participation',
+  'update:members-changed',
+  'update:current-user-is-owner-now',
+  'update:current-user-was-removed-from-group',
+  'update:group-was-trashed',
+]
+let told: string[]
+let logged: ReturnType<typeof vi.spyOn>
+
+beforeAll(() => {
+  for (const name of NOTICES) rootEvents.on(name, () => told.push(name.replace('update:', '')))
+  return ZvLanguageService.start()
+})
+beforeEach(() => {
+  told = []
+  vi.spyOn(UserService, 'getUserId').mockReturnValue('me')
+  vi.spyOn(GroupCacheService, 'getGroupWrapper').mockImplementation((id) => (id === 'g' ? ({} as never) : undefined))
+  vi.spyOn(upperLayers, 'userDisplayName').mockResolvedValue('Ada')
+  logged = vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
+})
+afterEach(() => vi.restoreAllMocks())
+
+const line = (type: string, value: object) =>
+  ({ id: 'm', content: JSON.stringify({ type, value }), systemMessage: true, creationDate: 1 }) as CachedMessage
+
+async function hear(message: CachedMessage, isLive = true) {
+  const isMine = handleSystemMessage('g', message, isLive)
+  await new Promise((resolve) => setTimeout(resolve))
+  return isMine
+}
+const text = ({ content }: CachedMessage) => new DOMParser().parseFromString(content, 'text/html').body.textContent
+
+const event = { id: 'e', name: 'Fair', lastModifiedBy: 'ada' }
+
+it.each([
+  ['EVENT_NEW', event, "created a new event poll 'Fair' - please vote", 'event-new'],
+  ['EVENT_UPDATED_VOTE', event, "updated the event poll 'Fair'", 'event-updated'],
+  ['EVENT_UPDATED_FINALIZED', event, "updated the event 'Fair'", 'event-updated'],
+  ['EVENT_FINALIZED', event, "created a new event 'Fair'", 'event-finalized'],
+  ['EVENT_CANCELED', { ...event, openVote: true }, "canceled the event poll 'Fair'", 'event-updated'],
+  ['EVENT_DELETED', event, "deleted the event 'Fair'", 'event-deleted'],
+  ['GROUP_TRASHED', event, 'has deleted this group', 'group-was-trashed'],
+  ['EVENT_UPDATED_VOTE_POLL', { userId: 'ada', eventId: 'e' }, '', 'event-user-has-voted'],
+  [
+    'EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_NO',
+    { userId: 'ada', eventId: 'e' },
+    '',
+    'event-user-has-changed-participation',
+  ],
+  ['GROUP_INVITATION', { userId: 'bo', invitedFromUserWithId: 'me' }, '', 'members-changed'],
+  ['GROUP_INVITATION_JOINED', { memberId: 'bo', lastModifiedBy: 'me' }, '', ''],
+  ['GROUP_ADMIN_ADDED', { memberId: 'me', lastModifiedBy: 'ada' }, '', 'members-changed current-user-is-owner-now'],
+  ['GROUP_ADMIN_ADDED', { memberId: 'bo', lastModifiedBy: 'me' }, '', ''],
+  ['GROUP_MEMBER_REMOVED', { memberId: 'me', lastModifiedBy: 'ada' }, '', 'current-user-was-removed-from-group'],
+  ['GROUP_MEMBER_REMOVED', { memberId: 'bo', lastModifiedBy: 'ada' }, '', 'members-changed'],
+])('%s %o', async (type, value, shown, notices) => {
+  const message = line(type, value)
+  await hear(message)
+  expect(message.shouldBeFiltered ? '' : text(message)).toBe(shown)
+  expect(told.join(' ')).toBe(notices)
+  told = []
+  await hear(line(type, value), false)
+  expect(told).toEqual([])
+})
+
+it('shows names and notes as text, with the way to the event', async () => {
+  const name = '<img src=x onerror=alert(1)> $& & "Co"'
+  const message = line('EVENT_FINALIZED', { ...event, name, fromVote: true, personalNote: 'See you\n<b>there</b>' })
+  await hear(message)
+  expect(message.content).not.toMatch(/<img|<b>/)
+  expect(readLine(message.content)).toEqual({
+    before: 'has chosen a date and location for event ',
+    event: { name: `'${name}'`, id: 'e' },
+    after: ',  the event is now scheduled.',
+    note: '“See you\n<b>there</b>”',
+  })
+})
+
+it('says whose deed it was, and copes with what it cannot read', async () => {
+  expect(await hear(line('EVENT_NEW', { ...event, lastModifiedBy: 'me' }))).toBe(true)
+  expect(told).toEqual([])
+  const unknown = line('toString', {})
+  await hear(unknown)
+  expect(unknown.shouldBeFiltered).toBe(true)
+
+  const broken = { ...line('', {}), content: '{' }
+  expect(await hear(broken)).toBe(false)
+  const foreign = line('EVENT_NEW', event)
+  handleSystemMessage('unknown group', foreign)
+  expect([broken.content, foreign.content]).toEqual(Array(2).fill('This message can’t be displayed properly.'))
+  expect(logged).toHaveBeenCalledTimes(2)
+})

@@ -1,0 +1,50 @@
+import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import type { Id } from '@/shell/records'
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
+import { MessagesDataService } from '@/group/data/MessagesDataService'
+import type { CachedMessage } from './CachedMessage'
+import { messageLinks } from './messageLinks'
+import { messageReceipt } from './messageReceipt'
+import { isUnconfirmed } from './messageRules'
+import { messageStore } from './messageStore'
+import { ownMessages } from './ownMessages'
+import { unsentMessages } from './unsentMessages'
+
+function remove(groupId: Id, { id }: { id: Id }) {
+  messageStore.removeMessage(groupId, id)
+  appEvents.send('update:deleted-message-entry', { groupId })
+}
+
+/** Deletes a message, on the server too if it is there. One that is on its way has to arrive first. */
+export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
+  const message = messageStore.listOf(groupId).find((other) => other.id === id)
+  if (!message) return
+  if (message.state?.state === 'error') {
+    unsentMessages.remove(message)
+    return remove(groupId, message)
+  }
+  if (isUnconfirmed(message) || message.state?.state === 'deleting') return
+  const session = UserService.getSession()
+  ownMessages.enter(message, 'DELETING')
+  try {
+    await MessagesDataService.deleteMessage(groupId, id)
+  } catch (error) {
+    if (session !== UserService.getSession()) return
+    zvRemoteLogger.error('MessagesCacheService: Error occurred deleting message', error)
+    ownMessages.enter(message, 'RECEIVED')
+    return void NotificationFactory.error(
+      t('messages.notification.body.delete_message_error'),
+      t('messages.notification.title.delete_message_error'),
+    )
+  }
+  if (session !== UserService.getSession()) return
+  messageReceipt.markDeleted(id)
+  const { messageType, content } = message
+  if (messageType === 'IMAGE') messageLinks.gallery?.removeImage(groupId, content)
+  if (messageType === 'DOCUMENT') ZvDocumentCacheService.removeDocumentFromCache(groupId, content)
+  remove(groupId, message)
+}

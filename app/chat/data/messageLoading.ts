@@ -1,0 +1,213 @@
+import type { Id } from '@/shell/records'
+import { sameSession } from '@/shell/session/sameSession'
+import { Config } from '@/shell/config'
+import { appEvents } from '@/shell/events'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { MessagesDataService } from '@/group/data/MessagesDataService'
+import type { ChatMessage } from '@/group/Group'
+import { messageMarker } from './messageMarker'
+import { messageReceipt } from './messageReceipt'
+import {
+  findFault,
+  isConfirmed,
+  isNewerThanDisplay,
+  lastHeard,
+  oldestConfirmed,
+  pageSizeFor,
+  sortByDate,
+} from './messageRules'
+import { messageStore } from './messageStore'
+
+/** A page of missed messages. */
+const CATCH_UP = 20
+
+/** Shown above the first new message. */
+const SEEN_BEFORE = 5
+/** So many new messages are loaded at once. When more were missed, the newest page takes the place of the list. */
+const MOST = 100
+
+/** What fills the screen. */
+let pageSize = 10
+
+/** The newest page begins before the first new message. */
+const pageSizeOf = (groupId: Id) =>
+  Math.max(pageSize, Math.min(MOST, messageMarker.newsOf(groupId).length + SEEN_BEFORE))
+
+/** The initial or catch-up load of each group. */
+const running = new Map<Id, Promise<void>>()
+
+/**
+ * Groups that we couldn't hear for a while, with the last message from before. What comes in since doesn't tell how far
+ * we know the chat, so this stays the anchor until a load that began later has succeeded.
+ */
+const gaps = new Map<Id, { anchor?: Id }>()
+
+const newestPage = async (groupId: Id, size: number, anchor?: Id): Promise<ChatMessage[]> =>
+  (await sameSession(MessagesDataService.listNew(groupId, size, anchor))).messages
+
+const confirmedOf = (groupId: Id) => new Set(messageStore.listOf(groupId).filter(isConfirmed))
+
+/** Runs the only load of its group; a failure ends in the group's status. */
+function run(groupId: Id, load: () => Promise<void>, name: string): Promise<void> {
+  const session = UserService.getSession()
+  const end = () => void (running.get(groupId) === promise && running.delete(groupId))
+  const promise = load().then(
+    () => {
+      end()
+      messageStore.setStatus(groupId, 'messages_loaded')
+      if (gaps.has(groupId)) void catchUp(groupId) // the connection came back during the load
+    },
+    (error) => {
+      end()
+      if (session !== UserService.getSession()) return
+      if (!ServerErrorService.handleError(error, true)) zvRemoteLogger.error(`MessagesCacheService: ${name}`, error)
+      messageStore.setStatus(groupId, 'messages_loading_error')
+    },
+  )
+  running.set(groupId, promise)
+  return promise
+}
+
+/** Loads the newest page in place of the group's list. After a load that is running, if there is one. */
+async function loadInitially(groupId: Id): Promise<void> {
+  while (running.has(groupId)) await running.get(groupId)
+  return run(groupId, () => replaceList(groupId), '_loadInitialMessagesForGroup() - Error loading messages: ')
+}
+
+async function replaceList(groupId: Id) {
+  messageStore.setStatus(groupId, 'messages_loading')
+  const gap = gaps.get(groupId)
+  const before = confirmedOf(groupId)
+  const size = pageSizeOf(groupId)
+  const page = await newestPage(groupId, size + 1)
+  // What came in during the request, and what the server doesn't have yet, isn't on the page.
+  const others = messageStore.listOf(groupId).filter((message) => !before.has(message))
+  messageReceipt.take(groupId, others, messageReceipt.visible(groupId, page))
+  messageStore.entry(groupId)!.moreOldMessagesAvailable = page.length > size
+  closeGap(groupId, gap, page)
+  const groupWrapper = messageStore.active()
+  if (groupWrapper?.group.id !== groupId) return
+  messageMarker.markFirstNewMessage(groupWrapper)
+  appEvents.send('update:new-message-entry', { groupWrapper, receivedInThePast: true })
+}
+
+/** A load that began while `gap` was open has succeeded. One that opened since stays, from the end of this page on. */
+function closeGap(groupId: Id, gap: object | undefined, page: ChatMessage[]) {
+  const open = gaps.get(groupId)
+  if (open === gap) gaps.delete(groupId)
+  else if (open && page.length) open.anchor = newestOf(page).id
+}
+
+const newestOf = (page: ChatMessage[]) => page.reduce((a, b) => (b.creationDate > a.creationDate ? b : a))
+
+/** Loads what came since the last message. Nothing happens while the group loads already. */
+async function catchUp(groupId?: Id, showRefreshing = false): Promise<void> {
+  if (!groupId || running.has(groupId)) return
+  if (showRefreshing) messageStore.setStatus(groupId, 'messages_refreshing')
+  const name = '_loadMissedNewMessagesForGroup() - Error loading missed messages'
+  let isComplete = false
+  await run(groupId, async () => void (isComplete = await loadMissed(groupId)), name)
+  if (isComplete) await repair(groupId)
+}
+
+/** Nothing when too much was missed, or when the server doesn't know the message any more. */
+async function missedAfter(groupId: Id, anchor?: Id): Promise<ChatMessage[] | undefined> {
+  const page = await newestPage(groupId, CATCH_UP, anchor)
+  if (page.length < CATCH_UP) return page
+  // Somebody may be reading, so the list stays if it can.
+  const all = anchor && (await sameSession(MessagesDataService.listNext(groupId, MOST, anchor)).catch(() => undefined))
+  return all && all.messages.length < MOST ? all.messages : undefined
+}
+
+/** False when the list was replaced: it needs no check then. */
+async function loadMissed(groupId: Id): Promise<boolean> {
+  messageStore.ensureEntry(groupId)
+  const gap = gaps.get(groupId)
+  const anchor = gap ? gap.anchor : lastHeard(messageStore.listOf(groupId))?.id
+  const page = await missedAfter(groupId, anchor)
+  if (!page) {
+    await replaceList(groupId)
+    return false
+  }
+  takeMissed(groupId, page)
+  closeGap(groupId, gap, page)
+  return true
+}
+
+function takeMissed(groupId: Id, page: ChatMessage[]) {
+  const list = messageStore.listOf(groupId)
+  const news = page.filter(({ id }) => !list.some((message) => message.id === id))
+  const added = messageReceipt.take(groupId, list, messageReceipt.visible(groupId, news, true))
+
+  const first = sortByDate(added).find(({ userId }) => userId !== UserService.getUserId())
+  const isNew = isNewerThanDisplay(first, GroupCacheService.getGroupWrapper(groupId)?.badges)
+  const isFirstNew = isNew && !messageStore.entry(groupId)!.firstNewMessage
+  if (isFirstNew) messageMarker.set(groupId, first)
+
+  const groupWrapper = messageStore.active()
+  if (groupWrapper?.group.id !== groupId || !added.length) return
+  if (!isFirstNew) messageMarker.markFirstNewMessage(groupWrapper)
+  appEvents.send('update:new-message-entry', { groupWrapper })
+}
+
+/** Compares the end of the list with the server, and loads it anew when they disagree. */
+async function repair(groupId: Id) {
+  const session = UserService.getSession()
+  const name = 'MessagesCacheService: _analyseAndRepairMessagesForGroup() -'
+  try {
+    const before = confirmedOf(groupId)
+    const newest = messageReceipt.visible(groupId, await newestPage(groupId, pageSize))
+    if (!messageStore.entry(groupId)) return
+    const fault = findFault(messageStore.listOf(groupId), before, newest)
+    if (!fault) return
+    zvRemoteLogger.error(`${name} ${fault}`)
+    await loadInitially(groupId)
+  } catch (error) {
+    if (session === UserService.getSession()) zvRemoteLogger.error(`${name} Error loading messages`, error)
+  }
+}
+
+/** Puts the next older page before the messages of the open chat. */
+async function loadMore(): Promise<'success' | 'group_changed' | undefined> {
+  const groupId = messageStore.activeId()
+  const entry = groupId && messageStore.entry(groupId)
+  if (!entry || running.has(groupId) || !entry.moreOldMessagesAvailable)
+    throw new Error('MessagesCacheService: There are no more messages to load now')
+  const anchor = oldestConfirmed(messageStore.listOf(groupId))?.id
+  try {
+    const { messages } = await sameSession(MessagesDataService.listOld(groupId, pageSize + 1, anchor))
+    const list = messageStore.listOf(groupId)
+    // A list that was replaced meanwhile would get a hole.
+    if (groupId !== messageStore.activeId() || oldestConfirmed(list)?.id !== anchor) return 'group_changed'
+    const isLast = messages.length <= pageSize
+    if (isLast) messageStore.entry(groupId)!.moreOldMessagesAvailable = false
+    const page = sortByDate(messages as never).slice(isLast ? 0 : -pageSize)
+    messageReceipt.take(groupId, list, messageReceipt.visible(groupId, page as ChatMessage[]))
+    messageMarker.olderCame(groupId)
+    return 'success'
+  } catch (error) {
+    zvRemoteLogger.error('MessagesCacheService: Problems loading more messages', error)
+    return undefined
+  }
+}
+
+/** We hear the open chat again, from now on. */
+function connected(groupId: Id) {
+  const known = gaps.get(groupId)
+  gaps.set(groupId, { anchor: known ? known.anchor : lastHeard(messageStore.listOf(groupId))?.id })
+  setTimeout(() => void catchUp(messageStore.activeId(), true))
+}
+
+/** Keeps the lists as the server has them. */
+export const messageLoading = {
+  setScreenHeight: () => void (pageSize = pageSizeFor(Config.ScreenDimensions?.height ?? 0)),
+  pageSizeOf,
+  isLoading: (groupId: Id) => running.has(groupId),
+  loadInitially,
+  catchUp,
+  loadMore,
+  connected,
+}

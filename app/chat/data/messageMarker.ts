@@ -1,0 +1,90 @@
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import type { Id } from '@/shell/records'
+import type { BadgeEntry } from '@/shell/Badge'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import type { CachedMessage } from './CachedMessage'
+import { firstBadged, isNewerThanDisplay } from './messageRules'
+import { live, messageStore } from './messageStore'
+
+/** The chat screen is in front. */
+let viewActive = false
+
+/** What was new at last, by group. The badges are gone as soon as the chat is seen, often before all of it is loaded. */
+const lastNews = new Map<Id, BadgeEntry[]>()
+
+/** The new messages of a group, those that aren't loaded yet included. */
+function newsOf(groupId: Id) {
+  const { messageNewList = [] } = GroupCacheService.getGroupWrapper(groupId)?.badges ?? {}
+  if (messageNewList.length) lastNews.set(groupId, messageNewList)
+  return lastNews.get(groupId) ?? []
+}
+
+/** Makes a message the first new one of its group, or none. */
+function set(groupId: Id, message?: CachedMessage) {
+  const entry = messageStore.entry(groupId)
+  if (!entry || (!message && !entry.firstNewMessage)) return
+  for (const marked of messageStore.listOf(groupId)) if (marked.isNewMessage) delete live(marked).isNewMessage
+  if (message) live(message).isNewMessage = true
+  entry.firstNewMessage = message
+  messageStore.changed()
+}
+
+/** What the user is looking at counts as seen. */
+function resetBadgeWhileSeen(groupWrapper: GroupWrapper) {
+  const isSeen = viewActive && groupWrapper.group.id === messageStore.activeId() && !ZvUpdateService.isPaused()
+  if (isSeen) BadgeCacheService.resetBadgeMessageNew(groupWrapper, true)
+}
+
+/**
+ * Finds the first message that the user hasn't seen. While the chat is in front its marker stays, unless `recompute` is
+ * set.
+ */
+function markFirstNewMessage(groupWrapper: GroupWrapper, recompute = false, forceReset = false) {
+  const { id } = groupWrapper.group
+  const entry = messageStore.entry(id)
+  if (!entry) return
+  const list = messageStore.listOf(id)
+  if (viewActive && entry.firstNewMessage && !recompute) {
+    const marked = entry.firstNewMessage.id
+    set(
+      id,
+      list.find((message) => message.id === marked),
+    )
+    if (forceReset) resetBadgeWhileSeen(groupWrapper)
+    return
+  }
+  const { badges } = groupWrapper
+  if (!badges) return
+  if (recompute) lastNews.delete(id)
+  const first = firstBadged(list, newsOf(id))
+  if (first) set(id, first)
+  else if (!isNewerThanDisplay(list.at(-1), badges)) set(id)
+  if (entry.firstNewMessage) resetBadgeWhileSeen(groupWrapper)
+}
+
+/** The first new message can be on the older page that has just come. */
+function olderCame(groupId: Id) {
+  const marked = messageStore.entry(groupId)?.firstNewMessage
+  const first = marked && firstBadged(messageStore.listOf(groupId), newsOf(groupId))
+  if (first && first.creationDate < marked.creationDate) set(groupId, first)
+}
+
+/** Nothing in the group is new, so nothing is marked. */
+function unmarkSeen({ group, badges }: GroupWrapper) {
+  if (newsOf(group.id).length) return
+  if (badges?.messageSum === 0 && !isNewerThanDisplay(messageStore.listOf(group.id).at(-1), badges)) set(group.id)
+}
+
+/** Follows which messages the user has seen. */
+export const messageMarker = {
+  set,
+  newsOf,
+  forgetNews: () => lastNews.clear(),
+  markFirstNewMessage,
+  olderCame,
+  unmarkSeen,
+  isViewActive: () => viewActive,
+  setViewActive: (isActive: boolean) => void (viewActive = isActive),
+}

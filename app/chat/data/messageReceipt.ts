@@ -1,0 +1,70 @@
+import type { Id } from '@/shell/records'
+import { appEvents } from '@/shell/events'
+import { UserService } from '@/shell/session/UserService'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import type { ChatMessage } from '@/group/Group'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import type { CachedMessage } from './CachedMessage'
+import { messageDisplay } from './messageDisplay'
+import { messageLinks } from './messageLinks'
+import { messageMarker } from './messageMarker'
+import { merge } from './messageRules'
+import { messageStore } from './messageStore'
+import { ownMessages } from './ownMessages'
+import { ZvSystemMessageService } from './ZvSystemMessageService'
+
+/** Deleted here: a page that was asked for before still holds them. */
+const deleted = new Set<Id>()
+
+/** System messages that have told the caches: after a lost connection they come again. */
+const told = new Set<Id>()
+
+function hearSystemMessage(groupId: Id, message: CachedMessage) {
+  const isNews = !told.has(message.id)
+  told.add(message.id)
+  return ZvSystemMessageService.handleSystemMessage(groupId, message, isNews)
+}
+
+/** Those of a page that are shown. `isLive`: they have just come, so that system messages tell the caches. */
+function visible(groupId: Id, page: ChatMessage[], isLive = false): CachedMessage[] {
+  return (page as CachedMessage[]).filter((message) => {
+    if (message.systemMessage && isLive) hearSystemMessage(groupId, message)
+    else if (message.systemMessage) ZvSystemMessageService.handleSystemMessage(groupId, message)
+    return !message.shouldBeFiltered && !deleted.has(message.id)
+  })
+}
+
+/** Puts messages from the server into a list of the group, which becomes its list. Gives those that are new. */
+function take(groupId: Id, list: readonly CachedMessage[], incoming: CachedMessage[]): CachedMessage[] {
+  const merged = merge(list, incoming, UserService.getUserId())
+  for (const message of merged.added) messageDisplay.initMessage(groupId, message)
+  messageStore.setList(groupId, merged.list)
+  for (const [own, copy] of merged.echoes) ownMessages.confirm(groupId, own, copy, 'RECEIVED')
+  return merged.added
+}
+
+/** Somebody writes into the open chat, perhaps the user. */
+function receive(frame: ChatMessage) {
+  const groupWrapper = messageStore.active()
+  if (!groupWrapper) return
+  const groupId = groupWrapper.group.id
+  const message = frame as CachedMessage
+  if (message.messageType === 'IMAGE' || message.imageEmbeddedGalleryIds?.length)
+    messageLinks.gallery?.refreshGallery(true)
+  const isOwn = message.systemMessage ? hearSystemMessage(groupId, message) : message.userId === UserService.getUserId() // written on another device of the user
+  if (message.shouldBeFiltered || deleted.has(message.id)) return
+  if (!take(groupId, messageStore.listOf(groupId), [message]).length) return
+  if (!isOwn) {
+    announce(groupWrapper, message)
+    if (!messageStore.entry(groupId)!.firstNewMessage) messageMarker.set(groupId, message)
+  }
+  appEvents.send('update:new-message-entry', { groupWrapper })
+}
+
+/** Raises the numbers until the server's own count comes. */
+function announce(groupWrapper: GroupWrapper, { messageType, content, id, eventMessage }: CachedMessage) {
+  if (messageType === 'DOCUMENT') BadgeCacheService.increaseBadgeDocument(groupWrapper, content)
+  else if (!eventMessage && !messageMarker.isViewActive()) BadgeCacheService.increaseBadgeMessage(groupWrapper, id)
+}
+
+export const messageReceipt = { visible, take, receive, markDeleted: (messageId: Id) => void deleted.add(messageId) }

@@ -1,0 +1,117 @@
+import type { Id, Iso } from '@/shell/records'
+import type { BadgeEntry } from '@/shell/Badge'
+import type { CachedMessage } from './CachedMessage'
+
+/** The rules of message lists. Lists are sorted by date, oldest first, and never changed here. */
+type Messages = readonly CachedMessage[]
+
+export const TEMPORARY_ID = 'temp_id_'
+
+/** An own message that has no id from the server yet. */
+export const isUnconfirmed = ({ id }: { id: Id }) => id.startsWith(TEMPORARY_ID)
+export const isConfirmed = (message: { id: Id }) => !isUnconfirmed(message)
+
+/** Messages with equal dates keep their order. */
+export function sortByDate(list: Messages): CachedMessage[] {
+  const isSorted = list.every((message, index) => !index || list[index - 1]!.creationDate <= message.creationDate)
+  return isSorted ? [...list] : list.toSorted((a, b) => a.creationDate - b.creationDate)
+}
+
+/** Whether each message is the first one of its day, by the clock of this device. */
+export function firstOfDays(list: Messages): boolean[] {
+  let dayEnd = -Infinity
+  return list.map(({ creationDate }) => {
+    if (creationDate < dayEnd) return false
+    dayEnd = new Date(creationDate).setHours(24, 0, 0, 0)
+    return true
+  })
+}
+
+export interface Merge {
+  /** The list with the new messages, not sorted yet. */
+  list: CachedMessage[]
+  added: CachedMessage[]
+  /** Own messages that the server has now, each with the server's copy. */
+  echoes: [own: CachedMessage, copy: CachedMessage][]
+}
+
+const isSame = (one: CachedMessage, other: CachedMessage) =>
+  one.userId === other.userId && String(one.cmId) === String(other.cmId)
+
+/** The message that was written here and of which this is the server's copy. */
+const findOwn = (list: Messages, copy: CachedMessage, myId: Id | null) =>
+  copy.userId === myId
+    ? list.findLast((own) => own.selfSubmitted && isSame(own, copy) && (isUnconfirmed(own) || own.id === copy.id))
+    : undefined
+
+/** The server's copy of a message that was written here. */
+export const findCopy = (list: Messages, own: CachedMessage) =>
+  list.find((copy) => isConfirmed(copy) && isSame(copy, own))
+
+/** Puts what came from the server into a list, each message once. */
+export function merge(list: Messages, incoming: Messages, myId: Id | null): Merge {
+  const result: Merge = { list: [...list], added: [], echoes: [] }
+  for (const message of incoming) {
+    const own = findOwn(result.list, message, myId)
+    if (own) {
+      if (own.state?.state !== 'received_from_websocket') result.echoes.push([own, message])
+    } else if (!result.list.some(({ id }) => id === message.id)) {
+      result.list.push(message)
+      result.added.push(message)
+    }
+  }
+  return result
+}
+
+/** The newest messages, and all that the server doesn't have yet. */
+export const newestPage = (list: Messages, size: number) =>
+  list.filter((message, index) => index >= list.length - size || isUnconfirmed(message))
+
+export const hasDuplicates = (list: Messages) => new Set(list.map(({ id }) => id)).size < list.length
+
+/** From where older messages are asked for. */
+export const oldestConfirmed = (list: Messages) => list.find(isConfirmed)
+
+/**
+ * The message after which new ones are asked for. An own message that only the answer to its request has confirmed
+ * doesn't count: others may have written before it while we couldn't hear them.
+ */
+export const lastHeard = (list: Messages) =>
+  list.findLast((message) => isConfirmed(message) && message.state?.state !== 'sent')
+
+/**
+ * Says what is wrong with a list, given the newest messages that the server has and the confirmed ones that the list held
+ * when these were asked for. What came in meanwhile is no fault, on either side.
+ */
+export function findFault(list: Messages, before: ReadonlySet<CachedMessage>, newest: Messages): string | undefined {
+  const onServer = new Set(newest.map(({ id }) => id))
+  const held = list.filter((message) => isConfirmed(message) && (before.has(message) || onServer.has(message.id)))
+  const end = held.at(-1)?.creationDate ?? Infinity
+  const expected = sortByDate(newest).filter(({ creationDate }) => creationDate <= end)
+  if (held.length < expected.length || (newest.length && !expected.length))
+    return `Cached messages length , ${held.length} is shorter than loaded messages ${newest.length}`
+  const index = expected.findLastIndex(({ id }, place) => held[held.length - expected.length + place]!.id !== id)
+  return index < 0 ? undefined : `Cached messages are inconsistent, index: ${expected.length - 1 - index}`
+}
+
+/** Whether the message came after the user last looked into the group. */
+export const isNewerThanDisplay = (
+  message: CachedMessage | undefined,
+  badges: { lastModifiedDisplay?: Iso } | undefined,
+) => Boolean(message && badges?.lastModifiedDisplay) && Date.parse(badges!.lastModifiedDisplay!) < message!.creationDate
+
+/** The first message that a list of badges names, by its own id or by its file's. */
+export function firstBadged(list: Messages, badges: BadgeEntry[]) {
+  const ids = new Set(badges.map(({ id }) => id))
+  return list.find(({ id, content }) => ids.has(id) || ids.has(content))
+}
+
+/** How many messages are asked for at once: enough for the screen. */
+export const pageSizeFor = (screenHeight: number) => Math.floor(Math.max(10, screenHeight / 60))
+
+/** A number for a new message, by which its sender knows it again; none that another own message has. */
+export function drawNumber(list: Messages, myId: Id | null, random = Math.random): string {
+  const number = String(Math.floor(random() * 1_000_000))
+  const isTaken = list.some(({ userId, cmId }) => userId === myId && String(cmId) === number)
+  return isTaken ? drawNumber(list, myId, random) : number
+}

@@ -1,0 +1,124 @@
+import { reactive, toRaw } from 'vue'
+import type { Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
+import { zvStorage } from '@/shell/storage/zvStorage'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import {
+  MessageSendState,
+  type CachedMessage,
+  type GroupMessageCache,
+  type MessagesLoadingStatus,
+} from './CachedMessage'
+import { findCopy, firstOfDays, isConfirmed, sortByDate } from './messageRules'
+import { unsentMessages } from './unsentMessages'
+
+const MAP = 'cachedMessagesMap'
+
+type MessageMap = Record<Id, GroupMessageCache>
+
+/**
+ * Screens read through this proxy, which makes one for each message that they draw. All work on whole lists goes by the
+ * raw objects: with 10,000 messages the proxies would take ten times as long.
+ */
+let map = reactive<MessageMap>({})
+const statuses = reactive<Record<Id, MessagesLoadingStatus>>({})
+let active: GroupWrapper | undefined
+
+/** Takes over what the last run has stored, unless it was another user's; tells whether there was anything. */
+function restore(): boolean {
+  unsentMessages.restore()
+  const stored = zvStorage.p[MAP] as MessageMap | undefined
+  const groups = zvStorage.p.groupsMetaData as { userId?: Id } | undefined
+  const isOurs = Boolean(stored && groups?.userId && groups.userId === UserService.getUserId())
+  if (isOurs) {
+    for (const groupId of Object.keys(stored!)) bringBack(groupId, stored![groupId]!)
+    map = reactive(stored!)
+  } else clear()
+  return isOurs
+}
+
+function bringBack(groupId: Id, entry: GroupMessageCache) {
+  // Unsent messages have a store of their own, which is never behind.
+  const list = entry.cachedSubmittedOrReceivedMessages.filter(isConfirmed)
+  for (const message of list) {
+    if (message.state?.state === 'deleting') message.state = MessageSendState.RECEIVED
+    delete message.justSent
+  }
+  // The page closed before the answer came, and another tab has received the message.
+  for (const own of unsentMessages.of(groupId)) if (findCopy(list, own)) unsentMessages.remove(own)
+  entry.cachedSubmittedOrReceivedMessages = sortByDate([...list, ...unsentMessages.of(groupId)])
+  entry.firstNewMessage = list.find(({ id }) => id === entry.firstNewMessage?.id)
+}
+
+/** Screens go on following the same map, empty now. */
+function clear() {
+  for (const groupId of Object.keys(map)) delete map[groupId]
+  for (const groupId of Object.keys(statuses)) delete statuses[groupId]
+  zvStorage.set(MAP, map)
+}
+
+function forget(groupId: Id) {
+  delete map[groupId]
+  delete statuses[groupId]
+  changed()
+}
+
+/** To be called after a change of a message or an entry. */
+const changed = () => zvStorage.changed(MAP)
+
+/** Gives a group an empty entry, in which only its unsent messages stand. */
+function createEntry(groupId: Id) {
+  map[groupId] = { cachedSubmittedOrReceivedMessages: [], moreOldMessagesAvailable: true }
+  setList(groupId, unsentMessages.of(groupId))
+  return map[groupId]!
+}
+
+const ensureEntry = (groupId: Id) => map[groupId] ?? createEntry(groupId)
+
+/** The raw messages of a group, for reading only. */
+const listOf = (groupId: Id): readonly CachedMessage[] =>
+  toRaw(toRaw(map)[groupId]?.cachedSubmittedOrReceivedMessages) ?? []
+
+/** Puts the messages in order and gives them to the group. */
+function setList(groupId: Id, messages: readonly CachedMessage[]) {
+  const list = sortByDate(messages)
+  firstOfDays(list).forEach((newDay, index) => {
+    const message = list[index]!
+    if (Boolean(message.newDay) !== newDay) live(message).newDay = newDay || undefined
+  })
+  ensureEntry(groupId).cachedSubmittedOrReceivedMessages = list
+  changed()
+}
+
+function removeMessage(groupId: Id, messageId: Id) {
+  if (!toRaw(map)[groupId]) return
+  setList(
+    groupId,
+    listOf(groupId).filter(({ id }) => id !== messageId),
+  )
+}
+
+/** The form of a message through which screens notice its changes. */
+export const live = <T extends object>(message: T) => reactive(message) as T
+
+/** Holds the messages of each group that was opened. */
+export const messageStore = {
+  restore,
+  clear,
+  forget,
+  changed,
+  createEntry,
+  ensureEntry,
+  listOf,
+  setList,
+  removeMessage,
+  map: () => map,
+  entry: (groupId: Id): GroupMessageCache | undefined => map[groupId],
+  status: (groupId: Id) => statuses[groupId],
+  setStatus: (groupId: Id, status: MessagesLoadingStatus) => void (statuses[groupId] = status),
+  /** The group that is open, or was open last. */
+  active: () => active && (GroupCacheService.getGroupWrapper(active.group.id) ?? active),
+  activeId: () => active?.group.id,
+  setActive: (groupWrapper?: GroupWrapper) => void (active = groupWrapper),
+}

@@ -1,0 +1,65 @@
+import { toRaw } from 'vue'
+import type { Id } from '@/shell/records'
+import { appEvents } from '@/shell/events'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import type { ChatMessage } from '@/group/Group'
+import { MessageSendState, type CachedMessage } from './CachedMessage'
+import { messageDisplay } from './messageDisplay'
+import { live, messageStore } from './messageStore'
+import { unsentMessages } from './unsentMessages'
+
+const SHOWS_JUST_SENT = 2000
+
+/** Files picked in a browser, by their message, until the server has them. */
+const files = new Map<CachedMessage, Blob>()
+
+function enter(message: CachedMessage, state: keyof typeof MessageSendState) {
+  const record = live(message)
+  record.state = MessageSendState[state]
+  if (state === 'SENT' || state === 'RECEIVED') {
+    record.justSent = true
+    setTimeout(() => delete record.justSent, SHOWS_JUST_SENT)
+  }
+  messageStore.changed()
+}
+
+/** The server's copy arrives twice, as the answer to our request and over the socket, in either order. */
+function confirm(
+  groupId: Id,
+  message: CachedMessage,
+  { id, content, creationDate, quote }: Pick<ChatMessage, 'id' | 'content' | 'creationDate' | 'quote'>,
+  state: 'SENT' | 'RECEIVED',
+) {
+  const record = live(message)
+  Object.assign(record, { id, content, creationDate, quote })
+  files.delete(message)
+  delete record.isBrowserDocument
+  unsentMessages.remove(message)
+  messageDisplay.initMessage(groupId, message)
+  const current = message.state?.state
+  if (current !== 'received_from_websocket' && current !== 'deleting') enter(message, state)
+  if (messageStore.entry(groupId)) {
+    const others = messageStore.listOf(groupId).filter((other) => other === message || other.id !== id)
+    messageStore.setList(groupId, others)
+  }
+  tellSent(groupId, message)
+}
+
+function tellSent(groupId: Id, message: CachedMessage) {
+  const activeGroupWrapper = GroupCacheService.getGroupWrapper(groupId)
+  if (!activeGroupWrapper) return
+  appEvents.send('message:new-message-sent', { newSentMessage: live(message) as ChatMessage, activeGroupWrapper })
+}
+
+/** The states of messages that were written here. */
+export const ownMessages = {
+  enter,
+  confirm,
+  tellSent,
+  holdFile(message: CachedMessage, file: Blob) {
+    live(message).isBrowserDocument = true
+    files.set(toRaw(message), file)
+  },
+  fileOf: (message: CachedMessage) => files.get(toRaw(message)),
+  forgetFiles: () => files.clear(),
+}

@@ -1,0 +1,127 @@
+import type { Id } from '@/shell/records'
+import { BackgroundUpdateService } from '@/shell/update/BackgroundUpdateService'
+
+/** What a system message tells; which fields are there depends on its kind. */
+export interface SystemMessageValue {
+  /** Events: the event. */
+  id: Id
+  name?: string
+  fromVote?: boolean
+  openVote?: boolean
+  personalNote?: string
+  eventId: Id
+  userId: Id
+  memberId: Id
+  lastModifiedBy: Id
+  invitedFromUserWithId: Id
+}
+
+interface Context {
+  myId: Id | null
+  groupId: Id
+  creationDate: number
+}
+
+export interface SystemMessageKind {
+  /** The name of the sentence in the chat; without one the line isn't shown. */
+  sentence?: (value: SystemMessageValue) => string
+  /** The line names an event: one that can be opened, or one that is gone. */
+  event?: 'open' | 'gone'
+  causedBy?: 'lastModifiedBy' | 'userId' | 'memberId' | 'invitedFromUserWithId'
+  /** Tells the caches what has changed, when the message has just come. */
+  notify?: (value: SystemMessageValue, context: Context) => void
+}
+
+type EventNotice =
+  | 'notifyAboutEventNew'
+  | 'notifyAboutEventUpdated'
+  | 'notifyAboutEventFinalized'
+  | 'notifyAboutEventDeleted'
+
+const event = (
+  sentence: SystemMessageKind['sentence'],
+  notice: EventNotice,
+  state: SystemMessageKind['event'] = 'open',
+): SystemMessageKind => ({
+  sentence,
+  event: state,
+  causedBy: 'lastModifiedBy',
+  notify({ id, lastModifiedBy }, { myId, groupId }) {
+    if (lastModifiedBy !== myId) BackgroundUpdateService[notice](id, lastModifiedBy, groupId)
+  },
+})
+
+const answer = (
+  notice: 'notifyAboutEventUserHasVoted' | 'notifyAboutEventUserHasChangedParticipation',
+): SystemMessageKind => ({
+  causedBy: 'userId',
+  notify({ eventId, userId }, { myId, groupId }) {
+    if (userId !== myId) BackgroundUpdateService[notice](eventId, userId, groupId)
+  },
+})
+
+const membersChanged = (memberId: Id, { groupId, creationDate }: Context) =>
+  BackgroundUpdateService.notifyAboutChangedMembers(memberId, groupId, creationDate)
+
+const participation = answer('notifyAboutEventUserHasChangedParticipation')
+
+export const systemMessageKinds: Record<string, SystemMessageKind> = {
+  EVENT_NEW: event(() => 'event_poll_new', 'notifyAboutEventNew'),
+  EVENT_UPDATED_VOTE: event(() => 'event_poll_updated', 'notifyAboutEventUpdated'),
+  EVENT_UPDATED_FINALIZED: event(() => 'event_updated', 'notifyAboutEventUpdated'),
+  EVENT_FINALIZED: event(({ fromVote }) => (fromVote ? 'event_finalized' : 'event_new'), 'notifyAboutEventFinalized'),
+  EVENT_CANCELED: event(
+    ({ openVote }) => (openVote ? 'event_poll_canceled' : 'event_canceled'),
+    'notifyAboutEventUpdated',
+  ),
+  EVENT_DELETED: event(
+    ({ openVote }) => (openVote ? 'event_poll_canceled_and_deleted' : 'event_canceled_and_deleted'),
+    'notifyAboutEventDeleted',
+    'gone',
+  ),
+  GROUP_TRASHED: {
+    sentence: () => 'group_trashed',
+    causedBy: 'lastModifiedBy',
+    notify({ lastModifiedBy }, { myId, groupId }) {
+      if (lastModifiedBy !== myId) BackgroundUpdateService.notifyAboutTrashedGroup(lastModifiedBy, groupId)
+    },
+  },
+
+  EVENT_UPDATED_VOTE_POLL: answer('notifyAboutEventUserHasVoted'),
+  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_YES: participation,
+  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_YES_ADDITIONAL_SINGLE_PERSON: participation,
+  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_YES_ADDITIONAL_PEOPLE: participation,
+  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_MAYBE: participation,
+  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_MAYBE_ADDITIONAL_SINGLE_PERSON: participation,
+  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_MAYBE_ADDITIONAL_PEOPLE: participation,
+  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_NO: participation,
+
+  GROUP_INVITATION_JOINED: {
+    causedBy: 'lastModifiedBy',
+    notify({ memberId, lastModifiedBy }, context) {
+      if (lastModifiedBy !== context.myId) membersChanged(memberId, context)
+    },
+  },
+  GROUP_INVITATION: {
+    causedBy: 'invitedFromUserWithId',
+    notify: ({ userId }, context) => membersChanged(userId, context),
+  },
+  GROUP_ADMIN_ADDED: {
+    causedBy: 'lastModifiedBy',
+    notify({ memberId, lastModifiedBy }, context) {
+      const { myId, groupId, creationDate } = context
+      if (lastModifiedBy !== myId) membersChanged(memberId, context)
+      if (memberId === myId) BackgroundUpdateService.notifyAboutCurrentUserIsOwnerNow(memberId, groupId, creationDate)
+    },
+  },
+  GROUP_MEMBER_REMOVED: {
+    causedBy: 'memberId',
+    notify({ memberId, lastModifiedBy }, context) {
+      const { myId, groupId, creationDate } = context
+      if (memberId === myId)
+        BackgroundUpdateService.notifyAboutCurrentUserWasRemovedFromGroup(memberId, groupId, creationDate)
+      else if (lastModifiedBy !== myId) membersChanged(memberId, context)
+    },
+  },
+  GROUP_INVITATION_REJECTED: {},
+}

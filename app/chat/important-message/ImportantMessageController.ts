@@ -1,0 +1,76 @@
+import { computed } from 'vue'
+import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
+import { useEditor } from '@/ui/modal/editor'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { PdfMakeService } from '@/document/pdf/PdfMakeService'
+import { printableImage } from '@/document/pdf/printableImage'
+import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActionSheetUploadService'
+import { pictureOf } from '@/document/upload/DocumentForUploadResult'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { Config } from '@/shell/config'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { importantMessagePdf, type ImportantMessage, type Sender } from './importantMessagePdf'
+
+async function loadSender(): Promise<Sender> {
+  const picture = async (load: Promise<string | undefined>) =>
+    printableImage(
+      await load.catch((error) => void zvRemoteLogger.error('ImportantMessageController: No image', error)),
+    )
+  const [user, logo, own] = await Promise.all([
+    UserCacheService.getCurrentUser(),
+    picture(PdfMakeService.loadTenantLogo()),
+    picture(UserCacheService.getCurrentUserBase64Image()),
+  ])
+  return { displayName: user.smallProfile.userDisplayName, logo, picture: own }
+}
+
+/** Lets the user choose a picture; gives nothing when they don't. */
+async function chooseImage(clickEvent: Event) {
+  if (Config.isMobileOrTablet)
+    return DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionBack(clickEvent)
+  const chosen = await ZvModalService.showBrowserUploadDialog({
+    onlyImages: true,
+    cropImages: true,
+    resizeImageOptions: { width: 1536, height: 1536 },
+    modalId: 'modal-browser-upload-dialog',
+  })
+  return chosen?.[0]
+}
+
+export function useImportantMessageController(closeModal: CloseModal<File>) {
+  // They load while the user writes; a failure is told when they are needed.
+  PdfMakeService.init().catch(() => undefined)
+  const sender = loadSender()
+  sender.catch(() => undefined)
+
+  const editor = useEditor<ImportantMessage, File>({
+    name: 'ImportantMessageController',
+    record: { subject: '', content: '' },
+    async save(message) {
+      const { elements, images } = importantMessagePdf(message, await sender)
+      return PdfMakeService.generatePdf(elements, images, message.subject)
+    },
+    closeModal,
+  })
+  const message = editor.copy
+
+  async function showPreview() {
+    const { elements, images } = importantMessagePdf(message, await sender)
+    await PdfMakeService.generateAndOpenPdf(elements, images, message.subject)
+  }
+
+  async function uploadImage(clickEvent: Event) {
+    try {
+      const chosen = await chooseImage(clickEvent)
+      if (chosen) message.base64ImageUrl = await printableImage(await ZvFileSystemService.toBase64(pictureOf(chosen)))
+    } catch (error) {
+      zvRemoteLogger.error('ImportantMessageController: Error choosing a picture', error)
+      NotificationFactory.unexpectedError()
+    }
+  }
+
+  const canSend = computed(() => Boolean((message.subject && message.content) || message.base64ImageUrl))
+  return { editor, message, canSend, showPreview, uploadImage }
+}

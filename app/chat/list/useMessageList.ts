@@ -1,0 +1,120 @@
+import { computed, nextTick, shallowRef, toRaw, watch, type ShallowRef } from 'vue'
+import type { Id } from '@/shell/records'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import type { CachedMessage } from '../data/CachedMessage'
+import { MessagesCacheService } from '../data/MessagesCacheService'
+import { live } from '../data/messageStore'
+import { around, follow, opening, withNewer, withOlder } from './drawnRange'
+import { rowsOf } from './rows'
+import { useChatScroll } from './useChatScroll'
+
+/** So near to an end of what is drawn, in pixels, more is drawn; then more is loaded. */
+const DRAW = 1200
+const LOAD = 800
+/** What comes so soon after the opening belongs to it, in milliseconds. */
+const OPENS = 1000
+
+type Box = Readonly<ShallowRef<HTMLElement | null>>
+
+/** The messages of one group from its opening on, with their place on the screen. */
+export function useMessageList(groupId: Id, box: Box, content: Box) {
+  const entry = () => MessagesCacheService.getCachedMessagesMap()[groupId]
+  const read = (): readonly CachedMessage[] => toRaw(entry()?.cachedSubmittedOrReceivedMessages) ?? []
+  const newId = () => entry()?.firstNewMessage?.id
+  const placeOf = (id?: Id) => list.value.findIndex((message) => message.id === id)
+
+  const list = shallowRef(read())
+  const range = shallowRef(openingRange())
+  const rows = computed(() => rowsOf(list.value.slice(range.value.from, range.value.to).map(live)))
+  const isLoadingOlder = shallowRef(false)
+  const openedAt = Date.now()
+
+  const scroll = useChatScroll(box, content, fill)
+  const { hold, isAtBottom } = scroll
+  if (newId()) hold.value = 'new'
+
+  function openingRange() {
+    const marked = placeOf(newId())
+    return opening(list.value, marked < 0 ? undefined : marked)
+  }
+
+  watch(read, (now, before) => {
+    const isOpening = Date.now() - openedAt < OPENS
+    // Who looks at the new messages follows the chat from now on.
+    if (hold.value === 'new' && !isOpening && !ZvUpdateService.isPaused()) scroll.release()
+    list.value = now
+    range.value = follow(range.value, before, now, hold.value === 'bottom')
+  })
+  // Who isn't looking finds the first new message later.
+  watch(newId, (id) => {
+    if (!id || !hold.value || (Date.now() - openedAt > OPENS && !ZvUpdateService.isPaused())) return
+    hold.value = 'new'
+    range.value = openingRange()
+  })
+  watch(rows, update, { flush: 'post' })
+  watch(MessagesCacheService.getMessagesLoadingStatus, update, { flush: 'post' })
+
+  function update() {
+    scroll.settle()
+    setTimeout(scroll.tell) // what is in sight comes first
+  }
+
+  /** Draws and loads more before the user gets there. */
+  function fill(above: number, below: number) {
+    if (above < DRAW && range.value.from > 0) range.value = withOlder(range.value)
+    else if (below < DRAW && range.value.to < list.value.length) range.value = withNewer(range.value, list.value)
+    else if (above < LOAD) void loadMoreMessages()
+  }
+
+  async function loadMoreMessages() {
+    if (isLoadingOlder.value || !MessagesCacheService.areMoreOldMessagesAvailable()) return
+    isLoadingOlder.value = true
+    // Refused while the newest ones load; a failure is logged. The next movement tries again.
+    const result = await MessagesCacheService.loadMoreMessages().catch(() => undefined)
+    await nextTick()
+    isLoadingOlder.value = false
+    if (result === 'success') update()
+  }
+
+  async function scrollToBottom(behavior: ScrollBehavior = 'instant') {
+    hold.value = undefined
+    if (range.value.to < list.value.length) range.value = opening(list.value)
+    await nextTick()
+    const { scrollHeight = 0, clientHeight = 0, scrollTop = 0 } = box.value ?? {}
+    // Only the last bit of a long way is worth seeing.
+    const start = Math.max(scrollTop, scrollHeight - 3 * clientHeight)
+    if (behavior === 'smooth') {
+      box.value?.scrollTo({ top: start, behavior: 'instant' })
+      box.value?.scrollTo({ top: scrollHeight, behavior })
+    } else {
+      hold.value = 'bottom'
+      scroll.settle()
+    }
+  }
+
+  /** Brings a message into the middle; false when it isn't held. */
+  async function show(id: Id) {
+    const place = placeOf(id)
+    if (place < 0) return false
+    hold.value = undefined
+    const isDrawn = place >= range.value.from && place < range.value.to
+    if (!isDrawn) range.value = around(place, list.value)
+    await nextTick()
+    const element = document.getElementById(`message_id_${id}`)
+    element?.scrollIntoView({ block: 'center', behavior: isDrawn ? 'smooth' : 'instant' })
+    return true
+  }
+
+  return {
+    list,
+    rows,
+    /** Older messages are known, or can be loaded. */
+    hasOlder: () => range.value.from > 0 || MessagesCacheService.areMoreOldMessagesAvailable(),
+    isAtBottom,
+    isLoadingOlder,
+    scrolled: scroll.scrolled,
+    loadMoreMessages,
+    scrollToBottom,
+    show,
+  }
+}

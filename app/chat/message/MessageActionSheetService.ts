@@ -1,0 +1,142 @@
+import { h } from 'vue'
+import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
+import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
+import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
+import { ZvSaveImageService } from '@/document/image/ZvSaveImageService'
+import { ZvActionSheetService, type ActionSheetButton } from '@/ui/modal/ZvActionSheetService'
+import type { PopupText } from '@/ui/modal/markupText'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
+import { Config } from '@/shell/config'
+import { t } from '@/shell/languages/texts'
+import { UserService } from '@/shell/session/UserService'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import type { CachedMessage } from '../data/CachedMessage'
+import { MessagesCacheService } from '../data/MessagesCacheService'
+
+const LONGEST_TITLE = 100
+
+interface Action {
+  button: ActionSheetButton
+  run(): unknown
+}
+const { addButton, addNegativeButton } = ZvActionSheetService
+const action = (key: string, run: Action['run']): Action => ({ button: addButton(t(key)), run })
+
+const isOwn = ({ userId }: CachedMessage) => userId === UserService.getUserId()
+const isOwner = ({ isCurrentUserGroupOwner }: GroupWrapper) => Boolean(isCurrentUserGroupOwner)
+
+function show(titleText: PopupText, actions: (Action | false | undefined)[], event?: Event) {
+  const offered = actions.filter((each) => each !== false && each !== undefined)
+  ZvActionSheetService.show(
+    {
+      titleText,
+      buttons: offered.map(({ button }) => button),
+      buttonClicked(index) {
+        offered[index]!.run()
+        return true
+      },
+      cancelText: t('common.asbutton.cancel'),
+    },
+    event,
+  )
+}
+
+const confirmAndDelete = (
+  kind: 'message' | 'image' | 'document' | 'lost_file',
+  { group }: GroupWrapper,
+  message: CachedMessage,
+) =>
+  ZvPopupService.removeFlickeringOnIos(async () => {
+    const isConfirmed = await ZvPopupService.confirm(
+      t(`messages.popup.title.delete_${kind}`),
+      t(`messages.popup.body.delete_${kind}`),
+      t('common.button.yes_delete'),
+    )
+    if (isConfirmed) await MessagesCacheService.deleteMessage(group.id, message)
+  })
+
+const deletion = (kind: 'message' | 'image', group: GroupWrapper, message: CachedMessage): Action => ({
+  button: addNegativeButton(t(`messages.asbutton.delete_${kind}`)),
+  run: () => confirmAndDelete(kind, group, message),
+})
+
+const quote = (onQuote?: () => void) => onQuote && action('messages.asbutton.quote', onQuote)
+
+/** Also for recordings and deleted documents, which are named by `text`. */
+function showTextMessageActionSheet(
+  group: GroupWrapper,
+  message: CachedMessage,
+  text: string,
+  canBeCopied: boolean,
+  onQuote?: () => void,
+  event?: Event,
+) {
+  // In a chat everybody is an owner, so there people only delete what is theirs.
+  const canDelete = isOwn(message) || (isOwner(group) && !group.group.rapid)
+  show(
+    text.length > LONGEST_TITLE ? `${text.slice(0, LONGEST_TITLE)}...` : text,
+    [
+      !message.systemMessage && quote(onQuote),
+      canBeCopied && action('messages.asbutton.copy_text', () => ZvUtilsService.copyTextToClipboard(text)),
+      canDelete && deletion('message', group, message),
+    ],
+    event,
+  )
+}
+
+const preview = (url: string) =>
+  h('img', { class: 'zv-image-as-preview', src: ZvFileCacheService.completeUrl(url), alt: t('common.label.image') })
+
+function showImageMessageActionSheet(group: GroupWrapper, message: CachedMessage, onQuote?: () => void, event?: Event) {
+  const { imageUrl } = message
+  show(
+    imageUrl === undefined ? t('common.label.image') : () => preview(imageUrl),
+    [
+      quote(onQuote),
+      !Config.IsBuildTargetBrowser &&
+        imageUrl !== undefined &&
+        action('common.imageupload.asbutton.save_photo', () => ZvSaveImageService.saveImage(imageUrl)),
+      (isOwn(message) || isOwner(group)) && deletion('image', group, message),
+    ],
+    event,
+  )
+}
+
+function showDocumentMessageActionSheet(
+  group: GroupWrapper,
+  message: CachedMessage,
+  onQuote?: () => void,
+  event?: Event,
+) {
+  const { id } = group.group
+  const held = ZvDocumentCacheService.getCachedDocumentMap()[id]
+  const document = held?.find(({ galleryId }) => galleryId === message.content)
+  if (!document) return
+  DocumentActionSheetDownloadAndMoreService.showGroupDocumentActionSheet(
+    id,
+    document,
+    {
+      isOwner: isOwner(group),
+      isEditable: true,
+      isDeletable: true,
+      uploadedBy: message.userId,
+      onDelete: () => confirmAndDelete('document', group, message),
+      memberUserIds: GroupCacheService.getAllMemberUserIdsFlatted(group.group),
+      memberUserGroupIds: GroupCacheService.getAllMemberUserGroupIdsFlatted(group.group),
+      onQuote,
+    },
+    event,
+  )
+}
+
+/** The action sheets of messages, with what the user may do. */
+export const MessageActionSheetService = {
+  showTextMessageActionSheet,
+  showImageMessageActionSheet,
+  showDocumentMessageActionSheet,
+  /** A file that was picked in a browser is gone after a reload, and its message can't be sent any more. */
+  offerDeletionOfLostFile: (group: GroupWrapper, message: CachedMessage) =>
+    confirmAndDelete('lost_file', group, message),
+}

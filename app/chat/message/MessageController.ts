@@ -1,0 +1,86 @@
+import { computed } from 'vue'
+import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
+import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { NavigationService } from '@/navigation/NavigationService'
+import type { Id } from '@/shell/records'
+import { useUser } from '@/user/data/useUser'
+import { VibrateService } from '@/ui/utilities/VibrateService'
+import { softKeyboard } from '@/ui/keyboard/softKeyboard'
+import { UserService } from '@/shell/session/UserService'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import type { CachedMessage } from '../data/CachedMessage'
+import { isUnconfirmed } from '../data/messageRules'
+import { MessagesCacheService } from '../data/MessagesCacheService'
+import { groupHeader } from '../group-header/groupHeader'
+import { chatPictures } from './chatPictures'
+import { showMessageActionSheet } from './messageActions'
+import { MessageActionSheetService } from './MessageActionSheetService'
+
+export interface MessageProps {
+  message: CachedMessage
+  /** Without one, as in search results, nothing can be done with the message's files. */
+  groupWrapper?: GroupWrapper
+  doNotOpenProfile?: boolean
+  doNotShowActionSheet?: boolean
+  doNotShowTranslation?: boolean
+  /** It can be quoted. */
+  quoteMessageActive?: boolean
+  /** The message before is by the same person and stands together with this one; so does the one after. */
+  continues?: boolean
+  isFollowed?: boolean
+  hidesTime?: boolean
+}
+
+/** What can be done with one message of a chat. */
+export function useMessageController(props: MessageProps, quote: (message: CachedMessage) => void) {
+  const groupId = computed(() => props.groupWrapper?.group.id)
+  const authorId = computed(() => {
+    const { systemMessage, triggeringUserId, userId } = props.message
+    return systemMessage ? triggeringUserId : userId
+  })
+  const user = useUser(authorId)
+  const author = computed(() => user.value?.smallProfile ?? props.message.smallProfile)
+  const isOwn = computed(() => !props.message.systemMessage && props.message.userId === UserService.getUserId())
+  const canBeQuoted = computed(
+    () => Boolean(props.quoteMessageActive) && !props.message.systemMessage && !isUnconfirmed(props.message),
+  )
+
+  function quoteMessage() {
+    if (!canBeQuoted.value) return
+    VibrateService.vibrateShort()
+    quote(props.message)
+  }
+
+  return {
+    groupId,
+    author,
+    isOwn,
+    canBeQuoted,
+    quoteMessage,
+
+    showMessageActionSheet(event?: Event) {
+      if (props.doNotShowActionSheet || !props.groupWrapper) return
+      const onQuote = canBeQuoted.value ? () => quote(props.message) : undefined
+      showMessageActionSheet(props.groupWrapper, props.message, onQuote, event)
+    },
+    openUserProfileModal() {
+      if (props.doNotOpenProfile || softKeyboard.isOpen || !authorId.value) return
+      void groupHeader.showUserProfile(authorId.value)
+    },
+    showEvent(eventId: Id) {
+      if (groupId.value) NavigationService.showEventDetailsModal(groupId.value, eventId)
+    },
+    openPicture(galleryId: Id, thumbnail?: HTMLElement) {
+      if (groupId.value) void chatPictures.show(groupId.value, galleryId, thumbnail)
+    },
+    showGenericDocumentActionSheet(document: DocumentMetadata, event?: Event) {
+      const allowStatistics = Boolean(props.groupWrapper?.isCurrentUserGroupOwner)
+      DocumentActionSheetDownloadAndMoreService.showGenericDocumentActionSheet(document, { allowStatistics }, event)
+    },
+    retrySendMessage() {
+      if (MessagesCacheService.canBeSentAgain(props.message)) void MessagesCacheService.retrySendMessage(props.message)
+      else if (props.groupWrapper) MessageActionSheetService.offerDeletionOfLostFile(props.groupWrapper, props.message)
+    },
+    reloadDocumentMetaData: () => void (groupId.value && MessagesCacheService.clearAndInit(groupId.value)),
+  }
+}

@@ -1,0 +1,88 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { ZvActionSheetService, type ActionSheetOptions } from '@/ui/modal/ZvActionSheetService'
+import { UserService } from '@/shell/session/UserService'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import type { CachedMessage } from '../data/CachedMessage'
+import { limitedDocuments } from '../quote-message/limitedDocuments'
+import { beginsWithFewEmoji } from './emojiOnly'
+import { MessageActionSheetService } from './MessageActionSheetService'
+import { plainText } from './messageActions'
+import { messageTime, nextThreshold, usualThreshold } from './messageTime'
+
+test.each([
+  ['👍', true],
+  ['👍🎉🚢', true],
+  ['👍🎉🚢✅', false],
+  ['👍!', true],
+  ['❤️❤️', true],
+  ['🇩🇪🇫🇷🇮🇹', true],
+  ['1️⃣', true],
+  ['👨‍👩‍👧‍👦👍🏽👩🏿‍🚀', true],
+  ['Moin 👍', false],
+  ['12', false],
+  ['', false],
+])('%j is shown large: %j', (text, isLarge) => expect(beginsWithFewEmoji(`<p>${text}</p>`)).toBe(isLarge))
+
+test('the time is relative for eight hours, and a tap changes that', () => {
+  const now = new Date(2026, 4, 20, 12).getTime()
+  const message = { creationDate: now - 7 * 3_600_000 } as CachedMessage
+  expect(messageTime(message, now)).toBe('7 hours ago')
+  expect(messageTime(message, now, nextThreshold(usualThreshold))).toBe("20th May '26 5:00 AM")
+  const old = { creationDate: new Date(2025, 4, 20, 12).getTime() } as CachedMessage
+  expect(messageTime(old, now)).toBe("20th May '25 12:00 PM")
+  expect(messageTime(old, now, nextThreshold(0))).toBe('a year ago')
+  expect(nextThreshold(nextThreshold(0))).toBe(usualThreshold)
+  expect(messageTime({ creationDate: now + 5000 } as CachedMessage, now)).toBe('a few seconds ago')
+})
+
+test('the text of a message keeps its lines, and whatever looks like markup', () => {
+  expect(plainText('<p>One <a href="#">two</a></p><p>a &lt;b&gt; c<br>d</p>')).toBe('One two\na <b> c\nd')
+  expect(plainText('')).toBe('')
+})
+
+test('a quote shows fifty pictures, and one file while the answer is written', () => {
+  const pictures = Array.from({ length: 60 }, (_, n) => ({ galleryId: `p${n}`, isImage: true }))
+  const documents = [...pictures, { galleryId: 'a' }, { galleryId: 'b' }, { galleryId: 'c' }]
+  const short = limitedDocuments(documents, true)
+  expect([short.shown.length, short.hasMore]).toEqual([51, true])
+  const full = limitedDocuments(documents)
+  expect([full.shown.length, full.hasMore]).toEqual([53, false])
+})
+
+describe('what people may do with a message', () => {
+  let sheet: ActionSheetOptions
+  beforeEach(() => {
+    vi.spyOn(UserService, 'getUserId').mockReturnValue('me')
+    vi.spyOn(ZvActionSheetService, 'show').mockImplementation((options) => void (sheet = options))
+  })
+  const group = (isCurrentUserGroupOwner: boolean, rapid = false) =>
+    ({ isCurrentUserGroupOwner, group: { id: 'g', rapid } }) as GroupWrapper
+  const by = (userId: string, more = {}) => ({ id: 'm', userId, content: '', ...more }) as CachedMessage
+  const names = () => sheet.buttons!.map(({ text }) => text.split('.').at(-1))
+  const quote = () => undefined
+
+  test.each([
+    ['a member, the text of another', group(false), by('you'), ['quote', 'copy_text']],
+    ['a member, their own text', group(false), by('me'), ['quote', 'copy_text', 'delete_message']],
+    ['an owner, the text of another', group(true), by('you'), ['quote', 'copy_text', 'delete_message']],
+    ['somebody in a chat, the text of another', group(true, true), by('you'), ['quote', 'copy_text']],
+    [
+      'an owner, a line of the system',
+      group(true),
+      by('you', { systemMessage: true }),
+      ['copy_text', 'delete_message'],
+    ],
+  ])('%s', (_who, wrapper, message, expected) => {
+    MessageActionSheetService.showTextMessageActionSheet(wrapper, message, 'text', true, quote)
+    expect(names()).toEqual(expected)
+  })
+
+  test('in a chat everybody may delete pictures, and long texts only shorten the title', () => {
+    MessageActionSheetService.showImageMessageActionSheet(group(true, true), by('you'), quote)
+    expect(names()).toEqual(['quote', 'delete_image'])
+    for (const length of [100, 101]) {
+      MessageActionSheetService.showTextMessageActionSheet(group(false), by('you'), 'x'.repeat(length), true)
+      expect(sheet.titleText).toBe('x'.repeat(100) + (length > 100 ? '...' : ''))
+    }
+  })
+})

@@ -1,0 +1,58 @@
+import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
+import type { Id } from '@/shell/records'
+import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
+import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService'
+import { t } from '@/shell/languages/texts'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import type { CachedMessage } from '../data/CachedMessage'
+import { MessageActionSheetService } from './MessageActionSheetService'
+
+/** What stands in a message, without its markup; its lines stay lines, and a comment is named as such. */
+export function plainText(html: string) {
+  const comment = ` ${t('common.label.with')} ${t('common.label.comment')}: `
+  const { body } = new DOMParser().parseFromString(html ?? '', 'text/html')
+  for (const quote of body.querySelectorAll('blockquote')) quote.prepend(comment)
+  for (const end of body.querySelectorAll('p, li, h1, h2, h3, h4, h5, h6, tr, br')) end.after('\n')
+  return body.textContent.trim()
+}
+
+function isPlaying({ id }: CachedMessage) {
+  const medium = document.getElementById(id)
+  return medium instanceof HTMLMediaElement && !medium.paused && !medium.ended
+}
+
+/** At a desk a click on a document means the file itself. */
+function openFile(groupId: Id, { messageType, messageDocumentMetaData: file }: CachedMessage) {
+  if (messageType !== 'DOCUMENT' || !file?.galleryId) return
+  const record = { ...file, galleryId: file.galleryId }
+  const isPdf = file.mimeType === 'application/pdf'
+  void ZvDocumentCacheService[isPdf ? 'openFileInBrowser' : 'saveFileInBrowser'](groupId, record)
+}
+
+/** Offers what can be done with a message. There is no event when the message itself was held or its file tapped. */
+export function showMessageActionSheet(
+  group: GroupWrapper,
+  message: CachedMessage,
+  onQuote?: () => void,
+  event?: Event,
+) {
+  const { messageType, state } = message
+  if (isPlaying(message) || state?.key === 1) return
+  if (!event && ZvScreenDimensionsService.getScreenDimensions().isDesktop) return openFile(group.group.id, message)
+  RichTextEditorService.areaOutsideEditorClicked(event)
+
+  const sheets = MessageActionSheetService
+  if (messageType === 'TEXT')
+    sheets.showTextMessageActionSheet(group, message, plainText(message.content), true, onQuote, event)
+  else if (messageType === 'IMAGE') sheets.showImageMessageActionSheet(group, message, onQuote, event)
+  else if (messageType === 'VOICE')
+    sheets.showTextMessageActionSheet(group, message, t('common.label.voicemessage'), false, onQuote, event)
+  else if (messageType !== 'DOCUMENT')
+    zvRemoteLogger.error(`MessageController: Unknown message type ${String(messageType)}`)
+  else if (state?.key === -1 || message.documentMetaDataAlreadyDeleted) {
+    const name = state?.key === -1 && message.messageDocumentMetaData?.filename
+    const text = name || t('messages.label.deleted_document')
+    sheets.showTextMessageActionSheet(group, message, text, false, undefined, event)
+  } else sheets.showDocumentMessageActionSheet(group, message, onQuote, event)
+}

@@ -1,0 +1,28 @@
+import { inject, type InjectionKey, type Ref } from 'vue'
+import { useNow } from '@/ui/utilities/ageText'
+import { dayjs } from '@/shell/languages/dates'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import type { CachedMessage } from '../data/CachedMessage'
+
+/** One clock for all messages of a list. */
+export const clockKey: InjectionKey<Readonly<Ref<number>>> = Symbol('clock')
+export const useClock = () => inject(clockKey, useNow, true)
+
+const HOUR = 3_600_000
+const USUAL = 8
+
+/** From how many hours on the full date is shown. A tap changes it: always, never, and back. */
+export const nextThreshold = (hours: number) => (hours === USUAL ? 0 : hours === 0 ? Infinity : USUAL)
+export const usualThreshold = USUAL
+
+/** "5 minutes ago", later the full date. */
+export function messageTime({ creationDate, state }: CachedMessage, now: number, threshold = USUAL) {
+  // The server's clock can be a little ahead.
+  const date = Math.min(creationDate, now)
+  const moment = dayjs(date).locale(ZvLanguageService.getLanguage())
+  if (now - date < threshold * HOUR) return moment.from(now)
+  return moment.format(state ? 'Do MMM YYYY LT' : "Do MMM 'YY LT")
+}
+
+/** "Today", "Yesterday", a weekday or a date. */
+export const dayText = (date: number) => dayjs(date).locale(ZvLanguageService.getLanguage()).calendar()

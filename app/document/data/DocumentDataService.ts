@@ -1,0 +1,108 @@
+import { http } from '@/shell/http/http'
+import { UserService } from '@/shell/session/UserService'
+import type { Id, Iso } from '@/shell/records'
+import type { DocumentRefId, DocumentReminder, ServerDocument } from './DocumentMetadata'
+import {
+  documentUrl,
+  getChannelCommentDocumentUrl,
+  getChannelDocumentUrl,
+  getDocumentUrl,
+  getFormDocumentUrl,
+  getGroupDocumentUrl,
+  uploadUrls,
+} from './documentUrls'
+
+interface Answer<T = ServerDocument> {
+  documentMetadata: T
+}
+
+/** The documents of a post by their kind, and how many there are of each. */
+export interface ArticleDocuments {
+  images: Answer[]
+  videos: Answer[]
+  documents: Answer[]
+  totalImages: number
+  totalVideos: number
+  totalDocs: number
+}
+
+const get = async <T>(address: string) => (await http.get<T>(address)).data
+const put = async <T>(address: string, body: unknown) => (await http.put<T>(address, body)).data
+const query = (name: string, value?: string) => (value ? `?${name}=${encodeURIComponent(value)}` : '')
+const metadata = async (address: string) => (await get<Answer>(address)).documentMetadata
+const change = async (address: string, body: unknown) => (await put<Answer>(address, body)).documentMetadata
+
+async function getDocument(refId: DocumentRefId, galleryId: Id, type: string, forPublicArea = false) {
+  const address = getDocumentUrl(refId, galleryId, type, true, true, forPublicArea)
+  if (!address) throw new Error(`There are no documents of the type ${type}`)
+  return (await http.get<ArrayBuffer>(address, { responseType: 'arraybuffer' })).data
+}
+
+const articleDocuments =
+  (suffix: string[]) =>
+  (channelId: Id, galleryIds: Id[], fetchLimitImages: number, fetchLimitVideos: number, fetchLimitDocuments: number) =>
+    put<ArticleDocuments>(documentUrl('channel', channelId, 'article', 'gallery', 'priority', 'metadata', ...suffix), {
+      galleryIds,
+      fetchLimitImages,
+      fetchLimitVideos,
+      fetchLimitDocuments,
+    })
+
+/** The document service's calls and addresses. */
+export const DocumentDataService = {
+  getDocumentUrl,
+  getGroupDocumentUrl,
+  getChannelDocumentUrl,
+  getChannelCommentDocumentUrl,
+  getFormDocumentUrl,
+  ...uploadUrls,
+
+  /** The bytes of the whole file. */
+  getDocument,
+  updateDocument: (
+    groupId: Id,
+    galleryId: Id,
+    name: string,
+    important: boolean,
+    comment?: string,
+    dueDate?: Iso,
+    reminders?: DocumentReminder[],
+    active?: boolean,
+  ) =>
+    change(getGroupDocumentUrl(groupId, galleryId), {
+      name,
+      meta: { important, comment, dueDate, reminders, active },
+    }),
+  deleteDocument: (groupId: Id, galleryId: Id) =>
+    http.put(documentUrl('group', groupId, 'gallery', galleryId, 'user', UserService.getUserId() ?? ''), {
+      markedAsTrash: true,
+    }),
+  putDocumentOfAnotherUserAsReadOrUnread: (groupId: Id, galleryId: Id, userId: Id, read: boolean) =>
+    change(documentUrl('group', groupId, 'gallery', galleryId, 'read'), { userId, read }),
+  setActiveStateOfDocument: (groupId: Id, galleryId: Id, enabled: boolean) =>
+    change(documentUrl('group', groupId, 'gallery', galleryId, 'active'), { enabled }),
+
+  findGroupGalleryMetadata: async (groupId: Id, createdAt?: Iso) =>
+    (
+      await get<Partial<Answer<ServerDocument[]>>>(
+        documentUrl('group', groupId, 'gallery', 'metadata') + query('createdAt', createdAt),
+      )
+    ).documentMetadata,
+  /** What has changed since the mark that the last answer gave; without one everything. */
+  loadDocumentsSinceLastUpdate: (lastUpdate?: string) =>
+    get<Partial<Answer<ServerDocument[]>> & { lastUpdate?: string }>(
+      documentUrl('user', UserService.getUserId() ?? '') + query('lastUpdate', lastUpdate),
+    ),
+  async findMetadataForEventDocument(groupId: Id, galleryId: Id) {
+    if (!groupId) throw new Error('DocumentDataService: Group id is not set')
+    return metadata(documentUrl('group', groupId, 'gallery', galleryId, 'event', 'metadata'))
+  },
+  findMetadataForFormDocument: (templateId: Id, formId: Id, itemId: Id, galleryId: Id) =>
+    metadata(documentUrl('template', templateId, 'form', formId, 'item', itemId, 'gallery', galleryId, 'metadata')),
+  findMetadataForArticleDocument: (channelId: Id, galleryId: Id) =>
+    metadata(`${getChannelDocumentUrl(channelId, galleryId)}/metadata`),
+  findMetadataForArticleDocumentForPublicArea: (channelId: Id, galleryId: Id) =>
+    metadata(`${getChannelDocumentUrl(channelId, galleryId)}/metadata/public`),
+  findMetadataForArticleDocumentsWithLimit: articleDocuments([]),
+  findMetadataForArticleDocumentsForPublicAreaWithLimit: articleDocuments(['public']),
+}

@@ -1,0 +1,66 @@
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import type { FileCategory } from './DocumentMetadata'
+import { fileTypes } from './fileTypes'
+
+export interface FileInfo {
+  /** What was looked up. */
+  filePath: string
+  /** The extension in capitals, for lists. */
+  fileType: string
+  category: FileCategory
+  filename: string
+  pathWithoutName: string
+  /** In small letters. */
+  extension: string
+  filenameWithoutExtension: string
+  mimeType: string
+  /** The app can show and crop it. */
+  isImage: boolean
+}
+
+/** What a file without a name tells. */
+export type BlobInfo = Pick<FileInfo, 'filename' | 'mimeType' | 'isImage'> & { category?: FileCategory }
+
+const UNKNOWN_TYPE = 'application/octet-stream'
+const isImage = (mimeType: string) => ['image/jpeg', 'image/png', 'image/gif'].includes(mimeType)
+const isGiven = (path: string | undefined): path is string => {
+  if (!path) zvRemoteLogger.error('File path is empty', new Error('File path is empty'))
+  return Boolean(path)
+}
+
+const extensionOf = (path: string) => path.split('.').at(-1)!.replace(/\?.*/s, '').toLowerCase()
+const categoryOf = (extension: string) => fileTypes.get(extension)?.category ?? 'doc'
+
+/** What a path or a file name tells about a file. The extension always comes from the path. */
+function lookupFileInfo(path: string, name?: string): FileInfo {
+  if (!isGiven(path)) return { fileType: 'DOC', category: 'doc', mimeType: UNKNOWN_TYPE } as FileInfo
+  const extension = extensionOf(path)
+  const mimeType = fileTypes.get(extension)?.mimeType ?? UNKNOWN_TYPE
+  const nameStart = path.lastIndexOf('/') + 1
+  const filename = name || path.slice(nameStart)
+  return {
+    filePath: path,
+    fileType: extension.toUpperCase() || 'DOC',
+    category: categoryOf(extension),
+    filename,
+    pathWithoutName: path.slice(0, nameStart),
+    extension,
+    filenameWithoutExtension: filename.replace(/\.[^.]*$/, ''),
+    mimeType,
+    isImage: isImage(mimeType),
+  }
+}
+
+/** For a picture or video that comes without a name. */
+function lookupFileInfoBlob({ type }: Blob): BlobInfo {
+  const [extension, known] = [...fileTypes].find(([, { mimeType }]) => mimeType === type) ?? ['unknown']
+  const kind = known?.category === 'video' ? 'Video' : 'Image'
+  return { filename: `${kind}.${extension}`, category: known?.category, mimeType: type, isImage: isImage(type) }
+}
+
+/** The one place that knows file extensions and their MIME types. */
+export const MimeTypeService = {
+  lookupFileInfo,
+  lookupFileInfoBlob,
+  getFileCategory: (path: string) => (isGiven(path) ? categoryOf(extensionOf(path)) : 'doc'),
+}

@@ -1,0 +1,229 @@
+// @vitest-environment node
+import '@/testing/testPage'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, test, vi } from 'vitest'
+import { reactive } from 'vue'
+import { addFile } from '../../../backend/files'
+import { BaseUrl } from '@/shell/config'
+import { appEvents, type AppEvents } from '@/shell/events'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { router } from '@/shell/router'
+import { UserService } from '@/shell/session/UserService'
+import { zvStorage } from '@/shell/storage/zvStorage'
+import { startBackend } from '@/testing/testBackend'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { DocumentDataService } from './DocumentDataService'
+import { documentLoading } from './documentLoading'
+import type { DocumentMetadata } from './DocumentMetadata'
+import { documentStore } from './documentStore'
+import { ZvDocumentCacheService as service } from './ZvDocumentCacheService'
+
+let backend: Awaited<ReturnType<typeof startBackend>>
+beforeAll(async () => {
+  backend = await startBackend({ testSwitches: true })
+  vi.spyOn(router, 'push').mockResolvedValue(undefined)
+  service.start()
+})
+afterAll(() => backend.stop())
+
+const refreshed: AppEvents['documents:refreshed'][] = []
+appEvents.on('documents:refreshed', (groups) => void refreshed.push(groups))
+const updated: AppEvents['update:document-updated'][] = []
+appEvents.on('update:document-updated', (notice) => void updated.push({ ...notice }))
+
+beforeEach(async () => {
+  await backend.ask('/test/reset', { method: 'POST' })
+  vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
+  vi.spyOn(NotificationFactory, 'error').mockResolvedValue()
+  await backend.signInHere('tom')
+  service.clearCacheForAllGroups()
+  await service.refreshAllDocuments()
+  refreshed.length = updated.length = 0
+})
+afterEach(() => vi.restoreAllMocks())
+
+const open = async (id: string) => {
+  service.changeGroup({ group: { id } }, 0)
+  await service.refreshDocumentsForActiveGroup()
+  return service.getDocumentsForActiveGroup()!
+}
+const idsIn = (documents: DocumentMetadata[] | undefined) => documents?.map(({ galleryId }) => galleryId)
+const find = (galleryId: string) =>
+  service.getCachedDocumentMap().g1?.find((document) => document.galleryId === galleryId)
+const state = () => service.getDocumentsMetaData().documentLoadingState
+/** A call by another user. */
+const act = (userId: string, method: string, path: string, body: unknown) =>
+  backend.ask('/test/act', { method: 'POST', body: { userId, action: 'call', method, path, body } })
+
+it('keeps what must be read; the whole list comes when a group opens', async () => {
+  expect(idsIn(service.getCachedDocumentMap().g1)).toEqual(['gd1'])
+  expect(service.getAllImportantDocuments()).toHaveLength(1)
+  const list = await open('g1')
+  expect(idsIn(list)).toEqual(['gd1', 'gd2', 'gd3', 'gd4', 'gd5', 'gd7', 'gd6'])
+  expect(refreshed.at(-1)).toMatchObject([{ groupId: 'g1', documents: { length: 7 } }])
+  expect(find('gd3')).toMatchObject({ category: 'image', isImage: true, fileType: 'JPG', uploadByUserId: 'u5' })
+  expect(find('gd3')!.imageUrl).toBe(`${BaseUrl.document}group/g1/gallery/gd3?size=410`)
+  expect(find('gd4')!.streamingDocumentUrl).toBe(`${BaseUrl.document}group/g1/gallery/gd4/stream?size=410`)
+  await vi.waitFor(() => expect(find('gd3')!.smallProfile?.userDisplayName).toBe('Weiß, Nina'), 5000)
+  expect(zvStorage.p.cachedDocumentMap).toMatchObject({ g1: { length: 7 } })
+})
+
+it('follows changes and deletions, and leaves nothing of the old values', async () => {
+  await open('g1')
+  const document = find('gd1')!
+  const details = { name: 'Rules.pdf', meta: { important: false } }
+  await act('u1', 'PUT', 'document/v1/group/g1/gallery/gd1', details)
+  await act('u1', 'PUT', 'document/v1/group/g1/gallery/gd2/user/u1', { markedAsTrash: true })
+  await service.refreshAllDocuments()
+  expect(find('gd1')).toBe(document)
+  expect(document).toMatchObject({ filename: 'Rules.pdf', filenameWithoutExtension: 'Rules', important: false })
+  expect([document.comment, document.dueDate, document.reminders]).toEqual([undefined, undefined, []])
+  expect(find('gd2')).toBeUndefined()
+})
+
+it('a badge brings the new document, also when a load runs that has missed it', async () => {
+  await open('g1')
+  const { lastUpdate } = service.getDocumentsMetaData()
+  const request = vi.spyOn(DocumentDataService, 'loadDocumentsSinceLastUpdate')
+  request.mockResolvedValueOnce({ lastUpdate, documentMetadata: [] })
+  void service.refreshAllDocuments()
+  const common = { groupId: 'g1', uploadBy: 'u5', uploadAt: new Date().toISOString(), markedAsTrash: false }
+  const file = { galleryId: 'new', filename: 'New.pdf', mimeType: 'application/pdf', picture: false }
+  addFile(backend.tenants.get('tellimora')!, { ...common, ...file, read: () => new Uint8Array(3) })
+
+  appEvents.send('badges:documents:new', { groupId: 'g1', galleryId: 'new', type: 'galleryDocumentNew' })
+  expect(find('new')).toMatchObject({ documentIsNotLoadedYet: true })
+  await vi.waitFor(() => expect(find('new')).toMatchObject({ filename: 'New.pdf' }))
+  expect(find('new')!.documentIsNotLoadedYet).toBeUndefined()
+})
+
+it('a group that opens while the changes load gets its list afterwards', async () => {
+  const request = vi.spyOn(DocumentDataService, 'findGroupGalleryMetadata')
+  service.changeGroup({ group: { id: 'g1' } }, 10_000)
+  const changes = service.refreshAllDocuments(true)
+  const both = [service.refreshDocumentsForActiveGroup(), service.refreshDocumentsForActiveGroup()]
+  expect(request).not.toHaveBeenCalled()
+  await Promise.all([changes, ...both])
+  expect(request).toHaveBeenCalledTimes(1)
+  expect(find('gd6')).toBeDefined()
+})
+
+it('loads the list of a group once when it opens, however it was asked for, and as often as somebody refreshes it', async () => {
+  const request = vi.spyOn(DocumentDataService, 'findGroupGalleryMetadata')
+  service.changeGroup({ group: { id: 'g1' } }, 0)
+  await service.refreshAllDocuments() // says that all is loaded, but brings no whole list
+  await service.completeListOfActiveGroup()
+  expect(find('gd6')).toBeDefined()
+  await service.completeListOfActiveGroup()
+  expect(request).toHaveBeenCalledTimes(1)
+  await service.refreshDocumentsForActiveGroup()
+  expect(request).toHaveBeenCalledTimes(2)
+})
+
+it('an answer to the last user never reaches the next one', async () => {
+  const load = service.refreshAllDocuments(true)
+  const list = open('g1')
+  documentLoading.reset()
+  await Promise.all([load, list])
+  expect(service.getCachedDocumentMap()).toEqual({})
+  expect(state()).toBe('documents_first_loading')
+})
+
+it('a download that ended with the app can begin again', async () => {
+  const [document] = await open('g1')
+  document!.downloadInProgress = true
+  expect(documentStore.restore()).toBe('restored')
+  expect(find(document!.galleryId)).not.toHaveProperty('downloadInProgress')
+})
+
+it('tells failed loads by the state', async () => {
+  await backend.ask('/test/fail', { method: 'POST', body: { status: 500, times: 2, match: '/document/' } })
+  await expect(service.refreshAllDocuments()).rejects.toMatchObject({ status: 500 })
+  expect(state()).toBe('documents_error_refreshing')
+  await expect(service.findMetadataForEventDocument('g1', 'gd1')).resolves.toMatchObject({
+    galleryId: 'gd1',
+    loadingDocumentError: true,
+  })
+  await service.refreshAllDocuments()
+  expect(state()).toBe('documents_loaded')
+})
+
+it('the documents of a post, for users and visitors, and those of a user', async () => {
+  const none = await service.findMetadataForArticleDocumentsWithLimit('c1', [])
+  expect(none).toMatchObject({ documentMetaDataDocuments: [] })
+  const selection = await service.findMetadataForArticleDocumentsForPublicAreaWithLimit('c1', ['cd1', 'cd2'])
+  expect(selection).toMatchObject({
+    documentMetaDataImages: [{ galleryId: 'cd2', imageUrl: expect.stringMatching(/gallery\/cd2\/public\?size=410$/) }],
+    documentMetaDataDocuments: [{ galleryId: 'cd1' }],
+    totalDocs: 1,
+  })
+  const all = await service.loadAllUserDocuments()
+  expect(idsIn(all)).toEqual(expect.arrayContaining(['gd1', 'cd1', 'pd2']))
+  expect(await service.loadImportantUnreadDocuments()).toMatchObject([{ galleryId: 'gd1', important: true, index: 0 }])
+})
+
+it('changes a document, and says when it was not possible', async () => {
+  await open('g1')
+  await service.updateDocument('g1', 'gd1', 'New.pdf', true)
+  expect(NotificationFactory.error).toHaveBeenCalledTimes(1) // Tom doesn't own it
+  expect(find('gd1')!.filename).toBe('Safety rules for the quay.pdf')
+  await expect(service.deleteDocument('g1', find('gd1')!)).rejects.toMatchObject({ status: 400 })
+  expect(find('gd1')!.deleteInProgress).toBe(false)
+  backend.tenants.get('tellimora')!.groups.get('g1')!.ownerRestriction.userIds.push('u4')
+  await service.updateDocument('g1', 'gd1', 'New.pdf', true, 'Read me')
+  expect(find('gd1')).toMatchObject({ filename: 'New.pdf', comment: 'Read me' })
+  expect(await service.putDocumentOfAnotherUserAsReadOrUnread('g1', 'gd1', 'u2', false)).not.toContainEqual({
+    userId: 'u2',
+  })
+  await service.deleteDocument('g1', find('gd1')!)
+  expect(find('gd1')).toBeUndefined()
+})
+
+/* Opening in a browser */
+
+function fakeWindow() {
+  const text: string[] = []
+  const shown = {
+    document: { body: { append: (part: string) => text.push(part) } },
+    location: { replace: vi.fn<(url: string) => void>() },
+  }
+  Object.assign(window, { open: () => shown })
+  return { text, replace: shown.location.replace }
+}
+
+it('opens a PDF in its window, marks it as read and reads it again', async () => {
+  await open('g1')
+  const { replace } = fakeWindow()
+  const request = vi.spyOn(DocumentDataService, 'loadDocumentsSinceLastUpdate')
+  await service.openFileInBrowser('g1', { ...find('gd1')! })
+  expect(replace).toHaveBeenCalledWith(expect.stringMatching(/^blob:/))
+  expect(find('gd1')).toMatchObject({ currentUserRead: true, downloadInProgress: false })
+  expect(find('gd1')!.reads).toContainEqual({ userId: 'u4' })
+  expect(request).toHaveBeenCalledTimes(1)
+  expect(updated.map(({ currentUserRead }) => currentUserRead)).toEqual([false, true])
+  expect(updated.at(-1)).toMatchObject({ type: '', refId: 'g1', galleryId: 'gd1' })
+})
+
+test.each([
+  ['gone', 404, { fileAlreadyDeleted: true }, 0],
+  ['failed', 500, { downloadError: true }, 1],
+])('a file that is %s', async (_case, status, flags, popups) => {
+  await open('g1')
+  const { text, replace } = fakeWindow()
+  await backend.ask('/test/fail', { method: 'POST', body: { status, times: 1, match: 'gd1/stream' } })
+  await service.openFileInBrowser('g1', find('gd1')!)
+  expect(find('gd1')).toMatchObject({ ...flags, downloadInProgress: undefined, currentUserRead: false })
+  expect(replace).not.toHaveBeenCalled()
+  expect(text).toHaveLength(2)
+  expect(NotificationFactory.error).toHaveBeenCalledTimes(popups)
+})
+
+it('what is shown of an opened file stays when it can not be read again', async () => {
+  fakeWindow()
+  const metadata = await service.findMetadataForArticleDocument('c1', 'cd1')
+  const document = reactive(metadata as DocumentMetadata)
+  await backend.ask('/test/fail', { method: 'POST', body: { status: 500, times: 1, match: 'cd1/metadata' } })
+  await service.openFileInBrowser('c1', document)
+  expect(document).toMatchObject({ currentUserRead: true, filename: 'Programm Hafenfest.pdf' })
+  expect(document.loadingDocumentError).toBeUndefined()
+  expect(UserService.signedIn()).toBe(true)
+})

@@ -1,0 +1,87 @@
+import { appEvents, type PushMessage } from '@/shell/events'
+import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import type { GroupReference } from '@/shell/cache/caches'
+import { CacheService } from '@/shell/cache/CacheService'
+import { documentChanges } from './documentChanges'
+import { attachProfiles } from './documentDisplay'
+import { documentLoading } from './documentLoading'
+import { documentLookup } from './documentLookup'
+import { getRefId, getRefType } from './documentReference'
+import { documentStore } from './documentStore'
+import { openFileInBrowser, saveFileInBrowser, warnAboutAdBlockerIfActive } from './openInBrowser'
+import { openFileInDevice } from './openInDevice'
+import './documentEvents'
+
+const FIRST_REFRESH = 8000
+const INTERVAL = 100_000
+const INTERVAL_DELAY = 4000
+const LOAD_AFTER_GROUP_CHANGE = 3000
+
+const { refreshAllDocuments, changeGroup } = documentLoading
+/** In the background: the loading state tells how it went. */
+const refresh = () => refreshAllDocuments().catch(() => undefined)
+
+/** Brings back the documents of the last run, so that the first screen has them. Needs the storage and the session. */
+function start() {
+  const stored = documentStore.restore()
+  ZvUpdateService.onStartup('document', () => {
+    if (stored === 'old layout') appEvents.send('documents:refreshed', [])
+    if (stored !== 'restored') return documentLoading.clearCacheForAllGroups()
+    void ZvUpdateService.callWithDelayAndLowPrio('document_refresh_all_documents', FIRST_REFRESH, refresh)
+  })
+  ZvUpdateService.onSignInAndSignOut('document', documentLoading.clearCacheForAllGroups, documentLoading.reset)
+  ZvUpdateService.onPushNotification('document', pushed)
+  ZvUpdateService.onChangeGroup('document', (data) => {
+    const { newActiveGroupWrapper } = data as { newActiveGroupWrapper?: GroupReference }
+    changeGroup(newActiveGroupWrapper, LOAD_AFTER_GROUP_CHANGE)
+  })
+  const refreshSoon = () => ZvUpdateService.callWithDelayAndLowPrio('document_interval', INTERVAL_DELAY, refresh)
+  ZvUpdateService.onInterval('document', refreshSoon, INTERVAL)
+
+  appEvents.on('badges:documents:new', (badge) => void documentLoading.documentAnnounced(badge))
+  appEvents.on('group:clearcache', ({ groupId }) => documentStore.forgetGroup(groupId))
+  CacheService.register('ZvDocumentCacheService', ZvDocumentCacheService)
+}
+
+async function pushed({ type }: PushMessage) {
+  if (type === 'MESSAGE_DOCUMENT') await ZvTaskPoolService.runWithLowPrio('document_push_refresh_documents', refresh)
+}
+
+/** Live; nothing while no group is open. */
+function getDocumentsForActiveGroup() {
+  const documents = documentStore.map()[documentStore.activeGroupId() ?? '']
+  attachProfiles(documents ?? [])
+  return documents
+}
+
+/** All that the app knows of documents, and everything that it does with them. */
+export const ZvDocumentCacheService = {
+  start,
+
+  getCachedDocumentMap: documentStore.map,
+  getDocumentsMetaData: documentStore.state,
+  getDocumentsForActiveGroup,
+  getAllImportantDocuments: () =>
+    Object.values(documentStore.map())
+      .flat()
+      .filter(({ important, active, fileAlreadyDeleted }) => important && active && !fileAlreadyDeleted),
+
+  refreshDocumentsForActiveGroup: documentLoading.refreshDocumentsForActiveGroup,
+  completeListOfActiveGroup: documentLoading.completeListOfActiveGroup,
+  refreshAllDocuments,
+  changeGroup,
+  clearCacheForAllGroups: documentLoading.clearCacheForAllGroups,
+  clearCacheForGroup: documentLoading.clearCacheForGroup,
+  removeDocumentFromCache: documentLoading.removeDocumentFromCache,
+
+  getRefId,
+  getRefType,
+  ...documentLookup,
+  ...documentChanges,
+
+  openFileInDevice,
+  openFileInBrowser,
+  saveFileInBrowser,
+  warnAboutAdBlockerIfActive,
+}

@@ -1,0 +1,148 @@
+import { afterAll, beforeEach, expect, it, test, vi } from 'vitest'
+import { deviceFiles, FILE_NOT_FOUND } from '@/device/files'
+import { BASE_CONFIG, BaseUrl, ENV } from '@/shell/config'
+import { FailedResponse } from '@/shell/http/FailedResponse'
+import { http } from '@/shell/http/http'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { authToken } from '@/shell/session/testToken'
+import { UserService } from '@/shell/session/UserService'
+
+const roots = { data: 'file:///data/', cache: 'file:///cache/' }
+/** What lies on the device. */
+const files = new Map<string, number>()
+const get = vi.spyOn(http, 'get')
+const failure = (status: number) => new FailedResponse(status, { method: 'GET', url: '', headers: {} })
+const native = { isNativePlatform: () => true, convertFileSrc: (url: string) => url.replace('file://', 'page:') }
+
+let service: (typeof import('./ZvFileCacheService'))['ZvFileCacheService']
+
+async function startOn(platform?: object) {
+  Object.assign(globalThis, { Capacitor: platform })
+  vi.resetModules()
+  files.clear()
+  files.set('file:///cache/zamvel/doc/group/g1/old', 1)
+  files.set('file:///data/zamvel/img/profile/u1/avatar_5', 1)
+  vi.doMock('@/device/files', () => ({
+    FILE_NOT_FOUND,
+    deviceFiles: {
+      ...deviceFiles,
+      folders: async () => roots,
+      async find(uri: string) {
+        if (!files.has(uri)) throw { code: FILE_NOT_FOUND, message: '' }
+        return { uri, size: files.get(uri)! }
+      },
+      write: async (path: string, content: ArrayBuffer) => void files.set(path, content.byteLength),
+      createFolder: async () => undefined,
+      async removeFolder(path: string) {
+        for (const file of files.keys()) if (file.startsWith(path)) files.delete(file)
+      },
+    },
+  }))
+  vi.doMock('@/shell/http/http', () => ({ http }))
+  vi.doMock('@/shell/session/UserService', () => ({ UserService }))
+  vi.doMock('@/shell/remoteLogger', () => ({ zvRemoteLogger }))
+  service = (await import('./ZvFileCacheService')).ZvFileCacheService
+  service.start()
+}
+
+beforeEach(() => {
+  vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
+  if (!UserService.signedIn()) UserService.signIn(authToken({ id: 'u1' }))
+  get.mockReset().mockResolvedValue({ data: new ArrayBuffer(3) })
+})
+afterAll(() => void Object.assign(globalThis, { Capacitor: undefined }))
+
+it('a device downloads each picture once, and keeps documents only until the next start', async () => {
+  await startOn(native)
+  expect(await service.getProfileAvatarUrl('u1', 5)).toBe('zamvel/img/profile/u1/avatar_5')
+  expect(get).not.toHaveBeenCalled()
+  expect([...files.keys()]).toEqual(['file:///data/zamvel/img/profile/u1/avatar_5'])
+
+  const both = [service.getProfileAvatarUrl('u1', 6), service.getProfileAvatarUrl('u1', 6)]
+  expect(await Promise.all(both)).toEqual(Array(2).fill('zamvel/img/profile/u1/avatar_6'))
+  expect(get).toHaveBeenCalledTimes(1)
+  await service.clearProfileCache('u1')
+  expect(files.size).toBe(0)
+  await service.getProfileAvatarUrl('u1', 6)
+  expect(get).toHaveBeenCalledTimes(2)
+
+  const remote = `${BaseUrl.image}group/g1/gallery/p1/preview`
+  expect(await service.getGalleryPreviewUrl('g1', 'p1', true)).toBe(remote)
+})
+
+test.each([
+  ['', 'g1', 'zamvel/doc/group/g1/d1_Gr__e.pdf'],
+  ['event', '..', 'zamvel/doc/group/_/d1_Gr__e.pdf'],
+  ['article', 'a/../b', 'zamvel/doc/channel/a_.._b/d1_Gr__e.pdf'],
+  ['survey', { templateId: 't', formId: 'f' }, 'zamvel/doc/form/t_f_/d1_Gr__e.pdf'],
+  ['dispatch_mapping', 'dd1', 'zamvel/doc/dispatch/dd1/d1_Gr__e.pdf'],
+])('a document of the type "%s" of %o', async (type, refId, path) => {
+  await startOn(native)
+  expect(await service.downloadOrGetDocumentUrlInLocalFileSystem(refId, 'd1', 'Grüße.pdf', type)).toBe(path)
+  expect(files.get(roots.cache + path)).toBe(3)
+})
+
+const downloadErrors = () =>
+  vi.mocked(zvRemoteLogger.error).mock.calls.filter(([text]) => text.startsWith('ZvFileCacheService'))
+
+test('failed downloads', async () => {
+  await startOn(native)
+  const load = () => service.downloadOrGetDocumentUrlInLocalFileSystem('g1', 'd1', 'a.pdf', '')
+  expect(() => service.downloadOrGetDocumentUrlInLocalFileSystem('g1', 'd1', 'a.pdf', 'x')).toThrow('type x')
+
+  get.mockRejectedValueOnce(failure(404))
+  await expect(load()).rejects.toMatchObject({ status: 404 })
+  expect(downloadErrors()).toEqual([])
+
+  vi.useFakeTimers()
+  get.mockClear().mockRejectedValue(failure(0))
+  const failed = load().catch((error) => error)
+  await vi.advanceTimersByTimeAsync(999)
+  expect(get).toHaveBeenCalledTimes(1)
+  await vi.advanceTimersByTimeAsync(2001)
+  expect(await failed).toBe('Error during download: Connection error')
+  expect(get).toHaveBeenCalledTimes(3)
+  expect(downloadErrors()).toHaveLength(4)
+  vi.useRealTimers()
+
+  get.mockResolvedValue({ data: new ArrayBuffer(3) })
+  expect(await load()).toBe('zamvel/doc/group/g1/d1_a.pdf')
+})
+
+it('a browser loads from the server', async () => {
+  await startOn()
+  expect(await service.getProfileAvatarUrl('u1', 5)).toBe(`${BaseUrl.image}user/u1/avatar?last_modified=5`)
+  expect(await service.downloadOrGetDocumentUrlInLocalFileSystem('g1', 'd1', 'a.pdf', 'event')).toBe(
+    `${BaseUrl.document}group/g1/gallery/d1/event/stream`,
+  )
+  await service.clearCompleteCache()
+  expect(files.size).toBe(2)
+})
+
+test('only our own back end gets token and key in an address', async () => {
+  await startOn()
+  const { searchParams } = new URL(service.completeUrl(`${ENV.baseurl}/service/document/v1/a?size=1`))
+  expect(searchParams.get('size')).toBe('1')
+  expect(searchParams.get('X-TENANT-KEY')).toBe(BASE_CONFIG.settings.serverTenantKey)
+  expect(searchParams.get('X-AUTH-TOKEN')).toBe(UserService.getToken())
+  const others = [
+    'https://other.example/service/a',
+    `https://other.example/?u=${ENV.baseurl}/service/`,
+    'images/logo.png',
+    'data:,a',
+  ]
+  for (const other of others) expect(service.completeUrl(other)).toBe(other)
+  expect(service.completeUrl(undefined)).toBe('')
+})
+
+test.each([
+  ['zamvel/img/a', 'file:///data/zamvel/img/a', 'page:/data/zamvel/img/a'],
+  ['/var/a', 'file:///var/a', 'page:/var/a'],
+  ['file:///x/a', 'file:///x/a', 'page:/x/a'],
+  ['images/logo.png', 'images/logo.png', 'images/logo.png'],
+  ['data:image/png;base64,aa', 'data:image/png;base64,aa', 'data:image/png;base64,aa'],
+])('a device shows %s', async (path, absolute, shown) => {
+  await startOn(native)
+  await service.getProfileAvatarUrl('u1', 5) // the folders are known then
+  expect([service.completeAbsoluteUrl(path), service.completeUrl(path)]).toEqual([absolute, shown])
+})

@@ -1,0 +1,182 @@
+import type { ConfigType } from 'dayjs'
+import { deviceFiles, FILE_NOT_FOUND, PATH_EXISTS, type DeviceFileError, type DeviceFolders } from '@/device/files'
+import { isBackendUrl, zvHelper } from '@/shell/config'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
+import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
+import { CacheService } from '@/shell/cache/CacheService'
+import { completeUrl as addRequestValues } from '@/shell/image/completeUrl'
+import { ImageUrlService } from '@/tenant/ImageUrlService'
+import type { Id } from '@/shell/records'
+import type { DocumentRefId } from './DocumentMetadata'
+import { getDocumentUrl } from './documentUrls'
+import { downloadFile } from './downloadFile'
+import { documentPath, groupDocuments, imageFolders, imagePaths } from './fileCachePaths'
+
+/** Pictures stay for good, documents until the next start. */
+type Root = 'data' | 'cache'
+
+interface Wanted {
+  root?: Root
+  /** Gives the server's address of a file that isn't here. */
+  noDownload?: boolean
+  forPublicArea?: boolean
+}
+
+/** Known once the device is ready. */
+let roots: DeviceFolders | undefined
+let ready: Promise<DeviceFolders> | undefined
+
+/** The requests by their path: those that run, and those that have succeeded. */
+const requests = new Map<string, Promise<string>>()
+
+const isDevice = zvHelper.isNativeShellPresent
+
+/** Where a file lies on this device, relative to its root; downloaded if need be. A browser keeps none: the address. */
+function get(url: string, path: string, wanted: Wanted = {}): Promise<string> {
+  if (!isDevice()) return Promise.resolve(url)
+  const known = requests.get(path)
+  if (known) return known
+  const request = findOrDownload(url, path, wanted)
+  requests.set(path, request)
+  request.catch(() => {
+    if (requests.get(path) === request) requests.delete(path)
+  })
+  return request
+}
+
+async function findOrDownload(url: string, path: string, { root = 'data', noDownload, forPublicArea }: Wanted) {
+  const target = (await rootsWhenReady())[root] + path
+  const isThere = await deviceFiles.find(target).then(
+    () => true,
+    () => false,
+  )
+  if (isThere) return path
+  if (noDownload) return url
+  const download = async () => {
+    await downloadFile(url, target)
+    return path
+  }
+  if (forPublicArea) return ZvTaskPoolService.runWithLowPrioWithoutSignInCheck('file_download_public', download)
+  const downloaded = await ZvTaskPoolService.runWithLowPrio('file_download', download)
+  if (!downloaded) throw new Error('The user has signed out')
+  return downloaded
+}
+
+const rootsWhenReady = () => (ready ??= prepareFolders())
+
+/** Documents of the last run go: they are fetched anew when somebody opens them. */
+async function prepareFolders() {
+  await zvPlatformReady()
+  roots = await deviceFiles.folders()
+  await removeFolder('cache', 'zamvel/')
+  await deviceFiles.createFolder(`${roots.cache}zamvel/doc/group`).catch((error: DeviceFileError) => {
+    if (error.code === PATH_EXISTS) return
+    zvRemoteLogger.error("ZvFileCacheService: Error creating 'zamvel' directory ", error)
+  })
+  return roots
+}
+
+async function removeFolder(root: Root, folder: string) {
+  requests.clear()
+  const path = roots![root] + folder
+  await deviceFiles.removeFolder(path).catch((error: DeviceFileError) => {
+    if (error.code === FILE_NOT_FOUND) return
+    zvRemoteLogger.error(`ZvFileCacheService: Error occurred removing directory ${path}`, error)
+  })
+  requests.clear()
+}
+
+async function clear(root: Root, folder: string) {
+  if (!isDevice()) return
+  await rootsWhenReady()
+  await removeFolder(root, folder)
+}
+
+async function clearCompleteCache() {
+  await Promise.all([clear('cache', 'zamvel/'), clear('data', 'zamvel/')])
+}
+
+/** A document's path relative to the cache folder; in a browser its address. */
+function downloadOrGetDocumentUrlInLocalFileSystem(
+  refId: DocumentRefId,
+  galleryId: Id,
+  filename: string,
+  type: string,
+  forPublicArea = false,
+): Promise<string> {
+  const path = documentPath(refId, galleryId, filename, type)
+  const url = getDocumentUrl(refId, galleryId, type, true, true, forPublicArea)!
+  return get(url, path, { root: 'cache', forPublicArea })
+}
+
+/** The plain address of a stored path, for device services; addresses of our back end get what they need to load. */
+function completeAbsoluteUrl(pathOrUrl: string | undefined): string {
+  if (!pathOrUrl) return ''
+  if (isBackendUrl(pathOrUrl)) return addRequestValues(pathOrUrl)
+  // Foreign hosts above all must get nothing from us.
+  const isAddress = /^[a-z][a-z\d+.-]*:/i.test(pathOrUrl) || pathOrUrl.startsWith('images/')
+  if (!isDevice() || isAddress) return pathOrUrl
+  return /^\/(var|Users)\//.test(pathOrUrl) ? `file://${pathOrUrl}` : (roots?.data ?? '') + pathOrUrl
+}
+
+/** The form that image, audio and video elements can load. */
+function completeUrl(pathOrUrl: string | undefined): string {
+  const address = completeAbsoluteUrl(pathOrUrl)
+  return address.startsWith('file://') ? deviceFiles.toPageAddress(address) : address
+}
+
+function start() {
+  CacheService.register('ZvFileCacheService', ZvFileCacheService)
+  if (isDevice()) rootsWhenReady().catch((error) => zvRemoteLogger.error('ZvFileCacheService: No device files', error))
+}
+
+/** Files that the device keeps, so that each is downloaded once. A browser keeps none and loads from the server. */
+export const ZvFileCacheService = {
+  start,
+  downloadOrGetDocumentUrlInLocalFileSystem,
+  /** The device has removed the file: the next request looks again. */
+  forget: (path: string) => void requests.delete(path),
+
+  getGroupSmallSquareUrl: (groupId: Id, lastModified?: ConfigType) =>
+    get(ImageUrlService.groupSmallSquare(groupId, lastModified), imagePaths.groupAvatar(groupId, lastModified)),
+  getGroupPreviewUrl: (groupId: Id, lastModified?: ConfigType) =>
+    get(ImageUrlService.groupPreview(groupId, lastModified), imagePaths.groupPreview(groupId, lastModified)),
+  getEventPreviewUrl: (groupId: Id, eventId: Id, lastModified?: ConfigType) =>
+    get(ImageUrlService.eventPreview(groupId, eventId, lastModified), imagePaths.event(groupId, eventId, lastModified)),
+  getGallerySmallPreviewUrl: (groupId: Id, galleryId: Id) =>
+    get(ImageUrlService.gallerySmallPreview(groupId, galleryId), imagePaths.gallery(groupId, galleryId, 'small')),
+  getGalleryMediumPreviewUrl: (groupId: Id, galleryId: Id) =>
+    get(ImageUrlService.galleryMediumPreview(groupId, galleryId), imagePaths.gallery(groupId, galleryId, 'medium')),
+  getGalleryPreviewUrl: (groupId: Id, galleryId: Id, noDownload = false) =>
+    get(ImageUrlService.galleryPreview(groupId, galleryId), imagePaths.gallery(groupId, galleryId, 'preview'), {
+      noDownload,
+    }),
+  getProfileAvatarUrl: (userId: Id, lastModified?: ConfigType) =>
+    get(ImageUrlService.profileAvatar(userId, lastModified), imagePaths.profileAvatar(userId, lastModified)),
+  getProfilePreviewUrl: (userId: Id, lastModified?: ConfigType) =>
+    get(ImageUrlService.profilePreview(userId, lastModified), imagePaths.profilePreview(userId, lastModified)),
+  getChannelArticlePreviewUrl: (channelId: Id, articleId: Id, lastModified?: ConfigType) =>
+    get(
+      ImageUrlService.channelArticlePreview(channelId, articleId, lastModified),
+      imagePaths.article(channelId, articleId, lastModified),
+    ),
+  getChannelArticlePreviewUrlForPublicArea: (channelId: Id, articleId: Id, lastModified?: ConfigType) =>
+    get(
+      ImageUrlService.channelArticlePreviewForPublicArea(channelId, articleId, lastModified),
+      imagePaths.publicArticle(channelId, articleId, lastModified),
+      { forPublicArea: true },
+    ),
+  getMultiAttributeImageUrl: (attributeId: Id, language: string, remoteUrl: string) =>
+    get(remoteUrl, imagePaths.attribute(attributeId, language)),
+
+  completeUrl,
+  completeAbsoluteUrl,
+
+  clearCompleteCache,
+  clearGroupCacheForImages: (groupId: Id) => clear('data', imageFolders.group(groupId)),
+  clearGroupCacheForDocuments: (groupId: Id) => clear('cache', groupDocuments(groupId)),
+  clearEventCache: (groupId: Id, eventId: Id) => clear('data', imageFolders.event(groupId, eventId)),
+  clearProfileCache: (userId: Id) => clear('data', imageFolders.profile(userId)),
+  clearChannelArticleCache: (channelId: Id, articleId: Id) => clear('data', imageFolders.article(channelId, articleId)),
+}

@@ -1,0 +1,171 @@
+import { deviceFiles, PATH_EXISTS, type DeviceFileError } from '@/device/files'
+import { Config, zvHelper } from '@/shell/config'
+import { http } from '@/shell/http/http'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { toDataUrl } from '@/ui/utilities/blobs'
+
+const isDevice = zvHelper.isNativeShellPresent
+const hasScheme = (path: string) => /^[a-z][a-z\d+.-]*:/i.test(path)
+
+/** Addresses can carry the sign-in token for elements that send no headers; no log may hold it. */
+const withoutToken = (url: string) => url.replace(/(X-AUTH-TOKEN=)[^&#]*/gi, '$1<removed>')
+
+/** The native address of a path, of a file address or of one that the page can load. */
+function fileAddress(path: string) {
+  if (hasScheme(path)) return deviceFiles.fromPageAddress(path)
+  const encoded = encodeURI(path).replace(/[?#]/g, encodeURIComponent)
+  return `file://${path.startsWith('/') ? '' : '/'}${encoded}`
+}
+
+/** An address from which the page's requests can read a file, for uploads. */
+function getInternalUrl(path: string) {
+  if (!isDevice() || deviceFiles.isPageAddress(path)) return path
+  if (path.startsWith('images/')) return new URL(path, location.href).href
+  return deviceFiles.toPageAddress(fileAddress(path))
+}
+
+/** The address by which other apps and device services know a file; fails when there is none. */
+const convertCdvToNativePath = async (path: string) => (await deviceFiles.find(fileAddress(path))).uri
+
+/** Letters, digits, dots, "_" and "-" pass; everything else becomes "_". */
+const makeFilenameSafe = (name: string) => name.replace(/[^a-zA-Z\d._-]/g, '_')
+
+/** No two copies get the same name. */
+const copyName = (name: string) => `${Math.floor(Math.random() * 1_000_001)}_${makeFilenameSafe(name)}`
+const nameIn = (path: string) => decodeURIComponent(path.split('/').at(-1)!)
+
+/** Keeps a picked file, which the device may take away again. */
+async function copyFileToLocalCacheDir(directoryPath: string, fileName: string, folder: string) {
+  const target = `${(await deviceFiles.folders()).cache}zamvel/doc/group/${makeFilenameSafe(folder)}`
+  try {
+    await deviceFiles.createFolder(target)
+  } catch (error) {
+    if ((error as DeviceFileError).code !== PATH_EXISTS) {
+      zvRemoteLogger.error(`ZvFileSystemService: Error creating directory: ${JSON.stringify(error)}`)
+      throw error
+    }
+  }
+  const source = `${fileAddress(directoryPath).replace(/\/*$/, '')}/${encodeURIComponent(fileName)}`
+  return getInternalUrl(await deviceFiles.copy(source, `${target}/${copyName(fileName)}`))
+}
+
+/** Copies a file to where other apps may read it. */
+async function copyFileToExternalDir(path: string) {
+  const source = await convertCdvToNativePath(path).catch((error) => {
+    zvRemoteLogger.error('ZvFileSystemService: Error getting file url', error)
+    throw error
+  })
+  const { externalCache } = await deviceFiles.folders()
+  if (!externalCache) {
+    const message = `ZvFileSystemService: Error opening or creating destination directory ${externalCache}`
+    zvRemoteLogger.error(message)
+    throw new Error(message)
+  }
+  return deviceFiles.copy(source, externalCache + copyName(nameIn(source))).catch((error) => {
+    zvRemoteLogger.error(`ZvFileSystemService: Error copying file ${JSON.stringify(error)}`)
+    throw error
+  })
+}
+
+/** Fails for texts that aren't base64, a data URL of another type among them. */
+function convertBase64ToBlob(dataUrl: string, mimeType = '') {
+  const prefix = `data:${mimeType};base64,`
+  const content = atob(dataUrl.startsWith(prefix) ? dataUrl.slice(prefix.length) : dataUrl)
+  return new Blob([Uint8Array.from(content, (sign) => sign.charCodeAt(0))], { type: mimeType })
+}
+
+/** Downloads anything as a data URL; nothing when it doesn't exist. Only our own back end gets the app's headers. */
+async function toDataURL(url: string, dropJsonOrEmpty = false): Promise<string | undefined> {
+  if (!url || url.startsWith('data:')) return url || undefined
+  try {
+    const { data } = await http.get<Blob>(url, { responseType: 'blob' })
+    const isNothing = dropJsonOrEmpty && (!data.size || data.type.startsWith('application/json'))
+    return isNothing ? undefined : await toDataUrl(data)
+  } catch (error) {
+    const status = ServerErrorService.getStatusCode(error)
+    if (status === 404) return undefined
+    if (status === undefined) throw error
+    if (status <= 0) throw status
+    if (status !== 521) await logFailure(url, status, error as { headers?: Record<string, unknown>; data?: unknown })
+    throw `error, status code ${status}`
+  }
+}
+
+async function logFailure(url: string, status: number, failure: { headers?: Record<string, unknown>; data?: unknown }) {
+  const answer = failure.data instanceof Blob ? await failure.data.text() : ''
+  const type = String(failure.headers?.['content-type'] ?? '')
+  const details = `server content type: ${type}, response: ${answer}, url ${withoutToken(url)}, status ${status}`
+  zvRemoteLogger.error(`ZvFileSystemService: Error loading file, ${details}`)
+}
+
+const toDataURLServerImage = (url: string) => toDataURL(url, true)
+
+const fileToBase64 = (path: string) => toDataURL(getInternalUrl(path))
+
+function toBase64(url: string) {
+  if (/^https?:/.test(url)) return toDataURLServerImage(url)
+  return url.startsWith('file://') ? fileToBase64(url) : toDataURL(url)
+}
+
+/** The natural size of a picture. */
+async function getImageDimension(urlOrPath: string) {
+  const isFile = !/^(https?|data|blob):/.test(urlOrPath)
+  const content = await (isFile ? fileToBase64(urlOrPath) : toDataURL(urlOrPath))
+  const image = new Image()
+  image.src = content ?? ''
+  await image.decode().catch(() => {
+    throw 'There was an error reading or processing this file.'
+  })
+  return { width: image.naturalWidth, height: image.naturalHeight }
+}
+
+const writable: Record<string, string> = { 'application/pdf': 'pdf', 'image/jpeg': 'jpg', 'image/png': 'png' }
+
+/** Settles what `copyBase64ToLocalDirectory` has returned. */
+export interface FileRequest {
+  resolve(value?: unknown): void
+  reject(reason?: unknown): void
+}
+
+/** Writes a PDF or a picture as a file and hands over its address; the callback says when it is done with it. */
+async function copyBase64ToLocalDirectory(
+  dataUrl: string,
+  baseName: string,
+  callback: (url: string, request: FileRequest) => void,
+) {
+  const mimeType = /^data:([^;]*);base64,/.exec(dataUrl)?.[1] ?? ''
+  const extension = writable[mimeType]
+  if (!extension) throw 'file type not supported yet'
+  const path = `${(await deviceFiles.folders()).cache}${makeFilenameSafe(baseName)}.${extension}`
+  const fail = (error: unknown) => {
+    throw `ZvFileSystemService: Error reading file, error: ${JSON.stringify(error)}`
+  }
+  await deviceFiles.write(path, await convertBase64ToBlob(dataUrl, mimeType).arrayBuffer()).catch(fail)
+  const url = Config.OS.isAndroid
+    ? await copyFileToExternalDir(path).catch((error) => {
+        zvRemoteLogger.error(`ZvFileSystemService: error opening file ${path}`, error)
+        return fail(error)
+      })
+    : getInternalUrl(path)
+  return new Promise((resolve, reject) => callback(url, { resolve, reject }))
+}
+
+/** Small helpers around files, on devices and in browsers. */
+export const ZvFileSystemService = {
+  getInternalUrl: async (path: string) => getInternalUrl(path),
+  convertCdvToNativePath,
+  copyFileToLocalCacheDir,
+  copyFileToExternalDir,
+  getFileSize: async (path: string) => (await deviceFiles.find(fileAddress(path))).size,
+  makeFilenameSafe,
+  /** The form of a file address that the page can load. */
+  fixFilePath: deviceFiles.toPageAddress,
+  getImageDimension,
+  toBase64,
+  fileToBase64,
+  toDataURL,
+  toDataURLServerImage,
+  copyBase64ToLocalDirectory,
+  convertBase64ToBlob,
+}

@@ -1,0 +1,7 @@
+import type { Id } from '@/shell/records'
+
+declare module '@/shell/events' {
+  interface AppEvents {
+    'update:document-deleted': { groupId: Id; galleryId: Id }
+  }
+}

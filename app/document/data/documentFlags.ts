@@ -1,0 +1,23 @@
+import { appEvents, type AppEvents } from '@/shell/events'
+import type { DocumentMetadata } from './DocumentMetadata'
+import { getRefId } from './documentReference'
+import { documentStore } from './documentStore'
+
+const flags = {
+  start: { downloadInProgress: true, downloadError: undefined },
+  done: { downloadInProgress: false, currentUserRead: true },
+  failed: { downloadInProgress: undefined, downloadError: true },
+  gone: { fileAlreadyDeleted: true, downloadInProgress: undefined, downloadError: undefined },
+}
+
+/** Shows how the opening of a document goes, on the cached record if there is one, and tells everybody else. */
+export function setFlags(document: DocumentMetadata, state: keyof typeof flags) {
+  const target = documentStore.find(document.groupId, document.galleryId) ?? document
+  Object.assign(target, flags[state])
+  documentStore.changed()
+  const { type, firstLevelKey, secondLevelKey, thirdLevelKey, galleryId, currentUserRead } = target
+  const keys = { firstLevelKey, secondLevelKey, thirdLevelKey }
+  // Forms have a reference of several ids, which nobody looks at.
+  const refId = getRefId(target) as AppEvents['update:document-updated']['refId']
+  appEvents.send('update:document-updated', { type, refId, ...keys, galleryId, currentUserRead })
+}

@@ -1,0 +1,152 @@
+import { reactive } from 'vue'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
+import { ContentDataService } from '@/channel/data/ContentDataService'
+import type { Id } from '@/shell/records'
+import { attachProfiles, enrichDocument } from './documentDisplay'
+import { DocumentDataService, type ArticleDocuments } from './DocumentDataService'
+import type { DocumentMetadata, ServerDocument } from './DocumentMetadata'
+
+/** All documents of a post, by their kind. */
+export interface ArticleDocumentSelection {
+  documentMetaDataImages?: DocumentMetadata[]
+  documentMetaDataVideos?: DocumentMetadata[]
+  documentMetaDataDocuments: DocumentMetadata[]
+  totalImages?: number
+  totalVideos?: number
+  totalDocs?: number
+}
+
+const SIGNED_OUT = 'already_signed_out'
+const ALL = 999
+
+/** Prepares a record that another service has loaded. Visitors get no names. */
+function enrichDocumentData(document: DocumentMetadata, loadProfiles = false, forPublicArea = false): DocumentMetadata {
+  const live = reactive(document)
+  enrichDocument(live, forPublicArea)
+  if (loadProfiles && !forPublicArea) attachProfiles([live])
+  return live
+}
+
+/** Never fails: who shows the document gets a placeholder that offers another try. */
+async function loadOne(
+  request: () => Promise<ServerDocument>,
+  placeholder: Partial<DocumentMetadata> & { galleryId: Id },
+  name: string,
+  forPublicArea = false,
+) {
+  try {
+    return enrichDocumentData(await request(), true, forPublicArea)
+  } catch (error) {
+    report(error, `DocumentCacheService, ${name}`)
+    return reactive<DocumentMetadata>({ ...placeholder, loadingDocumentError: true })
+  }
+}
+
+function report(error: unknown, message: string) {
+  if (!ServerErrorService.handleError(error, true)) zvRemoteLogger.error(message, error)
+}
+
+const findMetadataForEventDocument = (groupId: Id, galleryId: Id) =>
+  loadOne(
+    () => DocumentDataService.findMetadataForEventDocument(groupId, galleryId),
+    { groupId, galleryId, type: 'event' },
+    `event document: Error loading metadata for galleryId ${galleryId}`,
+  )
+
+async function findMetadataForFormDocument(templateId: Id, formId: Id, itemId: Id, galleryId: Id) {
+  if (!UserService.signedIn()) return SIGNED_OUT
+  return loadOne(
+    () => DocumentDataService.findMetadataForFormDocument(templateId, formId, itemId, galleryId),
+    { templateId, formId, itemId, galleryId, type: 'form' },
+    `form document: Error loading metadata for galleryId ${galleryId}, templateId ${templateId}, formId ${formId} and itemId ${itemId}`,
+  )
+}
+
+const articlePlaceholder = (channelId: Id, galleryId: Id) => ({ channelId, galleryId, type: 'article' as const })
+const articleFailure = (galleryId: Id, channelId: Id) =>
+  `article document: Error loading metadata for galleryId ${galleryId} and channelId ${channelId}`
+
+async function findMetadataForArticleDocument(channelId: Id, galleryId: Id) {
+  if (!UserService.signedIn()) return SIGNED_OUT
+  const request = () => DocumentDataService.findMetadataForArticleDocument(channelId, galleryId)
+  return loadOne(request, articlePlaceholder(channelId, galleryId), articleFailure(galleryId, channelId))
+}
+
+function findMetadataForArticleDocumentForPublicArea(channelId: Id, galleryId: Id) {
+  const request = () => DocumentDataService.findMetadataForArticleDocumentForPublicArea(channelId, galleryId)
+  return loadOne(request, articlePlaceholder(channelId, galleryId), articleFailure(galleryId, channelId), true)
+}
+
+async function loadArticleDocuments(
+  channelId: Id,
+  galleryIds: Id[],
+  forPublicArea: boolean,
+): Promise<ArticleDocumentSelection> {
+  if (!galleryIds.length)
+    return { documentMetaDataImages: [], documentMetaDataVideos: [], documentMetaDataDocuments: [] }
+  const { findMetadataForArticleDocumentsWithLimit, findMetadataForArticleDocumentsForPublicAreaWithLimit } =
+    DocumentDataService
+  const request = forPublicArea
+    ? findMetadataForArticleDocumentsForPublicAreaWithLimit
+    : findMetadataForArticleDocumentsWithLimit
+  const enrich = (list: ArticleDocuments['images']) =>
+    list.map(({ documentMetadata }) => enrichDocumentData(documentMetadata, true, forPublicArea))
+  try {
+    const answer = await request(channelId, galleryIds, ALL, ALL, ALL)
+    const { images, videos, documents, totalImages, totalVideos, totalDocs } = answer
+    return {
+      documentMetaDataImages: enrich(images),
+      documentMetaDataVideos: enrich(videos),
+      documentMetaDataDocuments: enrich(documents),
+      totalImages,
+      totalVideos,
+      totalDocs,
+    }
+  } catch (error) {
+    const ids = JSON.stringify(galleryIds, undefined, 2)
+    const where = `galleryIds ${ids} and channelId ${channelId}`
+    report(error, `DocumentCacheService, article documents: Error loading metadata for ${where}`)
+    return { documentMetaDataDocuments: [{ ...articlePlaceholder(channelId, ''), loadingDocumentError: true }] }
+  }
+}
+
+/** The searches answer with what concerns the reading in a record of its own. */
+const found = (documents: ServerDocument[]) =>
+  documents.map(({ meta, ...document }, index) =>
+    enrichDocumentData({ ...document, ...(meta && { ...meta, active: meta.active ?? true }), index }),
+  )
+
+async function loadImportantUnreadDocuments() {
+  try {
+    return found(await ContentDataService.loadImportantUnreadDocuments())
+  } catch (error) {
+    zvRemoteLogger.error('DocumentCacheService: Error loading important unread documents', error)
+    throw error
+  }
+}
+
+async function loadAllUserDocuments() {
+  try {
+    return found(await ContentDataService.loadAllUserDocuments())
+  } catch (error) {
+    report(error, 'DocumentCacheService, Error loading all documents for current user.')
+    throw error
+  }
+}
+
+/** Records that aren't kept: of events, forms and posts, and those that a search finds. */
+export const documentLookup = {
+  enrichDocumentData,
+  findMetadataForEventDocument,
+  findMetadataForFormDocument,
+  findMetadataForArticleDocument,
+  findMetadataForArticleDocumentForPublicArea,
+  findMetadataForArticleDocumentsWithLimit: async (channelId: Id, galleryIds: Id[]) =>
+    UserService.signedIn() ? loadArticleDocuments(channelId, galleryIds, false) : SIGNED_OUT,
+  findMetadataForArticleDocumentsForPublicAreaWithLimit: (channelId: Id, galleryIds: Id[]) =>
+    loadArticleDocuments(channelId, galleryIds, true),
+  loadImportantUnreadDocuments,
+  loadAllUserDocuments,
+}

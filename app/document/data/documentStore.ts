@@ -1,0 +1,174 @@
+import { reactive, ref } from 'vue'
+import { UserService } from '@/shell/session/UserService'
+import { zvStorage } from '@/shell/storage/zvStorage'
+import type { GroupReference } from '@/shell/cache/caches'
+import type { Id } from '@/shell/records'
+import type { DocumentMetadata, ServerDocument } from './DocumentMetadata'
+import { attachProfiles, enrichDocument } from './documentDisplay'
+
+const DOCUMENTS = 'cachedDocumentMap'
+const STATE = 'documentsMetaData'
+const VERSION = 'currentDocumentCacheVersion'
+/** Layout of what is stored. */
+export const NECESSARY_DOCUMENT_CACHE_VERSION = '1.4'
+
+/** One state for both kinds of load: that of the active group's list, and that of the changes in all groups. */
+export type DocumentLoadingState =
+  | 'documents_first_loading'
+  | 'documents_loading'
+  | 'documents_refreshing'
+  | 'documents_loaded'
+  | 'documents_error_loading'
+  | 'documents_error_refreshing'
+
+export interface DocumentCacheState {
+  /** The server's mark: where the next load of changes goes on. */
+  lastUpdate?: string
+  documentLoadingState: DocumentLoadingState
+  newestGalleryId?: Id
+  /** Whose documents these are. */
+  userId?: Id | null
+}
+
+type DocumentMap = Record<Id, DocumentMetadata[]>
+
+let documents = reactive<DocumentMap>({})
+let state = reactive<DocumentCacheState>({ documentLoadingState: 'documents_first_loading' })
+const activeGroupId = ref<Id>()
+/** Counts the resets: answers to requests from before one are worth nothing. */
+let generation = 0
+
+/** Takes over what the last run has stored. */
+function restore(): 'restored' | 'empty' | 'old layout' {
+  const map = zvStorage.p[DOCUMENTS] as DocumentMap | undefined
+  const stored = zvStorage.p[STATE] as DocumentCacheState | undefined
+  const isOld = zvStorage.p[VERSION] !== NECESSARY_DOCUMENT_CACHE_VERSION
+  if (isOld || !map || !stored || stored.userId !== UserService.getUserId()) {
+    reset()
+    return isOld ? 'old layout' : 'empty'
+  }
+  documents = reactive(map)
+  state = reactive(stored)
+  for (const document of Object.values(map).flat()) {
+    // What ran when the app closed has ended with it.
+    delete document.downloadInProgress
+    delete document.deleteInProgress
+  }
+  takeActiveGroup()
+  setLoadingState('documents_loaded')
+  return 'restored'
+}
+
+function reset() {
+  generation++
+  activeGroupId.value = undefined
+  for (const groupId of Object.keys(documents)) delete documents[groupId]
+  state.lastUpdate = undefined
+  state.newestGalleryId = undefined
+  state.documentLoadingState = 'documents_first_loading'
+  state.userId = UserService.getUserId()
+  zvStorage.set(DOCUMENTS, documents)
+  zvStorage.set(STATE, state)
+  zvStorage.set(VERSION, NECESSARY_DOCUMENT_CACHE_VERSION)
+}
+
+/** The group that the group cache holds as the one on screen. */
+function takeActiveGroup() {
+  const groups = zvStorage.p.groupsMetaData as { activeGroupWrapper?: GroupReference | null } | undefined
+  setActiveGroup(groups?.activeGroupWrapper?.group?.id)
+}
+
+function setActiveGroup(groupId: Id | undefined) {
+  activeGroupId.value = groupId
+  if (groupId) listOf(groupId)
+}
+
+function setLoadingState(loadingState: DocumentLoadingState) {
+  state.documentLoadingState = loadingState
+  zvStorage.changed(STATE)
+}
+
+/** A group's list, an empty one if it has none. */
+function listOf(groupId: Id) {
+  documents[groupId] ??= []
+  return documents[groupId]
+}
+
+const find = (groupId: Id | undefined, galleryId: Id) =>
+  documents[groupId ?? '']?.find((document) => document.galleryId === galleryId)
+
+/** To be called after a change of a record. */
+const changed = () => zvStorage.changed(DOCUMENTS)
+
+/** What a record may have lost: answers don't name what is empty. */
+const LOSABLE = ['documentIsNotLoadedYet', 'comment', 'dueDate', 'reminders', 'reads'] as const
+
+function update(known: DocumentMetadata, document: ServerDocument) {
+  for (const field of LOSABLE) delete known[field]
+  enrichDocument(Object.assign(known, document))
+}
+
+/** Writes what the server knows into the group's record, which is returned; a document that is new comes at the end. */
+function merge(groupId: Id, document: ServerDocument): DocumentMetadata | undefined {
+  const list = listOf(groupId)
+  const known = find(groupId, document.galleryId)
+  if (known) update(known, document)
+  else {
+    list.push(enrichDocument({ ...document, index: list.length }))
+    attachProfiles(list.slice(-1))
+  }
+  changed()
+  return known
+}
+
+/** Replaces a group's list. Documents that stay keep their objects. */
+function replaceList(groupId: Id, loaded: ServerDocument[]) {
+  const before = new Map(documents[groupId]?.map((document) => [document.galleryId, document]))
+  documents[groupId] = loaded.map((document, index) => {
+    const known = before.get(document.galleryId)
+    if (!known) return enrichDocument({ ...document, index })
+    delete known.fileAlreadyDeleted
+    delete known.downloadError
+    update(known, document)
+    known.index = index
+    return known
+  })
+  attachProfiles(documents[groupId])
+  changed()
+}
+
+function remove(groupId: Id, galleryId: Id) {
+  const list = documents[groupId]
+  const index = list?.findIndex((document) => document.galleryId === galleryId) ?? -1
+  if (index >= 0) list!.splice(index, 1)
+  changed()
+}
+
+function forgetGroup(groupId: Id) {
+  delete documents[groupId]
+  changed()
+}
+
+/** Holds the documents of groups and chats: one object for each, changed only here. */
+export const documentStore = {
+  restore,
+  reset,
+  takeActiveGroup,
+  setActiveGroup,
+  setLoadingState,
+  setLastUpdate(lastUpdate?: string) {
+    state.lastUpdate = lastUpdate
+    zvStorage.changed(STATE)
+  },
+  listOf,
+  find,
+  changed,
+  merge,
+  replaceList,
+  remove,
+  forgetGroup,
+  map: () => documents,
+  state: () => state,
+  activeGroupId: () => activeGroupId.value,
+  generation: () => generation,
+}

@@ -1,0 +1,34 @@
+import { deviceFiles } from '@/device/files'
+import { http } from '@/shell/http/http'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+
+const RETRIES = 2
+const RETRY_AFTER = 1000
+
+const reasons: Record<number, string> = {
+  [-1]: 'Abort error',
+  0: 'Connection error',
+  304: 'Not modified error',
+}
+
+/** Fetches a file onto the device, after a failure up to two times more. A missing one fails with `status` 404. */
+export async function downloadFile(url: string, target: string) {
+  for (let retry = 0; ; retry++) {
+    try {
+      const { data } = await http.get<ArrayBuffer>(url, { responseType: 'arraybuffer' })
+      return await deviceFiles.write(target, data)
+    } catch (error) {
+      const status = ServerErrorService.getStatusCode(error)
+      if (status === 404) throw { status, description: 'Error during download: File not found' }
+      const reason = status === undefined ? String((error as Error).message) : reasons[status]
+      const text = `Error during download: ${reason ?? `Unknown error code ${status}`}`
+      zvRemoteLogger.error(`ZvFileCacheService: ${text.replace('download:', `download (retry: ${retry}):`)}`)
+      if (retry === RETRIES) {
+        zvRemoteLogger.error(`ZvFileCacheService: ${text}`)
+        throw text
+      }
+      await new Promise((resolve) => setTimeout(resolve, RETRY_AFTER * (retry + 1)))
+    }
+  }
+}

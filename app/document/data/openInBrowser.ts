@@ -1,0 +1,75 @@
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { passingAddress, saveInBrowser } from '@/ui/utilities/blobs'
+import { DocumentDataService } from './DocumentDataService'
+import { setFlags } from './documentFlags'
+import type { DocumentMetadata, DocumentRefId } from './DocumentMetadata'
+import { readAgain } from './readAgain'
+
+const PDF = 'application/pdf'
+
+/** Shows a PDF file in a window of its own; all others are saved. */
+export async function openFileInBrowser(refId: DocumentRefId, document: DocumentMetadata, forPublicArea = false) {
+  if (document.mimeType !== PDF) return saveFileInBrowser(refId, document, forPublicArea)
+  if (warnAboutAdBlockerIfActive()) return
+  // Browsers only open a window right after the click, so it can't wait for the file.
+  const shown = window.open('', '_blank')
+  if (!shown) return saveFileInBrowser(refId, document, forPublicArea)
+  const say = (text: string) => shown.document?.body?.append(text)
+  say(t('documents.label.browser_downloading_document.start', { filename: document.filename }))
+  const isLoaded = await load(refId, document, forPublicArea, (blob) => {
+    say(t('documents.label.browser_downloading_document.done'))
+    shown.location.replace(passingAddress(blob))
+  })
+  if (!isLoaded) say(t('documents.label.browser_downloading_document.error'))
+}
+
+export async function saveFileInBrowser(refId: DocumentRefId, document: DocumentMetadata, forPublicArea = false) {
+  await load(refId, document, forPublicArea, (blob) => saveInBrowser(blob, document.filename ?? ''))
+}
+
+/** Fetches the whole file and shows on its record how it goes; tells whether it is there. */
+async function load(
+  refId: DocumentRefId,
+  document: DocumentMetadata,
+  forPublicArea: boolean,
+  take: (blob: Blob) => void,
+) {
+  setFlags(document, 'start')
+  try {
+    const { galleryId, type = '', mimeType } = document
+    const bytes = await DocumentDataService.getDocument(refId, galleryId, type, forPublicArea)
+    take(new Blob([bytes], { type: mimeType }))
+  } catch (error) {
+    fail(document, error)
+    return false
+  }
+  setFlags(document, 'done')
+  await readAgain(document)
+  return true
+}
+
+function fail(document: DocumentMetadata, error: unknown) {
+  if (ServerErrorService.notFound(error)) return setFlags(document, 'gone')
+  zvRemoteLogger.error('DocumentCacheService: Browser - Error downloading file', error)
+  setFlags(document, 'failed')
+  void NotificationFactory.error(
+    t('documents.notification.body.save_file_error'),
+    t('documents.notification.title.save_file_error'),
+  )
+}
+
+/** Advertising blockers keep PDF windows from opening; the page around the app may have found one. */
+export function warnAboutAdBlockerIfActive() {
+  if (!(window as { addBlockEnabled?: boolean }).addBlockEnabled) return false
+  void ZvPopupService.confirm(
+    t('documents.notification.title.adblocker_active'),
+    t('documents.notification.body.adblocker_active'),
+    t('appconfig.button.reload_app'),
+    { cancelText: t('common.button.close') },
+  ).then((reload) => reload && location.reload())
+  return true
+}

@@ -1,0 +1,70 @@
+import { FILE_NOT_FOUND, deviceFiles, type DeviceFileError } from '@/device/files'
+import { fileOpener } from '@/device/fileOpener'
+import { Config } from '@/shell/config'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { setFlags } from './documentFlags'
+import type { DocumentMetadata, DocumentRefId } from './DocumentMetadata'
+import { readAgain } from './readAgain'
+import { ZvFileCacheService } from './ZvFileCacheService'
+import { ZvFileSystemService } from './ZvFileSystemService'
+
+/** Downloads a document if need be, and opens it in another app. */
+export async function openFileInDevice(refId: DocumentRefId, document: DocumentMetadata, forPublicArea = false) {
+  // The device may have emptied its cache folder: the file is fetched once more then.
+  const isGone = await tryToOpen(refId, document, forPublicArea, false)
+  if (isGone) await tryToOpen(refId, document, forPublicArea, true)
+}
+
+/** True when the file should be on the device and isn't any more. */
+async function tryToOpen(refId: DocumentRefId, document: DocumentMetadata, forPublicArea: boolean, isLastTry: boolean) {
+  if (!document.url && !(await download(refId, document, forPublicArea))) return false
+  const { url = '', mimeType = '' } = document
+  let path: string
+  try {
+    path = await shareablePath(url)
+  } catch (error) {
+    setFlags(document, 'failed')
+    if ((error as DeviceFileError).code === FILE_NOT_FOUND && !isLastTry) {
+      ZvFileCacheService.forget(url)
+      delete document.url
+      return true
+    }
+    zvRemoteLogger.error(`DocumentCacheService: error opening file ${url}`, error)
+    NotificationFactory.unexpectedError()
+    return false
+  }
+  setFlags(document, 'done')
+  try {
+    await fileOpener.open(path, mimeType).catch(() => fileOpener.open(path, mimeType, true))
+    await readAgain(document)
+  } catch {
+    NotificationFactory.unexpectedError()
+  }
+  return false
+}
+
+async function download(refId: DocumentRefId, document: DocumentMetadata, forPublicArea: boolean) {
+  if (document.downloadInProgress) return false
+  setFlags(document, 'start')
+  try {
+    const { galleryId, filename = '', type = '' } = document
+    const getPath = ZvFileCacheService.downloadOrGetDocumentUrlInLocalFileSystem
+    document.url = await getPath(refId, galleryId, filename, type, forPublicArea)
+    return true
+  } catch (error) {
+    const isMissing = ServerErrorService.notFound(error)
+    if (!isMissing) zvRemoteLogger.error('DocumentCacheService: Error downloading file', error)
+    setFlags(document, isMissing ? 'gone' : 'failed')
+    return false
+  }
+}
+
+/** Other Android apps can't look into our cache folder, so they get a copy. */
+async function shareablePath(url: string) {
+  const path = (await deviceFiles.folders()).cache + url
+  return ZvFileSystemService.convertCdvToNativePath(
+    Config.OS.isAndroid ? await ZvFileSystemService.copyFileToExternalDir(path) : path,
+  )
+}

@@ -1,0 +1,165 @@
+import './events'
+import type { Editor } from '@tiptap/vue-3'
+import { nextTick, onBeforeUnmount, onMounted, shallowRef, watch, type Ref } from 'vue'
+import { Config } from '@/shell/config'
+import { appEvents } from '@/shell/events'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { withoutCredentials } from '@/ui/html/withoutCredentials'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { removeInternalAppLinkDomain } from '@/ui/utilities/ownLinks'
+import { createEditor, replaceText } from './createEditor'
+import { createDelayedReport } from './delayedReport'
+import { focusHolder } from './focusHolder'
+import { createInput } from './input'
+import { usePictures } from './pictures'
+import type { EmitEditorEvent, RichTextEditorSettings } from './RichTextEditorSettings'
+import { RichTextEditorService } from './RichTextEditorService'
+import { writeStored, type Written } from './storedForm'
+
+const typesOf = (settings: RichTextEditorSettings) =>
+  [settings.embeddedType, settings.embeddedTypeAdditionalForDisplay].filter((type) => type !== undefined)
+
+export function useRichTextEditor(
+  settings: RichTextEditorSettings,
+  emit: EmitEditorEvent,
+  place: Readonly<Ref<HTMLElement | null>>,
+) {
+  const editor = shallowRef<Editor>()
+  let pictures: ReturnType<typeof usePictures>
+  let written: Written = new WeakMap()
+  /** What the screen around the editor knows. */
+  let known = settings.content ?? ''
+  let context = settings.contextId
+  const stops: (() => void)[] = []
+
+  const prepared = () =>
+    typesOf(settings).reduce(
+      (html, type) => RichTextEditorService.replacePlaceholderWithImageAndToken(html, false, type),
+      settings.content ?? '',
+    )
+
+  function report() {
+    const { title, html } = writeStored(editor.value!.state.doc, written)
+    const embeddedGalleryIds: string[] = []
+    let content = withoutCredentials(html)
+    for (const type of typesOf(settings)) {
+      const stored = RichTextEditorService.replaceImageWithPlaceholder(content, type)
+      content = stored.htmlWithPlaceholder
+      embeddedGalleryIds.push(...(stored.embeddedGalleryIds ?? []))
+    }
+    known = removeInternalAppLinkDomain(content, true)
+    emit('contentChanged', { optionalTitle: title, content: known, embeddedGalleryIds, contextId: context })
+  }
+  const delayed = createDelayedReport(report)
+
+  function changed() {
+    emit('contentDirty')
+    delayed.changed()
+  }
+
+  /** Tells the last words at once. To be awaited before the text is saved, left or changed for another. */
+  async function flush() {
+    if (!editor.value || editor.value.isDestroyed) return
+    // Some keyboards hand over a word a moment later; the editor reads the page when it has come to rest.
+    await new Promise((resolve) => setTimeout(resolve, editor.value?.view.composing ? COMPOSED : 0))
+    delayed.flush()
+    await nextTick()
+  }
+
+  async function send() {
+    delayed.flush()
+    await nextTick()
+    emit('enterPressed')
+  }
+
+  function create() {
+    const input = createInput({
+      settings,
+      emit,
+      editor: () => editor.value!,
+      pictures: () => pictures,
+      send: () => void send(),
+    })
+    const created = createEditor(settings, prepared(), { element: place.value, editorProps: input })
+    editor.value = created
+    pictures = usePictures(created, settings, () => {
+      written = new WeakMap() // it knows the text without the picture
+      changed()
+    })
+    stops.push(focusHolder.join(created), pictures.forget, appEvents.on('emoji-selected', insertEmoji))
+    // A page that closes doesn't wait for the next report.
+    window.addEventListener('pagehide', delayed.flush)
+    document.addEventListener('visibilitychange', delayed.flush)
+    stops.push(() => {
+      window.removeEventListener('pagehide', delayed.flush)
+      document.removeEventListener('visibilitychange', delayed.flush)
+    })
+    created.on('transaction', ({ transaction }) => {
+      if (!transaction.docChanged) return
+      pictures.abortDeleted()
+      changed()
+    })
+    created.on('focus', () => {
+      focusHolder.gained(created)
+      scrollToTop()
+    })
+    created.on('blur', () => focusHolder.lost(created))
+    if (settings.setFocusOnStart) {
+      created.commands.focus('end')
+      focusHolder.hold(created)
+    }
+  }
+
+  let hasScrolled = false
+  function scrollToTop() {
+    if (hasScrolled || Config.IsBuildTargetBrowser || !settings.scrollContent || settings.fullScreenEditor) return
+    hasScrolled = true
+    place.value?.scrollIntoView({ behavior: 'smooth', block: 'start' })
+  }
+
+  function insertEmoji({ emoji, emojiButtonElementId }: { emoji: string; emojiButtonElementId: string }) {
+    const { state, view } = editor.value!
+    if ([settings.emojiButtonElementId, `${place.value?.id}_emoji`].includes(emojiButtonElementId)) {
+      view.dispatch(state.tr.insertText(emoji))
+    }
+  }
+
+  onMounted(() => {
+    try {
+      create()
+    } catch (error) {
+      zvRemoteLogger.error('RichTextEditorController: Error init rich text editor', error)
+      NotificationFactory.unexpectedError()
+      appEvents.send('rich-text-editor-not-initialized')
+      return
+    }
+    void nextTick(() => emit('editorIsReady'))
+  })
+  onBeforeUnmount(() => {
+    if (!editor.value) return
+    delayed.flush()
+    for (const stop of stops) stop()
+    editor.value.destroy()
+  })
+
+  watch(
+    () => [settings.contextId, settings.content] as const,
+    ([contextId, content]) => {
+      if (!editor.value) return
+      const isOther = contextId !== context
+      // What was typed until now belongs to the text that leaves.
+      if (isOther) delayed.flush()
+      context = contextId
+      // A screen that hands back what it was told must not move the cursor.
+      if (!isOther && (content ?? '') === known) return
+      if (content && !settings.doOverrideData) return
+      known = content ?? ''
+      replaceText(editor.value, prepared())
+    },
+  )
+
+  return { editor, flush, pictures: () => pictures }
+}
+
+/** How long a keyboard's last word can take to arrive. */
+const COMPOSED = 50

@@ -1,0 +1,104 @@
+import './events'
+import { appEvents } from '@/shell/events'
+import type { FormDocumentRef } from '../data/DocumentMetadata'
+import { DocumentDataService } from '../data/DocumentDataService'
+import { embeddedImages } from '@/ui/html/embeddedImages'
+import { textNodes } from '@/ui/html/links'
+import { withoutCredentials } from '@/ui/html/withoutCredentials'
+import { completeUrl } from '@/shell/image/completeUrl'
+import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
+import { whenSeen } from '@/ui/image/whenSeen'
+import { findMarks, markOf, type EmbeddedType } from './imageMarks'
+import { pictureStore, type PictureStore } from './pictureStore'
+
+const TYPES = ['channel', 'campaign-or-survey', 'form-template', 'document-dispatch'].map(
+  (type) => `embedded-type-${type}`,
+)
+
+/** Parses without loading or running anything. */
+function parse(html: string) {
+  const template = document.createElement('template')
+  template.innerHTML = html
+  return template
+}
+
+/** The stored form of what the editor holds: each picture as a mark, and the ids of the pictures in the text's order. */
+function replaceImageWithPlaceholder(html: string, embeddedType: EmbeddedType) {
+  if (!html) return { htmlWithPlaceholder: html, embeddedGalleryIds: [] }
+  if (!TYPES.includes(embeddedType)) throw new Error(`RichTextEditorService: type not supported: ${embeddedType}`)
+  const clean = withoutCredentials(html)
+  if (embeddedType === 'embedded-type-document-dispatch') return { htmlWithPlaceholder: clean }
+  if (!/<img/i.test(clean)) return { htmlWithPlaceholder: clean, embeddedGalleryIds: [] }
+
+  const template = parse(clean)
+  const embeddedGalleryIds: string[] = []
+  for (const image of template.content.querySelectorAll('img')) {
+    const mark = markOf(image, embeddedType)
+    if (!mark) continue
+    embeddedGalleryIds.push(mark.galleryId)
+    image.replaceWith(mark.text)
+  }
+  return { htmlWithPlaceholder: template.innerHTML, embeddedGalleryIds }
+}
+
+/** A stored text for the editor: in place of the marks stand pictures that load by themselves. */
+function replacePlaceholderWithImageAndToken(html: string, isPublicArea: boolean, embeddedType: EmbeddedType) {
+  if (!html?.includes('{###-')) return html
+  const template = parse(html)
+  template.content.normalize()
+  for (const text of textNodes(template.content)) {
+    for (const mark of findMarks(text.data, embeddedType, isPublicArea).toReversed()) {
+      text.splitText(mark.end)
+      const image = document.createElement('img')
+      image.className = mark.className ?? ''
+      image.setAttribute('style', mark.style ?? '')
+      image.setAttribute('src', completeUrl(mark.url))
+      text.splitText(mark.start).replaceWith(image)
+    }
+  }
+  return template.innerHTML
+}
+
+/** For teasers: the text without its pictures, and the address of the first one. */
+function removeEmbeddedPlaceholderImages(html: string) {
+  const marks = html ? findMarks(html, 'embedded-type-channel', false) : []
+  const htmlWithoutImagePlaceholder = marks.reduceRight(
+    (text, { start, end }) => text.slice(0, start) + text.slice(end),
+    html,
+  )
+  return { htmlWithoutImagePlaceholder, firstEmbeddedDocumentImageUrl: marks[0]?.url }
+}
+
+/** Tells the editors that the user is done with them. Pressing a control inside an editor by key doesn't count. */
+function areaOutsideEditorClicked(event?: Event) {
+  if (event instanceof KeyboardEvent && ['Enter', ' '].includes(event.key)) return
+  appEvents.send('area-outside-editor-clicked')
+}
+
+/** Shown texts find their pictures here, and load them with the sign-in in the headers. New ones go to the `store`. */
+function start(store: PictureStore) {
+  pictureStore.set(store)
+  embeddedImages.findMarks = findMarks
+  embeddedImages.load = (image, url) => {
+    whenSeen(image, () => {
+      ImageInMemoryCacheService.cacheInMemory(url).then(
+        (data) => (image.src = data ?? ''),
+        () => (image.src = ''), // shows the picture's name in its place
+      )
+    })
+  }
+}
+
+export const RichTextEditorService = {
+  start,
+  replaceImageWithPlaceholder,
+  replacePlaceholderWithImageAndToken,
+  removeEmbeddedPlaceholderImages,
+  completeChannelDocumentUrl: (channelId: string, galleryId: string) =>
+    completeUrl(DocumentDataService.getChannelDocumentUrl(channelId, galleryId)),
+  completeFormDocumentUrl: (formRef: FormDocumentRef, galleryId: string) =>
+    completeUrl(DocumentDataService.getFormDocumentUrl(formRef, galleryId)),
+  areaOutsideEditorClicked,
+  /** Gives the focus to the editor that is on the screen. */
+  focusRichTextEditor: () => appEvents.send('focus-rich-text-editor'),
+}

@@ -1,0 +1,62 @@
+import type { FormDocumentRef } from '../data/DocumentMetadata'
+import type { EmbeddedType } from './imageMarks'
+
+export interface RichTextEditorSettings {
+  /** The text in its stored form. */
+  content?: string
+  /** A later `content` replaces the text. An empty one always empties it. */
+  doOverrideData?: boolean
+  /** What is being edited, for example the language. A change makes the editor take `content` again. */
+  contextId?: string | number
+  showToolbar?: boolean
+  reducedToolbar?: boolean
+  /** The choice of headings in the reduced toolbar. */
+  reducedToolbarAddHeader?: boolean
+  /** Fills its screen, without a limit to its height. */
+  fullScreenEditor?: boolean
+  noEmbeddedEditorMaxHeight?: boolean
+  withoutBorders?: boolean
+  setFocusOnStart?: boolean
+  /** The button that opens the emoji picker for this editor. */
+  emojiButtonElementId?: string
+  placeholderTextTranslationKey?: string
+  placeholderTitleTranslationKey?: string
+  /** The first line is a title, which is told apart from the text. */
+  showTitleInEditor?: boolean
+  hideHeading1?: boolean
+  pasteAsPlainText?: boolean
+  /** Phones: the first focus scrolls the editor to the top of the view. */
+  scrollContent?: boolean
+  /** Files that are dropped or pasted go to `fileDropAndClipboardInput`. */
+  delegateFileDropAndClipboardInput?: boolean
+  /** Browser: Enter sends; with the toolbar shown, together with Ctrl or Cmd. */
+  disableEnter?: boolean
+  embeddedType?: EmbeddedType
+  /** Pictures of this type are shown and written back, but never uploaded. */
+  embeddedTypeAdditionalForDisplay?: EmbeddedType
+  channelId?: string
+  formRefIdAsJson?: FormDocumentRef
+}
+
+export interface EditedText {
+  optionalTitle?: string
+  content: string
+  embeddedGalleryIds: string[]
+  /** The `contextId` under which the text was written. */
+  contextId?: string | number
+}
+
+export interface RichTextEditorEvents {
+  /** At every change, at once. */
+  contentDirty: []
+  contentChanged: [text: EditedText]
+  editorIsReady: []
+  fileDropAndClipboardInput: [files: File[]]
+  /** After the text has been told. */
+  enterPressed: []
+}
+
+export type EmitEditorEvent = <Name extends keyof RichTextEditorEvents>(
+  name: Name,
+  ...values: RichTextEditorEvents[Name]
+) => void

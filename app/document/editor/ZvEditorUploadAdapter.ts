@@ -1,0 +1,61 @@
+import './events'
+import { appEvents } from '@/shell/events'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import type { FormDocumentRef } from '../data/DocumentMetadata'
+import type { EmbeddedType } from './imageMarks'
+import { pictureStore } from './pictureStore'
+import { RichTextEditorService } from './RichTextEditorService'
+
+/** Whose picture it will be. */
+export interface PictureOwner {
+  embeddedType?: EmbeddedType
+  channelId?: string
+  formRefIdAsJson?: FormDocumentRef
+}
+
+export const canStorePictures = ({ embeddedType }: PictureOwner) =>
+  Boolean(embeddedType && embeddedType !== 'embedded-type-document-dispatch')
+
+/** Stores one picture that was put into a text, and tells the screens around the editor that it is on its way. */
+export class ZvEditorUploadAdapter {
+  private isAnnounced = false
+
+  constructor(
+    private readonly file: File,
+    private readonly owner: PictureOwner,
+  ) {}
+
+  /** Gives the address under which the editor can load the stored picture. */
+  async upload(): Promise<{ default: string }> {
+    if (!canStorePictures(this.owner)) throw new Error('ZvEditorUploadAdapter: Unsupported document type')
+    this.isAnnounced = true
+    appEvents.send('rich-text-upload:start')
+    try {
+      return { default: await this.store() }
+    } catch (error) {
+      zvRemoteLogger.error('ZvEditorUploadAdapter: Error uploading image', error)
+      return await Promise.reject()
+    } finally {
+      this.abort()
+    }
+  }
+
+  /** The transfer goes on, but nobody waits for it any more. */
+  abort() {
+    if (this.isAnnounced) appEvents.send('rich-text-upload:end')
+    this.isAnnounced = false
+  }
+
+  private async store() {
+    const { embeddedType, channelId = '', formRefIdAsJson = {} } = this.owner
+    const isChannel = embeddedType === 'embedded-type-channel'
+    const { done } = isChannel
+      ? pictureStore.get().addChannelDocumentOnBrowser(channelId, this.file, false)
+      : pictureStore.get().addFormDocumentOnBrowser(formRefIdAsJson, this.file)
+    const document = await done
+    if (!document) throw new Error('The upload was cancelled')
+    return isChannel
+      ? RichTextEditorService.completeChannelDocumentUrl(channelId, document.galleryId)
+      : RichTextEditorService.completeFormDocumentUrl(formRefIdAsJson, document.galleryId)
+  }
+}

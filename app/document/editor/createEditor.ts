@@ -1,0 +1,79 @@
+import { TaskList } from '@tiptap/extension-list'
+import { TextAlign } from '@tiptap/extension-text-align'
+import { TextStyleKit } from '@tiptap/extension-text-style'
+import { EditorState } from '@tiptap/pm/state'
+import { StarterKit } from '@tiptap/starter-kit'
+import { Editor, type EditorOptions } from '@tiptap/vue-3'
+import { t } from '@/shell/languages/texts'
+import { Figure, Picture } from './extensions/images'
+import { Bullets, Numbers, Point, Task } from './extensions/lists'
+import { Media } from './extensions/media'
+import { placeholders } from './extensions/placeholders'
+import { tables } from './extensions/tables'
+import { BlockLook, documentNode, Emoticons, heading, Mention, Subscript, Superscript, Title } from './extensions/text'
+import type { RichTextEditorSettings } from './RichTextEditorSettings'
+import { readStored } from './storedForm'
+
+/** The places of the headings in the choice, as the levels of their elements. */
+export function headingLevels({ hideHeading1, reducedToolbar, reducedToolbarAddHeader }: RichTextEditorSettings) {
+  if (reducedToolbar && !reducedToolbarAddHeader) return []
+  return hideHeading1 ? [3, 4] : [2, 3, 4]
+}
+
+export function createEditor(
+  settings: RichTextEditorSettings,
+  content: string,
+  options: Pick<EditorOptions, 'element' | 'editorProps'>,
+) {
+  const editor = new Editor({
+    ...options,
+    injectCSS: false,
+    extensions: [
+      StarterKit.configure({
+        document: false,
+        bulletList: false,
+        orderedList: false,
+        listItem: false,
+        heading: false,
+        dropcursor: { color: 'var(--zv-primary-text)', width: 2 },
+        link: {
+          openOnClick: false,
+          defaultProtocol: 'https',
+          HTMLAttributes: { target: null, rel: null },
+        },
+      }),
+      documentNode(Boolean(settings.showTitleInEditor)),
+      ...(settings.showTitleInEditor ? [Title] : []),
+      placeholders({
+        text: () => (settings.placeholderTextTranslationKey ? t(settings.placeholderTextTranslationKey) : ''),
+        title: () => t(settings.placeholderTitleTranslationKey ?? 'channel.placeholder.post_heading'),
+      }),
+      TextStyleKit.configure({ lineHeight: false }),
+      TextAlign.configure({ types: ['heading', 'paragraph'] }),
+      heading(headingLevels(settings)),
+      BlockLook,
+      Subscript,
+      Superscript,
+      Mention,
+      Emoticons,
+      Bullets,
+      Numbers,
+      Point,
+      TaskList,
+      Task,
+      ...tables,
+      Picture,
+      Figure,
+      Media,
+    ],
+  })
+  replaceText(editor, content)
+  return editor
+}
+
+/** Puts another text into the editor. Undoing can't bring back the former one. */
+export function replaceText(editor: Editor, content: string) {
+  const { schema, plugins } = editor.state
+  editor.view.updateState(EditorState.create({ doc: readStored(content, schema), plugins }))
+  editor.view.dispatch(editor.state.tr) // the tools look at the text again
+}

@@ -1,0 +1,106 @@
+import type { Editor } from '@tiptap/core'
+import type { EditorProps, EditorView } from '@tiptap/pm/view'
+import { Config } from '@/shell/config'
+import { http } from '@/shell/http/http'
+import { MimeTypeService } from '../data/MimeTypeService'
+import { ZvFileSystemService } from '../data/ZvFileSystemService'
+import { cleanPastedHtml, isImageAddress, plainTextSlice } from './paste'
+import type { usePictures } from './pictures'
+import type { EmitEditorEvent, RichTextEditorSettings } from './RichTextEditorSettings'
+
+interface Tools {
+  settings: RichTextEditorSettings
+  emit: EmitEditorEvent
+  editor(): Editor
+  pictures(): ReturnType<typeof usePictures>
+  send(): void
+}
+
+const filesOf = (data: DataTransfer | null) => [...(data?.files ?? [])]
+
+/** Office programs add a picture of what was copied to its text. Then the text counts. */
+const hasText = (data: DataTransfer) => {
+  if (data.getData('text/plain').trim()) return true
+  const { body } = new DOMParser().parseFromString(data.getData('text/html'), 'text/html')
+  return Boolean(body.textContent.trim())
+}
+
+async function download(address: string) {
+  const url = /^https?:/i.test(address) ? address : `https://${address}`
+  const { data } = await http.get<Blob>(url, { responseType: 'blob' })
+  const { filename, mimeType } = MimeTypeService.lookupFileInfo(address)
+  if (!data.size || !/^(image\/.*|application\/octet-stream|)$/.test(data.type)) throw new Error('No picture')
+  return new File([data], filename.replace(/[?#].*/s, ''), { type: mimeType })
+}
+
+/** What happens to keys, to what is pasted and to what is dropped, before the editor itself sees it. */
+export function createInput({ settings, emit, editor, pictures, send }: Tools): EditorProps {
+  const isDelegated = () => settings.delegateFileDropAndClipboardInput
+
+  async function takePictureFrom(address: string) {
+    try {
+      emit('fileDropAndClipboardInput', [await download(address)])
+    } catch {
+      if (!editor().isDestroyed) editor().view.dispatch(editor().state.tr.insertText(address))
+    }
+  }
+
+  /** True when the files were taken. */
+  function takeFiles(files: File[], position?: number) {
+    if (!files.length) return false
+    if (isDelegated()) emit('fileDropAndClipboardInput', files)
+    else if (pictures().canAdd()) {
+      const images = files.filter(({ type }) => type.startsWith('image/'))
+      if (images.length) pictures().insert(images, position)
+    }
+    return true
+  }
+
+  function handlePaste(view: EditorView, event: ClipboardEvent) {
+    const data = event.clipboardData
+    if (!data || !view.editable) return false
+    const text = data.getData('text/plain')
+    if (isDelegated() && isImageAddress(text.trim())) {
+      void takePictureFrom(text.trim())
+      return true
+    }
+    if (data.files.length && !hasText(data)) return takeFiles(filesOf(data))
+    if (!settings.pasteAsPlainText || !text || view.state.selection.$from.parent.type.spec.code) return false
+    view.dispatch(view.state.tr.replaceSelection(plainTextSlice(text, view.state.schema)).scrollIntoView())
+    return true
+  }
+
+  function handleDrop(view: EditorView, event: DragEvent) {
+    const files = filesOf(event.dataTransfer)
+    if (!files.length) return false
+    event.preventDefault()
+    return takeFiles(files, view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos)
+  }
+
+  function handleKeyDown(_view: EditorView, event: KeyboardEvent) {
+    if (event.key !== 'Enter' || event.isComposing || event.keyCode === 229) return false
+    if (!settings.disableEnter || !Config.IsBuildTargetBrowser) return false
+    const isSend = settings.showToolbar ? event.ctrlKey || event.metaKey : !event.shiftKey
+    if (isSend) send()
+    return isSend
+  }
+
+  /** Pictures that lie in the pasted markup itself are uploaded; those that nobody else can see go. */
+  function keepImage(image: HTMLImageElement) {
+    const source = image.getAttribute('src') ?? ''
+    if (/^https?:/i.test(source)) return source
+    const [, type, content] = /^data:(image\/[\w+.-]+);base64,(.+)$/s.exec(source) ?? []
+    if (!type || !content || !pictures().canAdd()) return undefined
+    const picture = ZvFileSystemService.convertBase64ToBlob(content, type)
+    return pictures().add(new File([picture], `image.${type.replace(/^image\/|\+.*/g, '')}`, { type }))
+  }
+
+  return {
+    handleKeyDown,
+    handlePaste,
+    handleDrop,
+    handleDOMEvents: { dragover: (_view, event) => void (isDelegated() && event.preventDefault()) },
+    transformPastedHTML: (html) => cleanPastedHtml(html, keepImage),
+    clipboardTextParser: (text, _context, _isPlain, view) => plainTextSlice(text, view.state.schema),
+  }
+}

@@ -1,0 +1,138 @@
+import { DOMParser as TextParser, DOMSerializer, type Node, type Schema } from '@tiptap/pm/model'
+import { isInternalAppLink } from '@/ui/utilities/ownLinks'
+import { paletteColors } from './palette'
+import { hardenSpaces, softenSpaces } from './spaces'
+
+/** The editor's own markup and the stored one differ a little: lists of things to do, tables, single paragraphs. */
+
+const isPlain = (element: Element | null): element is HTMLParagraphElement =>
+  element?.localName === 'p' && !element.attributes.length
+
+/** A point or cell with one plain paragraph, and lists below it at most, needs no paragraph. */
+function unwrap(box: Element) {
+  const [first, ...others] = box.children
+  if (!isPlain(first ?? null)) return
+  if (others.every((other) => box.localName === 'li' && /^[uo]l$/.test(other.localName))) {
+    first!.replaceWith(...first!.childNodes)
+  }
+}
+
+function writeTask(item: Element) {
+  const text = document.createElement('span')
+  text.className = 'todo-list__label__description'
+  const [first, ...others] = item.querySelector(':scope > div')!.children
+  text.append(...(isPlain(first ?? null) ? first!.childNodes : [first!]))
+  const box = item.querySelector('input')!
+  box.disabled = true
+  const label = document.createElement('label')
+  label.className = 'todo-list__label'
+  label.append(box, text)
+  item.replaceChildren(label, ...others)
+  for (const name of ['data-type', 'data-checked']) item.removeAttribute(name)
+}
+
+function writeLink(link: HTMLAnchorElement) {
+  const href = link.getAttribute('href') ?? ''
+  for (const name of ['target', 'rel']) link.removeAttribute(name)
+  if (link.className === 'mention' || !/^(?:https?:)?\/\//i.test(href) || isInternalAppLink(href)) return
+  link.target = '_blank'
+  link.rel = 'noopener noreferrer'
+}
+
+function writeHead(body: Element) {
+  const head = document.createElement('thead')
+  while (body.firstElementChild && !body.firstElementChild.querySelector(':scope > td'))
+    head.append(body.firstElementChild)
+  if (!head.hasChildNodes()) return
+  body.before(head)
+  if (!body.hasChildNodes()) body.remove()
+}
+
+function toStored(content: DocumentFragment) {
+  for (const image of content.querySelectorAll('img')) {
+    // Still on its way: the text is reported again when it has arrived.
+    if (!image.getAttribute('src') || image.src.startsWith('blob:')) (image.closest('figure') ?? image).remove()
+  }
+  for (const caption of content.querySelectorAll('figcaption:empty')) caption.remove()
+  // From the inside out: a list can hold another one.
+  for (const item of [...content.querySelectorAll('li[data-type]')].toReversed()) writeTask(item)
+  for (const list of content.querySelectorAll('ul[data-type]')) {
+    list.removeAttribute('data-type')
+    list.className = 'todo-list'
+  }
+  for (const box of content.querySelectorAll('li, td, th')) unwrap(box)
+  for (const empty of content.querySelectorAll(':is(p, h2, h3, h4, li, td, th):empty')) empty.textContent = '\u00a0'
+  for (const body of content.querySelectorAll('tbody')) writeHead(body)
+  for (const link of content.querySelectorAll('a')) writeLink(link)
+  for (const element of content.querySelectorAll('[style*="rgb("]')) {
+    element.setAttribute('style', paletteColors(element.getAttribute('style')!))
+  }
+}
+
+/** In a document without a window nothing loads. */
+const still = document.implementation.createHTMLDocument()
+
+/** Blocks never change: one that stayed the same since the last time is not written anew. */
+export type Written = WeakMap<Node, string>
+
+function writeBlock(block: Node, written: Written) {
+  const known = written.get(block)
+  if (known !== undefined) return known
+  const box = still.createElement('div')
+  const content = still.createDocumentFragment()
+  content.append(DOMSerializer.fromSchema(block.type.schema).serializeNode(hardenSpaces(block), { document: still }))
+  toStored(content)
+  box.append(content)
+  written.set(block, box.innerHTML)
+  return box.innerHTML
+}
+
+const isEmpty = (block: Node | null | undefined) => block?.type.name === 'paragraph' && !block.content.size
+
+/** The text as it is stored, but for its pictures; a title goes apart. */
+export function writeStored(text: Node, written: Written = new WeakMap()) {
+  const blocks: Node[] = []
+  text.forEach((block) => void blocks.push(block))
+  const title = blocks[0]?.type.name === 'title' ? blocks.shift()!.textContent : undefined
+  // The line that lets people write on below a table or picture.
+  if (isEmpty(blocks.at(-1)) && (blocks.length === 1 || blocks.at(-2)?.type.name !== 'paragraph')) blocks.pop()
+  return { title, html: blocks.map((block) => writeBlock(block, written)).join('') }
+}
+
+function readTask(item: Element) {
+  const label = item.querySelector(':scope > label')
+  const text = label?.querySelector('.todo-list__label__description')
+  const content = document.createElement('div')
+  content.append(...((text ?? label)?.childNodes ?? []))
+  item.setAttribute('data-type', 'taskItem')
+  item.setAttribute('data-checked', String(Boolean(item.querySelector('input')?.hasAttribute('checked'))))
+  label?.remove()
+  content.append(...item.childNodes)
+  for (const box of content.querySelectorAll(':scope > input')) box.remove()
+  item.replaceChildren(content)
+}
+
+function rename(element: Element, name: string) {
+  const renamed = document.createElement(name)
+  for (const { name: attribute, value } of element.attributes) renamed.setAttribute(attribute, value)
+  renamed.append(...element.childNodes)
+  element.replaceWith(renamed)
+}
+
+/** Stored or foreign markup in the form that the editor reads. */
+export function toEditorForm(content: ParentNode, hasTitle = false) {
+  for (const item of [...content.querySelectorAll('ul.todo-list > li')].toReversed()) readTask(item)
+  for (const list of content.querySelectorAll('ul.todo-list')) list.setAttribute('data-type', 'taskList')
+  const title = hasTitle && content.firstElementChild?.localName === 'h1' ? content.firstElementChild : undefined
+  for (const heading of content.querySelectorAll('h1')) if (heading !== title) rename(heading, 'h2')
+  for (const heading of content.querySelectorAll('h5, h6')) rename(heading, 'h4')
+}
+
+export function readStored(html: string, schema: Schema): Node {
+  const hasTitle = Boolean(schema.nodes.title)
+  const { body } = new DOMParser().parseFromString(`<body>${html}`, 'text/html')
+  toEditorForm(body, hasTitle)
+  const text = softenSpaces(TextParser.fromSchema(schema).parse(body))
+  if (text.lastChild?.type.name === 'paragraph') return text
+  return text.copy(text.content.addToEnd(schema.nodes.paragraph!.create()))
+}

@@ -1,0 +1,125 @@
+import '../editor/events'
+import type { Picker } from 'emoji-picker-element'
+import { Config } from '@/shell/config'
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { RichTextEditorService } from '../editor/RichTextEditorService'
+
+/** Newer emojis are missing on many devices. */
+const NEWEST_VERSION = 11
+const GAP = 8
+
+/** One for each language. */
+const pickers = new Map<string, Promise<Picker>>()
+let shown: Picker | undefined
+/** The button that opened the picker last: its editor gets the emojis. */
+let buttonId = ''
+
+/** The data comes from our own server, in the language of the app. */
+const loadData = () =>
+  ZvLanguageService.getLanguage() === 'de'
+    ? import('emoji-picker-element-data/de/cldr/data.json?url')
+    : import('emoji-picker-element-data/en/cldr/data.json?url')
+
+async function create() {
+  const isGerman = ZvLanguageService.getLanguage() === 'de'
+  const [{ Picker }, { default: dataSource }, { default: texts }] = await Promise.all([
+    import('emoji-picker-element'),
+    loadData(),
+    isGerman ? import('emoji-picker-element/i18n/de') : import('emoji-picker-element/i18n/en'),
+    import('./emojiPicker.css'),
+  ])
+  const label = (name: string) => t(`emoji-picker.label.${name}`)
+  const created = new Picker({
+    dataSource,
+    locale: isGerman ? 'de' : 'en',
+    emojiVersion: NEWEST_VERSION,
+    i18n: {
+      ...texts,
+      searchLabel: label('search_emojis'),
+      favoritesLabel: label('recent_emojis'),
+      categories: {
+        ...texts.categories,
+        'smileys-emotion': label('smileys_and_emotion'),
+        'people-body': label('people_and_body'),
+        'animals-nature': label('animals_and_nature'),
+        'food-drink': label('food_and_drink'),
+        activities: label('activities'),
+        'travel-places': label('travel_and_places'),
+        objects: label('objects'),
+        symbols: label('symbols'),
+        flags: label('flags'),
+      },
+    },
+  })
+  created.className = 'zv-emoji-picker'
+  created.addEventListener('emoji-click', ({ detail }) => {
+    const { unicode } = detail
+    if (unicode) setTimeout(() => appEvents.send('emoji-selected', { emoji: unicode, emojiButtonElementId: buttonId }))
+  })
+  created.addEventListener('keydown', (event: Event) => {
+    if (!(event instanceof KeyboardEvent) || event.key !== 'Escape') return
+    event.stopPropagation()
+    hide()
+  })
+  appEvents.on('rich-text-editor-clicked', hide)
+  return created
+}
+
+/** Above the button, in line with its start, and always on the screen. */
+function place(element: HTMLElement, button: HTMLElement) {
+  const { top, bottom, left } = button.getBoundingClientRect()
+  const { offsetWidth, offsetHeight } = element
+  const above = top - GAP - offsetHeight
+  const below = Math.min(bottom + GAP, innerHeight - GAP - offsetHeight)
+  element.style.top = `${Math.max(GAP, above >= GAP ? above : below)}px`
+  element.style.left = `${Math.max(GAP, Math.min(left, innerWidth - GAP - offsetWidth))}px`
+}
+
+function clickedElsewhere({ target }: Event) {
+  if (target instanceof Element && !target.closest(`.zv-emoji-picker, #${CSS.escape(buttonId)}`)) hide()
+}
+
+function hide() {
+  if (!shown) return
+  shown.remove()
+  shown = undefined
+  document.removeEventListener('pointerdown', clickedElsewhere, true)
+  RichTextEditorService.focusRichTextEditor()
+}
+
+function show(element: Picker, button: HTMLElement) {
+  shown = element
+  // Within a dialog, which keeps the focus to itself.
+  const parent = button.closest('.q-dialog__inner') ?? document.body
+  parent.append(element)
+  place(element, button)
+  document.addEventListener('pointerdown', clickedElsewhere, true)
+  // On phones the keyboard would cover the emojis.
+  if (!Config.isMobileOrTablet) element.shadowRoot?.querySelector('input')?.focus()
+}
+
+/** Opens the emojis at a button, or closes them. Devices have them on their keyboard. */
+async function toggleEmojiPickerOnClick(elementId: string) {
+  if (!Config.IsBuildTargetBrowser) return
+  buttonId = elementId
+  const language = ZvLanguageService.getLanguage()
+  const picker = pickers.get(language) ?? create()
+  pickers.set(language, picker)
+  try {
+    const element = await picker
+    RichTextEditorService.areaOutsideEditorClicked()
+    const button = document.getElementById(elementId)
+    if (shown) hide()
+    else if (button) show(element, button)
+  } catch (error) {
+    pickers.delete(language) // the next click tries again
+    zvRemoteLogger.error('EmojiService: Error loading the emoji picker', error)
+    NotificationFactory.unexpectedError()
+  }
+}
+
+export const EmojiService = { toggleEmojiPickerOnClick }

@@ -1,0 +1,92 @@
+import { t } from '@/shell/languages/texts'
+import type { DocumentMetadata, FormDocumentRef } from '../data/DocumentMetadata'
+import { getRefId, getRefType } from '../data/documentReference'
+import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { Id } from '@/shell/records'
+import { actionsOf, type DocumentRights } from './documentActions'
+import { documentParents } from './documentParents'
+import { jumpToParent } from './jumpToParent'
+
+type Rights = Omit<DocumentRights, 'refId' | 'allowStatistics' | 'showTopButtonBar'>
+
+function show(document: DocumentMetadata, rights: DocumentRights, clickEvent?: Event) {
+  const actions = actionsOf(document, rights)
+  const { addButton, addNegativeButton } = ZvActionSheetService
+  ZvActionSheetService.show(
+    {
+      titleText: document.filename,
+      buttons: actions.map(({ text, isNegative }) => (isNegative ? addNegativeButton : addButton)(text)),
+      buttonClicked(index) {
+        // Who fails has told the user.
+        void Promise.resolve(actions[index]!.run()).catch(() => undefined)
+        return true
+      },
+      cancelText: t('common.asbutton.cancel'),
+    },
+    clickEvent,
+  )
+}
+
+function confirmAndDelete(document: DocumentMetadata) {
+  ZvPopupService.removeFlickeringOnIos(async () => {
+    const isConfirmed = await ZvPopupService.confirm(
+      t('messages.popup.title.delete_document'),
+      t('messages.popup.body.delete_document'),
+      t('common.button.yes_delete'),
+    )
+    const groupId = document.groupId || document.firstLevelKey!
+    if (isConfirmed) await ZvDocumentCacheService.deleteDocument(groupId, document).catch(() => undefined) // told there
+  })
+}
+
+/** Works out by itself what the user may do. */
+function showGenericDocumentActionSheet(
+  document: DocumentMetadata,
+  { withJump, allowStatistics }: { withJump?: boolean; allowStatistics?: boolean } = {},
+  clickEvent?: Event,
+) {
+  const refId = getRefId(document)
+  const refType = getRefType(document)
+  const rights: DocumentRights = {
+    refId,
+    uploadedBy: document.uploadByUserId,
+    onJump: withJump ? jumpToParent : undefined,
+  }
+  if (refType === 'refTypeChannel') return show(document, { ...rights, allowStatistics }, clickEvent)
+  if (refType !== 'refTypeGroupMessage' && refType !== 'refTypeGroupEvent') return show(document, rights, clickEvent)
+
+  const group = documentParents.getGroupWrapper(refId as Id)
+  if (!group) return NotificationFactory.unexpectedError()
+  const { userIds, userGroupIds } = documentParents.getGroupMembers(refId as Id)
+  const groupRights: DocumentRights = {
+    ...rights,
+    isOwner: group.isCurrentUserGroupOwner,
+    allowStatistics,
+    showTopButtonBar: refType === 'refTypeGroupMessage',
+    isEditable: true,
+    isDeletable: true,
+    memberUserIds: userIds,
+    memberUserGroupIds: userGroupIds,
+    onDelete: confirmAndDelete,
+  }
+  show(document, groupRights, clickEvent)
+}
+
+/** The action sheet of a document. */
+export const DocumentActionSheetDownloadAndMoreService = {
+  showGroupDocumentActionSheet: (groupId: Id, document: DocumentMetadata, rights: Rights, clickEvent?: Event) =>
+    show(document, { ...rights, refId: groupId, allowStatistics: true, showTopButtonBar: true }, clickEvent),
+  showChannelDocumentActionSheet: (channelId: Id, document: DocumentMetadata, rights: Rights, clickEvent?: Event) =>
+    show(document, { ...rights, refId: channelId, allowStatistics: true }, clickEvent),
+  showFormDocumentActionSheet: (
+    reference: FormDocumentRef,
+    document: DocumentMetadata,
+    rights: Rights,
+    clickEvent?: Event,
+  ) => show(document, { ...rights, refId: reference }, clickEvent),
+  showGenericDocumentActionSheet,
+  jumpToParent,
+}

@@ -1,0 +1,146 @@
+import { computed, onBeforeUnmount, ref, toRaw, watch } from 'vue'
+import { Config } from '@/shell/config'
+import type { DocumentMetadata, DocumentRefId } from '../data/DocumentMetadata'
+import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
+import { FullscreenService } from '../viewer/FullscreenService'
+import { ZvPhotoSwipeService } from '../viewer/ZvPhotoSwipeService'
+import type { Id } from '@/shell/records'
+import { RichTextEditorService } from '../editor/RichTextEditorService'
+import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService'
+import { arrange, tileLimit, type Arrangement } from './arrange'
+import { resultOfClick, type ClickArea, type ClickSettings } from './clickRules'
+
+export interface DocumentListProps extends Arrangement, ClickSettings {
+  eventDocuments?: DocumentMetadata[]
+  /** What the documents belong to; each record knows it too. */
+  refId?: DocumentRefId
+  showForPublicArea?: boolean
+  showStatistics?: boolean
+  /** How many people should open them; -1 when nobody knows. */
+  totalUsersCount?: number
+  showAuthorInfo?: boolean
+  /** The place in which each document was posted, with links. */
+  showParentInfo?: boolean
+  showGroupOrChannel?: boolean
+  /** Only files whose names contain it. */
+  searchInput?: string
+  /** A single picture takes half of the width. */
+  addSecondDummyImage?: boolean
+  showSmallImages?: boolean
+  /** Three or four tiles at most; the last one tells how many more there are. */
+  limitImagesAndVideos?: boolean
+  totalImagesAndVideosCount?: number
+  totalImagesCount?: number
+  /** Addresses of pictures that the viewer shows before those of the documents. */
+  additionalImagesForPhotoswipe?: (string | undefined)[]
+  doNotOpenGallerySwiper?: boolean
+  onShowDocumentActionSheet?(clicked: { documentMetaData: DocumentMetadata; event?: Event }): unknown
+  onReloadDocument?(failed: { documentMetaData: DocumentMetadata }): unknown
+  /** "+N" of a video: the host opens what the documents belong to. */
+  onCallCaller?(): unknown
+  onImageClick?(clicked: { galleryId: Id }): unknown
+}
+
+const FIRST_FILES = 30
+const MORE_FILES = 10
+
+const isShown = ({ fileAlreadyDeleted, uploadError }: DocumentMetadata) => !fileAlreadyDeleted && !uploadError
+
+let lastKey = 0
+const keys = new WeakMap<DocumentMetadata, number>()
+/** Uploads have no id yet. */
+function keyOf(document: DocumentMetadata) {
+  const record = toRaw(document)
+  if (!keys.has(record)) keys.set(record, ++lastKey)
+  return keys.get(record)!
+}
+
+export function useDocumentListController(props: DocumentListProps) {
+  const screenWidth = ref(0)
+  const takeWidth = (width: number) => void (screenWidth.value = width)
+  ZvScreenDimensionsService.onInitAndResize(takeWidth)
+  onBeforeUnmount(() => ZvScreenDimensionsService.removeCallback(takeWidth))
+
+  const lists = computed(() => arrange((props.eventDocuments ?? []).filter(isShown), props))
+  const matching = computed(() => {
+    const wanted = props.searchInput?.toLowerCase() ?? ''
+    return (document: DocumentMetadata) => !wanted || document.filenameWithoutExtension?.toLowerCase().includes(wanted)
+  })
+
+  const limitImagesTo = computed(() => tileLimit(lists.value.media, screenWidth.value))
+  const displayedImagesAndVideos = computed(() => {
+    const found = lists.value.media.filter(matching.value)
+    return props.limitImagesAndVideos ? found.slice(0, limitImagesTo.value) : found
+  })
+  const surplus = computed(() => {
+    if (!props.limitImagesAndVideos) return 0
+    const total = props.showActionSheetForVideos ? props.totalImagesCount : props.totalImagesAndVideosCount
+    return Math.max(0, (total ?? 0) - limitImagesTo.value)
+  })
+
+  const searchResultLimit = ref(FIRST_FILES)
+  watch(
+    () => props.eventDocuments?.map(keyOf).join(),
+    () => (searchResultLimit.value = FIRST_FILES),
+  )
+  const foundFiles = computed(() => lists.value.files.filter(matching.value))
+  const displayedDocuments = computed(() => foundFiles.value.slice(0, searchResultLimit.value))
+  const hasMore = computed(() => foundFiles.value.length > searchResultLimit.value)
+
+  /** Videos among the files whose players were asked for. */
+  const revealed = ref(new Set<number>())
+  const isRevealed = (document: DocumentMetadata) =>
+    !props.hideImageAndVideoPreview || revealed.value.has(keyOf(document))
+
+  const thumbnails = new Map<number, HTMLElement>()
+
+  async function showViewer(document: DocumentMetadata) {
+    const first = (props.additionalImagesForPhotoswipe ?? []).flatMap((imageUrl) => (imageUrl ? [{ imageUrl }] : []))
+    const inGrid = lists.value.media.filter(({ isImage, imageUrl }) => isImage && imageUrl)
+    // A picture among the files is shown alone.
+    const pictures = inGrid.includes(document) ? inGrid : [document]
+    const own = pictures.map((picture) => ({
+      imageUrl: (picture.imageUrlLarge ?? picture.imageUrl)!,
+      smallImageUrl: picture.imageUrl,
+      width: picture.width,
+      height: picture.height,
+      thumbnail: thumbnails.get(keyOf(picture)),
+    }))
+    const slides = await FullscreenService.showFullscreenImage([...first, ...own])
+    await ZvPhotoSwipeService.show(slides, first.length + pictures.indexOf(document))
+  }
+
+  function clicked(document: DocumentMetadata, area: ClickArea, event: Event) {
+    const click = { document, area, isBrowser: Config.IsBuildTargetBrowser, isRevealed: isRevealed(document) }
+    const result = resultOfClick(click, props)
+    if (result === 'pass') return
+    event.stopPropagation()
+    if (result === 'nothing' || document.uploadInProgress) return
+    RichTextEditorService.areaOutsideEditorClicked(event)
+    if (result === 'image') {
+      props.onImageClick?.({ galleryId: document.galleryId })
+      if (!props.doNotOpenGallerySwiper) void showViewer(document)
+    } else if (result === 'viewer') void showViewer(document)
+    else if (result === 'reveal') revealed.value.add(keyOf(document))
+    else if (result === 'open') {
+      const refId = props.refId || ZvDocumentCacheService.getRefId(document)
+      void ZvDocumentCacheService.openFileInBrowser(refId, document, props.showForPublicArea)
+    } else props.onShowDocumentActionSheet?.({ documentMetaData: document, event })
+  }
+
+  return {
+    displayedImagesAndVideos,
+    displayedDocuments,
+    surplus,
+    hasMore,
+    showMore: () => void (searchResultLimit.value += MORE_FILES),
+    isRevealed,
+    keyOf,
+    clicked,
+    setThumbnail(document: DocumentMetadata, element: HTMLElement | null) {
+      if (element) thumbnails.set(keyOf(document), element)
+      else thumbnails.delete(keyOf(document))
+    },
+  }
+}
+export type DocumentListController = ReturnType<typeof useDocumentListController>

@@ -1,0 +1,47 @@
+import type { DocumentMetadata } from '../data/DocumentMetadata'
+
+/** Names in the order in which people look for them: without accents, word by word. */
+export const nameKey = (name = '') =>
+  name
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .replace(/(\p{Ll})(?=\p{Lu})|(\p{L})(?=\d)|(\d)(?=\p{L})/gu, '$& ')
+    .toLowerCase()
+    .split(/[^\p{L}\d]+/u)
+    .filter(Boolean)
+    .join(' ')
+
+function byName(documents: DocumentMetadata[]) {
+  const keyed = documents.map((document) => ({ document, key: nameKey(document.filenameWithoutExtension) }))
+  return keyed.sort((a, b) => Number(a.key > b.key) - Number(a.key < b.key)).map(({ document }) => document)
+}
+
+const newestFirst = (documents: DocumentMetadata[]) =>
+  documents.toSorted((a, b) => Date.parse(b.uploadAt ?? '') - Date.parse(a.uploadAt ?? '') || 0)
+
+export interface Arrangement {
+  sortVideoAndImageAtTheTop?: boolean
+  sortAlphabetical?: boolean
+  showActionSheetForVideos?: boolean
+}
+
+/** The pictures and videos of the grid, and the files below it. Without a grid all are files. */
+export function arrange(
+  documents: DocumentMetadata[],
+  { sortVideoAndImageAtTheTop, sortAlphabetical, showActionSheetForVideos }: Arrangement,
+) {
+  if (!sortVideoAndImageAtTheTop)
+    return { media: [], files: sortAlphabetical ? byName(documents) : newestFirst(documents) }
+  const isVideo = ({ category }: DocumentMetadata) => category === 'video' && !showActionSheetForVideos
+  const videos = documents.filter(isVideo)
+  const images = documents.filter(({ isImage }) => isImage)
+  const files = documents.filter((document) => !isVideo(document) && !document.isImage)
+  return { media: [...newestFirst(videos), ...newestFirst(images)], files: byName(files) }
+}
+
+/** How many tiles a short grid has: room for one picture stays beside the videos. */
+export function tileLimit(media: DocumentMetadata[], screenWidth: number) {
+  const limit = screenWidth >= 754 ? 4 : 3
+  const videos = media.filter(({ category }) => category === 'video').length
+  return videos >= limit ? videos + 1 : limit
+}

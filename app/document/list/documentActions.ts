@@ -1,0 +1,131 @@
+import { Config } from '@/shell/config'
+import { t } from '@/shell/languages/texts'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
+import type { DocumentMetadata, DocumentRefId } from '../data/DocumentMetadata'
+import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import type { Id } from '@/shell/records'
+import { StatisticUserDialogService } from '@/user/statistic/StatisticUserDialogService'
+import { documentParents } from './documentParents'
+import { jumpText } from './jumpToParent'
+
+type Handler = (document: DocumentMetadata) => unknown
+
+/** What one person may do with one document. A handler that isn't given leaves its action out. */
+export interface DocumentRights {
+  refId: DocumentRefId
+  /** Of the group, post or form. */
+  isOwner?: boolean
+  forPublicArea?: boolean
+  isEditable?: boolean
+  isDeletable?: boolean
+  allowStatistics?: boolean
+  /** With those who haven't opened it. */
+  showTopButtonBar?: boolean
+  uploadedBy?: Id
+  memberUserIds?: Id[]
+  memberUserGroupIds?: Id[]
+  onDelete?: Handler
+  onJump?: Handler
+  onQuote?: Handler
+}
+export interface DocumentAction {
+  text: string
+  isNegative?: boolean
+  run(): unknown
+}
+
+const PDF = 'application/pdf'
+
+function fileActions(document: DocumentMetadata, { refId, forPublicArea }: DocumentRights): DocumentAction[] {
+  if (!Config.IsBuildTargetBrowser) {
+    const text = t(Config.OS.isAndroid ? 'documents.asbutton.open_file_in' : 'documents.asbutton.open_file')
+    return [{ text, run: () => ZvDocumentCacheService.openFileInDevice(refId, document, forPublicArea) }]
+  }
+  const download = {
+    text: t('documents.asbutton.download_file'),
+    run: () => ZvDocumentCacheService.saveFileInBrowser(refId, document, forPublicArea),
+  }
+  if (document.mimeType !== PDF) return [download]
+  const open = {
+    text: t('documents.asbutton.open_file'),
+    run: () => ZvDocumentCacheService.openFileInBrowser(refId, document, forPublicArea),
+  }
+  return [open, download]
+}
+
+/** Posts and events keep the details of their documents themselves. */
+const isOfChat = ({ type }: DocumentMetadata) => type !== 'event' && type !== 'article'
+
+async function editDetails(document: DocumentMetadata, { isOwner }: DocumentRights) {
+  const groupId = document.groupId || document.firstLevelKey
+  const isOfGroup = !document.type || document.type === 'event'
+  await ZvModalService.showDocumentUploadDetails({
+    documentMetaData: document,
+    optionalGroupName: isOfGroup && groupId ? documentParents.getGroupWrapper(groupId)?.displayName : undefined,
+    showImportantFlag: isOwner && isOfChat(document),
+    modalId: 'modal-document-upload',
+  }).catch((error) => zvRemoteLogger.error('DocumentActionSheetDownloadAndMoreService: Error updating document', error))
+}
+
+async function refreshReads({ type, firstLevelKey, groupId, channelId, galleryId, ...document }: DocumentMetadata) {
+  if (type === 'article') {
+    const answer = await ZvDocumentCacheService.findMetadataForArticleDocument((firstLevelKey || channelId)!, galleryId)
+    return typeof answer === 'string' ? undefined : answer.reads
+  }
+  if (type === 'event')
+    return (await ZvDocumentCacheService.findMetadataForEventDocument((firstLevelKey || groupId)!, galleryId)).reads
+  return document.reads
+}
+
+function showStatistic(document: DocumentMetadata, rights: DocumentRights) {
+  const { galleryId } = document
+  const refId = rights.refId as Id
+  const put = (read: boolean) => (userId: Id) =>
+    ZvDocumentCacheService.putDocumentOfAnotherUserAsReadOrUnread(refId, galleryId, userId, read)
+  StatisticUserDialogService.showUsers({
+    users: document.reads ?? [],
+    headerTranslationKey: 'statistics.label.opened_by',
+    doneTranslationKey: 'common.label.opened',
+    notDoneTranslationKey: 'common.label.not_opened',
+    notDoneYetTranslationKey: 'statistics.label.not_opened_yet_by',
+    showTopButtonBar: Boolean(rights.showTopButtonBar),
+    allowOverwriteReads: Boolean(rights.isOwner) && isOfChat(document),
+    async refresh() {
+      if (!document.type) await ZvDocumentCacheService.refreshAllDocuments(false, galleryId)
+      return refreshReads(document)
+    },
+    putAsRead: put(true),
+    putAsUnread: put(false),
+    optionalAllUserIds: rights.memberUserIds,
+    optionalAllUserGroupIds: rights.memberUserGroupIds,
+  })
+}
+
+/** What the action sheet of a document offers, in its order. */
+export function actionsOf(document: DocumentMetadata, rights: DocumentRights): DocumentAction[] {
+  const { isOwner, isEditable, isDeletable, allowStatistics, uploadedBy, onJump, onQuote, onDelete } = rights
+  const isMine = isOwner || (Boolean(uploadedBy) && uploadedBy === UserService.getUserId())
+  const { important, active, galleryId } = document
+  const jump = onJump && jumpText(document)
+  const setActive = () => ZvDocumentCacheService.setActiveStateOfDocument(rights.refId as Id, galleryId, !active)
+
+  const actions: (DocumentAction | false | undefined | '')[] = [
+    jump && { text: jump, run: () => onJump(document) },
+    ...fileActions(document, rights),
+    onQuote && { text: t('messages.asbutton.quote'), run: () => onQuote(document) },
+    isEditable && isMine && { text: t('documents.asbutton.edit_document'), run: () => editDetails(document, rights) },
+    allowStatistics &&
+      isMine && {
+        text: t('documents.asbutton.show_document_statistic'),
+        run: () => showStatistic(document, rights),
+      },
+    important &&
+      isOwner && { text: t(`documents.asbutton.set_document_${active ? 'inactive' : 'active'}`), run: setActive },
+    isDeletable &&
+      isMine &&
+      onDelete && { text: t('messages.asbutton.delete_document'), isNegative: true, run: () => onDelete(document) },
+  ]
+  return actions.filter((action) => Boolean(action)) as DocumentAction[]
+}

@@ -1,0 +1,33 @@
+import { dayjs } from '@/shell/languages/dates'
+import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import type { DocumentMetadata } from '../data/DocumentMetadata'
+import type { Iso, Multilingual } from '@/shell/records'
+
+const KB = 1024
+const RELATIVE_HOURS = 8
+
+export function sizeText(bytes = 0) {
+  const language = ZvLanguageService.getLanguage()
+  if (bytes < KB * KB) return `${Math.round(bytes / KB).toLocaleString(language)} KB`
+  const digits = { minimumFractionDigits: 1, maximumFractionDigits: 1 }
+  return `${(bytes / KB / KB).toLocaleString(language, digits)} MB`
+}
+
+/** "2 hours ago", later the day and time. */
+export function uploadTimeText(date: Iso, now: number, relativeHours = RELATIVE_HOURS) {
+  const moment = dayjs(Math.min(Date.parse(date), now)).locale(ZvLanguageService.getLanguage())
+  return dayjs(now).diff(moment, 'hour') < relativeHours ? moment.from(now) : moment.format('ddd, Do MMM YYYY LT')
+}
+
+export const dueDateText = (date: Iso) => dayjs(date).locale(ZvLanguageService.getLanguage()).format('ddd, Do MMM LT')
+
+/** "Opened by 3/12", or "3 people" where nobody knows of how many. */
+export function readsText({ reads = [] }: DocumentMetadata, totalUsersCount = -1) {
+  const people = t(reads.length === 1 ? 'common.text.one_person' : 'common.text.multiple_people')
+  const count = totalUsersCount === -1 ? `${reads.length} ${people}` : `${reads.length}/${totalUsersCount}`
+  return `${t('documents.label.opened_by')} ${count}`
+}
+
+export const nameIn = (names: Multilingual | undefined) =>
+  names?.[ZvLanguageService.getLanguage()] ?? names?.[ZvLanguageService.getFallbackLanguage()] ?? ''

@@ -1,0 +1,64 @@
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import type { DocumentMetadata } from '../data/DocumentMetadata'
+import { features } from '@/navigation/features'
+import { NavigationService } from '@/navigation/NavigationService'
+import { openForm } from '@/navigation/openForm'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { nameIn } from './documentTexts'
+
+export interface ParentLink {
+  /** What it is, "Event" for example. */
+  label: string
+  name: string
+  /** Personal documents have no place to go to. */
+  open?(): unknown
+}
+
+function leaveDialogs(navigate: () => unknown) {
+  navigate()
+  appEvents.send('close-all-modals')
+}
+
+/** Opens the group that a document lies in. */
+export const showGroup = (groupId: string) => leaveDialogs(() => NavigationService.navigateToGroup(groupId))
+export const showFormOf = ({ secondLevelKey }: DocumentMetadata) =>
+  openForm(secondLevelKey!).catch(NotificationFactory.unexpectedError)
+
+/** Where a document was posted, innermost first. */
+export function parentLinksOf(document: DocumentMetadata): ParentLink[] {
+  const { type, firstLevelKey = '', secondLevelKey = '', firstLevelName, secondLevelName } = document
+  const [first, second] = [nameIn(firstLevelName), nameIn(secondLevelName)]
+  const group = {
+    label: t(first ? 'common.label.group' : 'common.label.chat'),
+    name: first,
+    open: () => showGroup(firstLevelKey),
+  }
+  switch (type) {
+    case '':
+      return [group]
+    case 'event': {
+      const open = () => NavigationService.showEventDetailsModal(firstLevelKey, secondLevelKey)
+      return [{ label: t('common.label.event'), name: second, open }, group]
+    }
+    case 'article':
+      return [
+        {
+          label: t('common.label.post'),
+          name: second,
+          open: () => features.showArticle(firstLevelKey, secondLevelKey),
+        },
+        {
+          label: t('common.label.channel'),
+          name: first,
+          open: () => leaveDialogs(() => NavigationService.navigateToChannel(firstLevelKey)),
+        },
+      ]
+    case 'dispatch_mapping':
+      return [{ label: t('common.label.personal_document'), name: `${first} · ${second}` }]
+    case undefined:
+      return []
+    default:
+      return [{ label: t(`common.label.${type}`), name: first, open: () => showFormOf(document) }]
+  }
+}

@@ -1,0 +1,51 @@
+import { readFile } from 'node:fs/promises'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { PdfMakeService } from './PdfMakeService'
+
+const PIXEL =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg=='
+const notices = {
+  hide: vi.spyOn(NotificationFactory, 'hide').mockReturnValue(),
+  unexpectedError: vi.spyOn(NotificationFactory, 'unexpectedError').mockReturnValue(undefined),
+}
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.spyOn(NotificationFactory, 'showWithSpinner').mockReturnValue(undefined as never)
+  vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue({ primaryColor: '#0a6c74' })
+  // The fonts come from the app's own server.
+  vi.stubGlobal('fetch', async (url: string) => new Response(await readFile(`.${new URL(url).pathname}`)))
+})
+afterEach(() => vi.unstubAllGlobals())
+
+test('writes a file with pictures, styles and its own fonts', async () => {
+  const content = [
+    { image: 'logo', fit: [65, 65] as [number, number] },
+    { table: { body: [[{ text: 'Größe', style: 'tableHeader' }]] } },
+  ]
+  const pdf = await PdfMakeService.generatePdf(content, { logo: PIXEL }, 'Größe: a/b', true)
+  const text = new TextDecoder('latin1').decode(await pdf.arrayBuffer())
+  expect(pdf).toMatchObject({ name: 'Größe: a/b.pdf', type: 'application/pdf' })
+  expect(text).toMatch(/^%PDF-/)
+  expect(text).toMatch(/MediaBox \[0 0 841.89 595.28\]/)
+  expect(text).toMatch(/\/Subtype \/Image/)
+  expect(text).toMatch(/Roboto-Medium/)
+  expect(notices.hide).toHaveBeenCalledOnce()
+})
+
+test('a picture that is missing ends the spinner with an error', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  await expect(PdfMakeService.generatePdf([{ image: 'logo' }], {}, 'a')).rejects.toBeDefined()
+  expect(notices.unexpectedError).toHaveBeenCalledOnce()
+})
+
+test('a download gets a name that every system takes', async () => {
+  const names: string[] = []
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    names.push(this.download)
+  })
+  await PdfMakeService.generateAndDownloadPdf(['text'], {}, 'Größe: a/b')
+  expect(names).toEqual(['Gr__e__a_b.pdf'])
+})

@@ -1,0 +1,155 @@
+import type { Content, TDocumentDefinitions } from 'pdfmake/interfaces'
+import { fileOpener } from '@/device/fileOpener'
+import { BASE_CONFIG, Config } from '@/shell/config'
+import { t } from '@/shell/languages/texts'
+import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { warnAboutAdBlockerIfActive } from '../data/openInBrowser'
+import { ZvFileSystemService, type FileRequest } from '../data/ZvFileSystemService'
+import { ImageUrlService } from '@/tenant/ImageUrlService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { passingAddress, saveInBrowser, toDataUrl } from '@/ui/utilities/blobs'
+import { printableImage } from './printableImage'
+
+export type PdfElement = Content
+/** Data URLs by the names under which the content refers to them. */
+export type PdfImages = Record<string, string>
+
+type Writer = typeof import('pdfmake/build/pdfmake')
+let writer: Promise<Writer> | undefined
+
+async function load(): Promise<Writer> {
+  const [pdf, regular, medium] = await Promise.all([
+    import('pdfmake/build/pdfmake'),
+    import('pdfmake/fonts/Roboto/Roboto-Regular.ttf?url'),
+    import('pdfmake/fonts/Roboto/Roboto-Medium.ttf?url'),
+  ])
+  const loaded = (pdf as { default?: Writer }).default ?? pdf
+  const [normal, bold] = [regular, medium].map(({ default: url }) => new URL(url, location.href).href)
+  loaded.addFonts({ Roboto: { normal, bold } })
+  return loaded
+}
+
+/** The writer is large: screens that will need it let it load while the user still writes. */
+async function init() {
+  writer ??= load()
+  try {
+    return await writer
+  } catch (error) {
+    writer = undefined // the next call tries again
+    throw error
+  }
+}
+
+const describe = (
+  content: PdfElement[],
+  images: PdfImages,
+  name: string,
+  landscape: boolean,
+): TDocumentDefinitions => ({
+  pageSize: 'A4',
+  pageOrientation: landscape ? 'landscape' : 'portrait',
+  content,
+  images,
+  info: { title: name ? t(name) : undefined, author: BASE_CONFIG.settings.pdfAuthor },
+  styles: {
+    header: { fontSize: 26, margin: [0, 0, 0, 25], alignment: 'center' },
+    subHeader: { fontSize: 18, margin: [0, 25, 0, 20], alignment: 'center' },
+    field: { fontSize: 12, margin: [0, 3, 0, 3] },
+    accountDetailsField: { fontSize: 11, bold: true, color: '#6D7173' },
+    tableHeader: {
+      fontSize: 13,
+      bold: true,
+      color: 'white',
+      fillColor: TenantConfigurationService.getTenantProperties().primaryColor,
+    },
+  },
+})
+
+/** Shows a spinner while the PDF is written; fails when the user has been told. */
+async function write(content: PdfElement[], images: PdfImages, name: string, landscape: boolean): Promise<Blob> {
+  NotificationFactory.showWithSpinner()
+  try {
+    const pdf = (await init()).createPdf(describe(content, images, name, landscape))
+    return await (pdf as unknown as { getBlob(): Promise<Blob> }).getBlob()
+  } catch (error) {
+    NotificationFactory.unexpectedError()
+    zvRemoteLogger.error('PdfMakeService: Error creating pdf, error: ', error)
+    throw error
+  }
+}
+
+async function generatePdf(content: PdfElement[], images: PdfImages, name: string, landscape = false) {
+  const pdf = await write(content, images, name, landscape)
+  NotificationFactory.hide()
+  return new File([pdf], `${name}.pdf`, { type: 'application/pdf' })
+}
+
+async function openOnDevice(pdf: Blob, name: string) {
+  const open = async (url: string, request: FileRequest) => {
+    try {
+      const path = decodeURI(await ZvFileSystemService.convertCdvToNativePath(url))
+      request.resolve(await fileOpener.open(path, 'application/pdf'))
+    } catch (error) {
+      zvRemoteLogger.error(`PdfMakeService: error opening file ${url}`)
+      request.reject(error)
+    }
+  }
+  try {
+    const dataUrl = await toDataUrl(pdf)
+    await ZvFileSystemService.copyBase64ToLocalDirectory(dataUrl, name, (url, request) => void open(url, request))
+    NotificationFactory.hide()
+  } catch (error) {
+    NotificationFactory.unexpectedError()
+    zvRemoteLogger.error('PdfMakeService: Error generate and open PDF', error)
+  }
+}
+
+async function deliver(
+  shown: Window | null,
+  ...[content, images, name, landscape = false]: Parameters<typeof generatePdf>
+) {
+  try {
+    const pdf = await write(content, images, name, landscape)
+    if (!Config.IsBuildTargetBrowser) return await openOnDevice(pdf, name)
+    NotificationFactory.hide()
+    if (shown) shown.location.replace(passingAddress(pdf))
+    else saveInBrowser(pdf, ZvFileSystemService.makeFilenameSafe(`${name}.pdf`))
+  } catch {
+    shown?.close() // the user has been told
+  }
+}
+
+async function generateAndOpenPdf(...pdf: Parameters<typeof generatePdf>) {
+  if (warnAboutAdBlockerIfActive()) return
+  // Browsers only open a window right after the click, so it can't wait for the PDF.
+  await deliver(Config.IsBuildTargetBrowser ? window.open('', '_blank') : null, ...pdf)
+}
+
+/** Who has written something, and when. Takes no room: what follows keeps its own distance. */
+function addUser(content: PdfElement[], displayName: string, image: string | undefined, date: Date) {
+  if (image) content.push({ image, fit: [25, 25], relativePosition: { x: 0, y: 0 } })
+  const when = ZvDateFormatService.formatDateAndTime(date, true)
+  content.push(
+    { text: displayName, fontSize: 10, relativePosition: { x: 40, y: 0 } },
+    { text: when, fontSize: 9, color: 'grey', relativePosition: { x: 40, y: 15 } },
+  )
+}
+
+/** The organisation's icon, or the app's, in a form that fits into a PDF file. */
+async function loadTenantLogo() {
+  const { iconURL } = TenantConfigurationService.getTenantProperties()
+  const { toDataURL, toDataURLServerImage } = ZvFileSystemService
+  return printableImage(await (iconURL ? toDataURLServerImage : toDataURL)(ImageUrlService.tenantAppIconBig()))
+}
+
+/** Writes PDF files from a description of their content. */
+export const PdfMakeService = {
+  init,
+  generatePdf,
+  generateAndOpenPdf,
+  generateAndDownloadPdf: (...pdf: Parameters<typeof generatePdf>) => deliver(null, ...pdf),
+  addUser,
+  loadTenantLogo,
+}

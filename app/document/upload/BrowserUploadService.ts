@@ -1,0 +1,81 @@
+import { t } from '@/shell/languages/texts'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { MimeTypeService } from '../data/MimeTypeService'
+import type { ImageCropParameters } from '@/ui/image-crop/ImageCrop.vue'
+import { ImageCropService } from '@/ui/image-crop/ImageCropService'
+import { toDataUrl } from '@/ui/utilities/blobs'
+import type { DocumentForUploadResult } from './DocumentForUploadResult'
+import { preparePicture, type PictureSize } from './preparePicture'
+import { showUploadFailure } from './uploadFailures'
+
+export const ACCEPTED_IMAGES = 'image/png,image/gif,image/jpeg,.jpg,.jpeg'
+
+export interface PickOptions {
+  onlyImages?: boolean
+  /** A single picture is cropped. */
+  cropImages?: boolean
+  cropAreaType?: ImageCropParameters['cropAreaType']
+  /** The largest size of pictures; 1536 by 1536 when left out. */
+  resizeImageOptions?: PictureSize
+}
+
+const infoOf = ({ name }: File) => MimeTypeService.lookupFileInfo(name)
+
+function refuse(file: File) {
+  void showUploadFailure(
+    t('common.imageupload.notification.title.error.invalid_image_format'),
+    t('common.imageupload.notification.body.error.invalid_image_format'),
+    file.name,
+  )
+}
+
+/**
+ * Prepares files that were picked in a browser: pictures come scaled down and upright as data URLs, before all others.
+ * Nothing is taken when only pictures are wanted and something else is among them. The user has been told of files that
+ * are missing in the result.
+ */
+async function browserUpload(files: File[], options: PickOptions = {}): Promise<DocumentForUploadResult[]> {
+  const others = files.filter((file) => !infoOf(file).isImage)
+  if (options.onlyImages && others.length) {
+    others.forEach(refuse)
+    return []
+  }
+  const pictures: DocumentForUploadResult[] = []
+  const crop = options.cropImages && files.length === 1
+  // One at a time: a large photo takes 50 MB while it is scaled.
+  for (const file of files.filter((candidate) => infoOf(candidate).isImage)) {
+    const picture = await takePicture(file, options, crop)
+    if (picture) pictures.push(picture)
+  }
+  const documents = others.map((file) => ({
+    fileInfo: infoOf(file),
+    file,
+    isBrowserDocument: true,
+    isBase64Image: false,
+  }))
+  return [...pictures, ...documents]
+}
+
+async function takePicture(
+  file: File,
+  { resizeImageOptions, cropAreaType = 'rectangle' }: PickOptions,
+  crop?: boolean,
+): Promise<DocumentForUploadResult | undefined> {
+  const fileInfo = infoOf(file)
+  const isGif = fileInfo.mimeType === 'image/gif' // it would stand still afterwards
+  try {
+    const typed = file.type === fileInfo.mimeType ? file : new File([file], file.name, { type: fileInfo.mimeType })
+    const picture = isGif ? typed : await preparePicture(typed, resizeImageOptions)
+    const isCropped = Boolean(crop) && !isGif
+    const result = isCropped
+      ? await ImageCropService.browserUpload(picture, undefined, cropAreaType, false, fileInfo)
+      : await toDataUrl(picture)
+    return result ? { fileInfo, file: result, isBrowserDocument: !isCropped, isBase64Image: true } : undefined
+  } catch (error) {
+    zvRemoteLogger.error('BrowserUploadService: error transforming file to base64', error)
+    refuse(file)
+    return undefined
+  }
+}
+
+export const BrowserUploadService = { browserUpload }

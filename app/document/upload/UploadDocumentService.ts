@@ -1,0 +1,123 @@
+import { UserService } from '@/shell/session/UserService'
+import type { DocumentMetadata, FormDocumentRef } from '../data/DocumentMetadata'
+import { DocumentDataService } from '../data/DocumentDataService'
+import { documentLookup } from '../data/documentLookup'
+import { MimeTypeService, type FileInfo } from '../data/MimeTypeService'
+import { ZvFileCacheService } from '../data/ZvFileCacheService'
+import { ZvFileSystemService } from '../data/ZvFileSystemService'
+import type { Id } from '@/shell/records'
+import type { DetailsQuestion } from './askDetails'
+import { chooseFiles } from './chooseFiles'
+import { DocumentActionSheetUploadService } from './DocumentActionSheetUploadService'
+import type { DocumentForUploadResult } from './DocumentForUploadResult'
+import { cancelUpload, startUpload, type DocumentUpload, type UploadAnswer, type UploadPlan } from './documentUpload'
+
+/** Where a document goes, and how its details are asked for. */
+interface Place extends Pick<UploadPlan, 'hideError' | 'withdraw'> {
+  url(isImage: boolean): string
+  question?: DetailsQuestion
+  finishImage?: UploadPlan['finish']
+}
+
+function takeDocument(record: DocumentMetadata, { documentMetadata }: UploadAnswer) {
+  if (!documentMetadata) throw new Error('UploadDocumentService: The answer names no document')
+  Object.assign(record, documentMetadata)
+  documentLookup.enrichDocumentData(record, true, !UserService.signedIn())
+}
+
+/** Pictures of a chat belong to the group's gallery. */
+const takeChatPicture = (groupId: Id) => async (record: DocumentMetadata, answer: UploadAnswer) => {
+  const picture = answer.imageMetadata?.[0]
+  if (!picture) throw new Error('UploadDocumentService: The answer names no picture')
+  const { galleryId, width, height } = picture
+  Object.assign(record, { galleryId, width, height, groupId, type: '' })
+  // The picture is stored, whether this device can fetch it back or not.
+  record.imageUrl = await ZvFileCacheService.getGalleryPreviewUrl(groupId, galleryId).catch(() => undefined)
+}
+
+const chat = (groupId: Id, question?: DetailsQuestion): Place => ({
+  url: (isImage) =>
+    isImage
+      ? DocumentDataService.getGroupMessageImageUploadUrl(groupId)
+      : DocumentDataService.getGroupMessageDocumentUploadUrl(groupId),
+  question,
+  finishImage: takeChatPicture(groupId),
+  withdraw: ({ documentMetadata }) =>
+    documentMetadata && DocumentDataService.deleteDocument(groupId, documentMetadata.galleryId),
+})
+const groupEvent = (groupId: Id): Place => ({
+  url: () => DocumentDataService.getGroupEventDocumentUploadUrl(groupId),
+  question: {},
+})
+const channel = (channelId: Id, askDetails = true): Place => ({
+  url: () => DocumentDataService.getChannelDocumentUploadUrl(channelId),
+  question: askDetails ? {} : undefined,
+})
+const delivery = (mappingId: Id): Place => ({
+  url: () => DocumentDataService.getDispatchMappingDocumentUploadUrl(mappingId),
+  hideError: true,
+})
+const form = (reference: FormDocumentRef): Place => ({
+  url: () => DocumentDataService.getFormDocumentUploadUrl(reference),
+  question: { hideCommentInputField: true },
+})
+
+function start({ url, question, finishImage, ...place }: Place, fileInfo: FileInfo, file: Blob | string) {
+  const { isImage } = fileInfo
+  return startUpload({
+    ...place,
+    fileInfo,
+    file,
+    url: () => url(isImage),
+    question: isImage ? undefined : question,
+    finish: (isImage && finishImage) || takeDocument,
+  })
+}
+
+/** Pictures that the app has made itself come without a name. */
+function describe(file: Blob): FileInfo {
+  if (file instanceof File) return MimeTypeService.lookupFileInfo(file.name)
+  const { filename, mimeType, isImage } = MimeTypeService.lookupFileInfoBlob(file)
+  return { ...MimeTypeService.lookupFileInfo(filename), mimeType, isImage }
+}
+
+function uploadFile(place: Place, file: Blob): DocumentUpload {
+  const fileInfo = describe(file)
+  const isVideo = fileInfo.category === 'video' // speaks for itself, as pictures do
+  return start(isVideo ? { ...place, question: undefined } : place, fileInfo, file)
+}
+
+function uploadPicked(place: Place, { fileInfo, file, uri }: DocumentForUploadResult): DocumentUpload {
+  const content = typeof file === 'string' ? ZvFileSystemService.convertBase64ToBlob(file, fileInfo.mimeType) : file
+  return start(place, fileInfo, content ?? uri!)
+}
+
+async function pickAndUpload(place: Place, imagesOnly: boolean, clickEvent?: Event) {
+  const { showDocumentActionSheetWithCameraDirectionBack: pick } = DocumentActionSheetUploadService
+  return (await pick(imagesOnly, clickEvent))?.map((picked) => uploadPicked(place, picked))
+}
+
+/**
+ * Uploads documents to what they belong to, one at a time for the whole app. People are asked for the details of all
+ * that isn't a picture.
+ */
+export const UploadDocumentService = {
+  addGroupMessageDocumentOnBrowser: (groupId: Id, file: Blob, details?: DetailsQuestion) =>
+    uploadFile(chat(groupId, details), file),
+  /** Lets the user of a device choose the file; gives nothing when they don't. */
+  async addGroupEventDocument(groupId: Id) {
+    const picked = (await chooseFiles('document'))?.[0]
+    return picked && uploadPicked(groupEvent(groupId), picked)
+  },
+  addGroupEventDocumentOnBrowser: (groupId: Id, file: Blob) => uploadFile(groupEvent(groupId), file),
+  /** Lets people on phones and tablets choose; gives one upload for each file, or nothing when they cancel. */
+  showChannelActionSheet: (channelId: Id, clickEvent?: Event) => pickAndUpload(channel(channelId), false, clickEvent),
+  addChannelDocumentOnBrowser: (channelId: Id, file: Blob, askDetails?: boolean) =>
+    uploadFile(channel(channelId, askDetails), file),
+  addDispatchMappingDocumentOnBrowser: (mappingId: Id, file: Blob) => uploadFile(delivery(mappingId), file),
+  addFormDocumentOnBrowser: (reference: FormDocumentRef, file: Blob) => uploadFile(form(reference), file),
+  showFormActionSheet: (reference: FormDocumentRef, imagesOnly: boolean, clickEvent?: Event) =>
+    pickAndUpload(form(reference), imagesOnly, clickEvent),
+  /** At any moment until the document is stored; does nothing afterwards. */
+  cancelUpload,
+}

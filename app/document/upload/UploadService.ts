@@ -1,0 +1,118 @@
+import { http } from '@/shell/http/http'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import type { DocumentMetadata } from '../data/DocumentMetadata'
+import { ZvFileSystemService } from '../data/ZvFileSystemService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import type { DocumentForUploadResult } from './DocumentForUploadResult'
+import { isKnownCause, showFailedAnswer } from './uploadFailures'
+
+export interface UploadOptions {
+  /** Shows that the upload runs, and that it has worked. */
+  withSpinner?: boolean
+  /** For callers that tell of failures themselves. */
+  hideError?: boolean
+  onProgress?(percent: number): void
+  signal?: AbortSignal
+}
+export interface UploadResult<Answer = unknown> {
+  serverResponse?: Answer
+  locationHeader?: string
+}
+/** What the server learns of a document beside its bytes. */
+export type UploadRecord = Partial<
+  Pick<DocumentMetadata, 'filename' | 'mimeType' | 'comment' | 'important' | 'dueDate' | 'reminders'>
+> & { message?: boolean; voice?: boolean }
+
+const blobOf = async (url: string) => (await http.get<Blob>(url, { responseType: 'blob' })).data
+
+/** The page's security policy doesn't let requests read data URLs. */
+function contentOf(image: string | Blob) {
+  if (typeof image !== 'string') return image
+  const type = /^data:([^;,]*);base64,/.exec(image)?.[1]
+  return type === undefined ? blobOf(image) : ZvFileSystemService.convertBase64ToBlob(image, type)
+}
+
+async function post<Answer>(
+  url: string,
+  file: Blob,
+  filename: string,
+  meta: object | undefined,
+  { withSpinner, onProgress, signal }: UploadOptions,
+): Promise<UploadResult<Answer>> {
+  const form = new FormData()
+  form.append('file', file, encodeURIComponent(filename))
+  if (meta) form.append('meta', JSON.stringify(meta))
+  const { data, headers } = await http.post<Answer>(url, form, {
+    signal,
+    onUploadProgress: ({ loaded, total }) => onProgress?.(total ? Math.trunc((loaded / total) * 100) : 1),
+  })
+  if (withSpinner) NotificationFactory.success(t('common.notification.save_success'))
+  return { serverResponse: data || undefined, locationHeader: headers.location as string | undefined }
+}
+
+/** Resolves when the user has closed the message. */
+async function tellFailure(error: unknown, { withSpinner, hideError, signal }: UploadOptions, filename?: string) {
+  if (signal?.aborted) return withSpinner && NotificationFactory.hide()
+  const status = ServerErrorService.getStatusCode(error) ?? 0
+  if (!isKnownCause(status)) zvRemoteLogger.error('UploadService: Error uploading browser file', error)
+  if (hideError) return NotificationFactory.hide()
+  await showFailedAnswer(status, filename)
+}
+
+/**
+ * Sends a picture: a file, a data URL, or any address that the app can read. Fails when the user has read why, since
+ * whatever the caller opens next would cover the message.
+ */
+async function uploadImage(
+  url: string,
+  image: string | Blob,
+  picked?: Pick<DocumentForUploadResult, 'fileInfo'>,
+  options: UploadOptions = {},
+) {
+  if (options.withSpinner) NotificationFactory.showWithSpinner(t('common.notification.save_progress'))
+  try {
+    const content = await contentOf(image)
+    const filename = picked?.fileInfo.filename ?? `Image.${content.type.replace(/.*\//, '')}`
+    return await post(url, content, filename, undefined, options)
+  } catch (error) {
+    await tellFailure(error, options, picked?.fileInfo.filename)
+    throw error
+  }
+}
+
+async function uploadDocument<Answer>(
+  url: string,
+  read: () => Blob | Promise<Blob>,
+  { filename = 'Document', mimeType, ...details }: UploadRecord,
+  options: UploadOptions = {},
+) {
+  const { comment, important, dueDate, reminders, message, voice } = details
+  const meta = { comment, important, dueDate, reminders, message, voice }
+  if (options.withSpinner) NotificationFactory.showWithSpinner(t('common.notification.save_progress'))
+  try {
+    const file = await read()
+    const content = !mimeType || file.type === mimeType ? file : file.slice(0, file.size, mimeType)
+    return await post<Answer>(url, content, filename, meta, options)
+  } catch (error) {
+    void tellFailure(error, options, filename)
+    throw error
+  }
+}
+
+/** Sends files to the back end and tells how it went. Uploads of documents go through `UploadDocumentService`. */
+export const UploadService = {
+  uploadImage,
+  /** Sends a file that the app holds in memory. */
+  uploadDocumentOnBrowser: <Answer>(url: string, file: Blob, record: UploadRecord, options?: UploadOptions) =>
+    uploadDocument<Answer>(url, () => file, record, options),
+  /** Sends a file that lies on the device. */
+  uploadDocumentOnDevice: <Answer>(url: string, devicePath: string, record: UploadRecord, options?: UploadOptions) =>
+    uploadDocument<Answer>(
+      url,
+      async () => blobOf(await ZvFileSystemService.getInternalUrl(devicePath)),
+      record,
+      options,
+    ),
+}

@@ -1,0 +1,37 @@
+import type { DocumentReminder } from '../data/DocumentMetadata'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import type { Iso } from '@/shell/records'
+
+/** What the uploader says about a document. */
+export interface DocumentDetailsResult {
+  title: string
+  comment?: string
+  important?: boolean
+  dueDate?: Iso
+  reminders?: DocumentReminder[]
+}
+export interface DetailsQuestion {
+  showImportantFlag?: boolean
+  hideCommentInputField?: boolean
+  optionalGroupName?: string
+}
+
+let waiting = 0
+let last: Promise<unknown> = Promise.resolve()
+
+/** Asks for a document's details; of several files for one after the other. Gives null when the user doesn't want it. */
+export function askDetails(title: string, question: DetailsQuestion, signal: AbortSignal) {
+  waiting++
+  const answer = last.then(() => {
+    waiting--
+    if (signal.aborted) return null
+    return ZvModalService.showDocumentUploadDetails({
+      ...question,
+      title,
+      furtherDocumentsWillBeUploadedAfterThisOne: waiting > 0,
+      modalId: 'modal-document-upload',
+    })
+  })
+  last = answer.catch(() => undefined)
+  return answer
+}

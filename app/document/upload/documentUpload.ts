@@ -1,0 +1,174 @@
+import { reactive, toRaw } from 'vue'
+import { FailedResponse } from '@/shell/http/FailedResponse'
+import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
+import { attachProfiles } from '../data/documentDisplay'
+import type { DocumentMetadata, ServerDocument } from '../data/DocumentMetadata'
+import type { FileInfo } from '../data/MimeTypeService'
+import { ZvFileSystemService } from '../data/ZvFileSystemService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { askDetails, type DetailsQuestion, type DocumentDetailsResult } from './askDetails'
+import { showUnknownFailure, showUploadFailure } from './uploadFailures'
+import { UploadService, type UploadOptions, type UploadResult } from './UploadService'
+
+/** The answer to an upload: of the document service, or of the service for the pictures of chats. */
+export interface UploadAnswer {
+  documentMetadata?: ServerDocument
+  imageMetadata?: { galleryId: string; width?: number; height?: number }[]
+}
+
+export interface UploadPlan {
+  fileInfo: FileInfo
+  /** A file in memory, or the path of one on the device. */
+  file: Blob | string
+  /** Fails when the owner of the document isn't known. */
+  url(): string
+  /** Nothing: the document goes without details. */
+  question?: DetailsQuestion
+  hideError?: boolean
+  /** Makes the record of the upload a record of the stored document. */
+  finish(record: DocumentMetadata, answer: UploadAnswer): unknown
+  /** The user has cancelled, but too late: the server has the document. */
+  withdraw?(answer: UploadAnswer): unknown
+}
+
+export interface DocumentUpload {
+  /**
+   * Live, and made for lists, which show how the file travels. Afterwards it is the record of the stored document, or
+   * marked with `uploadError`, which lists don't show.
+   */
+  record: DocumentMetadata
+  /** Resolves with the record, or with nothing when the user has cancelled. Of a failure the user has been told. */
+  done: Promise<DocumentMetadata | undefined>
+}
+
+/** The app itself doesn't send the file; the user knows why. */
+class Refusal extends Error {}
+
+const USUAL_LIMIT = 50
+const MB = 1024 * 1024
+
+const cancelling = new WeakMap<DocumentMetadata, AbortController>()
+
+/** Documents travel one at a time, in this order. */
+let last: Promise<unknown> = Promise.resolve()
+function inTurn<T>(work: () => Promise<T>): Promise<T> {
+  const turn = last.then(work)
+  last = turn.catch(() => undefined)
+  return turn
+}
+
+export function startUpload(plan: UploadPlan): DocumentUpload {
+  const { mimeType, fileType, category, filename, filenameWithoutExtension, isImage } = plan.fileInfo
+  const record = reactive<DocumentMetadata>({
+    galleryId: '',
+    mimeType,
+    fileType,
+    category,
+    filename,
+    filenameWithoutExtension,
+    isImage,
+    active: true,
+    uploadAt: new Date().toISOString(),
+    uploadByUserId: UserService.getUserId() || undefined,
+    uploadInProgress: true,
+    uploadProgressInPercent: 0,
+  })
+  if (UserService.signedIn()) attachProfiles([record])
+  const controller = new AbortController()
+  cancelling.set(toRaw(record), controller)
+  const done = settle(plan, record, controller.signal)
+  done.catch(() => undefined) // a caller that only shows the record needs no more than its marks
+  return { record, done }
+}
+
+async function settle(plan: UploadPlan, record: DocumentMetadata, signal: AbortSignal) {
+  const cancelled = new Promise<undefined>((resolve) => signal.addEventListener('abort', () => resolve(undefined)))
+  let finished: DocumentMetadata | undefined
+  try {
+    finished = await Promise.race([cancelled, upload(plan, record, signal)])
+    return finished
+  } catch (error) {
+    zvRemoteLogger.error('UploadDocumentService: Error uploading the file', error)
+    const isTold = error instanceof FailedResponse || error instanceof Refusal || plan.hideError
+    if (!isTold) void showUnknownFailure(record.filename)
+    throw error
+  } finally {
+    cancelling.delete(toRaw(record))
+    delete record.uploadInProgress
+    delete record.uploadProgressInPercent
+    if (!finished) record.uploadError = true
+  }
+}
+
+async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortSignal) {
+  const session = UserService.getSession()
+  if (plan.question) {
+    const details = await askDetails(record.filenameWithoutExtension!, plan.question, signal)
+    if (!details) return undefined
+    takeDetails(record, details)
+  }
+  const { file } = plan
+  record.contentSize = typeof file === 'string' ? await ZvFileSystemService.getFileSize(file) : file.size
+  checkSize(record)
+  const url = plan.url()
+  return inTurn(async () => {
+    if (signal.aborted) return undefined
+    if (session !== UserService.getSession()) throw new Refusal('The user has signed out')
+    const { serverResponse } = await send(url, plan, record, signal)
+    if (!serverResponse) throw new Error('UploadDocumentService: serverResponse is empty')
+    if (signal.aborted) await plan.withdraw?.(serverResponse)
+    else await plan.finish(record, serverResponse)
+    return record
+  })
+}
+
+function takeDetails(record: DocumentMetadata, { title, ...details }: DocumentDetailsResult) {
+  const extension = /\.[^.]*$/.exec(record.filename!)?.[0] ?? ''
+  Object.assign(record, details, { filenameWithoutExtension: title, filename: title + extension })
+}
+
+function checkSize({ contentSize = 0, filename }: DocumentMetadata) {
+  const { maxDocumentUploadSizeInMb } = TenantConfigurationService.getTenantProperties()
+  const isNumber = typeof maxDocumentUploadSizeInMb === 'number'
+  if (!isNumber)
+    zvRemoteLogger.error(`Tenant property maxDocumentUploadSizeInMb is not a number: ${maxDocumentUploadSizeInMb}`)
+  const limit = isNumber ? maxDocumentUploadSizeInMb : USUAL_LIMIT
+  const size = contentSize / MB
+  if (size <= limit) return
+  const digits = { minimumFractionDigits: 2, maximumFractionDigits: 2 }
+  const body = t('documents.notification.body.file_greater_than_allowed', {
+    max_mb_allowed: limit,
+    file_size_in_mb: size.toLocaleString(ZvLanguageService.getLanguage(), digits),
+  })
+  void showUploadFailure(t('documents.notification.title.file_greater_than_allowed'), body, filename)
+  throw new Refusal('file_greater_than_allowed')
+}
+
+function send(url: string, { file, hideError }: UploadPlan, record: DocumentMetadata, signal: AbortSignal) {
+  const transfer = new AbortController()
+  let percent = 0
+  // Once the server has all of it, only its answer tells which document to withdraw.
+  signal.addEventListener('abort', () => {
+    options.hideError = true
+    if (percent < 100) transfer.abort()
+  })
+  const options: UploadOptions = {
+    hideError,
+    signal: transfer.signal,
+    onProgress(value) {
+      percent = value
+      if (!signal.aborted) record.uploadProgressInPercent = value
+    },
+  }
+  const sending: Promise<UploadResult<UploadAnswer>> =
+    typeof file === 'string'
+      ? UploadService.uploadDocumentOnDevice(url, file, record, options)
+      : UploadService.uploadDocumentOnBrowser(url, file, record, options)
+  return sending
+}
+
+/** At any moment until the document is stored; does nothing afterwards. */
+export const cancelUpload = (record: DocumentMetadata) => cancelling.get(toRaw(record))?.abort()

@@ -1,0 +1,48 @@
+import { h, reactive } from 'vue'
+import { t } from '@/shell/languages/texts'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+
+interface OpenFailure {
+  filenames: string[]
+  closed: Promise<void>
+}
+const open = new Map<string, OpenFailure>()
+
+/** Says why a file wasn't uploaded. Files that fail for the same reason meanwhile join the popup that is open. */
+export function showUploadFailure(title: string, body: string, filename?: string): Promise<void> {
+  const key = `${title}\n${body}`
+  const shown = open.get(key) ?? show(key, title, body)
+  if (filename && !shown.filenames.includes(filename)) shown.filenames.push(filename)
+  return shown.closed
+}
+
+function show(key: string, title: string, body: string) {
+  const filenames = reactive<string[]>([])
+  const names = () =>
+    h(
+      'ul',
+      { class: 'zv-popup__names' },
+      [...filenames].map((filename) => h('li', filename)),
+    )
+  const content = () => [h('div', body), filenames.length ? names() : undefined]
+  const closed = NotificationFactory.error(content, title).finally(() => open.delete(key))
+  const failure = { filenames, closed }
+  open.set(key, failure)
+  return failure
+}
+
+const UNKNOWN = 'common.imageupload.notification.*.error.unknown_error'
+const causes: Record<number, string> = {
+  400: 'common.imageupload.notification.*.error.invalid_file',
+  409: 'common.imageupload.notification.*.error.user_storage_exceeded',
+  413: 'common.notification.*.error.file_too_large',
+}
+
+export const isKnownCause = (status: number) => status in causes
+
+/** Says what the server's answer means. */
+export function showFailedAnswer(status: number, filename?: string) {
+  const texts = causes[status] ?? UNKNOWN
+  return showUploadFailure(t(texts.replace('*', 'title')), t(texts.replace('*', 'body')), filename)
+}
+export const showUnknownFailure = (filename?: string) => showFailedAnswer(0, filename)

@@ -1,0 +1,107 @@
+import type PhotoSwipe from 'photoswipe'
+import type { SlideData, UIElementData } from 'photoswipe'
+import { statusBar } from '@/device/statusBar'
+import { Config, zvHelper } from '@/shell/config'
+import { t } from '@/shell/languages/texts'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { ImageOptionsActionsheetService } from '../image/ImageOptionsActionsheetService'
+import { shareImage } from '../image/shareImage'
+import { openLayer } from '@/ui/modal/layers'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { features } from '@/navigation/features'
+import { captionFor } from './caption'
+import type { Slide } from './FullscreenService'
+import { addressesOf, connectSlides } from './slides'
+
+let viewer: PhotoSwipe | undefined
+let isLoading = false
+
+const load = async () => (await Promise.all([import('photoswipe'), import('photoswipe/style.css')]))[0].default
+
+/** Shows pictures over the whole page, one at a time. There is one viewer at most. */
+async function show(slides: Slide[], index: number) {
+  if (viewer || isLoading || !slides.length) return
+  isLoading = true
+  try {
+    open(new (await load())(optionsFor(slides, index)), slides)
+  } catch (error) {
+    zvRemoteLogger.error('ZvPhotoSwipeService: init - exception occured: ', error)
+    viewer = undefined
+    NotificationFactory.unexpectedError()
+  } finally {
+    isLoading = false
+  }
+}
+
+const optionsFor = (slides: Slide[], index: number) => ({
+  dataSource: slides as SlideData[],
+  index,
+  bgOpacity: 1,
+  maxZoomLevel: 3,
+  loop: false,
+  escKey: false,
+  preload: [3, 3] as [number, number],
+  arrowPrev: Config.IsBuildTargetBrowser,
+  arrowNext: Config.IsBuildTargetBrowser,
+  closeTitle: t('common.button.close'),
+  arrowPrevTitle: t('common.button.back'),
+  arrowNextTitle: t('common.button.next'),
+  errorMsg: t('common.label.loading_error'),
+})
+
+function open(created: PhotoSwipe, slides: Slide[]) {
+  viewer = created
+  const leave = openLayer('dialog', close)
+  features.closeFullscreenView = close // a page that leaves the screen takes the viewer with it
+  connectSlides(created, slides)
+  created.on('uiRegister', () => {
+    created.ui!.registerElement(actionFor(slides))
+    created.ui!.registerElement(captionFor(slides))
+  })
+  // The viewer itself listens only when it has opened.
+  const onKey = ({ key }: KeyboardEvent) => key === 'Escape' && close()
+  document.addEventListener('keydown', onKey)
+  created.on('destroy', () => {
+    document.removeEventListener('keydown', onKey)
+    viewer = undefined
+    void statusBar.setVisible(true)
+    void leave()
+  })
+  void statusBar.setVisible(false)
+  created.init()
+  created.element!.ariaLabel = t('common.label.image')
+}
+
+const paths = {
+  download: 'M21 12.5 16 18l-5-5.500h3.500V7h3v5.500zM9 22h14v2.500H9z',
+  share:
+    'M20 12a3 3 0 1 0-2.800-2l-5.100 3.100a3 3 0 1 0 0 4.800l5.100 3.100a3 3 0 1 0 1-1.600l-5.200-3.200v-.4l5.200-3.200c.5.300 1.100.400 1.800.400z',
+}
+
+/** Browsers save the picture, devices offer what they can do with it. */
+const actionFor = (slides: Slide[]): UIElementData => ({
+  name: 'zv-action',
+  order: 8,
+  isButton: true,
+  title: t(Config.IsBuildTargetBrowser ? 'common.button.download' : 'common.label.share'),
+  html: {
+    isCustomSVG: true,
+    inner: `<path d="${Config.IsBuildTargetBrowser ? paths.download : paths.share}"/>`,
+  },
+  async onClick(event, _element, { currIndex }) {
+    const { absoluteUrl } = await addressesOf(slides[currIndex]!)
+    if (!zvHelper.isNativeShellPresent()) save(absoluteUrl)
+    else if (Config.OS.isAndroid) ImageOptionsActionsheetService.showImageOptionsActionSheet(absoluteUrl, event)
+    else void shareImage(absoluteUrl)
+  },
+})
+
+const save = (href: string) => Object.assign(document.createElement('a'), { href, download: '' }).click()
+
+/** It ignores this while it still opens. */
+function close() {
+  if (viewer?.opener.isOpen) viewer.close()
+  else viewer?.on('openingAnimationEnd', () => void viewer?.close())
+}
+
+export const ZvPhotoSwipeService = { show, close }

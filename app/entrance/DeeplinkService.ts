@@ -1,0 +1,86 @@
+import { onAppLink } from '@/device/appLinks'
+import { BASE_CONFIG } from '@/shell/config'
+import { appEvents } from '@/shell/events'
+import { router } from '@/shell/router'
+import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import type { Id } from '@/shell/records'
+import { confirmCodeForRegisteredUser } from '@/account/registration/confirmCodeForRegisteredUser'
+import { features } from '@/navigation/features'
+import { NavigationService } from '@/navigation/NavigationService'
+
+/** Paths of links that open the installed app, and where they lead in it. */
+const appLinks: Record<string, string> = {
+  '/c': '/c',
+  '/calendar': '/external/calendar',
+  '/register': '/external/register',
+  '/invitation/smscode': '/external/invitation/smscode',
+  '/smscode': '/external/invitation/smscode',
+  '/invitation': '/external/invitation',
+  '/form': '/external/form',
+  '/target': '/external/target',
+  '/forgotpassword': '/external/forgotpassword',
+}
+
+/** The address inside the app that a link from the device stands for; nothing when it isn't meant for a screen. */
+export function addressInApp(rawLink: string): string | undefined {
+  const link = rawLink.replaceAll('&amp;', '&') // copied out of a mail's markup
+  if (!URL.canParse(link)) return undefined
+  const { hostname, pathname, search, hash } = new URL(link)
+  const known = appLinks[pathname]
+  if (known) return known + search
+  if (hostname === 'authorize') return undefined
+  if (hostname === BASE_CONFIG.settings.webappHostname) return hash.slice(1) || undefined
+  // The app's own scheme: "tellimora://group/messages?groupId=…"
+  const address = link.replace(/^[^:]+:\//, '')
+  return address === '/' ? undefined : address
+}
+
+async function openAppLink(link: string) {
+  const address = addressInApp(link)
+  if (!address) return
+  const left = router.currentRoute.value
+  appEvents.send('close-all-modals')
+  await router.replace(address)
+
+  const { path, query } = router.currentRoute.value
+  const leaves = (area: string) => left.path.startsWith(area) && !path.startsWith(area)
+  if (leaves('/group/')) features.setActive.group()
+  else if (leaves('/content/')) features.setActive.channel()
+  else if (path.startsWith('/group/') && path === left.path && (query.eventId || query.groupId !== left.query.groupId))
+    openGroup(query as Target)
+}
+
+interface Target {
+  code?: string
+  groupId?: Id
+  eventId?: Id
+  userId?: Id
+  reloadEvent?: string
+  invitationAccept?: string
+}
+
+function openGroup({ groupId, eventId, reloadEvent }: Target) {
+  if (!groupId) return
+  if (!eventId) return NavigationService.navigateToGroup(groupId)
+  if (reloadEvent) NavigationService.navigateToGroupEventTabWithReload(groupId, eventId)
+  else NavigationService.navigateToGroupEventTab(groupId, eventId)
+}
+
+/** A group, an event, or an invitation into a group. */
+function handleTarget(target: Target) {
+  const { code, groupId, userId, invitationAccept } = target
+  ZvUpdateService.afterStartup('deeplink-handle-target', () =>
+    code && groupId && userId && invitationAccept
+      ? confirmCodeForRegisteredUser(code, groupId, userId)
+      : openGroup(target),
+  )
+}
+
+/** Lets links open the installed app; does nothing in a browser. */
+async function init() {
+  await zvPlatformReady()
+  await onAppLink((link) => void openAppLink(link))
+}
+
+export const DeeplinkService = { init, handleTarget }

@@ -1,0 +1,139 @@
+import { appEvents } from '@/shell/events'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { t } from '@/shell/languages/texts'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvModalService, type ShowDialog } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { Id } from '@/shell/records'
+import { checkResetCode } from '@/account/registration/checkResetCode'
+import { finishRegistration } from '@/account/registration/finishRegistration'
+import { openDialog } from '@/ui/modal/openDialog'
+import { RegistrationService } from '@/account/registration/RegistrationService'
+import { reportFailure } from '@/account/registration/reportFailure'
+import { showError } from '@/account/registration/showError'
+import { features } from '@/navigation/features'
+import { NavigationService } from '@/navigation/NavigationService'
+import { openForm } from '@/navigation/openForm'
+import { sayNotSignedIn } from '@/navigation/signedOut'
+import { tellFailure } from '@/navigation/tellFailure'
+
+/** Carries out what links from mails and messages ask for. */
+export const ExternalLinkService = {
+  gotoPublicLink,
+  gotoUserProfile,
+  gotoChat,
+  gotoGroupEvent,
+  gotoOrganisationCalendarEntry,
+  gotoForm,
+  gotoDocumentMyDocuments,
+  confirmRegistration,
+  gotoStateForgotpassword,
+  gotoUnknown,
+}
+
+/** For what only users can see: when the app has started, as the latest link wants it. */
+function forUsers(key: string, open: () => unknown) {
+  if (UserService.signedIn()) ZvUpdateService.afterStartup(key, open, true)
+  else sayNotSignedIn()
+}
+
+/** A post that somebody has shared; the signed-out see it in the public area. */
+function gotoPublicLink(channelId: Id, articleId?: Id) {
+  forUsers('app-config-handle-public-link', () => {
+    appEvents.send('close-all-modals')
+    if (articleId) features.showArticle(channelId, articleId)
+    NavigationService.navigateToChannel(channelId)
+  })
+}
+
+function gotoUserProfile(userId?: Id) {
+  if (!userId) return
+  forUsers('app-config-handle-user-id', () => {
+    // Added by the dialogs of users, which not every version has.
+    const { showUserProfile } = ZvModalService as { showUserProfile?: ShowDialog<{ userId: Id }> }
+    if (!showUserProfile) return NotificationFactory.comingSoon()
+    const dialog = showUserProfile({ userId, modalId: 'modal-userprofile' })
+    return openDialog(dialog, 'ExternalLinkService: Error opening a profile')
+  })
+}
+
+function gotoChat(userId?: Id) {
+  if (userId) forUsers('app-config-handle-user-id', () => NavigationService.navigateToRapidGroupWithUserId(userId))
+}
+
+function gotoGroupEvent(eventId?: Id) {
+  if (eventId) forUsers('external-link-service', () => NavigationService.navigateToGroupEventTabWithoutGroupId(eventId))
+}
+
+function gotoOrganisationCalendarEntry(calendarId?: Id, entryId?: Id) {
+  if (calendarId && entryId) NavigationService.navigateToCalendar(calendarId, entryId)
+}
+
+function gotoForm(formId?: Id) {
+  forUsers('goto-form', () => formId && openForm(formId).catch(tellFormFailure))
+}
+
+function tellFormFailure(error: unknown) {
+  if (!ServerErrorService.badRequest(error)) return tellFailure(error)
+  void ZvPopupService.alert(
+    t('navigation.notification.error.title.no_access_to_this_entry'),
+    t('navigation.notification.error.body.no_access_to_this_entry'),
+  )
+  NavigationService.navigateToHome()
+}
+
+function gotoDocumentMyDocuments() {
+  forUsers('goto-my-documents', () => NavigationService.navigateToMyDocuments())
+}
+
+/** The code of an invitation or registration, from a mail or text message. */
+async function confirmRegistration(code?: string) {
+  if (!code) {
+    zvRemoteLogger.error('ExternalLinkService, confirmRegistration: Missing code in deep link url')
+    return NotificationFactory.unexpectedError()
+  }
+  if (!(await RegistrationService.showExplicitConfirmationPopup())) return
+  // The link doesn't know the second factor: the person types it beside the code.
+  if (RegistrationService.getTwoFactorAuthDetails().twoFactorAuthRequired) return openRegistrationWith(code)
+  try {
+    const details = await RegistrationService.confirmCode(code)
+    // Without an address nobody could sign in later: the registration asks for one.
+    if (!details.emailExists && !details.mobilePhoneNumberExists) return openRegistrationWith(code)
+    void finishRegistration(details, 'ExternalLinkService, error: Close register finish profile with error: ')
+  } catch (error) {
+    const problem = ServerErrorService.conflict(error)
+      ? 'registration_already_completed_error'
+      : ServerErrorService.notFound(error) && 'no_code_in_link_error'
+    if (!problem) return void reportFailure(error, 'ExternalLinkService, confirmRegistration: Unexpected error')
+    showError(problem)
+  }
+}
+
+function openRegistrationWith(optionalCode: string) {
+  const dialog = ZvModalService.showRegister({ optionalCode, modalId: 'modal-register' })
+  void openDialog(dialog, 'ExternalLinkService, error: Close register modal with error: ')
+}
+
+/** The code of a password reset, from a mail or text message. */
+async function gotoStateForgotpassword(code?: string) {
+  if (!code) return
+  if (UserService.signedIn()) await UserService.signOut()
+  const confirmationId = await checkResetCode(code, 'ExternalLinkService')
+  if (!confirmationId) return
+  const parameters = { modalId: 'modal-forgotpassword-finish', confirmationId }
+  await openDialog(
+    ZvModalService.showForgotpasswordFinish(parameters),
+    'ExternalLinkService: Error opening the new password',
+  )
+}
+
+/** For links to what this version doesn't have. */
+function gotoUnknown() {
+  void NotificationFactory.error(
+    t('appconfig.notification.body.url_not_found'),
+    t('appconfig.notification.title.url_not_found'),
+  )
+}

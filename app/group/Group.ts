@@ -1,0 +1,65 @@
+import type { Id, Iso, Ms, Restriction } from '@/shell/records'
+
+export interface GroupOptions {
+  /** "0" to "6" of the organisation's seven background colours, or "-1" for white. */
+  color: string
+  /** Only owners and members with extended rights write. */
+  messageCreateByOwnerOnly: boolean
+  /** Members with extended rights may add members, too. */
+  groupInvitationByAnyUser: boolean
+  /** Members with extended rights may create events, too. */
+  eventCreationByAnyUser: boolean
+}
+
+export interface Group {
+  id: Id
+  /** Empty in chats. */
+  name: string
+  description: string
+  options?: GroupOptions
+  /** Members. */
+  readerRestriction: Restriction
+  /** Members with extended rights: those that the options grant. */
+  authorRestriction: Restriction
+  /** Owners; in a chat everybody. */
+  ownerRestriction: Restriction
+  /** A chat between a few people, without a name. */
+  rapid: boolean
+  /** Its chat begins without a welcome. */
+  one2one?: boolean
+  managed: boolean
+  favorite: boolean
+  createdAt: Iso
+  creationDate: Ms
+  createdBy: Id
+  lastModifiedBy: Id
+  /** Changes with every change of the record; only compared for equality. */
+  lastModified: Iso
+}
+
+export interface Quote {
+  id: Id
+  userId: Id
+  content: string
+  messageType: MessageType
+  documentEmbeddedGalleryIds: Id[]
+  imageEmbeddedGalleryIds: Id[]
+}
+
+export type MessageType = 'TEXT' | 'IMAGE' | 'DOCUMENT' | 'VOICE'
+
+export interface ChatMessage {
+  id: Id
+  /** The sender's own number of the message: tells an echo from a new message. */
+  cmId?: number | string
+  userId: Id
+  /** TEXT: HTML. Others: a gallery id. System messages: JSON of {type, value}. */
+  content: string
+  messageType: MessageType
+  systemMessage: boolean
+  creationDate: Ms
+  languageScore?: { isoCode639_1: string }
+  documentEmbeddedGalleryIds?: Id[]
+  imageEmbeddedGalleryIds?: Id[]
+  quote?: Quote
+}

@@ -1,0 +1,57 @@
+import { computed, onScopeDispose } from 'vue'
+import { NavigationService } from '@/navigation/NavigationService'
+import { router } from '@/shell/router'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { GroupCacheService } from './data/GroupCacheService'
+import { tabsOf } from './groupTabs'
+import { useShownGroup } from './shownGroup'
+
+const activeId = () => GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id
+const isGroupOnScreen = () => String(router.currentRoute.value.name).startsWith('home.main.group')
+const textOf = (value: unknown) => (typeof value === 'string' && value) || undefined
+
+/** Keeps the address and the open group the same: whoever copies the address leads others here. */
+function synchroniseAddress() {
+  if (!isGroupOnScreen()) return
+  const { query } = router.currentRoute.value
+  const opened = activeId()
+  const [groupId, eventId, galleryId] = [query.groupId, query.eventId, query.galleryId].map(textOf)
+  if (!groupId && opened) void router.replace({ query: { ...query, groupId: opened } })
+  else if (!groupId) NavigationService.navigateToHome()
+  else if (groupId === opened) return
+  else if (eventId) NavigationService.navigateToGroupEventTab(groupId, eventId)
+  else if (galleryId) NavigationService.navigateToGroupDocumentsTab(groupId)
+  else NavigationService.navigateToGroup(groupId)
+}
+
+const isThere = (state: string) => !router.resolve({ name: state }).meta.isComing
+
+/** The frame around the tabs of the open group. */
+export function useGroupController() {
+  const groupWrapper = useShownGroup()
+  let isOver = false
+  let stopFollowing: (() => void) | undefined
+
+  ZvUpdateService.afterStartup(
+    'group',
+    () => {
+      if (isOver) return
+      synchroniseAddress()
+      stopFollowing = router.afterEach((_to, _from, failure) => {
+        if (!failure) synchroniseAddress()
+      })
+      const opened = activeId()
+      if (opened) NavigationService.pushGroupToHistory(opened)
+    },
+    true,
+  )
+  onScopeDispose(() => {
+    isOver = true
+    stopFollowing?.()
+  })
+
+  const tabs = computed(() =>
+    groupWrapper.value ? tabsOf(groupWrapper.value).filter(({ state }) => isThere(state)) : [],
+  )
+  return { groupWrapper, tabs }
+}

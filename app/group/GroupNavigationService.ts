@@ -1,0 +1,112 @@
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { features } from '@/navigation/features'
+import { goTo } from '@/navigation/goTo'
+import { NavigationService } from '@/navigation/NavigationService'
+import { leadToSignIn } from '@/navigation/signedOut'
+import type { Id } from '@/shell/records'
+import { BASE_CONFIG } from '@/shell/config'
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import { router } from '@/shell/router'
+import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { GroupCacheService } from './data/GroupCacheService'
+import { GroupDataService } from './data/GroupDataService'
+import type { GroupWrapper } from './GroupWrapper'
+
+declare module '@/shell/events' {
+  interface AppEvents {
+    /** Its details are to be shown over the group's events. */
+    'open-event': { groupWrapper: GroupWrapper; eventId: Id }
+  }
+}
+
+/** What the navigation needs of the cache of events. */
+interface EventFinder {
+  /** The group of an event that is still to come, when the event is held. */
+  findGroupOfEvent(eventId: Id): Id | undefined
+  refreshEvents(): Promise<unknown>
+}
+let events: EventFinder | undefined
+
+/** Shows a tab of a group. The address names the group, so that it can be shared. */
+async function toTab(groupId: Id, stateName: string) {
+  if (!UserService.signedIn()) return leadToSignIn()
+  features.closeFullscreenView()
+  await GroupCacheService.setActiveGroup(groupId)
+  const tenantKey = router.currentRoute.value.query.tenantKey ?? BASE_CONFIG.settings.serverTenantKey
+  void goTo(stateName, {}, { groupId, tenantKey: tenantKey || undefined })
+  return groupId
+}
+
+const tab = (name: string) => (groupId: Id) => toTab(groupId, `home.main.group.${name}`)
+const toEvents = tab('events')
+const toDefaultTab = (groupId: Id) => toTab(groupId, GroupCacheService.getDefaultTab())
+
+async function openEvent(groupId: Id, eventId: Id) {
+  const groupWrapper = await GroupCacheService.getOrLoadGroupWrapper(groupId).catch(() => undefined) // it has told
+  if (groupWrapper) appEvents.send('open-event', { groupWrapper, eventId })
+}
+
+function toEvent(groupId: Id, eventId?: Id) {
+  if (eventId && UserService.signedIn()) void openEvent(groupId, eventId)
+  return toEvents(groupId)
+}
+
+/** Opens an event of any group; fails when there is no such event, and has told the user then. */
+async function toEventWithoutGroupId(eventId: Id) {
+  if (!UserService.signedIn()) return leadToSignIn()
+  // Without a cache of events their list is as near as we get.
+  if (!events) return NavigationService.navigateToMyEvents()
+  let groupId = events.findGroupOfEvent(eventId)
+  if (!groupId) {
+    await events.refreshEvents()
+    groupId = events.findGroupOfEvent(eventId)
+  }
+  if (groupId) return toEvent(groupId, eventId)
+  void NotificationFactory.error(
+    t('navigation.notification.error.body.event_doesnt_exist_anymore'),
+    t('navigation.notification.error.title.event_doesnt_exist_anymore'),
+  )
+  throw new Error(`The event ${eventId} doesn't exist`)
+}
+
+async function toEventWithReload(groupId: Id, eventId: Id) {
+  if (!UserService.signedIn()) return leadToSignIn()
+  await GroupCacheService.loadOrRefreshEventAndGroup(groupId, eventId)
+  void toEvent(groupId, eventId)
+}
+
+/** Opens the chat with one person. */
+async function toRapidGroup(userId: Id) {
+  if (!UserService.signedIn()) return leadToSignIn()
+  NotificationFactory.showWithSpinner()
+  const chat = await GroupCacheService.startDirectMessage(userId).finally(NotificationFactory.hide)
+  await toDefaultTab(chat.group.id)
+  return chat
+}
+
+function start() {
+  features.groups = { ...GroupNavigationService, confirmInvitation: GroupDataService.confirmInvitation }
+  features.setActive.group = GroupCacheService.setActiveGroup
+  features.isUnread.group = (id) => Boolean(GroupCacheService.getGroupWrapper(id)?.badges?.sum)
+  ZvUpdateService.onChangeGroup('group-navigation', () =>
+    setTimeout(() => ZvUpdateService.setSwitchingVerySoonToAnotherEntity()),
+  )
+}
+
+/** The last step of every way to a group. */
+export const GroupNavigationService = {
+  start,
+  connectEvents: (finder: EventFinder) => void (events = finder),
+  toTab,
+  toDefaultTab,
+  toMessages: tab('messages'),
+  toMembers: tab('members'),
+  toDocuments: tab('documents'),
+  toEvents,
+  toEvent,
+  toEventWithoutGroupId,
+  toEventWithReload,
+  toRapidGroup,
+}

@@ -1,0 +1,81 @@
+import type { GroupBadgeSummary, ServerBadges } from '@/shell/Badge'
+import type { Id, Iso, Ms } from '@/shell/records'
+import type { Group } from './Group'
+
+/** The line under a group: its newest message. */
+export interface NewestEntry {
+  /** Absent until the user is there, and for the system's own lines. */
+  author?: string
+  text: string
+}
+
+/** Written by the badge cache only. */
+export interface GroupBadgeFields {
+  badges?: GroupBadgeSummary
+  badgesFromServer?: ServerBadges
+  newestBadgeDate?: Iso
+}
+
+/** What the group's events ask of the user. */
+export interface GroupEventFields {
+  userHasToVote?: boolean
+  userHasToRSVP?: boolean
+}
+
+export interface GroupDocumentFields {
+  hasUnreadAndImportantDocument?: boolean
+}
+
+/** A group with what the screens show of it. There is one such object per group; lists and screens hold the same one. */
+export interface GroupWrapper extends GroupBadgeFields, GroupEventFields, GroupDocumentFields {
+  group: Group
+  /** In chats the names of the others; empty until they are known. */
+  displayName: string
+  /** Chats only, as are the next five. */
+  displayNameWithSuffixYourself?: string
+  otherPersonUserId?: Id
+  rapidGroupAvatarImageUrls?: string[]
+  /** With the signed-in user; absent until the members were loaded. */
+  rapidGroupMemberCount?: number
+  oneToOneAndMemberDeactivated?: boolean
+  /** The members could not be loaded once; they are asked for again with each load. */
+  rapidGroupLoadingError?: boolean
+  /** When the request left that brought the record. */
+  beginLoading?: Ms
+  isOlderThanMidnight?: boolean
+  isCreatedByCurrentUser?: boolean
+  createdByUserDisplayName?: string
+  isCurrentUserGroupOwner?: boolean
+  isCurrentUserGroupAuthor?: boolean
+  backgroundColor?: string
+  backgroundColorLight?: string
+  brightBackgroundColor?: boolean
+  brightBackgroundColorLight?: boolean
+  groupSmallSquareImageUrl?: string
+  /** The chosen picture of a group that was just created, until the server has it. */
+  groupPreviewImageUrl?: string
+  /** True for the group on screen only. */
+  active?: boolean
+  newestEntry?: NewestEntry
+}
+
+export type GroupsLoadingState =
+  | 'groups_loading'
+  | 'groups_refreshing'
+  | 'groups_loaded'
+  | 'groups_loading_error'
+  | 'groups_refreshing_error'
+
+export interface GroupsMetaData {
+  /** The group on screen: the same object as in the list. */
+  activeGroupWrapper?: GroupWrapper
+  groupsLoadingState: GroupsLoadingState
+  alreadyInitializedLatestMessages?: boolean
+  /** Whose groups these are. */
+  userId?: Id
+}
+
+/** What "groups:change-group" carries. */
+export interface ChangedGroup {
+  newActiveGroupWrapper: GroupWrapper
+}

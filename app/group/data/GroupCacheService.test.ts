@@ -1,0 +1,247 @@
+// @vitest-environment node
+import '@/testing/groupPage'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { UserDataService } from '@/user/data/UserDataService'
+import { appEvents, rootEvents } from '@/shell/events'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { router } from '@/shell/router'
+import { UserService } from '@/shell/session/UserService'
+import { zvStorage } from '@/shell/storage/zvStorage'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import type { Group } from '../Group'
+import { GroupCacheService } from './GroupCacheService'
+import { GroupDataService } from './GroupDataService'
+import { mergeGroup } from './groupDerivation'
+import { groupLoading } from './groupLoading'
+import { groupStore } from './groupStore'
+import { MessagesDataService } from './MessagesDataService'
+import { startBackend } from '@/testing/testBackend'
+
+const { getGroupWrapper, getGroupWrappers, getGroupsMetaData, setActiveGroup } = GroupCacheService
+const activeId = () => getGroupsMetaData().activeGroupWrapper?.group.id
+
+let backend: Awaited<ReturnType<typeof startBackend>>
+const told: string[] = []
+const telling = (name: 'group:clearcache' | 'navigate-request:home' | 'groups:change-group' | 'refresh-badges') =>
+  appEvents.on(name, (data) => {
+    const { groupId, newActiveGroupWrapper } = (data ?? {}) as { groupId?: string; newActiveGroupWrapper?: any }
+    told.push([name.replace(/.*:/, ''), groupId ?? newActiveGroupWrapper?.group.id].filter(Boolean).join(' '))
+  })
+
+beforeAll(async () => {
+  backend = await startBackend()
+  await ZvLanguageService.start()
+  vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue({
+    groupEnabled: true,
+    rapidGroupEnabled: true,
+  })
+  for (const user of tenant().users.values()) user.language = 'en'
+  ZvUpdateService.start()
+  GroupCacheService.start()
+  rootEvents.send('zv-startup-completed')
+  for (const name of ['group:clearcache', 'navigate-request:home', 'groups:change-group', 'refresh-badges'] as const)
+    telling(name)
+})
+afterAll(() => backend.stop())
+
+const askForGroups = GroupDataService.loadGroups
+const loadGroups = vi.spyOn(GroupDataService, 'loadGroups')
+beforeEach(async () => {
+  vi.spyOn(router, 'push').mockResolvedValue(undefined)
+  vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
+  await backend.signInHere('mara')
+  await vi.waitUntil(() => getGroupsMetaData().alreadyInitializedLatestMessages)
+  await groupLoading.settled()
+  told.length = 0
+  loadGroups.mockClear()
+})
+afterEach(async () => {
+  await UserService.signOut()
+  appEvents.send('user:signout')
+})
+
+const tick = () => new Promise((resolve) => setTimeout(resolve, 5))
+const tenant = () => backend.tenants.get('tellimora')!
+const aGroup = () => getGroupWrappers().find(({ group }) => !group.rapid)!
+/** Answers the next list load when the test says so, with what the server had when it was asked. */
+function holdNextList() {
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  let asked = false
+  loadGroups.mockImplementationOnce(async () => {
+    const groups = await askForGroups()
+    asked = true
+    await released
+    return groups
+  })
+  return { release, asked: () => vi.waitFor(() => expect(asked).toBe(true)) }
+}
+
+it('has the groups and named chats after the sign-in, and again after a restart without the server', async () => {
+  const searches = vi.spyOn(UserDataService, 'loadUserVisibility')
+  const chats = getGroupWrappers().filter(({ group }) => group.rapid)
+  await vi.waitFor(() => expect(chats.every((chat) => chat.rapidGroupMemberCount)).toBe(true))
+  expect(chats.length).toBeGreaterThan(2)
+  for (const chat of chats) expect(chat.displayName).toMatch(/\w/)
+  expect(getGroupWrappers().some(({ newestEntry }) => newestEntry?.text)).toBe(true)
+  expect(aGroup()).toMatchObject({ displayName: aGroup().group.name, isCurrentUserGroupOwner: expect.any(Boolean) })
+  appEvents.send('user:updated')
+  await tick()
+  expect(searches).toHaveBeenCalledTimes(1) // for all chats together
+
+  await setActiveGroup(aGroup().group.id)
+  const before = JSON.parse(JSON.stringify(getGroupWrappers()))
+  for (const key of ['cachedGroupWrappers', 'groupsMetaData'])
+    zvStorage.p[key] = JSON.parse(JSON.stringify(zvStorage.p[key]))
+  expect(groupStore.restore()).toBe(true)
+  expect(JSON.parse(JSON.stringify(getGroupWrappers()))).toEqual(before)
+  expect(getGroupsMetaData().activeGroupWrapper).toBe(aGroup())
+
+  Object.assign(getGroupsMetaData(), { userId: 'somebody else' })
+  expect(groupStore.restore()).toBe(false)
+  expect(getGroupWrappers()).toEqual([])
+})
+
+it('is empty after the sign-out, also when an answer comes late', async () => {
+  const list = holdNextList()
+  const late = groupLoading.reloadList()
+  await list.asked()
+  await setActiveGroup(aGroup().group.id)
+  await UserService.signOut()
+  appEvents.send('user:signout')
+  list.release()
+  await late
+  await tick()
+  expect(getGroupWrappers()).toEqual([])
+  expect(activeId()).toBeUndefined()
+  expect(zvStorage.p.cachedGroupWrappers).toEqual([])
+  expect(told).toEqual([])
+})
+
+it('opens a group that it has to load first, unless the user has gone on', async () => {
+  const { id } = await GroupDataService.create({ name: 'New' })
+  await setActiveGroup(id)
+  await vi.waitFor(() => expect(told).toContain(`change-group ${id}`))
+  expect(activeId()).toBe(id)
+
+  await setActiveGroup('gone')
+  await vi.waitFor(() => expect(told).toContain('home'))
+  expect(activeId()).toBeUndefined()
+
+  told.length = 0
+  const list = holdNextList()
+  await setActiveGroup('gone, too')
+  await list.asked()
+  await setActiveGroup(aGroup().group.id)
+  list.release()
+  await groupLoading.settled()
+  await tick()
+  expect(activeId()).toBe(aGroup().group.id)
+  expect(told).not.toContain('home')
+})
+
+it('keeps the content of the 15 groups opened last', async () => {
+  const groups = Array.from({ length: 16 }, (_, index) => mergeGroup({ id: `x${index}`, name: `${index}` } as Group))
+  for (const { group } of groups) await setActiveGroup(group.id)
+  await setActiveGroup('x15')
+  await tick()
+  expect(told).toEqual(['clearcache x0', 'change-group x15'])
+  expect(zvStorage.p.lastOpenedGroups).toEqual(groups.slice(1).map(({ group }) => group.id))
+  expect(getGroupWrapper('x0')).toBeDefined()
+})
+
+it('joins list loads, and what changed meanwhile wins over their answers', async () => {
+  const [changed, left] = getGroupWrappers().filter(({ group }) => !group.rapid)
+  const leftId = left!.group.id
+  const list = holdNextList()
+  const loads = [groupLoading.reloadList(), groupLoading.reloadList(), groupLoading.reloadList()]
+  await list.asked()
+  mergeGroup({ ...changed!.group, name: 'Changed', lastModified: 'later' })
+  mergeGroup({ id: 'created', name: 'Created', lastModified: 'x' } as Group)
+  groupLoading.removeGroupLocally(leftId)
+  const second = holdNextList()
+  list.release()
+  await loads[0]
+  expect(changed!.displayName).toBe('Changed')
+  expect(getGroupWrapper('created')).toBeDefined()
+  expect(getGroupWrapper(leftId)).toBeUndefined()
+
+  second.release()
+  await Promise.all(loads)
+  expect(loadGroups).toHaveBeenCalledTimes(2)
+  expect(changed!.displayName).not.toBe('Changed')
+  expect(getGroupWrapper('created')).toBeUndefined()
+  expect(getGroupWrapper(leftId)).toBeDefined()
+})
+
+it('leads home when the open group has gone', async () => {
+  const { id } = await GroupDataService.create({ name: 'Short' })
+  await GroupCacheService.getOrLoadGroupWrapper(id)
+  await setActiveGroup(id)
+  await GroupDataService.trashGroup(id)
+  await groupLoading.reloadList()
+  expect(told).toContain('home')
+  expect(told).toContain(`clearcache ${id}`)
+  expect(activeId()).toBeUndefined()
+
+  const other = await GroupDataService.create({ name: 'Short' })
+  await GroupCacheService.getOrLoadGroupWrapper(other.id)
+  await GroupDataService.trashGroup(other.id)
+  await expect(GroupCacheService.getOrLoadGroupWrapper(other.id, true)).rejects.toMatchObject({ status: 404 })
+  expect(getGroupWrapper(other.id)).toBeUndefined()
+})
+
+it('loads a group anew when its members have changed, unless it knows already', async () => {
+  const { id } = aGroup().group
+  const load = vi.spyOn(GroupDataService, 'load')
+  const notice = (creationDate: number) =>
+    rootEvents.send('update:members-changed', { userId: 'u3', groupId: id, creationDate })
+  notice(aGroup().beginLoading! - 1001)
+  expect(load).not.toHaveBeenCalled()
+  tenant().groups.get(id)!.name = 'Renamed, same mark'
+  notice(Date.now())
+  await vi.waitFor(() => expect(getGroupWrapper(id)!.displayName).toBe('Renamed, same mark'))
+})
+
+it('takes over what documents and events ask of the user, for new groups too', async () => {
+  const { id } = await GroupDataService.create({ name: 'New' })
+  appEvents.send('documents:refreshed', [
+    { groupId: id, documents: [{ active: true, important: true }] },
+    { groupId: 'hidden' },
+  ])
+  await vi.waitFor(() => expect(getGroupWrapper(id)?.hasUnreadAndImportantDocument).toBe(true))
+  expect(loadGroups).toHaveBeenCalledTimes(1)
+  appEvents.send('documents:refreshed', [{ groupId: id }])
+  await vi.waitFor(() => expect(getGroupWrapper(id)?.hasUnreadAndImportantDocument).toBe(false))
+
+  GroupCacheService.connectEvents({
+    getEventInfos: () => ({ userHasToVote: true }),
+    load: async () => undefined,
+    refreshEvents: async () => undefined,
+    removeFromCachedList: () => undefined,
+  })
+  appEvents.send('events:refreshed', [{ groupId: id }])
+  await vi.waitFor(() => expect(getGroupWrapper(id)?.userHasToVote).toBe(true))
+})
+
+it('keeps the groups when the server fails, and tries the newest messages again', async () => {
+  const groups = [...getGroupWrappers()]
+  loadGroups.mockRejectedValueOnce({ status: 500 })
+  await expect(GroupCacheService.refreshEventsAndGroups()).resolves.toBeUndefined()
+  expect(getGroupWrappers()).toEqual(groups)
+  expect(getGroupsMetaData().groupsLoadingState).toBe('groups_refreshing_error')
+
+  const [unknown, known] = getGroupWrappers().filter(({ newestEntry }) => newestEntry?.text)
+  const { text } = known!.newestEntry!
+  Object.assign(unknown!, { newestEntry: undefined })
+  groupStore.setMetaData({ alreadyInitializedLatestMessages: false })
+  vi.spyOn(MessagesDataService, 'listLatestMessagesForGroups').mockRejectedValueOnce({ status: 500 })
+  await groupLoading.reloadList()
+  await vi.waitFor(() => expect(unknown!.newestEntry).toEqual({ text: 'Loading error' }))
+  expect(known!.newestEntry!.text).toBe(text)
+  expect(getGroupsMetaData().groupsLoadingState).toBe('groups_loaded')
+  await GroupCacheService.refreshLatestMessagesForGroupsIfDirty()
+  expect(unknown!.newestEntry?.text).not.toBe('Loading error')
+})

@@ -1,0 +1,96 @@
+import { CacheService } from '@/shell/cache/CacheService'
+import type { Id } from '@/shell/records'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { BASE_CONFIG } from '@/shell/config'
+import { router } from '@/shell/router'
+import { UserService } from '@/shell/session/UserService'
+import type { GroupsMetaData, GroupWrapper } from '../GroupWrapper'
+import { activeGroup } from './activeGroup'
+import { initGroupForAppAdminRealm } from './groupDerivation'
+import { groupEventsLink } from './groupEventsLink'
+import { groupLoading } from './groupLoading'
+import { startGroups } from './groupReactions'
+import {
+  badgeCountSum,
+  getAllMemberUserGroupIdsFlatted,
+  getAllMemberUserIdsFlatted,
+  initRestrictions,
+  rapidGroupMaxCountInfos,
+} from './groupRules'
+import { groupMarks } from './groupMarks'
+import { groupOperations } from './groupOperations'
+import { groupStore } from './groupStore'
+import { newestEntries } from './newestEntries'
+
+const tenant = () => TenantConfigurationService.getTenantProperties()
+
+/** The groups and chats that the organisation uses. Templates and computed values follow changes of the list. */
+function getGroupWrappers(): GroupWrapper[] {
+  const { groupEnabled, rapidGroupEnabled } = tenant()
+  if (groupEnabled && rapidGroupEnabled) return groupStore.list()
+  return groupStore.list().filter(({ group }) => (group.rapid ? rapidGroupEnabled : groupEnabled))
+}
+
+/** Live, as are the wrappers. Empty when the organisation uses neither groups nor chats. */
+function getGroupsMetaData(): Partial<GroupsMetaData> {
+  const { groupEnabled, rapidGroupEnabled } = tenant()
+  return groupEnabled || rapidGroupEnabled ? groupStore.metaData() : {}
+}
+
+/** The tab that a group opens on. */
+const getDefaultTab = () =>
+  BASE_CONFIG.settings.defaultTab === 'events' ? 'home.main.group.events' : 'home.main.group.messages'
+
+/** Empties the list and loads it again; a given group is opened then. */
+async function refreshGroupWrappers(groupId?: Id) {
+  groupStore.reset()
+  if (!UserService.signedIn()) return
+  await groupLoading.loadGroupList()
+  if (!groupId) return
+  void activeGroup.setActiveGroup(groupId)
+  void router.replace({ name: getDefaultTab(), query: { groupId } })
+}
+
+/** Everybody who can see the group. */
+const loadAllGroupMembers = ({ group }: GroupWrapper, options: { addDeletedPlaceholders?: boolean } = {}) =>
+  UserCacheService.loadUserVisibility(group.readerRestriction, group.authorRestriction, group.ownerRestriction, options)
+
+function start() {
+  startGroups()
+  CacheService.register('GroupCacheService', GroupCacheService)
+}
+
+/** The groups and chats of the signed-in user, as the server has them, with what the screens show of them. */
+export const GroupCacheService = {
+  start,
+
+  getGroupWrapper: groupStore.find,
+  getGroupWrappers,
+  existsCachedGroup: (groupId: Id) => Boolean(groupStore.find(groupId)),
+  getGroupsMetaData,
+  getBadgeCountSum: () => badgeCountSum(groupStore.list()),
+  getDefaultTab,
+  getAllMemberUserIdsFlatted,
+  getAllMemberUserGroupIdsFlatted,
+  initRestrictions,
+  getRapidGroupMaxCountInfos: ({ group }: Pick<GroupWrapper, 'group'>, countMe = false) =>
+    rapidGroupMaxCountInfos(group, tenant().maxMembersInRapidGroup, countMe),
+  loadAllGroupMembers,
+  initGroupForAppAdminRealm,
+
+  refreshGroupWrappers,
+  setActiveGroup: activeGroup.setActiveGroup,
+  getOrLoadGroupWrapper: activeGroup.getOrLoadGroupWrapper,
+  refreshEventsAndGroups: groupEventsLink.refreshEventsAndGroups,
+  loadOrRefreshEventAndGroup: groupEventsLink.loadOrRefreshEventAndGroup,
+  refreshLatestMessagesForGroupsIfDirty: newestEntries.loadIfDirty,
+
+  ...groupOperations,
+  ...groupMarks,
+
+  /** The cache of events registers here. */
+  connectEvents: groupEventsLink.connect,
+  /** For the other writers of a wrapper: stores what they have changed. */
+  wrappersChanged: groupStore.changed,
+}

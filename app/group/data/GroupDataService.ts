@@ -1,0 +1,71 @@
+import type { Id, Restriction } from '@/shell/records'
+import { BaseUrl } from '@/shell/config'
+import { http } from '@/shell/http/http'
+import { UserService } from '@/shell/session/UserService'
+import type { Group, GroupOptions } from '../Group'
+
+/** A group that doesn't exist yet; the server fills in what is missing. */
+export type NewGroup = Partial<Omit<Group, 'id' | 'ownerRestriction'>> & { ownerRestriction?: Partial<Restriction> }
+
+const url = (...path: string[]) => BaseUrl.group + path.map(encodeURIComponent).join('/')
+/** The list itself is addressed without the final slash. */
+const listUrl = () => BaseUrl.group.replace(/\/$/, '')
+
+const get = async <T>(address: string) => (await http.get<T>(address)).data
+const put = async <T>(address: string, body: unknown) => (await http.put<T>(address, body)).data
+
+/** The group service's calls. */
+export const GroupDataService = {
+  load: (groupId: Id) => get<Group>(url(groupId)),
+  /** Every group and chat of the signed-in user. */
+  loadGroups: () => get<Group[]>(listUrl()),
+  create: async (group: NewGroup) => (await http.post<Group>(listUrl(), group)).data,
+  update: (groupId: Id, name: string, description: string, options?: GroupOptions) =>
+    put<Group>(url(groupId), { name, description, options }),
+  trashGroup: (groupId: Id) => http.put(url(groupId, 'trash'), { trash: true }),
+  hideGroup: (groupId: Id) => http.put(url(groupId, 'hide'), { hide: true }),
+  markGroupAsFavorite: (groupId: Id, favorite: boolean) => put<Group>(url(groupId, 'member', 'favorite'), { favorite }),
+  /** Without owners these stay as they are. The answer can be empty. */
+  updateRestrictions: (
+    groupId: Id,
+    readerRestriction: Restriction,
+    authorRestriction: Restriction,
+    ownerRestriction?: Restriction,
+  ) =>
+    put<Group | ''>(url(groupId, 'member', 'restriction'), { readerRestriction, authorRestriction, ownerRestriction }),
+  /** `currentUserInGroup`: the signed-in user still belongs to the group, through a user group. */
+  removeMember: async (groupId: Id, userId: Id) =>
+    (await http.delete<{ currentUserInGroup?: boolean }>(url(groupId, 'member', userId))).data,
+  convertChatIntoGroup: (groupId: Id, name: string, color: string) => http.put(url(groupId, 'change'), { name, color }),
+
+  /** Gives the id of the group that the user has joined. */
+  confirmInvitation: async (code: string) =>
+    (await put<{ groupId: Id }>(url('invitation', 'confirm', 'code'), { userId: UserService.getUserId(), code }))
+      .groupId,
+  /** Fails with a 409 when the user may not be reminded again. */
+  sendGroupInvitationReminder: (groupId: Id, userId: Id) =>
+    http.put(url(groupId, 'invitation', 'reminder'), { userId }),
+  getInvitationCodeForGroup: (userId: Id, groupId: Id) =>
+    get<{ code: string }>(url(groupId, 'member', userId, 'invitation', 'code')),
+
+  // For administrators.
+  loadGroupsForAdminRealm: () => get<Group[]>(url('admin')),
+  updateManagedGroup: (
+    groupId: Id,
+    name: string,
+    description: string,
+    options: GroupOptions | undefined,
+    readerRestriction: Restriction,
+    authorRestriction: Restriction,
+    ownerRestriction: Restriction,
+  ) =>
+    put<Group>(url('admin', groupId), {
+      name,
+      description,
+      options,
+      readerRestriction,
+      authorRestriction,
+      ownerRestriction,
+    }),
+  trashManagedGroup: (groupId: Id) => http.put(url('admin', groupId, 'trash'), { trash: true }),
+}

@@ -1,0 +1,96 @@
+import type { Id } from '@/shell/records'
+import { sameSession } from '@/shell/session/sameSession'
+import { appEvents } from '@/shell/events'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import type { GroupWrapper } from '../GroupWrapper'
+import { GroupDataService } from './GroupDataService'
+import { mergeGroup } from './groupDerivation'
+import { groupLoading } from './groupLoading'
+import { groupStore } from './groupStore'
+
+/** So many groups keep their content on this device. */
+const MAX_OPENED = 15
+const REFRESH_AFTER = 5000
+
+/** Loads one group anew; fails when it can't. */
+async function reloadGroup(groupId: Id): Promise<GroupWrapper | undefined> {
+  if (!groupStore.find(groupId)) return loadMissingGroup(groupId)
+  const session = UserService.getSession()
+  const reading = groupStore.startReading()
+  try {
+    const group = await sameSession(GroupDataService.load(groupId))
+    if (groupStore.isNews(groupId, reading)) mergeGroup(group, { replace: true, reading })
+    return groupStore.find(groupId)
+  } catch (error) {
+    if (session === UserService.getSession()) handleFailedReload(groupId, error)
+    throw error
+  }
+}
+
+async function loadMissingGroup(groupId: Id) {
+  await groupLoading.loadGroupList()
+  return groupStore.find(groupId)
+}
+
+function handleFailedReload(groupId: Id, error: unknown) {
+  const { probablyOffline, notFound, handleError, getStatusCode } = ServerErrorService
+  if (probablyOffline(error)) return zvRemoteLogger.info(`GroupCacheService: Offline, group ${groupId} not refreshed`)
+  if (notFound(error)) return groupLoading.dropGroup(groupId, true)
+  if (!handleError(error, true))
+    zvRemoteLogger.error(`GroupCacheService: Error refreshing group, status: ${getStatusCode(error)}`, error)
+}
+
+/** The group, loaded when it is forced or not yet held; nothing when the user doesn't have it. */
+async function getOrLoadGroupWrapper(groupId: Id, force = false) {
+  return (!force && groupStore.find(groupId)) || reloadGroup(groupId)
+}
+
+let wantedGroups = 0
+
+/** Makes a group the one on screen, or none. A group that isn't held yet follows when the list was loaded. */
+async function setActiveGroup(groupId?: Id | null): Promise<void> {
+  const mine = ++wantedGroups
+  if (groupId && groupId === groupStore.activeId()) return
+  if (!groupId || groupStore.find(groupId)) return activate(groupId)
+  loadMissingGroup(groupId).then(
+    (wrapper) => {
+      if (mine !== wantedGroups) return // the user has gone on
+      activate(wrapper && groupId)
+      if (!wrapper) appEvents.send('navigate-request:home')
+    },
+    () => undefined, // logged; the active group stays
+  )
+}
+
+function activate(groupId?: Id | null) {
+  const wrapper = groupStore.find(groupId)
+  groupStore.setActive(wrapper)
+  if (!wrapper) return
+  setTimeout(() => announce(wrapper))
+  rememberOpened(wrapper.group.id)
+  if (groupLoading.isRunning()) return // the list brings this group, too
+  const refresh = () => reloadGroup(wrapper.group.id).catch(() => undefined)
+  void ZvUpdateService.callWithDelayAndLowPrioGroupSpecific(
+    'groups_refresh_group',
+    wrapper.group.id,
+    REFRESH_AFTER,
+    refresh,
+  )
+}
+
+function announce(wrapper: GroupWrapper) {
+  if (wrapper.group.id !== groupStore.activeId()) return
+  appEvents.send('groups:change-group', { newActiveGroupWrapper: wrapper })
+}
+
+function rememberOpened(groupId: Id) {
+  const opened = [...groupStore.lastOpened().filter((id) => id !== groupId), groupId]
+  const pushedOut = opened.splice(0, opened.length - MAX_OPENED)
+  groupStore.setLastOpened(opened)
+  for (const id of pushedOut) appEvents.send('group:clearcache', { groupId: id })
+}
+
+export const activeGroup = { reloadGroup, getOrLoadGroupWrapper, setActiveGroup, announce }

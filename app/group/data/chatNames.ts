@@ -1,0 +1,43 @@
+import type { SmallProfile } from '@/user/data/User'
+import type { Id } from '@/shell/records'
+import { t } from '@/shell/languages/texts'
+import type { GroupWrapper } from '../GroupWrapper'
+
+export interface Member {
+  userId: Id
+  smallProfile: SmallProfile
+}
+
+const joined = (names: string[]) =>
+  names.length > 1 ? `${names.slice(0, -1).join(', ')} & ${names.at(-1)}` : names.join('')
+
+/** What a chat takes from its members: it has no name of its own. */
+export function chatFieldsOf(members: Member[], myId: Id | null): Partial<GroupWrapper> {
+  const others = members.filter(({ userId }) => userId !== myId)
+  const avatars = others.flatMap(({ smallProfile }) => smallProfile.profileAvatarImageUrl ?? [])
+  const common = {
+    rapidGroupMemberCount: members.length,
+    oneToOneAndMemberDeactivated: members.length === 2 && others.some(({ smallProfile }) => !smallProfile.enabled),
+  }
+
+  if (members.length > 2) {
+    const names = others.map(({ smallProfile }) => smallProfile.userDisplayNameShort || smallProfile.userDisplayName)
+    return {
+      ...common,
+      displayName: joined(names),
+      displayNameWithSuffixYourself: `${joined(names)} ${t('common.label.and_yourself')}`,
+      rapidGroupAvatarImageUrls: avatars,
+    }
+  }
+
+  const [other] = others
+  // Somebody whom everybody else has left is alone with the own name.
+  const displayName = (other ?? members[0])?.smallProfile.userDisplayName || t('common.label.deleted_user_name')
+  return {
+    ...common,
+    displayName,
+    displayNameWithSuffixYourself: displayName,
+    otherPersonUserId: other?.userId,
+    rapidGroupAvatarImageUrls: avatars.slice(0, 1),
+  }
+}

@@ -1,0 +1,110 @@
+import { toRaw } from 'vue'
+import { ImageUrlService } from '@/tenant/ImageUrlService'
+import type { Ms } from '@/shell/records'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
+import type { Group } from '../Group'
+import type { GroupWrapper } from '../GroupWrapper'
+import { loadChatMembers } from './chatMembers'
+import { chatFieldsOf } from './chatNames'
+import { colorsOf, initRestrictions, isOlderThanMidnight } from './groupRules'
+import { groupStore, type Reading } from './groupStore'
+
+const NAME_RETRY = 15_000
+
+interface Derivation {
+  /** When the request for the record left. */
+  begun?: Ms
+  /** The record is the one that the wrapper was derived from before: what others have told about it still holds. */
+  unchanged?: boolean
+  withoutImage?: boolean
+}
+
+/** Computes what the screens show of a group from its record. Names of users follow when these are there. */
+export function deriveWrapper(wrapper: GroupWrapper, { begun, unchanged, withoutImage }: Derivation = {}) {
+  const { group } = wrapper
+  if (!group.rapid) Object.assign(wrapper, { displayName: group.name, oneToOneAndMemberDeactivated: false })
+  if (begun) wrapper.beginLoading = begun
+  wrapper.isOlderThanMidnight = isOlderThanMidnight(group)
+  wrapper.isCurrentUserGroupOwner = UserService.isGroupOwner(group.id)
+  wrapper.isCurrentUserGroupAuthor = UserService.isGroupAuthor(group.id)
+  Object.assign(wrapper, colorsOf(group, TenantConfigurationService.getTenantProperties()))
+  if (!withoutImage) wrapper.groupSmallSquareImageUrl = ImageUrlService.groupSmallSquare(group.id, group.lastModified)
+  if (!unchanged) {
+    if (group.rapid) void nameChat(wrapper)
+    void nameCreator(wrapper)
+  }
+  groupStore.changed()
+}
+
+async function nameCreator(wrapper: GroupWrapper) {
+  const { createdBy } = wrapper.group
+  if (!createdBy) return
+  wrapper.isCreatedByCurrentUser = createdBy === UserService.getUserId()
+  const creator = await UserCacheService.getUser(createdBy).catch(() => undefined)
+  if (!creator || typeof creator === 'string' || creator.userLoadingError) return
+  wrapper.createdByUserDisplayName = creator.smallProfile.userDisplayName
+  groupStore.changed()
+}
+
+const hasMembers = (wrapper: GroupWrapper) => wrapper.rapidGroupMemberCount !== undefined
+
+async function nameChat(wrapper: GroupWrapper, mayRetry = true) {
+  const session = UserService.getSession()
+  const chat = toRaw(wrapper.group)
+  // A newer record asks for its members itself.
+  const isOutdated = () => session !== UserService.getSession() || chat !== toRaw(wrapper.group)
+  wrapper.displayName ||= t('common.text.loading')
+  try {
+    const members = await loadChatMembers(chat)
+    if (!isOutdated()) Object.assign(wrapper, chatFieldsOf(members, UserService.getUserId()))
+  } catch (error) {
+    if (isOutdated()) return
+    zvRemoteLogger.error('GroupCacheService: Error loading user visibility', error)
+    wrapper.rapidGroupLoadingError = true
+    if (hasMembers(wrapper)) return // an older name stays
+    wrapper.displayName = t('common.label.loading_error')
+    if (mayRetry) setTimeout(() => isOutdated() || void nameChat(wrapper, false), NAME_RETRY)
+  } finally {
+    groupStore.changed()
+  }
+}
+
+interface Merge {
+  /** Takes the record over also when it seems to be the same. */
+  replace?: boolean
+  /** For groups that aren't the user's own: gives a wrapper that the cache doesn't keep. */
+  doNotAdd?: boolean
+  begun?: Ms
+  /** Given when the record was only read; the answer to a change is newer than all reads. */
+  reading?: Reading
+}
+
+/** Puts a record from the server into the group's one object. */
+export function mergeGroup(group: Group, { replace, doNotAdd, reading, begun = reading?.begun }: Merge = {}) {
+  initRestrictions(group)
+  groupStore.noteChange(group.id, reading)
+  const held = groupStore.find(group.id)
+  const wrapper = held ?? groupStore.createWrapper(group)
+  if (!held && !doNotAdd) groupStore.add(wrapper)
+
+  const isSame = held && !replace && held.group.lastModified === group.lastModified
+  if (!isSame) wrapper.group = group
+  // The members of a chat that has none yet are still to be asked for, perhaps since the app was closed too early.
+  const lacksName = wrapper.group.rapid && (wrapper.rapidGroupLoadingError || !hasMembers(wrapper))
+  deriveWrapper(wrapper, { begun, unchanged: isSame && !lacksName })
+  appEvents.send('group:refreshed', { groupId: group.id })
+  return wrapper
+}
+
+/** For the groups of the admin console. */
+export function initGroupForAppAdminRealm(group: Group) {
+  initRestrictions(group)
+  const wrapper = groupStore.createWrapper(group)
+  deriveWrapper(wrapper)
+  return wrapper
+}

@@ -1,0 +1,25 @@
+import type { GroupBadgeChange } from '@/shell/Badge'
+import type { Id } from '@/shell/records'
+import type { ChatMessage } from '../Group'
+import type { GroupWrapper } from '../GroupWrapper'
+
+declare module '@/shell/events' {
+  interface AppEvents {
+    /** The record of a group came from the server. */
+    'group:refreshed': { groupId: Id }
+    /** What is stored of the group's content isn't needed any more. */
+    'group:clearcache': { groupId: Id }
+    /** What was on screen has gone. */
+    'navigate-request:home': undefined
+    /** The badges can have changed. */
+    'refresh-badges': undefined
+    'badges:groups': GroupBadgeChange
+    'documents:refreshed': {
+      groupId: Id
+      documents?: { active?: boolean; important?: boolean; currentUserRead?: boolean }[]
+    }[]
+    'events:refreshed': { groupId: Id }[]
+    'message:new-message-sent': { activeGroupWrapper: GroupWrapper; newSentMessage: ChatMessage }
+    'app-admin-console-opened-or-closed': { opened: boolean }
+  }
+}

@@ -1,0 +1,134 @@
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import type { Id } from '@/shell/records'
+import { appEvents, type PushMessage } from '@/shell/events'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
+import { BackgroundUpdateService } from '@/shell/update/BackgroundUpdateService'
+import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import type { GroupWrapper } from '../GroupWrapper'
+import { activeGroup } from './activeGroup'
+import { deriveWrapper } from './groupDerivation'
+import { groupEventsLink } from './groupEventsLink'
+import { groupLoading } from './groupLoading'
+import { groupStore } from './groupStore'
+import { newestEntries } from './newestEntries'
+
+const ANNOUNCE_RESTORED_AFTER = 350
+const FIRST_REFRESH = 8000
+/** Clocks of server and device can differ by so much. */
+const TOLERANCE = 1000
+
+const { reloadList, removeGroupLocally, dropGroup } = groupLoading
+
+function signedOut() {
+  groupLoading.forget()
+  void activeGroup.setActiveGroup() // what was to be opened isn't wanted any more
+  groupStore.reset()
+}
+
+function firstLoad(restored: boolean) {
+  if (!restored) return void reloadList()
+  const active = groupStore.metaData().activeGroupWrapper
+  if (active) setTimeout(() => activeGroup.announce(active), ANNOUNCE_RESTORED_AFTER)
+  if (groupStore.hasOldLayout()) for (const wrapper of groupStore.list()) deriveWrapper(wrapper)
+  void ZvUpdateService.callWithDelayAndLowPrio('groups_load_groups', FIRST_REFRESH, () => reloadList())
+}
+
+async function pushed({ type, groupId }: PushMessage) {
+  if (type === 'GROUP_INVITATION' || type === 'GROUP_INVITATION_REMINDER') await reloadList()
+  if (type === 'GROUP_TRASHED' && groupId && groupId !== groupStore.activeId()) removeGroupLocally(String(groupId))
+}
+
+/** Somebody has joined or left, or has another role now. Tells whether there was anything to do. */
+function membersChanged(groupId: Id, creationDate?: number) {
+  const wrapper = groupStore.find(groupId)
+  if (!wrapper || (creationDate && (wrapper.beginLoading ?? 0) > creationDate + TOLERANCE)) return undefined
+  activeGroup.reloadGroup(groupId).catch((error) => {
+    NotificationFactory.hide()
+    zvRemoteLogger.error('GroupCacheService: Error loading members, list not refreshed!', error)
+  })
+  return wrapper
+}
+
+/** Calls back for each group that the changes name; groups that aren't held yet are loaded before. */
+async function forGroupsOf<Change extends { groupId: Id }>(
+  changes: Change[],
+  apply: (wrapper: GroupWrapper, change: Change) => void,
+) {
+  await groupLoading.settled()
+  if (changes.some(({ groupId }) => !groupStore.find(groupId))) await reloadList()
+  for (const change of changes) {
+    const wrapper = groupStore.find(change.groupId)
+    if (wrapper) apply(wrapper, change)
+  }
+  groupStore.changed()
+}
+
+function nameChatsAnew() {
+  for (const wrapper of groupStore.list()) if (wrapper.group.rapid) deriveWrapper(wrapper)
+}
+
+/** Names and newest messages hold texts of the app. */
+function changedLanguage() {
+  if (!groupStore.list().length) return
+  nameChatsAnew()
+  void newestEntries.load()
+}
+
+function listenToHub(restored: boolean) {
+  ZvUpdateService.onStartup('groups', () => firstLoad(restored))
+  ZvUpdateService.onSignInAndSignOut(
+    'groups',
+    () => void ZvTaskPoolService.runWithHighPrio('groups_refresh_groups', () => reloadList()),
+    signedOut,
+  )
+  ZvUpdateService.onChangedLanguage('groups', changedLanguage)
+  ZvUpdateService.onPushNotification('groups', pushed)
+  ZvUpdateService.onNewGroup('groups', () => void (groupLoading.isRunning() || reloadList()))
+  ZvUpdateService.onChangedMember('groups', (data) => {
+    const { groupId, memberId } = data as { groupId: Id; memberId: Id }
+    if (memberId !== UserService.getUserId()) membersChanged(groupId)
+    else if (groupStore.find(groupId)) void reloadList()
+  })
+}
+
+function listenToChat() {
+  BackgroundUpdateService.listenToChangedMembers(({ groupId, creationDate }) => {
+    const wrapper = membersChanged(groupId, creationDate)
+    if (!wrapper) return
+    deriveWrapper(wrapper)
+    appEvents.send('refresh-badges')
+  })
+  BackgroundUpdateService.listenToCurrentUserIsOwnerNow(() => void reloadList())
+  BackgroundUpdateService.listenToCurrentUserWasRemovedFromGroup(({ groupId }) => dropGroup(groupId, true))
+  BackgroundUpdateService.listenToTrashedGroup(({ groupId }) => dropGroup(groupId, true))
+}
+
+function listenToCaches() {
+  appEvents.on('documents:refreshed', (changes) => {
+    void forGroupsOf(changes, (wrapper, { documents = [] }) => {
+      wrapper.hasUnreadAndImportantDocument = documents.some(
+        ({ active, important, currentUserRead }) => active && important && !currentUserRead,
+      )
+    })
+  })
+  appEvents.on('events:refreshed', (changes) => {
+    void forGroupsOf(changes, (wrapper, { groupId }) => {
+      const { userHasToVote, userHasToRSVP } = groupEventsLink.infosOf(groupId) ?? {}
+      Object.assign(wrapper, { userHasToVote, userHasToRSVP })
+    })
+  })
+  appEvents.on('user:deleted', () => void reloadList())
+  appEvents.on('user:updated', nameChatsAnew)
+}
+
+/** Brings back the groups of the last run, so that the first screen has them. Needs the storage and the session. */
+export function startGroups() {
+  const restored = groupStore.restore()
+  listenToHub(restored)
+  listenToChat()
+  listenToCaches()
+  newestEntries.start()
+  groupEventsLink.start()
+}

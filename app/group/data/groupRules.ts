@@ -1,0 +1,77 @@
+import type { Restriction } from '@/shell/records'
+import { ColorService } from '@/tenant/ColorService'
+import type { TenantProperties } from '@/tenant/TenantProperties'
+import { t } from '@/shell/languages/texts'
+import type { Group } from '../Group'
+import type { GroupWrapper } from '../GroupWrapper'
+
+type Restrictions = Pick<Group, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>
+
+/** Fills in what is missing, so that everybody can rely on the lists. */
+export function initRestrictions(group: Partial<Restrictions>) {
+  for (const role of ['readerRestriction', 'authorRestriction', 'ownerRestriction'] as const) {
+    const restriction = (group[role] ??= {} as Restriction)
+    restriction.userIds ??= []
+    restriction.userGroupIds ??= []
+  }
+}
+
+const inAllRoles =
+  (kind: 'userIds' | 'userGroupIds') =>
+  ({ readerRestriction, authorRestriction, ownerRestriction }: Restrictions) => [
+    ...readerRestriction[kind],
+    ...authorRestriction[kind],
+    ...ownerRestriction[kind],
+  ]
+
+export const getAllMemberUserIdsFlatted = inAllRoles('userIds')
+export const getAllMemberUserGroupIdsFlatted = inAllRoles('userGroupIds')
+
+export const isOlderThanMidnight = ({ createdAt, creationDate }: Group, now = Date.now()) =>
+  Date.parse(createdAt) < new Date(now).setHours(0, 0, 0, 0) || creationDate > now
+
+/** A group has one of the organisation's colours or is white; chats have the organisation's main colour. */
+export function colorsOf({ rapid, options }: Pick<Group, 'rapid' | 'options'>, tenant: TenantProperties) {
+  if (!rapid && options?.color === '-1') return colors('white', 'white', true, true)
+  const index = rapid ? -1 : Number(options?.color || -1)
+  const color = tenant.backgroundColorSchemeMerge?.[index]
+  const light = tenant.backgroundColorSchemeLightMerge?.[index]
+  if (!color || !light) return colors('var(--zvPrimaryColor)', 'var(--zvPrimaryColorLight)', false, false)
+  return colors(color, light, ColorService.isLight80Color(color), ColorService.isLightColor(light))
+}
+
+const colors = (color: string, light: string, isBright: boolean, isLightBright: boolean) => ({
+  backgroundColor: color,
+  backgroundColorLight: light,
+  brightBackgroundColor: isBright,
+  brightBackgroundColorLight: isLightBright,
+})
+
+/** What is new in all groups together. A flag that no group sets is absent. */
+export function badgeCountSum(wrappers: GroupWrapper[]) {
+  const sums: {
+    newBadgeCountGroups: number
+    newBadgeCountRapidGroups: number
+    hasUnreadAndImportantDocument?: boolean
+    userHasToVoteOrRSVP?: boolean
+  } = { newBadgeCountGroups: 0, newBadgeCountRapidGroups: 0 }
+  for (const wrapper of wrappers) {
+    if (wrapper.badges?.sum === undefined) continue
+    sums[wrapper.group.rapid ? 'newBadgeCountRapidGroups' : 'newBadgeCountGroups'] += wrapper.badges.sum
+    if (wrapper.hasUnreadAndImportantDocument) sums.hasUnreadAndImportantDocument = true
+    if (wrapper.userHasToVote || wrapper.userHasToRSVP) sums.userHasToVoteOrRSVP = true
+  }
+  return sums
+}
+
+/** How many can still join a chat. `countMe`: the chat is being created and doesn't list its creator yet. */
+export function rapidGroupMaxCountInfos(group: Group, maxMembersInRapidGroup: number | undefined, countMe: boolean) {
+  if (!group.rapid) return {}
+  const members = getAllMemberUserIdsFlatted(group).length + (countMe ? 1 : 0)
+  return {
+    maxNewMembersCountInRapidGroup: maxMembersInRapidGroup ? maxMembersInRapidGroup - members : undefined,
+    maxNewMembersCountReachedMessage: t('addmembers.notification.info.no_more_members_in_rapid_group_allowed', {
+      maxMembersInRapidGroup,
+    }),
+  }
+}

@@ -1,0 +1,142 @@
+import { reactive, shallowReactive } from 'vue'
+import type { Id, Ms } from '@/shell/records'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
+import { zvStorage } from '@/shell/storage/zvStorage'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import type { Group } from '../Group'
+import type { GroupsMetaData, GroupWrapper } from '../GroupWrapper'
+
+const GROUPS = 'cachedGroupWrappers'
+const META_DATA = 'groupsMetaData'
+const LAST_OPENED = 'lastOpenedGroups'
+const VERSION = 'currentGroupCacheVersion'
+/** Layout of the stored wrappers. */
+const NECESSARY_GROUP_CACHE_VERSION = '1.6'
+
+let groups = reactive<GroupWrapper[]>([])
+let metaData = reactive<GroupsMetaData>({ groupsLoadingState: 'groups_loading' })
+/** The wrappers of the list by their id. */
+const byId = shallowReactive(new Map<Id, GroupWrapper>())
+
+/** When a request for groups has left; `order` counts these requests and our own changes together. */
+export interface Reading {
+  begun: Ms
+  order: number
+}
+let order = 0
+/** The order of what each group was last changed by, also of its removal. */
+const lastChanges = new Map<Id, number>()
+
+/** Gives back the groups of the last run, unless they were another user's; tells whether there were any. */
+function restore(): boolean {
+  const list = zvStorage.p[GROUPS] as GroupWrapper[] | undefined
+  const stored = zvStorage.p[META_DATA] as GroupsMetaData | undefined
+  if (!list || !stored?.userId || stored.userId !== UserService.getUserId()) {
+    reset()
+    return false
+  }
+  groups = reactive(list)
+  metaData = reactive(stored)
+  metaData.groupsLoadingState = 'groups_loaded'
+  metaData.alreadyInitializedLatestMessages = false // messages can have come while the app was closed
+  byId.clear()
+  for (const wrapper of groups) byId.set(wrapper.group.id, wrapper)
+  linkActiveGroup()
+  return true
+}
+
+/** Stored, the active group is a copy of its object in the list. */
+function linkActiveGroup() {
+  const id = metaData.activeGroupWrapper?.group?.id
+  if (id && !byId.has(id)) zvRemoteLogger.info(`GroupCacheService: The active group ${id} is not in the cached list`)
+  metaData.activeGroupWrapper = undefined
+  setActive(id ? byId.get(id) : undefined)
+}
+
+/** Screens go on showing the same list and record, empty now. */
+function reset() {
+  setActive(undefined)
+  groups.splice(0)
+  byId.clear()
+  lastChanges.clear()
+  metaData.groupsLoadingState = 'groups_loading'
+  metaData.alreadyInitializedLatestMessages = false
+  metaData.userId = undefined
+  zvStorage.set(GROUPS, groups)
+  zvStorage.set(META_DATA, metaData)
+  zvStorage.set(LAST_OPENED, [])
+  zvStorage.set(VERSION, NECESSARY_GROUP_CACHE_VERSION)
+}
+
+/** True once after an update that derives other fields. */
+function hasOldLayout() {
+  if (zvStorage.p[VERSION] === NECESSARY_GROUP_CACHE_VERSION) return false
+  zvStorage.set(VERSION, NECESSARY_GROUP_CACHE_VERSION)
+  return true
+}
+
+const startReading = (): Reading => ({ begun: Date.now(), order: ++order })
+
+/** False when the group was changed after the request for this answer had left. */
+const isNews = (id: Id, reading: Reading) => reading.order > (lastChanges.get(id) ?? 0)
+
+/** To be called with each record that comes in; without `reading` it is the answer to a change, newer than all reads. */
+const noteChange = (id: Id, reading?: Reading) => void lastChanges.set(id, reading?.order ?? ++order)
+
+function add(wrapper: GroupWrapper) {
+  groups.push(wrapper)
+  byId.set(wrapper.group.id, wrapper)
+}
+
+function remove(id: Id) {
+  noteChange(id)
+  if (!byId.delete(id)) return
+  groups.splice(
+    groups.findIndex(({ group }) => group.id === id),
+    1,
+  )
+  changed()
+}
+
+/** The one place that changes the active group. */
+function setActive(wrapper: GroupWrapper | undefined) {
+  const before = metaData.activeGroupWrapper
+  if (before?.group.id !== wrapper?.group.id && before) before.active = false
+  if (wrapper) wrapper.active = true
+  metaData.activeGroupWrapper = wrapper
+  ZvUpdateService.setActiveGroupId(wrapper?.group.id)
+  changed()
+  zvStorage.changed(META_DATA)
+}
+
+/** To be called after a change of a wrapper. */
+const changed = () => zvStorage.changed(GROUPS)
+
+function setMetaData(values: Partial<GroupsMetaData>) {
+  Object.assign(metaData, values)
+  zvStorage.changed(META_DATA)
+}
+
+/** Holds the groups: one object for each. */
+export const groupStore = {
+  restore,
+  reset,
+  hasOldLayout,
+  startReading,
+  isNews,
+  noteChange,
+  add,
+  remove,
+  changed,
+  setActive,
+  setMetaData,
+  list: () => groups,
+  metaData: () => metaData,
+  find: (id?: Id | null) => (id ? byId.get(id) : undefined),
+  activeId: () => metaData.activeGroupWrapper?.group.id,
+  createWrapper: (group: Group): GroupWrapper => reactive({ group, displayName: '' }),
+  /** The ids of the groups opened last, the newest last. */
+  lastOpened: () => (zvStorage.p[LAST_OPENED] as Id[] | undefined) ?? [],
+  setLastOpened: (ids: Id[]) => zvStorage.set(LAST_OPENED, ids),
+}

@@ -1,0 +1,60 @@
+import { reactive } from 'vue'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
+import { t } from '@/shell/languages/texts'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import type { ChatMessage } from '../Group'
+import type { NewestEntry } from '../GroupWrapper'
+
+const EVENT_TEXTS: Record<string, string> = {
+  EVENT_NEW: 'event_poll_new',
+  EVENT_UPDATED_VOTE: 'event_poll_updated',
+  EVENT_UPDATED_FINALIZED: 'event_poll_updated',
+  EVENT_FINALIZED: 'event_finalized',
+  EVENT_CANCELED: 'event_canceled',
+  EVENT_DELETED: 'event_deleted',
+}
+const FILE_TEXTS: Record<string, string> = {
+  IMAGE: 'image_sent',
+  DOCUMENT: 'document_sent',
+  VOICE: 'voicemessage_sent',
+}
+
+const text = (name: string) => t(`dashboard.newest_entry.label.${name}`)
+
+type Content = Pick<ChatMessage, 'systemMessage' | 'messageType' | 'content'>
+
+/** One line about a message. */
+export function newestEntryText({ systemMessage, messageType, content }: Content): string {
+  if (systemMessage) {
+    const name = EVENT_TEXTS[systemTypeOf(content)]
+    return name ? text(name) : ''
+  }
+  if (messageType !== 'TEXT') return text(FILE_TEXTS[messageType] ?? 'message_sent')
+  return ZvUtilsService.getTextWithoutHtmlTags(content ?? '').trim() || text('document_or_image_sent')
+}
+
+function systemTypeOf(content: string): string {
+  try {
+    return (JSON.parse(content) as { type: string }).type
+  } catch (error) {
+    zvRemoteLogger.error('GroupCacheService: Error reading a system message', error)
+    return ''
+  }
+}
+
+/** The author follows when the user is there. */
+export function toNewestEntry(message: ChatMessage, changed: () => void): NewestEntry {
+  const entry = reactive<NewestEntry>({ text: newestEntryText(message) })
+  UserCacheService.getUser(message.userId).then(
+    (user) => {
+      if (typeof user === 'string') return
+      entry.author = user.smallProfile.userDisplayName
+      changed()
+    },
+    () => undefined, // then the line stands without a name
+  )
+  return entry
+}
+
+export const loadingErrorEntry = (): NewestEntry => ({ text: t('common.label.loading_error') })

@@ -1,0 +1,100 @@
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
+import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
+import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
+import { appEvents } from '@/shell/events'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { useViewEvents } from '@/shell/viewEvents'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import { GroupCacheService } from '../data/GroupCacheService'
+import type { GroupWrapper } from '../GroupWrapper'
+import { createDocumentMarks } from './documentMarks'
+
+const activeGroupWrapper = () => GroupCacheService.getGroupsMetaData().activeGroupWrapper
+
+export function useDocumentsController() {
+  const groupWrapper = shallowRef<GroupWrapper>()
+  const searchInput = ref<string | null>('')
+  const documents = computed(() => ZvDocumentCacheService.getDocumentsForActiveGroup() ?? [])
+  const state = computed(() => ZvDocumentCacheService.getDocumentsMetaData().documentLoadingState)
+  const marks = createDocumentMarks()
+  let isViewActive = false
+  /** What is new there was reset when the tab was entered; leaving it says nothing about the other group. */
+  let hasGroupChanged = false
+  let isOver = false
+
+  const isShown = (groupId: string) => groupId === groupWrapper.value?.group.id
+
+  function readGroup() {
+    groupWrapper.value = activeGroupWrapper()
+    marks.reset()
+  }
+
+  const markDocuments = (isClearing: boolean) => marks.mark(documents.value, groupWrapper.value?.badges, isClearing)
+  const resetBadges = () => BadgeCacheService.resetBadgeGalleryDocument(groupWrapper.value)
+
+  // A failure shows in the loading state.
+  const refreshDocuments = () => ZvDocumentCacheService.refreshDocumentsForActiveGroup().catch(() => undefined)
+
+  /** Who looks at a group's documents shall not wait for the turn of their load. */
+  const loadAtOnce = () => void ZvDocumentCacheService.completeListOfActiveGroup().catch(() => undefined)
+
+  function entered() {
+    isViewActive = true
+    const active = activeGroupWrapper()
+    hasGroupChanged = Boolean(active && !isShown(active.group.id))
+    if (hasGroupChanged) readGroup()
+    markDocuments(true)
+    resetBadges()
+    loadAtOnce()
+  }
+
+  function left() {
+    isViewActive = false
+    if (!hasGroupChanged) resetBadges()
+  }
+
+  function groupChanged() {
+    if (isOver) return
+    hasGroupChanged = true
+    readGroup()
+    markDocuments(true)
+    if (!isViewActive) return
+    resetBadges()
+    loadAtOnce()
+  }
+
+  function announced({ groupId }: { groupId: string }) {
+    if (!isShown(groupId)) return
+    markDocuments(false)
+    resetBadges()
+  }
+
+  readGroup()
+  useViewEvents({ entered, left })
+  ZvUtilsService.pauseAllVideosOnLeave()
+  ZvUpdateService.onChangeGroup('documents-controller', groupChanged, true)
+  appEvents.use('badges:documents:new', announced)
+  appEvents.use('badges:documents:reminder', announced)
+  appEvents.use('documents:refreshed', (groups) => {
+    if (isViewActive && groups.some(({ groupId }) => isShown(groupId))) markDocuments(false)
+  })
+  onScopeDispose(() => (isOver = true))
+
+  return {
+    groupWrapper,
+    searchInput,
+    documents,
+    state,
+    refreshDocuments,
+    showDocumentActionSheet({ documentMetaData, event }: { documentMetaData: DocumentMetadata; event?: Event }) {
+      const allowStatistics = Boolean(groupWrapper.value?.isCurrentUserGroupOwner)
+      DocumentActionSheetDownloadAndMoreService.showGenericDocumentActionSheet(
+        documentMetaData,
+        { allowStatistics },
+        event,
+      )
+    },
+  }
+}

@@ -1,0 +1,128 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { ImageMetadata } from './GalleryDataService'
+
+type Answer = (images?: string[] | Error) => Promise<void>
+
+let gallery: (typeof import('./GalleryCacheService'))['GalleryCacheService']
+let links: (typeof import('@/chat/data/messageLinks'))['messageLinks']
+let events: (typeof import('@/shell/events'))['appEvents']
+let storage: Record<string, unknown>
+let userId = 'me'
+/** What was asked for, as "group after picture", each with its answer. */
+let asked: [request: string, answer: Answer][]
+
+const image = (galleryId: string): ImageMetadata => ({
+  galleryId,
+  width: 3,
+  height: 2,
+  userId: 'u1',
+  uploadAt: `2026-03-${galleryId.slice(1).padStart(2, '0')}T12:00:00Z`,
+})
+
+async function start(stored: Record<string, unknown> = {}) {
+  vi.resetModules()
+  asked = []
+  const { zvStorage } = await import('@/shell/storage/zvStorage')
+  storage = Object.assign(zvStorage.p, stored)
+  const { UserService } = await import('@/shell/session/UserService')
+  vi.spyOn(UserService, 'signedIn').mockReturnValue(true)
+  vi.spyOn(UserService, 'getUserId').mockImplementation(() => userId)
+  const { zvRemoteLogger } = await import('@/shell/remoteLogger')
+  vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
+  const { ZvUpdateService } = await import('@/shell/update/ZvUpdateService')
+  ZvUpdateService.start()
+  const { GalleryDataService } = await import('./GalleryDataService')
+  vi.spyOn(GalleryDataService, 'findGroupGalleryMetadata').mockImplementation(
+    (groupId, galleryId) =>
+      new Promise((resolve, reject) => {
+        const answer: Answer = async (images) => {
+          if (images instanceof Error) reject(images)
+          else resolve(images?.map(image))
+          await new Promise((done) => setTimeout(done))
+        }
+        asked.push([[groupId, galleryId].filter(Boolean).join(' after '), answer])
+      }),
+  )
+  gallery = (await import('./GalleryCacheService')).GalleryCacheService
+  links = (await import('@/chat/data/messageLinks')).messageLinks
+  events = (await import('@/shell/events')).appEvents
+  gallery.start()
+}
+
+const open = (id: string) => events.send('groups:change-group', { newActiveGroupWrapper: { group: { id } } })
+const shown = () => gallery.getImagesForActiveGroup()?.map(({ galleryId }) => galleryId)
+const state = () => gallery.getGalleryMetaData().imagesLoadingState
+const requests = () => asked.map(([request]) => request)
+
+beforeEach(async () => {
+  userId = 'me'
+  await start()
+})
+afterEach(() => vi.restoreAllMocks())
+
+it('loads once for all who ask, and after an absence only what is new', async () => {
+  open('g')
+  expect(gallery.refreshGallery(true)).toBe(gallery.refreshGallery(true))
+  await asked[0]![1](['i2', 'i1'])
+  expect([shown(), state()]).toEqual([['i1', 'i2'], 'gallery_loaded'])
+
+  await gallery.refreshGallery()
+  expect(requests()).toEqual(['g'])
+  window.dispatchEvent(new Event('online'))
+  void gallery.refreshGallery()
+  expect(requests()).toEqual(['g', 'g after i2'])
+  await asked[1]![1](['i3'])
+  expect(shown()).toEqual(['i1', 'i2', 'i3'])
+})
+
+it('a failure keeps the pictures, and so does an answer without a list', async () => {
+  open('g')
+  void gallery.refreshGallery(true)
+  await asked[0]![1](['i1'])
+  for (const answer of [new Error('500'), undefined]) {
+    const loading = gallery.refreshGallery(true).catch(() => undefined)
+    await asked.at(-1)![1](answer)
+    await loading
+    expect([shown(), state()]).toEqual([['i1'], 'gallery_error_refreshing'])
+  }
+})
+
+it('an answer for another group is kept there and says nothing about the open one', async () => {
+  open('g')
+  void gallery.refreshGallery(true)
+  open('h')
+  await asked[0]![1](['i1'])
+  expect([shown(), state()]).toEqual([undefined, 'gallery_first_loading'])
+  open('g')
+  expect(shown()).toEqual(['i1'])
+})
+
+it('a picture that was deleted or posted during a load is gone or there afterwards', async () => {
+  open('g')
+  void gallery.refreshGallery(true)
+  await asked[0]![1](['i1', 'i2'])
+  void gallery.refreshGallery(true)
+  links.gallery!.removeImage('g', 'i1')
+  links.gallery!.refreshGallery(true)
+  await asked[1]![1](['i1', 'i2'])
+  expect(shown()).toEqual(['i2'])
+  await asked[2]![1](['i2', 'i3'])
+  expect(shown()).toEqual(['i2', 'i3'])
+  expect(gallery.getImagesForActiveGroup()![0]).toMatchObject({ index: 0, isFirstImageInMonth: true })
+})
+
+it('takes over what was stored, but not from another user or layout', async () => {
+  open('g')
+  void gallery.refreshGallery(true)
+  await asked[0]![1](['i1'])
+  const stored = JSON.parse(
+    JSON.stringify({ ...storage, groupsMetaData: { userId, activeGroupWrapper: { group: { id: 'g' } } } }),
+  )
+  await start(structuredClone(stored))
+  expect([shown(), state()]).toEqual([['i1'], 'gallery_loaded'])
+  await start({ ...structuredClone(stored), currentGalleryCacheVersion: '1.3' })
+  expect(storage.cachedGalleryMap).toEqual({})
+  userId = 'somebody'
+  await start(structuredClone(stored))
+  expect(storage.cachedGalleryMap).toEqual({})
+})

@@ -1,0 +1,50 @@
+import { computed, watch, type ShallowRef } from 'vue'
+import { useViewEvents } from '@/shell/viewEvents'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { GalleryCacheService } from './GalleryCacheService'
+import { openGallerySwiper } from './galleryPictures'
+import { useGalleryScroll } from './useGalleryScroll'
+
+type Box = Readonly<ShallowRef<HTMLElement | null>>
+
+const findThumbnail = (galleryId: string) =>
+  document.querySelector<HTMLElement>(`.zv-gallery-grid__thumb-img[data-gallery-id="${CSS.escape(galleryId)}"]`)
+
+export function useGalleryController(box: Box, content: Box) {
+  const images = computed(() => GalleryCacheService.getImagesForActiveGroup() ?? [])
+  const state = computed(() => GalleryCacheService.getGalleryMetaData().imagesLoadingState)
+  const isLoading = computed(() => ['gallery_first_loading', 'gallery_refreshing'].includes(state.value))
+  const scroll = useGalleryScroll(box, content, () => images.value)
+  let isShown = false
+
+  // The tab tells of a failure.
+  const refresh = (force: boolean) => void GalleryCacheService.refreshGallery(force).catch(() => undefined)
+
+  function entered() {
+    isShown = true
+    // Who looks at a gallery that was never loaded shall not wait for its turn.
+    refresh(!GalleryCacheService.getImagesForActiveGroup())
+  }
+  useViewEvents({ entered, left: () => void (isShown = false) })
+
+  watch(GalleryCacheService.getGroupId, () => {
+    scroll.scrollToBottom()
+    if (isShown) entered()
+  })
+
+  return {
+    groupId: GalleryCacheService.getGroupId,
+    images,
+    state,
+    isLoading,
+    layout: scroll.layout,
+    rows: scroll.rows,
+    scrolled: scroll.scrolled,
+    refreshGallery: () => refresh(true),
+    openGallerySwiper(index: number) {
+      const item = images.value[index]
+      if (item) void openGallerySwiper(item.galleryId, findThumbnail)
+      else zvRemoteLogger.error(`GalleryController: No image with index ${index}`, images.value)
+    },
+  }
+}

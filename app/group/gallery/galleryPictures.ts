@@ -1,0 +1,62 @@
+import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
+import { ImageUrlService } from '@/tenant/ImageUrlService'
+import type { Slide } from '@/document/viewer/FullscreenService'
+import { ZvPhotoSwipeService } from '@/document/viewer/ZvPhotoSwipeService'
+import type { Id } from '@/shell/records'
+import { Config, zvHelper } from '@/shell/config'
+import { chatPictures } from '@/chat/message/chatPictures'
+import { GalleryCacheService } from './GalleryCacheService'
+import type { GalleryItem } from './GalleryItem'
+
+type Thumbnail = (galleryId: Id) => HTMLElement | null | undefined
+
+/** What an image element shows in the grid. Devices keep a copy, phones a small one. */
+export async function thumbnailOf(groupId: Id, galleryId: Id) {
+  if (!zvHelper.isNativeShellPresent()) return ImageUrlService.galleryMediumPreview(groupId, galleryId)
+  const { DEVICE_SMALL, DEVICE_XSMALL } = Config.Devices
+  const isSmall = ([DEVICE_SMALL, DEVICE_XSMALL] as string[]).includes(Config.CurrentDevice)
+  const { getGallerySmallPreviewUrl, getGalleryMediumPreviewUrl, completeUrl } = ZvFileCacheService
+  return completeUrl(await (isSmall ? getGallerySmallPreviewUrl : getGalleryMediumPreviewUrl)(groupId, galleryId))
+}
+
+const slideOf = (groupId: Id, item: GalleryItem, thumbnail: Thumbnail): Slide => ({
+  w: item.w,
+  h: item.h,
+  userId: item.uploadByUserId,
+  uploadDate: item.uploadDate,
+  thumbnail: () => thumbnail(item.galleryId),
+  async load() {
+    const address = await ZvFileCacheService.getGalleryPreviewUrl(groupId, item.galleryId, true)
+    return {
+      src: ZvFileCacheService.completeUrl(address),
+      absoluteUrl: ZvFileCacheService.completeAbsoluteUrl(address),
+    }
+  },
+})
+
+/** Opens the viewer on a picture of the open group, among all others. False when the gallery doesn't hold it. */
+export async function openGallerySwiper(galleryId: Id, thumbnail: Thumbnail) {
+  const groupId = GalleryCacheService.getGroupId()
+  const items = GalleryCacheService.getImagesForActiveGroup() ?? []
+  const index = items.findIndex((item) => item.galleryId === galleryId)
+  if (!groupId || index < 0) return false
+  await ZvPhotoSwipeService.show(
+    items.map((item) => slideOf(groupId, item, thumbnail)),
+    index,
+  )
+  return true
+}
+
+/** From now on a picture that is opened in the chat shows among those before and after it. */
+export function showChatPicturesInGallery() {
+  const showAlone = chatPictures.show
+  chatPictures.show = async (groupId, galleryId, thumbnail) => {
+    const open = async () =>
+      groupId === GalleryCacheService.getGroupId() &&
+      openGallerySwiper(galleryId, (id) => (id === galleryId ? thumbnail : undefined))
+    if (await open()) return
+    // It has just come, or the gallery wasn't loaded yet.
+    await GalleryCacheService.refreshGallery(true).catch(() => undefined)
+    if (!(await open())) await showAlone(groupId, galleryId, thumbnail)
+  }
+}

@@ -1,0 +1,58 @@
+import { onScopeDispose, reactive, watch } from 'vue'
+import { HelpCenterService } from '@/ui/help/HelpCenterService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { navigationHistory } from '@/navigation/navigationHistory'
+import { closeNews } from '@/ui/notices/toasts'
+import { appEvents } from '@/shell/events'
+import { useViewEvents } from '@/shell/viewEvents'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import { SideMenuService } from './SideMenuService'
+
+/** Totals that come together count as the last of them; milliseconds, as below. */
+const TOTALS_SETTLE = 100
+const BELL_RINGS = 3000
+
+function showMySpace() {
+  SideMenuService.closeSideMenus()
+  ZvModalService.showMySpace({ modalId: 'modal-show-my-space' }).catch(() => NotificationFactory.unexpectedError())
+}
+
+/** What the frame of the signed-in app knows; its header shows it. */
+export function useHomeController() {
+  const home = reactive({
+    /** A fresh start is at the newest place, so nothing lies ahead. */
+    historyState: { backAvailable: navigationHistory.backAvailable(), forwardAvailable: false },
+    badgeCountOfAllEntities: BadgeCacheService.getBadgeTotals()?.allBadgeCount,
+    ringTheNotificationBell: false,
+    showMySpace,
+  })
+  let settling: ReturnType<typeof setTimeout> | undefined
+  let ringing: ReturnType<typeof setTimeout> | undefined
+
+  /** The bell rings for what is new, not for the number that the app starts with. */
+  function setTotal(total: number) {
+    if (total > (home.badgeCountOfAllEntities ?? total)) {
+      clearTimeout(ringing)
+      home.ringTheNotificationBell = true
+      ringing = setTimeout(() => (home.ringTheNotificationBell = false), BELL_RINGS)
+    }
+    home.badgeCountOfAllEntities = total
+  }
+
+  appEvents.use('navigation:history-changed', ({ backAvailable, forwardAvailable }) => {
+    home.historyState = { backAvailable, forwardAvailable }
+  })
+  appEvents.use('badges:new-badges', ({ allBadgeCount }) => {
+    clearTimeout(settling)
+    settling = setTimeout(setTotal, TOTALS_SETTLE, allBadgeCount)
+  })
+  onScopeDispose(() => {
+    clearTimeout(settling)
+    clearTimeout(ringing)
+  })
+  useViewEvents({ entered: HelpCenterService.deactivateHelpCenter })
+  SideMenuService.handleSideMenus()
+  watch(SideMenuService.isRightOpen, (isOpen) => isOpen && closeNews())
+  return home
+}

@@ -1,0 +1,14 @@
+import type { RouteLocationNormalized } from 'vue-router'
+import { BASE_CONFIG } from '@/shell/config'
+import { appEvents } from '@/shell/events'
+
+/**
+ * Runs on the way into the signed-in app: dialogs of the screens before must not cover it, and its address names the
+ * organisation, so that a copied one leads others to the same.
+ */
+export function enterHome({ path, query, hash }: RouteLocationNormalized) {
+  appEvents.send('close-all-modals')
+  const tenantKey = BASE_CONFIG.settings.serverTenantKey
+  if (query.tenantKey || !tenantKey) return true
+  return { path, query: { ...query, tenantKey }, hash, replace: true }
+}

@@ -1,0 +1,82 @@
+import { mount } from '@vue/test-utils'
+import { Quasar } from 'quasar'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { sheets } from '@/ui/modal/ZvActionSheetService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ageText } from '@/ui/utilities/ageText'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { GroupDataService } from '@/group/data/GroupDataService'
+import { groupStore } from '@/group/data/groupStore'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import GroupEntity from './GroupEntity.vue'
+
+beforeAll(() => ZvLanguageService.start())
+beforeEach(() => void sheets.splice(0))
+
+interface Shown extends Omit<Partial<GroupWrapper>, 'badges'> {
+  badges?: { sum: number; newGroup?: boolean }
+}
+const wrapperOf = (fields: Shown = {}, rapid = false) =>
+  ({ displayName: 'Harbour', ...fields, group: { id: 'g1', rapid, favorite: false } }) as unknown as GroupWrapper
+const draw = (groupWrapper: GroupWrapper, styleAs?: 'main-list-view') =>
+  mount(GroupEntity, { props: { groupWrapper, styleAs }, global: { plugins: [Quasar] } })
+
+const due: Shown = { userHasToVote: true, hasUnreadAndImportantDocument: true }
+test.each<[string, Shown, boolean, string, string[], boolean]>([
+  ['nothing new', {}, false, '', [], false],
+  ['news hide what is due', { badges: { sum: 4 }, ...due }, false, '4', [], true],
+  ['due when there are no news', { badges: { sum: 0 }, ...due }, false, '', ['Documents', 'Events'], false],
+  ['a new group', { badges: { sum: 0, newGroup: true } }, false, 'new', [], true],
+  ['a new chat', { badges: { sum: 0, newGroup: true }, rapidGroupMemberCount: 2 }, true, '', [], false],
+  ['a larger chat', { rapidGroupMemberCount: 3 }, true, '3', ['Members'], false],
+])('%s', (_name, fields, rapid, marks, icons, emphasized) => {
+  for (const styleAs of [undefined, 'main-list-view'] as const) {
+    const entry = draw(wrapperOf(fields, rapid), styleAs)
+    const avatars = entry.findAll('.zv-avatar')
+    expect(avatars).toHaveLength(Number(fields.rapidGroupMemberCount) > 2 ? 2 : 1)
+    for (const { element } of avatars) element.remove()
+    expect(entry.text().replace('Harbour', '').trim()).toBe(marks)
+    expect(entry.findAll('[role=img]').map((icon) => icon.attributes('aria-label'))).toEqual(icons)
+    expect(entry.classes('is-emphasized')).toBe(emphasized)
+  }
+})
+
+test('the sheet of a chat can also hide it; it opens without opening the chat', async () => {
+  for (const [rapid, buttons] of [
+    [false, ['Mark as Favorite']],
+    [true, ['Mark as Favorite', 'Hide Chat']],
+  ] as const) {
+    const entry = draw(wrapperOf({}, rapid))
+    await entry.get('[aria-label="Menu: Harbour"]').trigger('click')
+    const { options } = sheets.at(-1)!
+    expect([options.titleText, options.buttons?.map(({ text }) => text)]).toEqual(['Harbour', buttons])
+    expect(entry.emitted('navigateToGroup')).toBeUndefined()
+  }
+})
+
+test('a favourite shows at once, and no more when the server refuses', async () => {
+  vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
+  const told = vi.spyOn(NotificationFactory, 'unexpectedError').mockReturnValue(undefined)
+  let refuse!: (reason: object) => void
+  const save = vi
+    .spyOn(GroupDataService, 'markGroupAsFavorite')
+    .mockReturnValue(new Promise((_resolve, reject) => (refuse = reject)))
+  const wrapper = groupStore.createWrapper(wrapperOf().group)
+  await draw(wrapper).get('[aria-label^=Menu]').trigger('click')
+  sheets.at(-1)!.options.buttonClicked!(0)
+  expect([wrapper.group.favorite, save.mock.calls]).toEqual([true, [['g1', true]]])
+  refuse({ status: 500 })
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce())
+  expect(wrapper.group.favorite).toBe(false)
+})
+
+test.each([
+  [-2, 'a few seconds ago'],
+  [5, '5 minutes ago'],
+  [71 * 60, '3 days ago'],
+  [72 * 60, 'Jan 12, 2026'],
+])('what happened %i minutes ago: %s', (minutes, text) => {
+  const now = new Date(2026, 0, 15, 12).getTime()
+  expect(ageText(new Date(now - minutes * 60_000).toISOString(), now)).toBe(text)
+})

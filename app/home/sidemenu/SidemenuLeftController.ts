@@ -1,0 +1,51 @@
+import { computed, onMounted, onScopeDispose, reactive, ref, type Ref } from 'vue'
+import { AppSystemService } from '@/tenant/AppSystemService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { BASE_CONFIG, Config } from '@/shell/config'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { menuSections } from './menuSections'
+
+/** The first screen comes first: the sections follow when the menu is seen, at the latest after this time. */
+const sectionsFollow = () => (Config.IsBuildTargetBrowser ? 500 : 6000)
+
+/** A menu that is built later needn't wait again. */
+const rendered = ref(false)
+
+function useRendered(root: Readonly<Ref<HTMLElement | null>>) {
+  const render = () => void (rendered.value = true)
+  const timer = setTimeout(render, sectionsFollow())
+  const observer = new IntersectionObserver((entries) => entries.at(-1)!.isIntersecting && render())
+  onMounted(() => observer.observe(root.value!))
+  onScopeDispose(() => {
+    clearTimeout(timer)
+    observer.disconnect()
+  })
+}
+
+/** Opens the installed app from a phone's browser. */
+export const openApp = () => location.assign(`${BASE_CONFIG.settings.customUrlScheme}://`)
+
+export function useSidemenuLeft(root: Readonly<Ref<HTMLElement | null>>) {
+  const isBrowserPaused = ref(false)
+  const scroller = ref<Element>()
+  const tenant = () => TenantConfigurationService.getTenantProperties()
+  const { isProtectedButAllowedForCurrentUser: isAllowed } = AppSystemService
+
+  menuSections.restore()
+  useRendered(root)
+  onMounted(() => (scroller.value = root.value?.parentElement ?? undefined))
+  ZvUpdateService.onBrowserPauseOrResume('sidemenu-left', (paused) => (isBrowserPaused.value = paused), true)
+
+  return reactive({
+    rendered,
+    isBrowserPaused,
+    /** What scrolls the menu. */
+    scroller,
+    currentUserMayCreateGroups: computed(
+      () => Boolean(tenant().groupEnabled) && isAllowed(tenant().createGroupProtection),
+    ),
+    currentUserMayCreateRapidGroups: computed(
+      () => Boolean(tenant().rapidGroupEnabled) && isAllowed(tenant().createRapidGroupProtection),
+    ),
+  })
+}

@@ -1,0 +1,191 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { NavigationFailure } from 'vue-router'
+import { Config } from '@/shell/config'
+import { appEvents, type AppEvents, type PushMessage } from '@/shell/events'
+import { router } from '@/shell/router'
+import { UserService } from '@/shell/session/UserService'
+import { zvStorage } from '@/shell/storage/zvStorage'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { features, type GroupMoves } from './features'
+import { NavigationService } from './NavigationService'
+import { navigationHistory } from './navigationHistory'
+import type { NavigationHistoryEntry } from './places'
+import { openTappedPush } from './tappedPush'
+
+/** Where the last move has led: a state with its values, or a move of the groups. */
+let place: string
+/** What the caches hold to be on screen. */
+let active: Record<string, string | undefined>
+let told: AppEvents['navigation:history-changed'][]
+
+const entries = () => zvStorage.p.navigationHistory as NavigationHistoryEntry[]
+const visited = () => entries().map(({ type, id }) => `${type} ${id}`)
+const values = (record: object) => Object.values(record).filter(Boolean)
+
+vi.spyOn(UserService, 'signedIn').mockReturnValue(true)
+vi.spyOn(NotificationFactory, 'unexpectedError').mockReturnValue(undefined)
+vi.spyOn(router, 'push').mockImplementation((to) => router.replace(to))
+vi.spyOn(router, 'replace').mockImplementation(async (to) => {
+  const { name, params = {}, query = {} } = to as { name: string; params?: object; query?: object }
+  place = [name.replace('home.main.', ''), ...values(params), ...values(query)].join(' ')
+})
+appEvents.on('navigation:history-changed', (state) => told.push(state))
+
+const groupMove =
+  (name: string) =>
+  async (...target: (string | undefined)[]) => {
+    active.group = target[0]
+    place = [name, ...target.filter(Boolean)].join(' ')
+  }
+features.groups = {
+  ...(Object.fromEntries(
+    ['toDefaultTab', 'toEvent', 'toEventWithReload', 'toDocuments', 'toMembers'].map((name) => [name, groupMove(name)]),
+  ) as unknown as GroupMoves),
+  toEventWithoutGroupId: async (id) => (id === 'gone' ? Promise.reject(new Error(id)) : 'g1'),
+  toRapidGroup: async (userId) => ({ group: { id: `chat with ${userId}` } }),
+}
+for (const kind of ['group', 'channel', 'external'] as const) {
+  features.setActive[kind] = (id?: string) => void (active[kind] = id)
+}
+features.isUnread.group = (id) => id === 'g1'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  Config.startupCompleted = true
+  active = { group: 'old', channel: 'old', external: 'old' }
+  told = []
+  navigationHistory.startOver()
+})
+afterEach(() => void vi.useRealTimers())
+
+const service = NavigationService
+it.each<[move: () => unknown, leadsTo: string, entry?: string, onScreen?: string]>([
+  [() => service.navigateToUserdirectory(), 'userdirectory', 'userdirectory userdirectory_dummy_id'],
+  [() => service.navigateToMyArticles(), 'my-articles', 'myArticles all_content_dummy_id'],
+  [() => service.navigateToMyDocuments(), 'my-documents', 'myDocuments my_documents_dummy_id'],
+  [() => service.navigateToMyEvents(), 'my-events', 'myEvents my_events_dummy_id'],
+  [() => service.navigateToFormTemplate('f1'), 'instance-list f1', 'formTemplate f1'],
+  [() => service.navigateToCalendar('k1', 'e1'), 'calendar k1 e1', 'calendar k1'],
+  [() => service.navigateToMap('m1'), 'map m1', 'map m1'],
+  [() => service.navigateToDocumentDispatchDefinition('d1'), 'dispatch-definition d1', 'documentDispatchDefinition d1'],
+  [() => service.navigateToGroup('g1'), 'toDefaultTab g1', 'group g1', 'group g1'],
+  [() => service.navigateToGroupEventTab('g1', 'e1'), 'toEvent g1 e1', 'group g1', 'group g1'],
+  [() => service.navigateToChannel('c1'), 'content c1', 'channel c1', 'channel c1'],
+  [() => service.navigateToExternalContent('l1'), 'externalcontent l1', 'external l1', 'external l1'],
+  [() => service.navigateToExternalContentInternal(), '', undefined],
+  [() => service.navigateToChannelInternal('c1', true), '', undefined, 'channel c1'],
+  [() => service.navigateToGroupEventTabWithoutGroupId('e1'), '', 'group g1', 'group old'],
+  [() => service.navigateToGroupEventTabWithoutGroupId('gone'), 'dashboard', undefined],
+  [() => service.navigateToAppAdminRealm(), 'app-admin.main.dashboard', 'app-admin-realm app-admin.main.dashboard'],
+])('%s', async (move, leadsTo, entry, onScreen) => {
+  place = ''
+  move()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(place).toBe(leadsTo)
+  expect(visited()).toEqual(['dashboard dashboard_dummy_id', ...(entry ? [entry] : [])])
+  expect(Object.entries(active).flatMap(([kind, id]) => (id ? `${kind} ${id}` : []))).toEqual(
+    onScreen ? [onScreen] : [],
+  )
+})
+
+it('keeps a group open until its screen is left', async () => {
+  let arrive = (_failure?: NavigationFailure) => {}
+  const slowly = () => new Promise<NavigationFailure | void>((resolve) => (arrive = resolve))
+  vi.mocked(router.replace).mockImplementationOnce(slowly).mockImplementationOnce(slowly)
+  service.navigateToMyDocuments()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(active.group).toBe('old')
+  arrive(new Error('cancelled') as NavigationFailure)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(active.group).toBe('old')
+
+  service.navigateToMyDocuments()
+  arrive()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(active.group).toBeUndefined()
+})
+
+it('walks back and forward, and forgets what is ahead after a turn', () => {
+  expect(service.goBackInHistory()).toBe(false)
+  service.navigateToGroup('g1')
+  service.navigateToMap('m1')
+  service.navigateToGroup('g1')
+  service.navigateToGroup('g1')
+  expect(visited()).toHaveLength(4)
+
+  expect(service.goBackInHistory()).toBe(true)
+  expect(place).toBe('map m1')
+  service.goBackInHistory()
+  expect(place).toBe('toDefaultTab g1')
+  expect(told.at(-1)).toMatchObject({ backAvailable: true, forwardAvailable: true, isUnread: true })
+  service.pushGroupToHistory('g1') // the screen that has opened
+  service.goForwardInHistory()
+  expect(place).toBe('map m1')
+
+  service.goBackInHistory()
+  service.navigateToGroup('g1')
+  expect(visited()).toEqual(['dashboard dashboard_dummy_id', 'group g1'])
+  expect(told.at(-1)).toMatchObject({ backAvailable: true, forwardAvailable: false })
+})
+
+it('keeps 30 places over a restart, not on Android', () => {
+  for (let id = 1; id <= 31; id++) service.navigateToGroup(`g${id}`)
+  expect([visited().length, visited()[0], visited().at(-1)]).toEqual([30, 'group g2', 'group g31'])
+  zvStorage.p.navigationHistory = JSON.parse(JSON.stringify(entries()))
+  navigationHistory.start()
+  service.goBackInHistory()
+  expect(place).toBe('toDefaultTab g30')
+
+  Config.OS.isAndroid = true
+  navigationHistory.start()
+  Config.OS.isAndroid = false
+  expect(visited()).toEqual(['dashboard dashboard_dummy_id'])
+})
+
+it('tells when the history crosses the border of the admin console', () => {
+  const crossed: boolean[] = []
+  const stop = appEvents.on('app-admin-console-opened-or-closed', ({ opened }) => crossed.push(opened))
+  service.navigateInAppAdminRealm('app-admin.main.form-templates', { type: 'FORM' })
+  service.navigateInAppAdminRealm('app-admin.main.form-templates', { type: 'SURVEY' })
+  const steps = [service.goBackInHistory, service.goBackInHistory, service.goForwardInHistory]
+  for (const step of steps) {
+    step()
+    vi.advanceTimersByTime(100)
+  }
+  stop()
+  expect(crossed).toEqual([false, true])
+  expect(place).toBe('app-admin.main.form-templates FORM')
+})
+
+it('drops what has gone and the places of the last user', () => {
+  service.start()
+  for (const id of ['g1', 'g2', 'g1']) service.navigateToGroup(id)
+  appEvents.send('group:clearcache', { groupId: 'g1' })
+  expect(visited()).toEqual(['dashboard dashboard_dummy_id', 'group g2'])
+  service.clearHistory()
+  expect(entries()).toEqual([])
+  expect(service.goBackInHistory()).toBe(false)
+  expect(told.at(-1)).toEqual({ backAvailable: false, forwardAvailable: false })
+})
+
+it.each<[Partial<PushMessage>, string]>([
+  [{ groupId: 'g', eventId: 'e', type: 'EVENT_NEW' }, 'toEvent g e'],
+  [{ groupId: 'g', eventId: 'e', type: 'EVENT_DELETED' }, 'toDefaultTab g'],
+  [{ groupId: 'g', memberId: 'm' }, 'toMembers g'],
+  [{ groupId: 'g', memberId: 'm', type: 'GROUP_MEMBER_REMOVED' }, 'toDefaultTab g'],
+  [{ groupId: 'g', galleryId: 'd', type: 'MESSAGE_DOCUMENT' }, 'toDocuments g'],
+  [{ channelId: 'c', articleId: 'a', type: 'CHANNEL_ARTICLE_COMMENT' }, 'article c a true'],
+  [{ formId: 'f' }, 'instance-list f'],
+  [{ formId: 'gone' }, 'here'],
+  [{ formTemplateId: 't' }, 'instance-list t'],
+  [{ dispatchMappingId: 'd' }, 'here'],
+])('a tapped notification about %j leads to %s', async (push, leadsTo) => {
+  features.showArticle = (...article) => void (place = ['article', ...article].join(' '))
+  features.loadForm = async (id) => (id === 'gone' ? Promise.reject({ status: 404 }) : { formTemplateId: id })
+  place = 'here'
+  ZvUpdateService.setSwitchingVerySoonToAnotherEntity('x')
+  await openTappedPush(push)
+  expect(place).toBe(leadsTo)
+  expect(ZvUpdateService.getSwitchingVerySoonToAnotherEntity()).toBeUndefined()
+})

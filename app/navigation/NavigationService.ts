@@ -1,0 +1,112 @@
+import { appEvents } from '@/shell/events'
+import { router } from '@/shell/router'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import type { Id } from '@/shell/records'
+import { features } from './features'
+import { followBrowserBack } from './goTo'
+import { tellAdminConsole, walk } from './historyWalk'
+import {
+  channelShown,
+  linkShown,
+  toAdminConsole,
+  toAdminState,
+  toArea,
+  toChannel,
+  toChatWith,
+  toEventWithoutGroupId,
+  toExternalContent,
+  toGroup,
+} from './moves'
+import { navigationHistory } from './navigationHistory'
+import { openTappedPush } from './tappedPush'
+
+declare module '@/shell/events' {
+  interface AppEvents {
+    /** Nothing of the channel is stored any more. */
+    'channel:clearcache': { channelId: Id }
+    'close-article-modal': undefined
+  }
+}
+
+const ARTICLE_CLOSES = 600
+
+/** A state that isn't part of the app's own history. */
+const navigate = (stateName: string, params: Record<string, string> = {}) => router.replace({ name: stateName, params })
+
+function showEventDetailsModal(groupId: Id, eventId: Id) {
+  const dialog = features.showEventDetails(groupId, eventId)
+  if (dialog) return void dialog.catch(NotificationFactory.unexpectedError)
+  void toGroup({}, 'toEvent', groupId, eventId)
+  appEvents.send('close-all-modals')
+}
+
+function closeTheWronglyOpenedArticleDialog(keepLink = false) {
+  features.setActive.group()
+  features.setActive.channel()
+  if (!keepLink) features.setActive.external()
+  setTimeout(() => appEvents.send('close-article-modal'), ARTICLE_CLOSES)
+}
+
+/** Needs the storage; the router's other rules come later. */
+function start() {
+  navigationHistory.start()
+  followBrowserBack(() => walk(-1))
+  appEvents.on('navigate-request:home', NavigationService.navigateToHome)
+  appEvents.on('group:clearcache', ({ groupId }) => navigationHistory.remove(groupId))
+  appEvents.on('channel:clearcache', ({ channelId }) => navigationHistory.remove(channelId))
+  ZvUpdateService.afterStartup('navigation-activate', () => setTimeout(navigationHistory.announce))
+  ZvUpdateService.onSignInAndSignOut('navigation', navigationHistory.startOver, navigationHistory.clear)
+  ZvUpdateService.onPushNotification('navigation', undefined, async (push) => void openTappedPush(push))
+}
+
+/**
+ * The one way between the main places of the app. Each move tells the caches what is on screen now and is noted in the
+ * app's own history. `noHistory` is for moves that the history itself makes.
+ */
+export const NavigationService = {
+  start,
+  navigate,
+
+  navigateToHome: () => toArea('dashboard'),
+  navigateToDashboard: (noHistory?: boolean) => toArea('dashboard', { noHistory }),
+  navigateToUserdirectory: (noHistory?: boolean) => toArea('userdirectory', { noHistory }),
+  navigateToMyArticles: (noHistory?: boolean) => toArea('myArticles', { noHistory }),
+  navigateToMyDocuments: (noHistory?: boolean) => toArea('myDocuments', { noHistory }),
+  navigateToMyEvents: (noHistory?: boolean) => toArea('myEvents', { noHistory }),
+  navigateToFormTemplate: (id: Id, noHistory?: boolean) => toArea('formTemplate', { id, noHistory }),
+  navigateToCalendar: (id: Id, entryId?: Id, noHistory?: boolean) =>
+    toArea('calendar', { id, noHistory, query: { entryId } }),
+  navigateToMap: (id: Id, noHistory?: boolean) => toArea('map', { id, noHistory }),
+  navigateToDocumentDispatchDefinition: (id: Id, noHistory?: boolean) =>
+    toArea('documentDispatchDefinition', { id, noHistory }),
+
+  navigateToGroup: (groupId: Id, noHistory?: boolean) => void toGroup({ noHistory }, 'toDefaultTab', groupId),
+  navigateToGroupEventTab: (groupId: Id, eventId?: Id) => void toGroup({}, 'toEvent', groupId, eventId),
+  navigateToGroupEventTabWithReload: (groupId: Id, eventId: Id) =>
+    void toGroup({}, 'toEventWithReload', groupId, eventId),
+  navigateToGroupEventTabWithoutGroupId: (eventId: Id) => void toEventWithoutGroupId(eventId),
+  navigateToGroupDocumentsTab: (groupId: Id) => void toGroup({}, 'toDocuments', groupId),
+  navigateToGroupMembersTab: (groupId: Id) => void toGroup({}, 'toMembers', groupId),
+  navigateToRapidGroupWithUserId: (userId: Id) => void toChatWith(userId),
+
+  navigateToChannel: (channelId: Id, noHistory?: boolean) => void toChannel(channelId, { noHistory }),
+  navigateToExternalContent: (linkId: Id, noHistory?: boolean) => void toExternalContent(linkId, { noHistory }),
+  navigateToExternalContentInPublicArea: (linkId: Id) => void navigate('public.main.externalcontent', { linkId }),
+  /** For the screens of channels and links, which can also be opened by their address. */
+  navigateToChannelInternal: (channelId: Id, noHistory?: boolean) => channelShown(channelId, { noHistory }),
+  navigateToExternalContentInternal: (linkId?: Id, noHistory?: boolean) => linkShown(linkId, { noHistory }),
+  pushGroupToHistory: (groupId: Id) => navigationHistory.recordShown({ type: 'group', id: groupId }),
+
+  navigateToAppAdminRealm: toAdminConsole,
+  navigateInAppAdminRealm: (stateName: string, params?: Record<string, string>, fromHistory?: boolean) =>
+    void toAdminState(stateName, params, { noHistory: fromHistory }),
+  broadcastAppAdminConsoleOpenedOrClosed: (opened = false) => tellAdminConsole(opened),
+
+  goBackInHistory: () => walk(-1),
+  goForwardInHistory: () => void walk(1),
+  clearHistory: navigationHistory.clear,
+
+  showEventDetailsModal,
+  closeTheWronglyOpenedArticleDialog,
+}

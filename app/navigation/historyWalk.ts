@@ -1,0 +1,42 @@
+import { appEvents } from '@/shell/events'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { toAdminState, toArea, toChannel, toExternalContent, toGroup } from './moves'
+import { navigationHistory } from './navigationHistory'
+import { areas, type AreaType, type NavigationHistoryEntry } from './places'
+
+/** The frame of the other side is there by then. */
+const FRAME_CHANGES = 100
+
+function open({ type, id, params }: NavigationHistoryEntry) {
+  const move = { noHistory: true }
+  if (type in areas) toArea(type as AreaType, { ...move, id })
+  else if (type === 'group') void toGroup(move, 'toDefaultTab', id)
+  else if (type === 'channel') void toChannel(id, move)
+  else if (type === 'external') void toExternalContent(id, move)
+  else if (type === 'app-admin-realm') void toAdminState(id, params, move)
+  else zvRemoteLogger.error(`NavigationService, goBackInHistory: Unknown type ${String(type)}, id: ${String(id)}`)
+}
+
+/** Tells the frames that the admin console was entered or left. */
+export function tellAdminConsole(opened: boolean) {
+  setTimeout(() => {
+    appEvents.send('app-admin-console-opened-or-closed', { opened })
+    navigationHistory.announce()
+  }, FRAME_CHANGES)
+}
+
+const isAdmin = (entry?: NavigationHistoryEntry) => entry?.type === 'app-admin-realm'
+
+/** Goes one place back or forward; says whether there was one. */
+export function walk(by: -1 | 1) {
+  const left = navigationHistory.current()
+  const reached = navigationHistory.step(by)
+  if (!reached) return false
+  if (by < 0) NotificationFactory.back()
+  else NotificationFactory.forward()
+  open(reached)
+  navigationHistory.announce(reached)
+  if (isAdmin(left) !== isAdmin(reached)) tellAdminConsole(isAdmin(reached))
+  return true
+}

@@ -1,0 +1,106 @@
+import { isNavigationFailure, NavigationFailureType, type LocationQueryRaw } from 'vue-router'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { closeSoftKeyboard } from '@/ui/keyboard/softKeyboard'
+import type { Id } from '@/shell/records'
+import { ChannelNavigationService } from './ChannelNavigationService'
+import { features, type ActiveKind, type GroupMoves } from './features'
+import { goTo } from './goTo'
+import { navigationHistory } from './navigationHistory'
+import { tellFailure } from './tellFailure'
+import { areas, type AreaType, type NavigationHistoryEntry } from './places'
+
+const ADMIN_CONSOLE = 'app-admin.main.dashboard'
+/** By then the console's frame is there. */
+const MENU_OPENS = 300
+
+interface Move {
+  /** True when the history itself leads there. */
+  noHistory?: boolean
+}
+
+const note = ({ noHistory }: Move, entry: NavigationHistoryEntry) => void (noHistory || navigationHistory.record(entry))
+
+/** At most one group, channel or link is on screen. */
+function setActive(kind?: ActiveKind, id?: Id) {
+  for (const other of ['group', 'channel', 'external'] as const) if (other !== kind) features.setActive[other]()
+  if (kind) features.setActive[kind](id)
+}
+
+export function toArea(type: AreaType, move: Move & { id?: Id; query?: LocationQueryRaw } = {}) {
+  const area: { state: string; key: string; fixedId?: Id; param?: string } = areas[type]
+  const id = area.fixedId ?? move.id
+  if (!id) return
+  note(move, { type, id })
+  closeSoftKeyboard() // it would cover the next screen
+  const leaving = goTo(area.state, area.param ? { [area.param]: id } : {}, move.query)
+  const arrived = async () => {
+    // The screen of a group is the way back to it as long as it is there.
+    const failure = await leaving
+    if (!failure || isNavigationFailure(failure, NavigationFailureType.duplicated)) setActive()
+    if (type === 'formTemplate') ZvUpdateService.setSwitchingVerySoonToAnotherEntity()
+  }
+  ZvUpdateService.afterStartup(`navigation-service-navigate-${area.key}`, arrived, true)
+}
+
+/** The switch to the tab makes the group the active one. */
+function leaveForGroup(groupId: Id, move: Move = {}) {
+  features.setActive.external()
+  features.setActive.channel()
+  note(move, { type: 'group', id: groupId })
+}
+
+type TabMove = 'toDefaultTab' | 'toEvent' | 'toEventWithReload' | 'toDocuments' | 'toMembers'
+
+export function toGroup<M extends TabMove>(move: Move, tab: M, ...target: Parameters<GroupMoves[M]>) {
+  leaveForGroup(target[0], move)
+  const open = features.groups[tab] as (...target: Parameters<GroupMoves[M]>) => Promise<unknown>
+  return open(...target).catch(tellFailure)
+}
+
+export async function toEventWithoutGroupId(eventId: Id) {
+  try {
+    const groupId = await features.groups.toEventWithoutGroupId(eventId)
+    if (groupId) leaveForGroup(groupId)
+  } catch {
+    toArea('dashboard') // the user has been told
+  }
+}
+
+export async function toChatWith(userId: Id) {
+  features.closeLeftSideMenu()
+  const chat = await features.groups.toRapidGroup(userId).catch(() => undefined) // the user has been told
+  if (chat) navigationHistory.record({ type: 'group', id: chat.group.id })
+}
+
+export function channelShown(channelId: Id, move: Move = {}) {
+  if (!move.noHistory) navigationHistory.recordShown({ type: 'channel', id: channelId })
+  setActive('channel', channelId)
+}
+
+export function toChannel(channelId: Id, move: Move = {}) {
+  note(move, { type: 'channel', id: channelId })
+  setActive('channel', channelId)
+  return ChannelNavigationService.toChannel(channelId)
+}
+
+export function linkShown(linkId?: Id, move: Move = {}) {
+  if (linkId && !move.noHistory) navigationHistory.recordShown({ type: 'external', id: linkId })
+  setActive('external', linkId)
+}
+
+export function toExternalContent(linkId: Id, move: Move = {}) {
+  note(move, { type: 'external', id: linkId })
+  setActive('external', linkId)
+  return goTo('home.main.externalcontent', { linkId })
+}
+
+export function toAdminState(stateName: string, params: Record<string, string> = {}, move: Move = {}) {
+  note(move, { type: 'app-admin-realm', id: stateName, params })
+  return goTo(stateName, params)
+}
+
+export function toAdminConsole() {
+  void toAdminState(ADMIN_CONSOLE)
+  setActive()
+  setTimeout(() => features.openLeftSideMenu(), MENU_OPENS)
+}

@@ -1,0 +1,107 @@
+import { Config } from '@/shell/config'
+import { appEvents } from '@/shell/events'
+import { zvStorage } from '@/shell/storage/zvStorage'
+import type { Id } from '@/shell/records'
+import { features } from './features'
+import { areas, type NavigationHistoryEntry } from './places'
+
+declare module '@/shell/events' {
+  interface AppEvents {
+    'navigation:history-changed': {
+      backAvailable: boolean
+      forwardAvailable: boolean
+      /** The place that is on screen now. */
+      entry?: NavigationHistoryEntry
+      isUnread?: boolean
+    }
+  }
+}
+
+const KEY = 'navigationHistory'
+const MAX_ENTRIES = 30
+const HOME: NavigationHistoryEntry = { type: 'dashboard', id: areas.dashboard.fixedId }
+
+/** Oldest first; this very list is stored. */
+let entries: NavigationHistoryEntry[] = []
+let cursor = -1
+
+const backAvailable = () => cursor > 0
+const current = () => entries[cursor]
+const isSame = (a: NavigationHistoryEntry | undefined, b: NavigationHistoryEntry) =>
+  a?.type === b.type && a.id === b.id && JSON.stringify(a.params) === JSON.stringify(b.params)
+
+function save() {
+  cursor = entries.length - 1
+  zvStorage.set(KEY, entries)
+}
+
+function announce(entry?: NavigationHistoryEntry) {
+  appEvents.send('navigation:history-changed', {
+    backAvailable: backAvailable(),
+    forwardAvailable: cursor < entries.length - 1,
+    ...(entry && { entry, isUnread: features.isUnread[entry.type]?.(entry.id) }),
+  })
+}
+
+/** Notes a new place behind the current one; what was ahead is forgotten. */
+function record(entry: NavigationHistoryEntry) {
+  if (!entry.id) return
+  const ahead = entries.splice(cursor + 1)
+  const isRepeated = isSame(entries.at(-1), entry)
+  if (isRepeated && !ahead.length) return
+  if (!isRepeated) entries.push(entry)
+  if (entries.length > MAX_ENTRIES) entries.shift()
+  save()
+  announce(entry)
+}
+
+/** For screens that tell what they show: walking through the history must not cut off what is ahead. */
+function recordShown(entry: NavigationHistoryEntry) {
+  if (!isSame(current(), entry)) record(entry)
+}
+
+/** Goes one place back or forward; gives that place, if there is one. */
+function step(by: -1 | 1) {
+  const entry = entries[cursor + by]
+  if (entry) cursor += by
+  return entry
+}
+
+function remove(id: Id) {
+  entries = entries.filter((entry) => entry.id !== id)
+  save()
+  announce()
+}
+
+function clear() {
+  entries = []
+  save()
+  announce()
+}
+
+/** As at the first start: the user is at home and has been nowhere else. */
+function startOver() {
+  clear()
+  record(HOME)
+}
+
+/** Goes on where the last run has ended. Android starts anew, since its back button leaves the app at the first place. */
+function start() {
+  const stored = zvStorage.p[KEY] as NavigationHistoryEntry[] | undefined
+  if (!Array.isArray(stored) || !stored.length || Config.OS.isAndroid) return startOver()
+  entries = stored
+  cursor = entries.length - 1
+}
+
+export const navigationHistory = {
+  start,
+  startOver,
+  record,
+  recordShown,
+  step,
+  remove,
+  clear,
+  current,
+  backAvailable,
+  announce,
+}

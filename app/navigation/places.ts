@@ -1,0 +1,30 @@
+import type { Id } from '@/shell/records'
+
+/** Places without an id of their own have a fixed one here; for the others it is the value of `param`. */
+export const areas = {
+  dashboard: { state: 'home.main.dashboard', key: 'dashboard', fixedId: 'dashboard_dummy_id' },
+  userdirectory: { state: 'home.main.userdirectory', key: 'userdirectory', fixedId: 'userdirectory_dummy_id' },
+  myArticles: { state: 'home.main.my-articles', key: 'my-articles', fixedId: 'all_content_dummy_id' },
+  myDocuments: { state: 'home.main.my-documents', key: 'my-documents', fixedId: 'my_documents_dummy_id' },
+  myEvents: { state: 'home.main.my-events', key: 'my-events', fixedId: 'my_events_dummy_id' },
+  formTemplate: { state: 'home.main.instance-list', key: 'form-template', param: 'formTemplateId' },
+  calendar: { state: 'home.main.calendar', key: 'calendar', param: 'calendarId' },
+  map: { state: 'home.main.map', key: 'map', param: 'mapId' },
+  documentDispatchDefinition: {
+    state: 'home.main.dispatch-definition',
+    key: 'dispatch-definition',
+    param: 'dispatchDefinitionId',
+  },
+} as const
+
+export type AreaType = keyof typeof areas
+export type EntryType = AreaType | 'group' | 'channel' | 'external' | 'app-admin-realm'
+
+/** One place that the user has visited. */
+export interface NavigationHistoryEntry {
+  type: EntryType
+  /** In the admin console the name of the state. */
+  id: Id
+  /** Of states of the admin console. */
+  params?: Record<string, string>
+}

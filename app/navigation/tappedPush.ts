@@ -1,0 +1,48 @@
+import type { PushMessage } from '@/shell/events'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import type { Id } from '@/shell/records'
+import { features } from './features'
+import { toArea, toChannel, toGroup } from './moves'
+import { openForm } from './openForm'
+import { tellFailure } from './tellFailure'
+
+interface Target extends PushMessage {
+  type?: string
+  groupId?: Id
+  eventId?: Id
+  memberId?: Id
+  galleryId?: Id
+  channelId?: Id
+  articleId?: Id
+  formId?: Id
+  formTemplateId?: Id
+}
+
+/** Opens what the notification is about: the most precise place that it names and that can still be there. */
+function open(push: Target): unknown {
+  const { type, groupId, eventId, memberId, galleryId, channelId, articleId, formId, formTemplateId } = push
+  if (groupId) {
+    if (eventId && type !== 'EVENT_DELETED') return toGroup({}, 'toEvent', groupId, eventId)
+    if (memberId && type !== 'GROUP_MEMBER_REMOVED') return toGroup({}, 'toMembers', groupId)
+    if (galleryId && type === 'MESSAGE_DOCUMENT') return toGroup({}, 'toDocuments', groupId)
+    return toGroup({}, 'toDefaultTab', groupId)
+  }
+  if (channelId) {
+    const opened = toChannel(channelId)
+    if (articleId) features.showArticle(channelId, articleId, type === 'CHANNEL_ARTICLE_COMMENT')
+    return opened
+  }
+  if (formId) return openForm(formId)
+  return formTemplateId && toArea('formTemplate', { id: formTemplateId })
+}
+
+export async function openTappedPush(push: PushMessage) {
+  try {
+    await open(push)
+  } catch (error) {
+    tellFailure(error)
+  } finally {
+    // Also when nothing has changed on screen: other places' news would never count as seen again.
+    ZvUpdateService.setSwitchingVerySoonToAnotherEntity()
+  }
+}

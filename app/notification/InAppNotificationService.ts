@@ -1,0 +1,53 @@
+import { Config } from '@/shell/config'
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { completeUrl } from '@/shell/image/completeUrl'
+import { ImageUrlService } from '@/tenant/ImageUrlService'
+import { tenant } from '@/tenant/tenantRecord'
+import { showToast } from '@/ui/notices/toasts'
+
+/** Shows a notice of the browser itself, which is also seen when the app isn't. Asks for the permission when it must. */
+async function sendWebappNotification(text: string, clickAction: () => void) {
+  if (!Config.IsBuildTargetBrowser || !('Notification' in window)) return
+  try {
+    const { permission } = Notification
+    const isAllowed =
+      permission === 'granted' || (permission === 'default' && (await Notification.requestPermission()) === 'granted')
+    if (isAllowed) showBrowserNotice(text, clickAction)
+  } catch (error) {
+    report(error)
+  }
+}
+
+function showBrowserNotice(text: string, clickAction: () => void) {
+  const icon = completeUrl(ImageUrlService.tenantAppIconSmall())
+  const notice = new Notification(tenant.value.title ?? '', { body: text, icon })
+  notice.onerror = report
+  notice.onclick = () => {
+    window.focus()
+    notice.close()
+    appEvents.send('close-all-modals')
+    clickAction()
+  }
+}
+
+const report = (error: unknown) =>
+  zvRemoteLogger.error('InAppNotificationService: Create webapp notification error', error)
+
+const showInAppNotification = (text: string, clickAction?: () => void) => showToast('info', text, clickAction)
+const showInAppNotificationWarning = (text: string, clickAction?: () => void) => showToast('warning', text, clickAction)
+
+function start() {
+  appEvents.on('error:maintenance', () =>
+    showInAppNotificationWarning(t('common.servererror.notification.service_maintenance')),
+  )
+}
+
+/** Tells of news while the app is open. Texts are plain text. */
+export const InAppNotificationService = {
+  start,
+  showInAppNotification,
+  showInAppNotificationWarning,
+  sendWebappNotification,
+}

@@ -1,0 +1,241 @@
+// @vitest-environment node
+import '@/testing/groupPage'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi, type MockInstance } from 'vitest'
+import { raiseBadge, raiseGroupBadge, topOf } from '../../../backend/badges'
+import { NavigationService } from '@/navigation/NavigationService'
+import { InAppNotificationService } from '../InAppNotificationService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { BaseUrl } from '@/shell/config'
+import { appEvents, rootEvents } from '@/shell/events'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { pageTitle } from '@/shell/pageTitle'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { router } from '@/shell/router'
+import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { groupLoading } from '@/group/data/groupLoading'
+import { startBackend } from '@/testing/testBackend'
+import type { BadgedChannel, GroupBadgeChange, GroupBadgeSummary } from '@/shell/Badge'
+import { BadgeCacheService } from './BadgeCacheService'
+import { BadgeDataService } from './BadgeDataService'
+import { badgeLoading } from './badgeLoading'
+
+let backend: Awaited<ReturnType<typeof startBackend>>
+let logged: MockInstance
+const tenant = () => backend.tenants.get('tellimora')!
+const group = (id: string) => GroupCacheService.getGroupWrapper(id)!
+const badges = (id: string) => group(id).badges as GroupBadgeSummary
+const onServer = (id: string, key = 'messageNew') => topOf(tenant(), 'u4', 'group', id).lists[key]?.values.length ?? 0
+const write = (groupId: string, id: string) => raiseGroupBadge(tenant(), groupId, 'messageNew', id, 'u1')
+const totals = () => BadgeCacheService.getBadgeTotals()
+
+/** Answers the next load when the test says so, with what the server had when it was asked. */
+function holdNextLoad() {
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  const ask = BadgeDataService.loadBadgesForUser
+  const asked = new Promise<void>((resolve) => {
+    vi.spyOn(BadgeDataService, 'loadBadgesForUser').mockImplementationOnce(async (userId) => {
+      const answer = await ask(userId)
+      resolve()
+      await released
+      return answer
+    })
+  })
+  return { release, asked }
+}
+
+beforeAll(async () => {
+  backend = await startBackend()
+  BaseUrl.badge = `${backend.origin}/service/badge/v1/`
+  await ZvLanguageService.start()
+  tenant().users.get('u4')!.language = 'en'
+  ZvUpdateService.start()
+  GroupCacheService.start()
+  vi.useFakeTimers()
+  BadgeCacheService.start()
+  vi.advanceTimersByTime(5000) // notices don't come before
+  vi.useRealTimers()
+  rootEvents.send('zv-startup-completed')
+})
+afterAll(() => backend.stop())
+
+beforeEach(async () => {
+  const modules = { groupEnabled: true, rapidGroupEnabled: true }
+  vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue(modules)
+  vi.spyOn(router, 'push').mockResolvedValue(undefined)
+  vi.spyOn(router, 'replace').mockResolvedValue(undefined)
+  logged = vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
+  await backend.signInHere('tom')
+  await vi.waitUntil(() => totals() && group('g1')?.badges, 20_000)
+  await groupLoading.settled()
+  await badgeLoading.settled()
+})
+afterEach(async () => {
+  await UserService.signOut()
+  appEvents.send('user:signout')
+  vi.restoreAllMocks()
+})
+
+it('shows the numbers of the server after the sign-in, and a message in another chat after the next load', async () => {
+  await vi.waitFor(() => expect(totals()?.groupBadgeCount).toBeGreaterThan(0), 20_000)
+  expect(badges('g1')).toMatchObject({ messageSum: onServer('g1'), eventSum: onServer('g1', 'eventNew') })
+  expect(badges('r1').sum).toBe(onServer('r1'))
+  const before = totals()!
+  expect(before.dispatchMappingBadgeCount).toBe(1)
+  expect(pageTitle.titleBadgeCount).toBe(before.allBadgeCount)
+
+  const changes: GroupBadgeChange[] = []
+  const stop = appEvents.on('badges:groups', (change) => void changes.push(change as GroupBadgeChange))
+  write('r1', 'new1')
+  window.dispatchEvent(new window.Event('blur'))
+  window.dispatchEvent(new window.Event('focus'))
+  await vi.waitFor(() => expect(pageTitle.titleBadgeCount).toBe(before.allBadgeCount + 1), 3000)
+  expect(totals()).toMatchObject({ rapidGroupBadgeCount: before.rapidGroupBadgeCount + 1 })
+  expect(
+    changes.map(({ groupWrapper, newMessage, newMember }) => [groupWrapper.group.id, newMessage, newMember]),
+  ).toEqual([['r1', true, false]])
+  stop()
+})
+
+it('takes what was seen away, here at once and on the server, also what was not loaded yet', async () => {
+  BadgeCacheService.resetBadgeMessageNew(group('g1'))
+  await vi.waitFor(() => expect(badges('g1').messageSum).toBe(0))
+  await vi.waitFor(() => expect(onServer('g1')).toBe(0))
+  expect(badges('g1').eventSum).toBeGreaterThan(0)
+
+  const request = vi.spyOn(BadgeDataService, 'resetGroupBadge')
+  write('g1', 'read-at-once')
+  BadgeCacheService.resetBadgeMessageNew(group('g1'))
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(request).not.toHaveBeenCalled()
+  BadgeCacheService.resetBadgeMessageNew(group('g1'), true)
+  await vi.waitFor(() => expect(onServer('g1')).toBe(0))
+
+  write('g1', 'unseen')
+  await badgeLoading.load()
+  window.dispatchEvent(new window.Event('blur'))
+  BadgeCacheService.resetBadgeMessageNew(group('g1'), true)
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  window.dispatchEvent(new window.Event('focus'))
+  expect([badges('g1').messageSum, onServer('g1')]).toEqual([1, 1])
+})
+
+it.each([
+  ['after', false],
+  ['before', true],
+])('badges that were seen are no news when an old answer comes %s the end of the reset', async (_when, isEarly) => {
+  const news: GroupBadgeChange[] = []
+  const stop = appEvents.on('badges:groups', (change) => void news.push(change as GroupBadgeChange))
+  const { release, asked } = holdNextLoad()
+  const { resetGroupBadge } = BadgeDataService
+  vi.spyOn(BadgeDataService, 'resetGroupBadge').mockImplementationOnce(async (...target) => {
+    write('g1', `read-${isEarly}`)
+    const load = badgeLoading.load()
+    await asked
+    if (isEarly) {
+      release()
+      await load
+    }
+    return resetGroupBadge(...target)
+  })
+  BadgeCacheService.resetBadgeMessageNew(group('g1'), true)
+  await vi.waitFor(() => expect(onServer('g1')).toBe(0))
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  release()
+  await badgeLoading.settled()
+  expect(badges('g1').messageSum).toBe(0)
+  expect(news.filter(({ newMessage }) => newMessage)).toEqual([])
+  stop()
+})
+
+it('a failed reset keeps the list away until the next load, and the next reset tries again', async () => {
+  write('g1', 'm')
+  await badgeLoading.load()
+  vi.spyOn(BadgeDataService, 'resetGroupBadge').mockRejectedValueOnce({ status: 500 })
+  BadgeCacheService.resetBadgeMessageNew(group('g1'))
+  await vi.waitFor(() => expect(logged).toHaveBeenCalledTimes(1))
+  expect([badges('g1').messageSum, onServer('g1')]).toEqual([0, 1])
+  BadgeCacheService.resetBadgeMessageNew(group('g1'))
+  await vi.waitFor(() => expect(onServer('g1')).toBe(0))
+})
+
+it('tells of a personal document only when one came, not when one was read', async () => {
+  const told = vi.fn<() => void>()
+  const stop = appEvents.on('badges:new-document-dispatch-entries', told)
+  const deliver = (id: string) =>
+    raiseBadge(tenant(), ['u4'], { topType: 'dispatch', topId: 'dm1', key: 'dispatchMappingEntryNew', id })
+  deliver('de8')
+  await badgeLoading.load()
+  expect(told).toHaveBeenCalledTimes(1)
+  const read = { type: 'dispatch_mapping', secondLevelKey: 'dm1', thirdLevelKey: 'de8', currentUserRead: true }
+  appEvents.send('update:document-updated', read)
+  await vi.waitFor(() => expect(BadgeCacheService.getDispatchMappingBadges()).toEqual(['de2']))
+  expect(told).toHaveBeenCalledTimes(1)
+  stop()
+})
+
+it('marks a new group as seen when it opens', async () => {
+  topOf(tenant(), 'u4', 'group', 'g6').groupSeen = false
+  await badgeLoading.load()
+  expect(badges('g6').newGroup).toBe(true)
+  await GroupCacheService.setActiveGroup('g6')
+  await vi.waitFor(() => expect(topOf(tenant(), 'u4', 'group', 'g6').groupSeen).toBe(true))
+  await vi.waitFor(() => expect(badges('g6').newGroup).toBe(false))
+})
+
+it('gives channels their badges once their cache is there', async () => {
+  const channels: BadgedChannel[] = [{ channel: { id: 'c1' } }]
+  BadgeCacheService.connectChannels({
+    wrappers: () => channels,
+    wrappersChanged: () => undefined,
+    getBadgeCountSum: () => channels[0]!.badges?.sum ?? 0,
+  })
+  await badgeLoading.load()
+  expect(channels[0]!.badges).toMatchObject({ articleSum: 1, articleCommentSum: 1 })
+  await vi.waitFor(() => expect(totals()!.channelBadgeCount).toBe(2))
+
+  BadgeCacheService.resetBadgeChannelArticleNewForOneArticle(channels[0], { article: { id: 'c1a26' } })
+  await vi.waitFor(() => expect(channels[0]!.badges).toMatchObject({ articleSum: 0, articleCommentSum: 1 }))
+})
+
+it('keeps nothing for the next user, also when an answer comes late', async () => {
+  const { release, asked } = holdNextLoad()
+  const late = badgeLoading.load()
+  await asked
+  await UserService.signOut()
+  appEvents.send('user:signout')
+  release()
+  await late
+  await new Promise((resolve) => setTimeout(resolve, 700))
+  expect([totals(), pageTitle.titleBadgeCount, BadgeCacheService.getDispatchMappingBadges()]).toEqual([
+    undefined,
+    0,
+    [],
+  ])
+  await expect(BadgeCacheService.getLoadingBadgePromise()).rejects.toThrow('No badges')
+  await expect(BadgeDataService.resetAllBadges(UserService.getUserId())).rejects.toBe('user_already_signed_out')
+})
+
+it('marks everything as read, and the history tells it', async () => {
+  await BadgeCacheService.resetAllBadges()
+  await vi.waitFor(() => expect(totals()!.allBadgeCount).toBe(0))
+  const { badges: history = [] } = await BadgeCacheService.loadBadgeHistoryForUser()
+  expect(history.length).toBeGreaterThan(10)
+  expect(history.every(({ seen }) => seen)).toBe(true)
+})
+
+it('raises one notice for a group that is not on screen', async () => {
+  const navigate = vi.spyOn(NavigationService, 'navigateToGroup').mockReturnValue(undefined)
+  const shown = vi.spyOn(InAppNotificationService, 'showInAppNotification').mockReturnValue()
+  await GroupCacheService.setActiveGroup('g1')
+  await badgeLoading.settled()
+  write('g1', 'on-screen')
+  write('r1', 'elsewhere')
+  raiseGroupBadge(tenant(), 'r1', 'memberNew', 'u9', 'u1')
+  await badgeLoading.loadAnew()
+  expect(shown.mock.calls.map(([text]) => text)).toEqual([`New message in chat ${group('r1').displayName}`])
+  shown.mock.calls[0]![1]!()
+  expect(navigate).toHaveBeenCalledWith('r1')
+})

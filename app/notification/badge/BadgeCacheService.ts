@@ -1,0 +1,129 @@
+import { CacheService } from '@/shell/cache/CacheService'
+import { features } from '@/navigation/features'
+import type { Id } from '@/shell/records'
+import { sameSession } from '@/shell/session/sameSession'
+import { appBadge } from '@/device/appBadge'
+import { appEvents } from '@/shell/events'
+import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import type { ChangedGroup, GroupWrapper } from '@/group/GroupWrapper'
+import type { BadgedWrapper, GroupBadgeKey, NotificationHistory } from '@/shell/Badge'
+import { BadgeDataService } from './BadgeDataService'
+import { channelKind, groupKind, type BadgeKind } from './badgeKinds'
+import { badgeLoading } from './badgeLoading'
+import { badgeMerge } from './badgeMerge'
+import { badgeNotices } from './badgeNotices'
+import { badgeResets, forgetSeenComments, startResets } from './badgeResets'
+import { badgeSources } from './badgeSources'
+import { badgeTotals } from './badgeTotals'
+import { resetNewGroup } from './resetLists'
+
+const INTERVAL = 70_000
+/** After the other tasks that the same moment starts. */
+const INTERVAL_DELAY = 4000
+const RESUME_DELAY = 100
+
+const { load } = badgeLoading
+
+let lastHistory: NotificationHistory | undefined
+
+/** What the user has heard of. An earlier answer is shown at once, until the new one is there. */
+async function loadBadgeHistoryForUser(showEarlier?: (history: NotificationHistory) => void) {
+  if (lastHistory) showEarlier?.(lastHistory)
+  return (lastHistory = await sameSession(BadgeDataService.loadBadgeHistoryForUser(UserService.getUserId())))
+}
+
+/** Counts something that has just come, until the next load. Only on top of what is listed already. */
+function increase(groupWrapper: GroupWrapper | undefined, key: GroupBadgeKey, id: Id) {
+  if (!groupWrapper) return
+  const held = groupKind.held(groupWrapper)
+  const list = held?.[key]
+  const entries = list?.values ?? []
+  if (!list || entries.some((entry) => entry.id === id)) return // the load was quicker
+  groupKind.update(groupWrapper, { ...held, [key]: { ...list, values: [...entries, { id }] } })
+}
+
+function happenedNow<Wrapper extends BadgedWrapper>(wrapper: Wrapper | undefined, kind: BadgeKind<Wrapper>) {
+  if (!wrapper) return
+  wrapper.newestBadgeDate = new Date().toISOString()
+  kind.wrappersChanged()
+}
+
+/** Forgets everything that belongs to the user. The badges themselves lie with their groups, channels and forms. */
+function reset() {
+  lastHistory = undefined
+  badgeLoading.forget()
+  badgeMerge.reset()
+  forgetSeenComments()
+  badgeTotals.reset()
+}
+
+function signedOut() {
+  reset()
+  appBadge.set(0)
+}
+
+function afterStartup() {
+  ZvUpdateService.onResumeOrOnline(
+    'badges',
+    () => void ZvUpdateService.callWithDelayAndLowPrio('badges_resume', RESUME_DELAY, load),
+    true,
+  )
+  void load()
+  badgeTotals.changed() // the numbers of the last run, if the server takes longer
+}
+
+function start() {
+  ZvUpdateService.afterStartup('badges', afterStartup, true)
+  ZvUpdateService.onSignInAndSignOut('badges', load, signedOut)
+  ZvUpdateService.onInterval(
+    'badges',
+    () => void ZvUpdateService.callWithDelayAndLowPrio('badges_interval', INTERVAL_DELAY, load),
+    INTERVAL,
+  )
+  ZvUpdateService.onPushNotification('badges', ({ type }) =>
+    type === 'GROUP_TRASHED' ? Promise.resolve() : badgeLoading.loadAnew(),
+  )
+  ZvUpdateService.onChangeGroup('badges', (data) => {
+    void load()
+    void resetNewGroup((data as ChangedGroup).newActiveGroupWrapper)
+  })
+
+  appEvents.on('refresh-badges', () => void load())
+  appEvents.on('app-admin-console-opened-or-closed', badgeTotals.changed)
+  appEvents.on('update:new-message-entry', ({ groupWrapper, receivedInThePast }) => {
+    if (!receivedInThePast) happenedNow(GroupCacheService.getGroupWrapper(groupWrapper.group.id), groupKind)
+  })
+  appEvents.on('update:new-article-published', ({ channelWrapper }) => happenedNow(channelWrapper, channelKind))
+  startResets()
+  badgeNotices.start()
+  CacheService.register('BadgeCacheService', { reset })
+  features.isUnread.myDocuments = () => badgeTotals.dispatchEntries().length > 0
+}
+
+/** What is new to the user, as the server counts it: loads it, shows the sums and tells the server what was seen. */
+export const BadgeCacheService = {
+  start,
+  reset,
+  ...badgeResets,
+
+  /** The numbers for menu and bell; templates follow. Nothing until the first load. */
+  getBadgeTotals: badgeTotals.told,
+  getDispatchMappingBadges: badgeTotals.dispatchEntries,
+  getLoadingBadgePromise: badgeLoading.last,
+  onStartLoadingBadges: badgeLoading.onStart,
+  loadBadgeHistoryForUser,
+  setHistorySeenDate: () => BadgeDataService.setHistorySeenDate(UserService.getUserId()),
+  increaseBadgeMessage: (groupWrapper: GroupWrapper | undefined, messageId: Id) =>
+    increase(groupWrapper, 'messageNew', messageId),
+  increaseBadgeDocument: (groupWrapper: GroupWrapper | undefined, galleryId: Id) =>
+    increase(groupWrapper, 'galleryDocumentNew', galleryId),
+
+  /** Caches whose records carry badges register here when they start. */
+  connectChannels: (channels: NonNullable<typeof badgeSources.channels>) => void (badgeSources.channels = channels),
+  connectForms: (forms: NonNullable<typeof badgeSources.forms>) => void (badgeSources.forms = forms),
+  /** For the device's notifications of what was seen meanwhile. */
+  connectNotifications: (clear: NonNullable<typeof badgeSources.clearNotifications>) =>
+    void (badgeSources.clearNotifications = clear),
+}

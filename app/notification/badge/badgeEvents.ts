@@ -1,0 +1,47 @@
+import type { Id } from '@/shell/records'
+import type { BadgeTotals, BadgedChannel, BadgedFormTemplate } from '@/shell/Badge'
+
+interface DocumentBadge {
+  groupId: Id
+  galleryId: Id
+  type: 'galleryDocumentNew' | 'galleryDocumentUnread'
+}
+
+declare module '@/shell/events' {
+  interface AppEvents {
+    'badges:channels': {
+      channelWrapper: BadgedChannel
+      type: 'set_channel_badges' | 'reset_channel_badges'
+      newArticles: boolean
+      newComments: boolean
+      newReactions: boolean
+    }
+    'badges:forms': {
+      formTemplateWrapper: BadgedFormTemplate
+      type: 'set_form_template_badges' | 'reset_form_template_badges'
+      newAssignments: boolean
+      newConfirmations: boolean
+      newCancellations: boolean
+    }
+    'badges:new-badges': BadgeTotals
+    'badges:documents:new': DocumentBadge
+    'badges:documents:reminder': DocumentBadge
+    'badges:new-document-dispatch-entries': undefined
+    /** The badges were loaded, whether anything is new or not. */
+    'badges:loadedAndInitialized': undefined
+    /** There are badges of form templates that aren't held. */
+    'form-template:new': { newFormTemplateIds: Id[] }
+    'update:new-message-entry': { groupWrapper: { group: { id: Id } }; receivedInThePast?: boolean }
+    'update:new-article-published': { channelWrapper: BadgedChannel }
+    /** Something about a document is different. For groups `type` is empty and `refId` the group. */
+    'update:document-updated': {
+      type?: string
+      refId?: Id
+      firstLevelKey?: Id
+      secondLevelKey?: Id
+      thirdLevelKey?: Id
+      galleryId?: Id
+      currentUserRead?: boolean
+    }
+  }
+}

@@ -1,0 +1,131 @@
+import { is } from 'quasar'
+import { toRaw } from 'vue'
+import type { Id } from '@/shell/records'
+import { appEvents } from '@/shell/events'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import type {
+  BadgedChannel,
+  BadgedFormTemplate,
+  BadgedWrapper,
+  BadgeKey,
+  ChannelBadgeSummary,
+  FormBadgeSummary,
+  GroupBadgeChange,
+  GroupBadgeSummary,
+  ServerBadges,
+} from '@/shell/Badge'
+import { BadgeDataService } from './BadgeDataService'
+import { channelSummary, formSummary, groupSummary, withEmptied, withoutEmptyLists } from './badgeRules'
+import { badgeSources } from './badgeSources'
+import { badgeTotals } from './badgeTotals'
+
+/** What differs between groups, channels and form templates. */
+interface Traits<Wrapper, Summary> {
+  /** As the log calls it. */
+  name: string
+  wrappers(): Wrapper[]
+  wrappersChanged(): void
+  idOf(wrapper: Wrapper): Id
+  summaryOf(badges: ServerBadges): Summary
+  /** `rose` tells whether there is more of something than before. */
+  tell(wrapper: Wrapper, rose: (sum: keyof Summary) => boolean, isReset: boolean): void
+  requestReset(userId: Id | null, id: Id, type: string): Promise<unknown>
+}
+
+export interface BadgeKind<Wrapper> extends Omit<Traits<Wrapper, unknown>, 'summaryOf' | 'tell'> {
+  /** What the server said last, and what was done to it here since. */
+  held(wrapper: Wrapper): ServerBadges | undefined
+  /** Until the returned function is called, the server is being asked to empty the list. */
+  beginReset(id: Id, key: BadgeKey): () => void
+  /** The server's answer without empty lists, and without those that it is being asked to empty: they are no news. */
+  read(id: Id, answer: ServerBadges): ServerBadges
+  /** Gives the wrapper its badges. Whoever shows them hears of a change; the first ones are no news. */
+  update(wrapper: Wrapper, badges: ServerBadges, isReset?: boolean): void
+}
+
+function createKind<Wrapper extends BadgedWrapper, Summary extends { sum: number }>(
+  kind: Traits<Wrapper, Summary>,
+): BadgeKind<Wrapper> {
+  const held = (wrapper: Wrapper) => toRaw(wrapper.badgesFromServer) as ServerBadges | undefined
+
+  const resets = new Set<[Id, BadgeKey]>()
+
+  function beginReset(...list: [Id, BadgeKey]) {
+    resets.add(list)
+    return () => void resets.delete(list)
+  }
+
+  function read(id: Id, answer: ServerBadges) {
+    const seen = [...resets].filter(([resetId]) => resetId === id).map(([, key]) => key)
+    return withoutEmptyLists(withEmptied(answer, seen))
+  }
+
+  function update(wrapper: Wrapper, badges: ServerBadges, isReset = false) {
+    if (is.deepEqual(held(wrapper), badges)) return
+    const before = toRaw(wrapper.badges) as Summary | undefined
+    const now = kind.summaryOf(badges)
+    wrapper.badgesFromServer = badges
+    kind.wrappersChanged()
+    if (is.deepEqual(before, now)) return
+    wrapper.badges = now
+    badgeTotals.changed()
+    if (before) kind.tell(wrapper, (sum) => Number(now[sum]) > Number(before[sum]), isReset)
+  }
+
+  return { ...kind, held, beginReset, read, update }
+}
+
+export const groupKind = createKind<GroupWrapper, GroupBadgeSummary>({
+  name: 'group',
+  wrappers: () => GroupCacheService.getGroupWrappers(),
+  wrappersChanged: () => GroupCacheService.wrappersChanged(),
+  idOf: ({ group }) => group.id,
+  summaryOf: groupSummary,
+  requestReset: (...target) => BadgeDataService.resetGroupBadge(...target),
+  tell(groupWrapper, rose, triggeredByReset) {
+    const change: GroupBadgeChange = {
+      groupWrapper,
+      newGroup: rose('newGroup'),
+      newMessage: rose('messageSum'),
+      newMember: rose('memberSum'),
+      newEventChanges: rose('eventSum'),
+      triggeredByReset,
+    }
+    appEvents.send('badges:groups', change)
+  },
+})
+
+export const channelKind = createKind<BadgedChannel, ChannelBadgeSummary>({
+  name: 'channel',
+  wrappers: () => badgeSources.channels?.wrappers() ?? [],
+  wrappersChanged: () => badgeSources.channels?.wrappersChanged(),
+  idOf: ({ channel }) => channel.id,
+  summaryOf: channelSummary,
+  requestReset: (...target) => BadgeDataService.resetChannelBadge(...target),
+  tell: (channelWrapper, rose, isReset) =>
+    appEvents.send('badges:channels', {
+      channelWrapper,
+      type: isReset ? 'reset_channel_badges' : 'set_channel_badges',
+      newArticles: rose('articleSum'),
+      newComments: rose('articleCommentSum'),
+      newReactions: rose('articleReactionSum'),
+    }),
+})
+
+export const formKind = createKind<BadgedFormTemplate, FormBadgeSummary>({
+  name: 'form template',
+  wrappers: () => badgeSources.forms?.wrappers() ?? [],
+  wrappersChanged: () => badgeSources.forms?.wrappersChanged(),
+  idOf: ({ formTemplate }) => formTemplate.id,
+  summaryOf: formSummary,
+  requestReset: (...target) => BadgeDataService.resetFormTemplateBadge(...target),
+  tell: (formTemplateWrapper, rose, isReset) =>
+    appEvents.send('badges:forms', {
+      formTemplateWrapper,
+      type: isReset ? 'reset_form_template_badges' : 'set_form_template_badges',
+      newAssignments: rose('formAssignmentSum'),
+      newConfirmations: rose('formConfirmSum'),
+      newCancellations: rose('formCancelSum'),
+    }),
+})

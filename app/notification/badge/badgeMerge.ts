@@ -1,0 +1,96 @@
+import { is } from 'quasar'
+import type { Id } from '@/shell/records'
+import { appEvents } from '@/shell/events'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { EVENT_KEYS, type BadgedWrapper, type ServerBadges, type UserBadges } from '@/shell/Badge'
+import { channelKind, formKind, groupKind, type BadgeKind } from './badgeKinds'
+import { newlyListed } from './badgeRules'
+import { badgeTotals } from './badgeTotals'
+
+/** What was told about groups that aren't held. They are told of again when their badges change. */
+const announcedGroups = new Map<Id, ServerBadges>()
+const announcedChannels = new Set<Id>()
+const announcedForms = new Set<Id>()
+
+/** Gives the wrappers of one kind their badges; returns those that nobody holds. */
+function mergeKind<Wrapper extends BadgedWrapper>(
+  kind: BadgeKind<Wrapper>,
+  badges: Record<Id, ServerBadges | null> = {},
+  beforeUpdate?: (id: Id, badges: ServerBadges, held?: ServerBadges) => void,
+) {
+  const wrappers = new Map(kind.wrappers().map((wrapper) => [kind.idOf(wrapper), wrapper]))
+  const unknown: [Id, ServerBadges][] = []
+  for (const [id, answer] of Object.entries(badges)) {
+    const wrapper = wrappers.get(id)
+    if (!answer) {
+      const name = kind.name[0]!.toUpperCase() + kind.name.slice(1)
+      zvRemoteLogger.error(`BadgeCacheService: ${name} badges from server are not available, ${kind.name} id: ${id}`)
+      continue
+    }
+    const listed = kind.read(id, answer)
+    if (!wrapper) {
+      unknown.push([id, listed])
+      continue
+    }
+    beforeUpdate?.(id, listed, kind.held(wrapper))
+    wrapper.newestBadgeDate = listed.lastModifiedDisplay
+    kind.update(wrapper, listed)
+  }
+  return unknown
+}
+
+/** Tells the caches of documents, events and members what to load anew. */
+function announceNews(groupId: Id, badges: ServerBadges, held?: ServerBadges) {
+  for (const { id } of newlyListed('galleryDocumentNew', badges, held))
+    appEvents.send('badges:documents:new', { groupId, galleryId: id, type: 'galleryDocumentNew' })
+  for (const { id } of newlyListed('galleryDocumentUnread', badges, held))
+    appEvents.send('badges:documents:reminder', { groupId, galleryId: id, type: 'galleryDocumentUnread' })
+  for (const type of EVENT_KEYS)
+    for (const { id } of newlyListed(type, badges, held))
+      appEvents.send('badges:event:changed', { groupId, eventId: id, type })
+  if (!badges.groupSeen) return
+  for (const type of ['memberNew', 'memberAdminNew'] as const)
+    for (const { id } of newlyListed(type, badges, held))
+      appEvents.send('badges:member:changed', { groupId, memberId: id, type })
+}
+
+function announceGroup([groupId, badges]: [Id, ServerBadges]) {
+  // Held but not shown: the organisation has switched this kind of group off.
+  if (GroupCacheService.existsCachedGroup(groupId) || is.deepEqual(announcedGroups.get(groupId), badges)) return
+  announcedGroups.set(groupId, badges)
+  appEvents.send('group:new', { groupId })
+}
+
+function addNew(announced: Set<Id>, unknown: [Id, ServerBadges][]) {
+  const ids = unknown.map(([id]) => id).filter((id) => !announced.has(id))
+  for (const id of ids) announced.add(id)
+  return ids
+}
+
+/** Takes over what the server says is new to the user, and tells what has become new since the last time. */
+function merge({ badges, channelBadges, formBadges, dispatchMappingBadges = [] }: UserBadges) {
+  mergeKind(groupKind, badges, announceNews).forEach(announceGroup)
+
+  const newChannelIds = addNew(announcedChannels, mergeKind(channelKind, channelBadges))
+  for (const channelId of newChannelIds) appEvents.send('channel:new', { channelId })
+
+  const newFormTemplateIds = addNew(announcedForms, mergeKind(formKind, formBadges))
+  if (newFormTemplateIds.length) appEvents.send('form-template:new', { newFormTemplateIds })
+
+  badgeTotals.setDispatchEntries(
+    dispatchMappingBadges
+      .flatMap(({ dispatchMappingEntryNew }) => dispatchMappingEntryNew?.values ?? [])
+      .map(({ id }) => id),
+  )
+  badgeTotals.compare()
+  appEvents.send('badges:loadedAndInitialized')
+}
+
+function reset() {
+  announcedGroups.clear()
+  announcedChannels.clear()
+  announcedForms.clear()
+}
+
+export const badgeMerge = { merge, reset }

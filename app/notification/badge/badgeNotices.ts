@@ -1,0 +1,45 @@
+import { NavigationService } from '@/navigation/NavigationService'
+import { InAppNotificationService } from '../InAppNotificationService'
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import type { GroupBadgeChange } from '@/shell/Badge'
+
+/** What has come while the app was closed is no news. */
+const LISTEN_AFTER = 5000
+
+function tell(text: string, clickAction: () => void) {
+  void InAppNotificationService.sendWebappNotification(text, clickAction)
+  InAppNotificationService.showInAppNotification(text, clickAction)
+}
+
+/** The most important news of a group, and where it leads. */
+function newsOf({ newGroup, newMessage, newMember, newEventChanges }: GroupBadgeChange, isChat: boolean) {
+  if (newGroup) return { key: 'new_group', open: NavigationService.navigateToGroup }
+  if (newMessage)
+    return {
+      key: isChat ? 'new_message_in_rapid_group' : 'new_message_in_group',
+      open: NavigationService.navigateToGroup,
+    }
+  if (newMember) return { key: 'new_member_in_group', open: NavigationService.navigateToGroupMembersTab }
+  if (newEventChanges) return { key: 'new_event_changes_in_group', open: NavigationService.navigateToGroupEventTab }
+  return undefined
+}
+
+function groupChanged(change: GroupBadgeChange) {
+  const { id } = change.groupWrapper.group
+  const wrapper = GroupCacheService.getGroupWrapper(id)
+  if (!wrapper || id === GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id) return
+  const news = newsOf(change, wrapper.group.rapid)
+  if (news) tell(t(`in-app-notification.${news.key}`, { groupName: wrapper.displayName }), () => news.open(id))
+}
+
+function listen() {
+  appEvents.on('badges:groups', groupChanged)
+  appEvents.on('badges:new-document-dispatch-entries', () =>
+    tell(t('in-app-notification.new_dispatch_document'), () => NavigationService.navigateToMyDocuments()),
+  )
+}
+
+/** Tells of new things in groups and chats that aren't on screen, and of new personal documents. */
+export const badgeNotices = { start: () => void setTimeout(listen, LISTEN_AFTER) }

@@ -1,0 +1,151 @@
+import type { Id } from '@/shell/records'
+import { appEvents, type AppEvents } from '@/shell/events'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import {
+  EVENT_KEYS,
+  type BadgedChannel,
+  type BadgedFormTemplate,
+  type BadgeEntry,
+  type BadgeKey,
+  type ChannelBadgeSummary,
+} from '@/shell/Badge'
+import { BadgeDataService } from './BadgeDataService'
+import { channelKind, formKind, groupKind } from './badgeKinds'
+import { badgeLoading } from './badgeLoading'
+import { badgeMerge } from './badgeMerge'
+import { badgeSources, type NotificationKind } from './badgeSources'
+import { resetLists } from './resetLists'
+
+/** The new comments that the last reset has taken away: the article that opens next still marks them. */
+let seenComments: BadgeEntry[] | undefined
+
+/** The user has seen one thing: the server takes it out of all lists, and we load what is left. */
+async function resetOne(request: Promise<unknown>, failure: string) {
+  try {
+    await request
+  } catch (error) {
+    return badgeLoading.report(failure, error)
+  }
+  await badgeLoading.loadAnew()
+}
+
+const clearNotifications = (kind: NotificationKind, id?: Id, subId?: Id) =>
+  badgeSources.clearNotifications?.(kind, id, subId)
+
+const groupReset =
+  (keys: readonly BadgeKey[], notifications: NotificationKind) =>
+  (groupWrapper: GroupWrapper | undefined, force?: boolean) => {
+    void resetLists(groupKind, groupWrapper, keys, force)
+    if (groupWrapper) clearNotifications(notifications, groupWrapper.group.id)
+  }
+const channelReset = (key: BadgeKey) => (channelWrapper: BadgedChannel | undefined, force?: boolean) => {
+  void resetLists(channelKind, channelWrapper, [key], force)
+  if (channelWrapper) clearNotifications('channel-article', channelWrapper.channel.id)
+}
+const formReset = (key: BadgeKey) => (formTemplateWrapper: BadgedFormTemplate | undefined, force?: boolean) => {
+  void resetLists(formKind, formTemplateWrapper, [key], force)
+  if (formTemplateWrapper) clearNotifications('form-instance', formTemplateWrapper.formTemplate.id)
+}
+
+const resetComments = channelReset('articleCommentNew')
+
+function documentRead({ type, refId, secondLevelKey, thirdLevelKey, galleryId, currentUserRead }: DocumentChange) {
+  if (!currentUserRead) return
+  const userId = UserService.getUserId()
+  if (!type && refId && galleryId) {
+    clearNotifications('group-gallery', refId, galleryId)
+    void resetOne(
+      BadgeDataService.resetGroupDocumentBadge(userId, refId, galleryId),
+      `Error reset group document badge with document id '${galleryId}' for group with id ${refId}`,
+    )
+  }
+  if (type === 'dispatch_mapping' && secondLevelKey && thirdLevelKey) {
+    clearNotifications('dispatch-entry', secondLevelKey, thirdLevelKey)
+    if (ZvUpdateService.isPaused()) return
+    void resetOne(
+      BadgeDataService.resetDispatchBadge(userId, secondLevelKey, thirdLevelKey),
+      `Error reset badge for dispatch with dispatchMappingEntryId ${thirdLevelKey}`,
+    )
+  }
+}
+type DocumentChange = AppEvents['update:document-updated']
+
+/** Follows what the user reads in documents. */
+export const startResets = () => void appEvents.on('update:document-updated', documentRead)
+export const forgetSeenComments = () => void (seenComments = undefined)
+
+/** Tells the server what the user has seen. Nothing counts as seen while the app isn't in front. */
+export const badgeResets = {
+  resetBadgeMessageNew: groupReset(['messageNew'], 'group-message'),
+  resetBadgeMemberNew: groupReset(['memberNew'], 'group-member'),
+  resetBadgeMemberAdminNew: groupReset(['memberAdminNew'], 'group-member'),
+  resetBadgeEvent: groupReset(EVENT_KEYS, 'group-event'),
+  resetBadgeGalleryDocument: groupReset(['galleryDocumentNew', 'galleryDocumentUnread'], 'group-gallery'),
+
+  resetBadgeChannelArticleNew: channelReset('articleNew'),
+  resetBadgeChannelArticleCommentNew(channelWrapper: BadgedChannel | undefined, force?: boolean) {
+    const badges = channelWrapper?.badges as ChannelBadgeSummary | undefined
+    seenComments = badges?.articleCommentNewList ?? []
+    resetComments(channelWrapper, force)
+  },
+  resetBadgeChannelArticleReactionNew: channelReset('articleReactionNew'),
+  getLastCommentBadgesBeforeReset: () => seenComments,
+
+  resetBadgeFormAssignment: formReset('templateFormAssignment'),
+  resetBadgeFormConfirm: formReset('templateFormConfirm'),
+  resetBadgeFormCancel: formReset('templateFormCancel'),
+
+  resetBadgeGroupEventBadgeForOneEvent(groupId: Id, eventId: Id) {
+    clearNotifications('group-event', groupId, eventId)
+    void resetOne(
+      BadgeDataService.resetGroupEventBadge(UserService.getUserId(), groupId, eventId),
+      `Error reset group event badge with event id '${eventId}' for group with id ${groupId}`,
+    )
+  },
+  resetBadgeChannelArticleNewForOneArticle(
+    channelWrapper: BadgedChannel | undefined,
+    { article }: { article: { id: Id } },
+  ) {
+    seenComments = seenComments?.filter(({ parentId }) => parentId !== article.id) ?? []
+    if (!channelWrapper) return
+    const { id } = channelWrapper.channel
+    clearNotifications('channel-article', id, article.id)
+    if (ZvUpdateService.isPaused()) return
+    void resetOne(
+      BadgeDataService.resetChannelArticleBadge(UserService.getUserId(), id, article.id),
+      `Error reset article badge for channel with id ${id} and article with id ${article.id}`,
+    )
+  },
+  resetBadgeForm(formTemplateId: Id, formId: Id) {
+    clearNotifications('form-instance', formTemplateId, formId)
+    if (ZvUpdateService.isPaused()) return
+    void resetOne(
+      BadgeDataService.resetFormBadge(UserService.getUserId(), formTemplateId, formId),
+      `Error reset badge for form with templateId ${formTemplateId} and form id ${formId}`,
+    )
+  },
+  resetAllDispatchBadges() {
+    if (ZvUpdateService.isPaused()) return
+    clearNotifications('dispatch-entry')
+    void resetOne(BadgeDataService.resetAllDispatchBadges(UserService.getUserId()), 'Error reset all dispatch badges')
+  },
+
+  /** Everything counts as seen. Fails when the server can't do it. */
+  async resetAllBadges() {
+    const session = UserService.getSession()
+    try {
+      const badges = await BadgeDataService.resetAllBadges(UserService.getUserId())
+      if (session !== UserService.getSession()) return
+      badgeMerge.merge(badges)
+      badgeLoading.replaceRunning()
+    } catch (error) {
+      if (!ServerErrorService.handleError(error))
+        zvRemoteLogger.error('BadgeCacheService: Error resetting all badges', error)
+      throw error
+    }
+  },
+}

@@ -1,0 +1,134 @@
+import { computed, reactive } from 'vue'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
+import type { NotificationHistoryEntry } from '@/shell/Badge'
+import { BadgeCacheService } from '../badge/BadgeCacheService'
+import { notificationSources } from './notificationSources'
+import { isAboutEvent } from './notificationText'
+import { postNames } from './postNames'
+
+/** Until the user asks for more. */
+const SHOWN_FIRST = 20
+
+const state = reactive({
+  /** Newest first; nothing until the first answer. */
+  entries: undefined as NotificationHistoryEntry[] | undefined,
+  showAll: false,
+  showOnlyUnseen: false,
+  /** When the user had last seen the list before the frame was entered: what came later is new. */
+  lastDisplay: undefined as number | undefined,
+  failed: false,
+})
+let running: Promise<void> | undefined
+
+function isKnown(entry: NotificationHistoryEntry) {
+  if (entry.topType === 'group') return !isAboutEvent(entry) || Boolean(notificationSources.eventName)
+  if (entry.topType === 'channel') return Boolean(notificationSources.channels)
+  return entry.topType === 'dispatch' || Boolean(notificationSources.forms)
+}
+
+const entries = computed(() => state.entries?.filter(isKnown))
+const wanted = computed(() => (state.showOnlyUnseen ? entries.value?.filter(({ seen }) => !seen) : entries.value))
+const shown = computed(() => (state.showAll ? wanted.value : wanted.value?.slice(0, SHOWN_FIRST)))
+
+const isNew = ({ createdAt }: NotificationHistoryEntry) => Date.parse(createdAt) >= state.lastDisplay!
+
+/** The place of the first entry that isn't new; −1 when all are new, nothing when none is. */
+const firstOld = computed(() => {
+  if (state.showOnlyUnseen || state.lastDisplay === undefined || !shown.value?.[0] || !isNew(shown.value[0]))
+    return undefined
+  return shown.value.findIndex((entry) => !isNew(entry))
+})
+
+function show(badges: NotificationHistoryEntry[]) {
+  state.entries = badges
+  void postNames.load(shown.value ?? [])
+}
+
+async function request() {
+  const session = UserService.getSession()
+  state.failed = false
+  try {
+    const history = await BadgeCacheService.loadBadgeHistoryForUser(
+      ({ badges }) => badges && !state.entries && show(badges),
+    )
+    state.lastDisplay ??= history.lastDisplay ? Date.parse(history.lastDisplay) : Date.now()
+    if (!history.badges) throw new Error('The history has no list of badges')
+    show(history.badges)
+  } catch (error) {
+    if (session !== UserService.getSession()) return
+    state.failed = true // what was there stays
+    if (!ServerErrorService.handleError(error, true))
+      zvRemoteLogger.error('NotificationListService: Error loading the history', error)
+    return
+  }
+  BadgeCacheService.setHistorySeenDate().catch((error: unknown) => {
+    if (session !== UserService.getSession() || ServerErrorService.handleError(error, true)) return
+    zvRemoteLogger.error('NotificationListService: Error telling that the list was shown', error)
+  })
+}
+
+/** Loads the list, or waits for the load that runs. */
+function load(): Promise<void> {
+  if (running) return running
+  const mine = (running = request().finally(() => {
+    if (running === mine) running = undefined
+  }))
+  return mine
+}
+
+/** Something is new or was seen. The list is short again then. */
+function refresh() {
+  if (!running) state.showAll = false
+  return load()
+}
+
+function loadAll() {
+  state.showAll = true
+  return load()
+}
+
+function toggleShowOnlySeen() {
+  state.showOnlyUnseen = !state.showOnlyUnseen
+  return loadAll()
+}
+
+async function markAllAsRead() {
+  NotificationFactory.showWithSpinner()
+  try {
+    await BadgeCacheService.resetAllBadges()
+  } catch (error) {
+    NotificationFactory.hide()
+    // Of the others the user has been told.
+    if (!ServerErrorService.handleError(error, true)) NotificationFactory.unexpectedError()
+    return
+  }
+  NotificationFactory.success()
+  await refresh()
+}
+
+/** For a frame that is entered: its list belongs to whoever is signed in now. */
+function startOver() {
+  Object.assign(state, { entries: undefined, showAll: false, showOnlyUnseen: false, lastDisplay: undefined })
+  running = undefined
+  postNames.forget()
+}
+
+/** What others have done, as the list at the right edge shows it. Templates follow what it tells. */
+export const NotificationListService = {
+  startOver,
+  refresh,
+  showMore: loadAll,
+  toggleShowOnlySeen,
+  markAllAsRead,
+
+  /** Nothing until the first answer. */
+  notificationList: () => shown.value,
+  firstOld: () => firstOld.value,
+  showOnlyUnseen: () => state.showOnlyUnseen,
+  unreadExists: () => entries.value?.some(({ seen }) => !seen) ?? false,
+  moreNotificationsAvailable: () => (shown.value?.length ?? 0) < (wanted.value?.length ?? 0),
+  hasFailed: () => state.failed,
+}

@@ -1,0 +1,96 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import type { NotificationHistoryEntry } from '@/shell/Badge'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import { notificationSources } from './notificationSources'
+import { descriptionOf, originatorOf } from './notificationText'
+import { postNames } from './postNames'
+
+const group = (displayName: string, members: string[], rapid = false) => {
+  const nobody = { userIds: [], userGroupIds: [] }
+  const ownerRestriction = { userIds: members, userGroupIds: [] }
+  return {
+    displayName,
+    group: { rapid, ownerRestriction, authorRestriction: nobody, readerRestriction: nobody },
+  } as unknown as GroupWrapper
+}
+const groups: Record<string, GroupWrapper> = {
+  g1: group('Fish & <Chips>', ['u1', 'u2', 'u3']),
+  r2: group('Mara', ['u1', 'u2'], true),
+  r3: group('Mara & Lea', ['u1', 'u2', 'u3'], true),
+}
+const posts = new Map([
+  ['p1', { name: 'Signed', showAuthor: true }],
+  ['p2', { name: 'Unsigned', showAuthor: false }],
+])
+const loadPosts = vi.fn<NonNullable<typeof notificationSources.channels>['loadPosts']>(async () => posts)
+
+beforeAll(() => ZvLanguageService.start())
+beforeEach(() => {
+  vi.spyOn(GroupCacheService, 'getGroupWrapper').mockImplementation((id) => groups[id ?? ''])
+  notificationSources.eventName = (_groupId, id) => (id === 'e1' ? 'Picnic' : undefined)
+  notificationSources.channels = { nameOf: () => 'News', findPost: () => undefined, loadPosts }
+  const templateOf = (id: string) =>
+    id === 'gone' ? undefined : { name: 'Leave', type: id as 'form' | 'campaign' | 'survey' }
+  notificationSources.forms = { templateOf, showForm: () => undefined }
+  postNames.forget()
+  loadPosts.mockClear()
+})
+
+const entry = (topType: string, topId: string, type: string, more: object = {}) =>
+  ({ topType, topId, type, id: 'x', originatorUserId: 'u2', ...more }) as NotificationHistoryEntry
+const plain = (html: string) => Object.assign(document.createElement('p'), { innerHTML: html }).textContent
+
+test.each([
+  ['group', 'r2', 'messageNew', {}, 'wrote you a message'],
+  ['group', 'r3', 'messageNew', {}, 'wrote a message in the chat'],
+  ['group', 'g1', 'messageNew', {}, 'wrote a message in group Fish & <Chips>'],
+  ['group', 'g1', 'eventNew', { id: 'e1' }, 'created a new event Picnic in group'],
+  ['group', 'g1', 'eventCanceled', { id: 'e9' }, "canceled event - doesn't exist anymore -"],
+  ['group', 'g1', 'eventUpdatedFinalizedParticipationStateMaybe', { id: 'e1' }, 'is maybe attending event Picnic'],
+  [
+    'group',
+    'g1',
+    'eventUpdatedFinalizedParticipationStateYesAdditionalPeople',
+    { id: 'e1' },
+    'brings additional people with him',
+  ],
+  ['form', 'form', 'templateFormAssignment', {}, 'has submitted a form Leave'],
+  ['form', 'form', 'templateFormAssignment', { originatorUserId: undefined }, 'A form Leave has been submitted'],
+  ['form', 'survey', 'templateFormCancel', {}, 'has rejected the survey Leave and not answered'],
+  ['form', 'gone', 'templateFormConfirm', {}, '[Deleted]'],
+  ['dispatch', 'd1', 'dispatchMappingEntryNew', {}, 'A new personal document received.'],
+])('%s %s, %s %o: %s', (topType, topId, type, more, text) => {
+  expect(plain(descriptionOf(entry(topType, topId, type, more)))).toContain(text)
+})
+
+test('posts are named in one call; the author only shows where the post shows him', async () => {
+  const signed = entry('channel', 'c1', 'articlePublished', { id: 'p1' })
+  const unsigned = entry('channel', 'c1', 'articlePublished', { id: 'p2' })
+  const comment = entry('channel', 'c1', 'articleCommentNew', { parentId: 'p2' })
+  const gone = entry('channel', 'c1', 'articleReactionNew', { parentId: 'p9' })
+  expect(descriptionOf(comment)).toContain('loading…')
+  await postNames.load([signed, unsigned, comment, gone])
+
+  expect([signed, unsigned, comment, gone].map((one) => plain(descriptionOf(one)))).toEqual([
+    'published a new post Signed in channel News',
+    'A new post Unsigned was published in channel News',
+    'commented on post Unsigned in channel News',
+    "liked post - doesn't exist anymore - in channel News",
+  ])
+  expect([signed, unsigned, comment].map(originatorOf)).toEqual(['u2', undefined, 'u2'])
+  expect(loadPosts.mock.calls).toEqual([[['p1', 'p2', 'p9']]])
+})
+
+test.each([
+  [404, "- doesn't exist anymore -"],
+  [500, 'Loading error'],
+])('posts that answer %i are called "%s"', async (status, name) => {
+  vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
+  loadPosts.mockRejectedValueOnce({ status })
+  const reaction = entry('channel', 'c1', 'articleReactionNew', { parentId: 'p1' })
+  await postNames.load([reaction])
+  expect(plain(descriptionOf(reaction))).toContain(name)
+})

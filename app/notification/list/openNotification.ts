@@ -1,0 +1,48 @@
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { features } from '@/navigation/features'
+import { NavigationService } from '@/navigation/NavigationService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import type { NotificationHistoryEntry } from '@/shell/Badge'
+import { SideMenuService } from '@/home/SideMenuService'
+import { NotificationListService } from './NotificationListService'
+import { notificationSources } from './notificationSources'
+import { descriptionOf, isAboutEvent } from './notificationText'
+import { postIdOf } from './postNames'
+
+function openGroupCause({ topId, type, id }: NotificationHistoryEntry) {
+  if (isAboutEvent({ type })) return features.showEventDetails(topId, id)
+  if (type.startsWith('galleryDocument')) NavigationService.navigateToGroupDocumentsTab(topId)
+  else NavigationService.navigateToGroup(topId)
+  SideMenuService.closeSideMenus()
+  return undefined
+}
+
+async function openPost(entry: NotificationHistoryEntry) {
+  const postId = postIdOf(entry)
+  if (!postId) return zvRemoteLogger.error(`NotificationListService: No post in an entry of channel ${entry.topId}`)
+  await features.showArticle(entry.topId, postId, entry.type === 'articleCommentNew')
+  if (!entry.seen) await NotificationListService.refresh()
+}
+
+function openForm({ topId, id }: NotificationHistoryEntry) {
+  const { forms } = notificationSources
+  return forms?.templateOf(topId) && forms.showForm(topId, id)
+}
+
+const ways = {
+  group: openGroupCause,
+  channel: openPost,
+  form: openForm,
+  dispatch: () => NavigationService.navigateToMyDocuments(),
+}
+
+/** Leads to what an entry tells of. One of a kind that has no text yet leads nowhere. */
+export async function navigateToNotificationCause(entry: NotificationHistoryEntry) {
+  if (!descriptionOf(entry)) return
+  try {
+    await ways[entry.topType]?.(entry)
+  } catch (error) {
+    zvRemoteLogger.error(`NotificationListService: Error opening an entry of type ${entry.type}`, error)
+    NotificationFactory.unexpectedError()
+  }
+}

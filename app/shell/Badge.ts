@@ -1,0 +1,157 @@
+import type { Id, Iso } from './records'
+
+/** Something that is new to the user. Entries that the app adds itself only have an id. */
+export interface BadgeEntry {
+  id: Id
+  createdAt?: Iso
+  /** Comments and likes: the post. */
+  parentId?: Id
+  /** Members and events: who caused it. */
+  originatorUserId?: Id
+}
+export interface BadgeList {
+  values?: BadgeEntry[]
+  lastModified?: Iso
+}
+
+export const EVENT_KEYS = [
+  'eventNew',
+  'eventCanceled',
+  'eventUpdatedVote',
+  'eventUpdatedFinalized',
+  'eventFinalized',
+  'eventUpdatedVotePoll',
+  'eventUpdatedFinalizedParticipationStateYes',
+  'eventUpdatedFinalizedParticipationStateYesAdditionalPeople',
+  'eventUpdatedFinalizedParticipationStateYesAdditionalSinglePerson',
+  'eventUpdatedFinalizedParticipationStateMaybe',
+  'eventUpdatedFinalizedParticipationStateMaybeAdditionalPeople',
+  'eventUpdatedFinalizedParticipationStateMaybeAdditionalSinglePerson',
+  'eventUpdatedFinalizedParticipationStateNo',
+] as const
+export const PARTICIPATION_KEYS = EVENT_KEYS.slice(6)
+
+export type GroupBadgeKey =
+  | (typeof EVENT_KEYS)[number]
+  | 'messageNew'
+  | 'memberNew'
+  | 'memberAdminNew'
+  | 'galleryNew'
+  | 'galleryDocumentNew'
+  | 'galleryDocumentUnread'
+export type ChannelBadgeKey = 'articleNew' | 'articleCommentNew' | 'articleReactionNew'
+export type FormBadgeKey = 'templateFormAssignment' | 'templateFormConfirm' | 'templateFormCancel'
+export type BadgeKey = GroupBadgeKey | ChannelBadgeKey | FormBadgeKey
+
+/** What the server holds of one group, channel or form template. */
+export type ServerBadges<Key extends BadgeKey = BadgeKey> = Partial<Record<Key, BadgeList>> & {
+  /** When something last happened there. */
+  lastModifiedDisplay?: Iso
+  /** Groups: false while the user hasn't opened the group since being added. */
+  groupSeen?: boolean
+}
+
+export interface UserBadges {
+  badges: Record<Id, ServerBadges<GroupBadgeKey> | null>
+  /** Without them, channels and form templates keep what they have. */
+  channelBadges?: Record<Id, ServerBadges<ChannelBadgeKey> | null>
+  formBadges?: Record<Id, ServerBadges<FormBadgeKey> | null>
+  /** Personal documents; without the list there are no new ones. */
+  dispatchMappingBadges?: { dispatchMappingEntryNew?: BadgeList }[]
+}
+
+export interface NotificationHistoryEntry extends BadgeEntry {
+  topType: 'group' | 'channel' | 'form' | 'dispatch'
+  topId: Id
+  /** The badge key; "articlePublished" for new posts. */
+  type: string
+  createdAt: Iso
+  seen: boolean
+}
+export interface NotificationHistory {
+  /** When the user last looked at the list. */
+  lastDisplay?: Iso
+  /** Newest first. */
+  badges?: NotificationHistoryEntry[]
+}
+
+interface Summary {
+  lastModifiedDisplay?: Iso
+  sum: number
+}
+export interface GroupBadgeSummary extends Summary {
+  /** The user hasn't opened the group since being added. */
+  newGroup: boolean
+  messageSum: number
+  memberSum: number
+  gallerySum: number
+  galleryDocumentSum: number
+  eventSum: number
+  messageNewList: BadgeEntry[]
+  memberNewList: BadgeEntry[]
+  memberAdminNewList: BadgeEntry[]
+  galleryNewList: BadgeEntry[]
+  documentNewList: BadgeEntry[]
+  documentRemindedUnreadList: BadgeEntry[]
+  eventNewList: BadgeEntry[]
+  eventCanceledList: BadgeEntry[]
+  eventUpdatedVoteList: BadgeEntry[]
+  eventUpdatedFinalizedList: BadgeEntry[]
+  eventFinalizedList: BadgeEntry[]
+  eventSomebodyVotedList: BadgeEntry[]
+  eventSomebodyChangedParticipationList: BadgeEntry[]
+}
+export interface ChannelBadgeSummary extends Summary {
+  articleSum: number
+  articleCommentSum: number
+  articleReactionSum: number
+  articleNewList: BadgeEntry[]
+  articleCommentNewList: BadgeEntry[]
+  articleReactionNewList: BadgeEntry[]
+}
+export interface FormBadgeSummary extends Summary {
+  formAssignmentSum: number
+  formConfirmSum: number
+  formCancelSum: number
+  formAssignmentList: BadgeEntry[]
+  formConfirmList: BadgeEntry[]
+  formCancelList: BadgeEntry[]
+}
+
+/** What is new everywhere. */
+export interface BadgeTotals {
+  groupBadgeCount: number
+  rapidGroupBadgeCount: number
+  channelBadgeCount: number
+  formBadgeCount: number
+  campaignBadgeCount: number
+  surveyBadgeCount: number
+  allFormsCampaignsSurveysBadgeCount: number
+  /** Absent until the first load. */
+  dispatchMappingBadgeCount?: number
+  allBadgeCount: number
+}
+
+/** What the badge cache writes on groups, channels and form templates, and nobody else. */
+export interface BadgedWrapper {
+  badges?: { sum?: number }
+  badgesFromServer?: unknown
+  newestBadgeDate?: Iso
+}
+export interface BadgedChannel extends BadgedWrapper {
+  channel: { id: Id }
+}
+export interface BadgedFormTemplate extends BadgedWrapper {
+  formTemplate: { id: Id }
+}
+
+/** What "badges:groups" carries. The flags tell what there is more of than before. */
+export interface GroupBadgeChange {
+  groupWrapper: { group: { id: Id } }
+  newGroup: boolean
+  newMessage: boolean
+  newMember: boolean
+  newEventChanges: boolean
+  /** The user has seen something, here. */
+  triggeredByReset: boolean
+}

@@ -1,0 +1,49 @@
+import dayjs, { type ConfigType } from 'dayjs'
+import { BaseUrl, Config } from '@/shell/config'
+import { TenantConfigurationService } from './TenantConfigurationService'
+
+/** Anything that dayjs reads as a date. */
+type Date = ConfigType
+
+/** A changed picture has another address, so that no cache shows the old one. */
+const marker = (lastModified: Date) =>
+  `?last_modified=${lastModified === undefined || lastModified === null ? 'unknown' : dayjs(lastModified).valueOf()}`
+
+const user = (id: string) => `${BaseUrl.image}user/${id}`
+const group = (id: string) => `${BaseUrl.image}group/${id}`
+const gallery = (groupId: string, galleryId: string) => `${group(groupId)}/gallery/${galleryId}`
+const article = (channelId: string, articleId: string) => `${BaseUrl.image}channel/${channelId}/article/${articleId}`
+
+/** The organisation's own icon, else the app's. Follows changes of the organisation where templates call it. */
+function tenantAppIcon(builtIn: string, forceDefault = false) {
+  const { iconURL } = TenantConfigurationService.getTenantProperties()
+  return !forceDefault && iconURL ? iconURL : `${Config.imagePath}${builtIn}?cache=${Config.AppVersion}`
+}
+
+/** The addresses of the back end's pictures. */
+export const ImageUrlService = {
+  multiAttributeImageUpload: () => `${BaseUrl.image}app/field/attribute/image`,
+  tenantAppIconUpload: () => `${BaseUrl.image}app/icon`,
+
+  profileUpload: user,
+  profilePreview: (userId: string, lastModified?: Date) => `${user(userId)}/preview${marker(lastModified)}`,
+  profileAvatar: (userId: string, lastModified?: Date) => `${user(userId)}/avatar${marker(lastModified)}`,
+
+  groupSmallSquare: (groupId: string, lastModified?: Date) => `${group(groupId)}/avatar${marker(lastModified)}`,
+  groupPreview: (groupId: string, lastModified?: Date) => `${group(groupId)}/preview${marker(lastModified)}`,
+  eventPreview: (groupId: string, eventId: string, lastModified?: Date) =>
+    `${group(groupId)}/event/${eventId}/preview${marker(lastModified)}`,
+
+  gallerySmallPreview: (groupId: string, galleryId: string) => `${gallery(groupId, galleryId)}/small`,
+  galleryMediumPreview: (groupId: string, galleryId: string) => `${gallery(groupId, galleryId)}/medium`,
+  galleryPreview: (groupId: string, galleryId: string) => `${gallery(groupId, galleryId)}/preview`,
+
+  channelArticlePreview: (channelId: string, articleId: string, lastModified?: Date) =>
+    `${article(channelId, articleId)}/preview${marker(lastModified)}`,
+  channelArticlePreviewForPublicArea: (channelId: string, articleId: string, lastModified?: Date) =>
+    `${article(channelId, articleId)}/public${marker(lastModified)}`,
+  channelArticlePreviewUpload: (channelId: string, articleId: string) => `${article(channelId, articleId)}/multipart`,
+
+  tenantAppIconBig: (forceDefault?: boolean) => tenantAppIcon('logo--splash.png', forceDefault),
+  tenantAppIconSmall: (forceDefault?: boolean) => tenantAppIcon('logo.png', forceDefault),
+}

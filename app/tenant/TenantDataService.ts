@@ -1,0 +1,68 @@
+import { BASE_CONFIG, BaseUrl } from '@/shell/config'
+import { http } from '@/shell/http/http'
+import type { Iso } from '@/shell/records'
+import type { TenantProperties, UserProfileCustomField } from './TenantProperties'
+
+/** A legal text as HTML, by language code. */
+export type LegalTextByLanguage = Record<string, { value: string; lastModified: Iso }>
+
+export interface PrivacyTexts {
+  defaultPrivacy: LegalTextByLanguage
+  /** The organisation's own addition. */
+  extraPrivacy: LegalTextByLanguage
+}
+
+/** The sign-in through the organisation's own directory. The secret is only sent, never given back. */
+export interface CompanySignInSettings {
+  appKey: string
+  tenantKey: string
+  cloud: 'global' | 'german'
+  tenantId: string
+  clientId: string
+  clientSecret?: string
+  mappingAdmin: string
+  mappingSuperior: string
+  languages: Record<string, { defaultLoginLabel: string; outboundLoginLabel: string }>
+}
+
+type HtmlByLanguage = Record<string, string>
+type Fields = UserProfileCustomField[]
+
+const url = (path: string) => `${BaseUrl.tenant}config/${path}`
+const keys = () => ({ appKey: BASE_CONFIG.settings.serverAppKey, tenantKey: BASE_CONFIG.settings.serverTenantKey })
+
+const get = async <T>(path: string) => (await http.get<T>(url(path))).data
+const put = async <T>(path: string, body: unknown) => (await http.put<T>(url(path), body)).data
+
+const search = (name: 'tenantKey' | 'tenantName', value: string) =>
+  get<TenantProperties>(`app/search?appKey=${encodeURIComponent(keys().appKey)}&${name}=${encodeURIComponent(value)}`)
+
+async function getTenantPropertiesFromServerViaTenantKey(tenantKey: string) {
+  if (!tenantKey) throw new Error(`TenantDataService: Tenant key is empty: ${tenantKey}`)
+  return search('tenantKey', tenantKey)
+}
+
+/** The tenant service's calls. */
+export const TenantDataService = {
+  getTenantPropertiesFromServerViaTenantName: (tenantName: string) => search('tenantName', tenantName),
+  getTenantPropertiesFromServerViaTenantKey,
+  saveTenantProperties: (record: TenantProperties) => put<TenantProperties>('app', record),
+  saveTenantOauth2Properties: (settings: CompanySignInSettings) => put('outbound/authentication', settings),
+
+  getLegalNotice: async () => (await get<{ notices: LegalTextByLanguage }>('legal/notice/public')).notices,
+  getLegalTerm: async () => (await get<{ terms: LegalTextByLanguage }>('legal/term/public')).terms,
+  getLegalPrivacy: () => get<PrivacyTexts>('legal/privacy/public'),
+  updateLegalNotice: (notices: HtmlByLanguage) => put('legal/notice', { notices, ...keys() }),
+  updateLegalTerm: (terms: HtmlByLanguage) => put('legal/term', { terms, ...keys() }),
+  updateLegalPrivacy: (extraPrivacies: HtmlByLanguage) => put('legal/privacy', { extraPrivacies, ...keys() }),
+
+  // Each of these answers with the whole new list.
+  createUserProfileCustomField: async (field: UserProfileCustomField) =>
+    (await http.post<Fields>(url('field'), { ...field, ...keys() })).data,
+  updateUserProfileCustomField: (field: UserProfileCustomField) =>
+    put<Fields>(`field/${field.customFieldId}`, { ...field, ...keys() }),
+  deleteUserProfileCustomField: async (field: UserProfileCustomField) =>
+    (await http.delete<Fields>(url(`field/${field.customFieldId}`))).data,
+  reorderUserProfileCustomFields: (profileFieldOrders: Pick<UserProfileCustomField, 'customFieldId' | 'position'>[]) =>
+    put<Fields>('field/order', { ...keys(), profileFieldOrders }),
+}

@@ -1,0 +1,154 @@
+import type { Id, Multilingual, Protection } from '@/shell/records'
+
+export interface MultiSelectAttribute {
+  multiSelectAttributeId: Id
+  tempIdUntilEntityWasSaved?: string
+  names: Multilingual
+  position: number
+  imageUrls?: { en: string }
+  readProtection: Protection
+  writeProtection: Protection
+  /** Who holds this option is a superior. */
+  executeFunctionSetRoleSuperior: boolean
+  /** Who holds this option is listed in the directory. */
+  executeFunctionEnableFlagCanBeFoundByAllUsers: boolean
+  outboundAuthenticationMapping?: string
+}
+
+export interface UserProfileCustomField {
+  /** 1 to 10: the user's value stands in `custom1` to `custom10`. */
+  customFieldId: number
+  position: number
+  names: Multilingual
+  type: 'text' | 'multi-select' | 'email' | 'tel' | 'url' | 'longitude-latitude'
+  enabled: boolean
+  mandatory: boolean
+  unique: boolean
+  /** Identifies users in imports. */
+  refId: boolean
+  multiFactorAuth: boolean
+  readProtection: Protection
+  writeProtection: Protection
+  outboundAuthenticationMapping?: string
+  /** Shown when one of these options of another field is held; an empty record hides the field. */
+  visibility?: Record<string, Id[]>
+  multiSelectAttributes?: MultiSelectAttribute[]
+}
+
+/** The colours that fall back to one of the same name with "Default" behind it. */
+export type DesignColor =
+  | 'primaryColorLight'
+  | 'secondaryColorLight'
+  | 'primaryColorMenu'
+  | 'secondaryColorMenu'
+  | 'primaryColorMenuDark'
+  | 'secondaryColorMenuDark'
+  | 'topBarBackgroundColor'
+  | 'topBarButtonPrimaryColor'
+  | 'topBarButtonSecondaryColor'
+  | 'noticeColor'
+  | 'warningColor'
+  | 'externalLinkColor'
+  | 'titleColorDashboardArticle'
+
+/** Added each time a record is applied; nobody edits them. */
+type DerivedColors = { [color in DesignColor as `${color}Default`]?: string } & {
+  backgroundColorSchemeDefault?: string[]
+  /** The seven background colours of groups and channels, by their colour index. */
+  backgroundColorSchemeMerge?: string[]
+  backgroundColorSchemeLightDefault?: string[]
+  backgroundColorSchemeLightMerge?: string[]
+}
+
+/**
+ * The configuration of one organisation. An absent switch is off, an absent or empty text is not set. The record is
+ * stored and sent back whole, with the derived colours that applying it adds.
+ */
+export interface TenantProperties extends DerivedColors, Partial<Record<DesignColor, string>> {
+  tenantKey?: string
+  tenantName?: string
+  appKey?: string
+  title?: string
+  /** Only when the organisation has an icon of its own. */
+  iconURL?: string
+  webURL?: string
+
+  formEnabled?: boolean
+  campaignEnabled?: boolean
+  surveyEnabled?: boolean
+  userDirectoryEnabled?: boolean
+  rapidGroupEnabled?: boolean
+  groupEnabled?: boolean
+  mapEnabled?: boolean
+  calendarEnabled?: boolean
+  languageTranslationEnabled?: boolean
+  documentDispatchEnabled?: boolean
+
+  createGroupProtection?: Protection
+  createRapidGroupProtection?: Protection
+  showUserDirectoryProtection?: Protection
+  userChangeNameProtection?: Protection
+  inviteNotRegisteredUsersProtection?: Protection
+  deactivateUserSuperiorEnabled?: boolean
+  deleteUserSuperiorEnabled?: boolean
+  editUserProfileSuperiorEnabled?: boolean
+
+  registrationWithEmailAllowed?: boolean
+  smsSelfRegistrationEnabled?: boolean
+  smsInvitationEnabled?: boolean
+  emailWhitelistRegex?: string
+  strongerPasswordPolicyEnabled?: boolean
+  explicitConfirmationOfLegalDocuments?: boolean
+  hideDefaultPrivacy?: boolean
+  userNotSearchable?: boolean
+  simpleAvatarImageEnabled?: boolean
+
+  outboundAuthenticationLoginEnabled?: boolean
+  appLoginEnabled?: boolean
+  outboundAuthenticationUrlAuthorize?: string
+  outboundAuthenticationUrlLogout?: string
+  outboundAuthenticationCloud?: 'global' | 'german'
+  outboundAuthenticationTenantId?: string
+  outboundAuthenticationClientId?: string
+  outboundAuthenticationMappingAdmin?: string
+  outboundAuthenticationMappingSuperior?: string
+  outboundAuthenticationLanguages?: Record<string, { defaultLoginLabel: string; outboundLoginLabel: string }>
+
+  /** The screen lock that the organisation sets; absent: none. `mandatoryAfter` in seconds, absent: four hours. */
+  biometricLock?: { mandatoryEnabled: boolean; mandatoryAfter?: number; backupWithCodeEnabled: boolean }
+
+  supportEmail?: string
+  supportEmailDisabled?: boolean
+  supportPhone?: string
+  docURL?: string
+  appInfosUrl?: string
+
+  userGuidanceEnabled?: boolean
+  profileAsIdCardEnabled?: boolean
+  addressUserFormally?: boolean
+  dailyReportAppEnabled?: boolean
+  dailyReportUserEnabled?: boolean
+  sliderDisabled?: boolean
+  maxMembersInRapidGroup?: number
+  dashboardArticleDesktopCount?: number
+  dashboardArticleMobileCount?: number
+  themeDesktop?: 'LIGHT' | 'DARK'
+  themeMobile?: 'LIGHT' | 'DARK'
+  maxDocumentUploadSizeInMb?: number
+  languageTranslations?: string[]
+
+  requiredMinimalVersion?: string
+  requiredStoreType?: string
+  iosStoreURL?: string
+  androidStoreURL?: string
+
+  tenantConfigProfileFieldResponseList?: UserProfileCustomField[]
+
+  primaryColor?: string
+  secondaryColor?: string
+  /** The old name of `topBarBackgroundColor`. */
+  topBarColor?: string
+  colorScheme?: '' | '1' | '2' | '3' | '4' | '5'
+  backgroundColorScheme?: string[]
+  backgroundColorSchemeLight?: string[]
+}

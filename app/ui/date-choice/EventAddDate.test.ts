@@ -1,0 +1,85 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { Quasar } from 'quasar'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import type { CloseModal } from '../modal/ModalPresenterService'
+import { deviceCalendar } from './deviceCalendar'
+import EventAddDate from './EventAddDate.vue'
+import type { EventAddDateParameters, EventAddDateResult } from './EventAddDateController'
+
+beforeEach(async () => {
+  await ZvLanguageService.setLanguage('en')
+  vi.useFakeTimers({ now: new Date(2026, 0, 15, 12), toFake: ['Date'] })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  deviceCalendar.service = undefined
+})
+
+function open(parameters: EventAddDateParameters) {
+  const closeModal = vi.fn<CloseModal<EventAddDateResult>>()
+  const wrapper = mount(EventAddDate, {
+    props: { parameters, closeModal },
+    global: { plugins: [Quasar] },
+    attachTo: document.body,
+  })
+  const day = (key: string) => wrapper.get<HTMLButtonElement>(`[data-day="${key}"]`)
+  return {
+    wrapper,
+    day,
+    press: (key: string) => wrapper.get(`[data-day="${focusedDay()}"]`).trigger('keydown', { key }),
+    async done() {
+      await wrapper.findAll('button').at(-1)!.trigger('click')
+      return closeModal.mock.lastCall![0]
+    },
+  }
+}
+const focusedDay = () => (document.activeElement as HTMLElement).dataset.day
+
+test('one day: the days of other months can be chosen too, those outside the limits cannot', async () => {
+  const { wrapper, day, done } = open({ realDateList: [new Date(2026, 0, 20, 9)] })
+  expect(day('2026-01-14').element.disabled).toBe(true)
+  expect(day('2026-02-01').text()).toBe('1 Feb')
+  await day('2026-02-01').trigger('click')
+  expect(wrapper.findAll('.zv-month__days [aria-pressed="true"]')).toHaveLength(1)
+  expect(await done()).toEqual(new Date(2026, 1, 1))
+})
+
+test('several days come and go', async () => {
+  const { day, done } = open({ multiSelect: true, realDateList: [new Date(2026, 0, 20), new Date(2026, 0, 21, 9)] })
+  await day('2026-01-21').trigger('click')
+  await day('2026-01-31').trigger('click')
+  expect(await done()).toEqual([new Date(2026, 0, 20), new Date(2026, 0, 31)])
+})
+
+test('the keyboard reaches every month, but no day outside the limits', async () => {
+  const { day, press } = open({ realDateList: [new Date(2026, 0, 20)] })
+  day('2026-01-20').element.focus()
+  await press('ArrowUp')
+  expect(focusedDay()).toBe('2026-01-15')
+  await press('PageDown')
+  await press('ArrowRight')
+  expect(focusedDay()).toBe('2026-02-16')
+})
+
+test('shows what the calendar of the device holds', async () => {
+  const entry = { id: '1', title: 'Dentist', startDate: 'a', endDate: 'a', startTime: '9 AM', endTime: '10 AM' }
+  const spans: string[][] = []
+  deviceCalendar.service = {
+    requestReadPermission: () => Promise.resolve(true),
+    getDayWithMinOneCalendarEntry: async (...span) => {
+      spans.push(span.map((date) => date.toDateString()))
+      return [new Date(2026, 0, 22)]
+    },
+    getCalendarEntriesForDateFromCache: (day) => (day.getDate() === 22 ? [{ ...entry, isAllDayEvent: false }] : []),
+    openNativeCalendar: () => undefined,
+  }
+  const { wrapper, day } = open({ multiSelect: true })
+  await flushPromises()
+  expect(spans).toEqual([['Thu Jan 15 2026', 'Sat Feb 28 2026']])
+  expect(day('2026-01-22').classes()).toContain('is-marked')
+  await day('2026-01-22').trigger('click')
+  expect(wrapper.get('.zv-pull-up').text()).toContain('Dentist9 AM – 10 AM')
+  await day('2026-01-23').trigger('click')
+  expect(wrapper.get('.zv-pull-up').text()).toContain('no calendar entries on Fri, 23rd Jan')
+})

@@ -1,0 +1,118 @@
+import { computed, ref, shallowRef } from 'vue'
+import { dayjs } from '@/shell/languages/dates'
+import { newestOnly } from '@/shell/newestOnly'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import type { CloseModal } from '../modal/ModalPresenterService'
+import type { ServerDate } from '@/shell/records'
+import { PullUpFooterState } from '../slide-up/pullUpFooterStates'
+import { deviceCalendar, type CalendarDisplayEntry } from './deviceCalendar'
+import { createRealDate } from './serverDates'
+
+export interface EventAddDateParameters {
+  /** The days chosen so far. */
+  realDateList?: Date[]
+  /** The dialog then closes with a list. */
+  multiSelect?: boolean
+  minDateInsteadOfToday?: Date | ServerDate
+  maxDateInsteadOfInTwoYears?: Date | ServerDate
+  /** For the title. */
+  isStartDate?: boolean
+  isEndDate?: boolean
+}
+/** One day, or several with `multiSelect`. */
+export type EventAddDateResult = Date | Date[]
+
+const toDate = (date: Date | ServerDate) => (date instanceof Date ? date : createRealDate(date))
+const earliest = (dates: Date[]) => new Date(Math.min(...dates.map(Number)))
+
+/** A day that is selected already can always be selected again. */
+export function limitsOf({
+  realDateList = [],
+  minDateInsteadOfToday = new Date(),
+  maxDateInsteadOfInTwoYears: max,
+}: EventAddDateParameters) {
+  const minDate = earliest([...realDateList, toDate(minDateInsteadOfToday)])
+  return { minDate, maxDate: max ? toDate(max) : new Date(minDate.getFullYear() + 2, 11, 31) }
+}
+
+const titleKey = ({ multiSelect, isStartDate, isEndDate }: EventAddDateParameters) => {
+  if (multiSelect) return 'events.adddates.navbar.label.select_dates'
+  if (isStartDate) return 'events.adddates.navbar.label.select_start_date'
+  return isEndDate ? 'events.adddates.navbar.label.select_end_date' : 'events.adddates.navbar.label.select_date'
+}
+
+export function useEventAddDateController(
+  parameters: EventAddDateParameters,
+  closeModal: CloseModal<EventAddDateResult>,
+) {
+  const { multiSelect, realDateList = [] } = parameters
+  const limits = limitsOf(parameters)
+  const selectedDates = shallowRef(multiSelect ? realDateList : [realDateList[0] ?? limits.minDate])
+  const calendar = useDeviceCalendar()
+
+  function pickDay(day: Date) {
+    void calendar?.showDay(day)
+    if (!multiSelect) return void (selectedDates.value = [day])
+    const others = selectedDates.value.filter((other) => !dayjs(other).isSame(day, 'day'))
+    selectedDates.value = others.length < selectedDates.value.length ? others : [...others, day]
+  }
+
+  return {
+    ...limits,
+    titleKey: titleKey(parameters),
+    selectedDates,
+    pickDay,
+    calendar,
+    done: () => closeModal(multiSelect ? selectedDates.value : selectedDates.value[0]!),
+  }
+}
+
+/** What the device's own calendar holds; nothing where there is none. */
+function useDeviceCalendar() {
+  const { service } = deviceCalendar
+  if (!service) return undefined
+
+  const day = shallowRef<Date>()
+  const daysWithEntries = shallowRef<Date[]>([])
+  const nativeCalendarNoReadPermission = ref(false)
+  const permission = service.requestReadPermission().then(
+    (isGranted) => void (nativeCalendarNoReadPermission.value = !isGranted),
+    () => void (nativeCalendarNoReadPermission.value = true),
+  )
+
+  const load = newestOnly(async (month: Date) => {
+    await permission
+    if (nativeCalendarNoReadPermission.value) return []
+    const from = dayjs(month).subtract(1, 'month').startOf('month')
+    const to = dayjs(month).add(1, 'month').endOf('month')
+    return service.getDayWithMinOneCalendarEntry(from.isBefore(dayjs()) ? new Date() : from.toDate(), to.toDate())
+  })
+  async function showMonth(month: Date) {
+    try {
+      daysWithEntries.value = (await load(month)) ?? daysWithEntries.value
+    } catch (error) {
+      zvRemoteLogger.error('EventAddDateController: Error reading the calendar', error)
+      daysWithEntries.value = []
+    }
+  }
+
+  const panelState = ref<PullUpFooterState>(PullUpFooterState.COLLAPSED)
+  function showDay(chosen: Date) {
+    day.value = chosen
+    panelState.value = PullUpFooterState.EXPANDED_MEDIUM
+  }
+
+  return {
+    day,
+    daysWithEntries,
+    /** Follows the days, since they are loaded together. */
+    entries: computed((): CalendarDisplayEntry[] =>
+      daysWithEntries.value && day.value ? service.getCalendarEntriesForDateFromCache(day.value) : [],
+    ),
+    nativeCalendarNoReadPermission,
+    panelState,
+    showMonth,
+    showDay,
+    openNativeCalendar: () => void (day.value && service.openNativeCalendar(day.value)),
+  }
+}

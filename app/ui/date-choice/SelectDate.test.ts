@@ -1,0 +1,72 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { Quasar } from 'quasar'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { h, ref } from 'vue'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { ZvModalService } from '../modal/ZvModalService'
+import Reminder from './Reminder.vue'
+import SelectDate from './SelectDate.vue'
+
+beforeEach(() => void vi.stubEnv('TZ', 'Europe/Berlin'))
+afterEach(() => void vi.unstubAllEnvs())
+
+const keys = { setKey: 'a', changeKey: 'b', timeKey: 'c' }
+
+test('a new day keeps the time, and what is told is UTC', async () => {
+  await ZvLanguageService.setLanguage('de')
+  ZvModalService.showEventAddDate = () => Promise.resolve(new Date(2026, 6, 2))
+  const wrapper = mount(SelectDate, {
+    props: {
+      ...keys,
+      modelValue: '2026-01-10T23:30:00.000Z',
+      'onUpdate:modelValue': (modelValue) => wrapper.setProps({ modelValue }),
+    },
+    global: { plugins: [Quasar] },
+  })
+  await wrapper.get('.zv-select-date__date').trigger('click')
+  await flushPromises()
+  expect(wrapper.props('modelValue')).toBe('2026-07-01T22:30:00.000Z')
+
+  const [hour, minute] = wrapper.findAll('input')
+  await hour!.setValue('9')
+  await hour!.trigger('change')
+  await minute!.setValue('61')
+  await minute!.trigger('change')
+  await flushPromises()
+  expect(wrapper.props('modelValue')).toBe('2026-07-02T07:30:00.000Z')
+  expect([hour, minute].map((input) => input!.element.value)).toEqual(['09', '30'])
+
+  await ZvLanguageService.setLanguage('en')
+  await wrapper.get('.zv-time button').trigger('click')
+  expect(wrapper.props('modelValue')).toBe('2026-07-02T19:30:00.000Z')
+  await hour!.setValue('12')
+  await hour!.trigger('change')
+  expect(wrapper.props('modelValue')).toBe('2026-07-02T10:30:00.000Z')
+
+  await wrapper.get('.zv-select-date__remove').trigger('click')
+  expect(wrapper.props('modelValue')).toBeUndefined()
+})
+
+test('reminders stand in their order, each lead time once, and an empty one at the end', async () => {
+  const told: number[][] = []
+  const reminders = ref([48, 2, 24].map((hours) => ({ hours })))
+  const wrapper = mount(() =>
+    h(Reminder, {
+      labelKey: 'a',
+      modelValue: reminders.value,
+      'onUpdate:modelValue'(changed) {
+        reminders.value = changed
+        told.push(changed.map(({ hours }) => hours))
+      },
+    }),
+  )
+  const choices = () => wrapper.findAll('select').at(-1)!.findAll('option')
+  expect(choices().map((option) => Number(option.element.value))).toEqual([-1, 0, 4, 72, 120])
+  await wrapper.findAll('select').at(-1)!.setValue('72')
+  await wrapper.findAll('select')[1]!.setValue('-1')
+  expect(told).toEqual([
+    [48, 24, 2, -1],
+    [72, 48, 24, 2, -1],
+    [72, 24, 2, -1],
+  ])
+})

@@ -1,0 +1,53 @@
+import { computed, type Ref } from 'vue'
+import { dayjs } from '@/shell/languages/dates'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import type { TimeOfDay } from './serverDates'
+import { ZvAddTimeService } from './ZvAddTimeService'
+import { NotificationFactory } from '../modal/NotificationFactory'
+import { ZvModalService } from '../modal/ZvModalService'
+import type { Iso, ServerDate } from '@/shell/records'
+import { withFirstTime } from './firstTime'
+
+interface Settings {
+  minDate?: Date | ServerDate
+  maxDate?: Date | ServerDate
+  timeKey: string
+}
+
+export function useSelectDateController(date: Ref<Iso | undefined>, settings: Settings) {
+  const atTime = (day: Date, { hour, minute }: TimeOfDay) => {
+    const moment = new Date(day)
+    moment.setHours(hour, minute, 0, 0)
+    return moment
+  }
+
+  const time = computed<TimeOfDay>({
+    get: () => ({ hour: dayjs(date.value).hour(), minute: dayjs(date.value).minute() }),
+    set: (chosen) => void (date.value = atTime(new Date(date.value!), chosen).toISOString()),
+  })
+
+  async function selectSelectedDate() {
+    try {
+      const day = (await ZvModalService.showEventAddDate({
+        realDateList: date.value ? [new Date(date.value)] : [],
+        minDateInsteadOfToday: settings.minDate,
+        maxDateInsteadOfInTwoYears: settings.maxDate,
+        modalId: 'modal-documentaddselecteddate',
+        zvIsNarrowInsetModal: true,
+      })) as Date | null
+      if (day) date.value = (date.value ? atTime(day, time.value) : withFirstTime(day)).toISOString()
+    } catch (error) {
+      zvRemoteLogger.error('SelectDateController: Close edit single date with error', error)
+      NotificationFactory.unexpectedError()
+    }
+  }
+
+  /** With the device's own picker. */
+  async function addOrEditSelectedDateTime() {
+    // A picker that fails changes nothing.
+    const chosen = await ZvAddTimeService.showDatePicker(time.value, settings.timeKey).catch(() => undefined)
+    if (chosen) time.value = chosen
+  }
+
+  return { time, selectSelectedDate, addOrEditSelectedDateTime }
+}

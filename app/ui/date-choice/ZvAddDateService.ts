@@ -1,0 +1,73 @@
+import { toRaw } from 'vue'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { NotificationFactory } from '../modal/NotificationFactory'
+import { ZvModalService } from '../modal/ZvModalService'
+import type { ServerDate } from '@/shell/records'
+import type { EventAddDateParameters } from './EventAddDateController'
+import { initPossibleEventDates, type PossibleEventDate } from './possibleEventDates'
+import { createRealDate, dayOf } from './serverDates'
+
+/** Those of the poll being edited. */
+let possibleDates: PossibleEventDate[] = []
+
+async function choose(parameters: EventAddDateParameters) {
+  try {
+    return await ZvModalService.showEventAddDate({
+      ...parameters,
+      modalId: 'modal-eventadddate',
+      zvIsNarrowInsetModal: true,
+    })
+  } catch (error) {
+    zvRemoteLogger.error('ZvAddDateService: Error choosing a date', error)
+    NotificationFactory.unexpectedError()
+    throw error
+  }
+}
+
+const isSameDay = (a: ServerDate, b: ServerDate) => a.year === b.year && a.month === b.month && a.day === b.day
+const onDay = (day: ServerDate) => possibleDates.filter(({ date }) => isSameDay(date, day))
+
+/** Asks for the days to vote on. Days that stay keep their times and votes; gives nothing when the user changes their mind. */
+async function addDate() {
+  const realDateList = possibleDates.map(({ date }) => createRealDate(date))
+  const days = (await choose({ realDateList, multiSelect: true })) as Date[] | null
+  if (!days) return null
+  const chosen = days.map(dayOf)
+  const kept = possibleDates.filter(({ date }) => chosen.some((day) => isSameDay(day, date)))
+  const added = chosen.filter((day) => !onDay(day).length).map((date): PossibleEventDate => ({ date }))
+  possibleDates = initPossibleEventDates([...kept, ...added])
+  return possibleDates
+}
+
+/** Asks for one day, without a time. */
+async function editSingleDateAsRealDate(
+  date: Date | undefined,
+  minDateInsteadOfToday?: Date,
+  maxDateInsteadOfInTwoYears?: Date,
+  isStartDate?: boolean,
+  isEndDate?: boolean,
+): Promise<ServerDate | null> {
+  const realDateList = date ? [date] : []
+  const limits = { minDateInsteadOfToday, maxDateInsteadOfInTwoYears }
+  const day = (await choose({ realDateList, ...limits, isStartDate, isEndDate })) as Date | null
+  return day && dayOf(day)
+}
+
+const editSingleDate = (date?: ServerDate, minDate?: Date, isStartDate?: boolean, isEndDate?: boolean) =>
+  editSingleDateAsRealDate(createRealDate(date), minDate, undefined, isStartDate, isEndDate)
+
+/** The days of events and of other dated records. */
+export const ZvAddDateService = {
+  /** Takes over the dates of the poll that is edited from now on. */
+  init: (dates: PossibleEventDate[]) => void (possibleDates = dates),
+  addDate,
+  editSingleDate,
+  editSingleDateAsRealDate,
+  removeDate: (removed: PossibleEventDate) =>
+    (possibleDates = possibleDates.filter((date) => toRaw(date) !== toRaw(removed))),
+  addNewDate: (date: PossibleEventDate) => (possibleDates = initPossibleEventDates([...possibleDates, date])),
+  getPossibleEventDateListForDay({ date }: PossibleEventDate) {
+    const sameDay = onDay(date)
+    return sameDay.length ? sameDay : undefined
+  },
+}

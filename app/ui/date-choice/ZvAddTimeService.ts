@@ -1,0 +1,108 @@
+import { timePicker } from '@/device/timePicker'
+import { zvHelper } from '@/shell/config'
+import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
+import type { ServerDate } from '@/shell/records'
+import type { PossibleEventDate } from './possibleEventDates'
+import {
+  calculateDurationInMinutes,
+  isAllDay,
+  moveEndDateRelativeToDuration,
+  toggleAllDay,
+  type TimeOfDay,
+} from './serverDates'
+
+const DEFAULT: TimeOfDay = { hour: 18, minute: 0 }
+const START = 'events.timepicker.set_start_time'
+const END = 'events.timepicker.set_end_time'
+
+/** Opens the device's time picker; gives nothing when the user changes their mind. */
+async function showDatePicker({ hour, minute }: TimeOfDay, titleKey: string): Promise<TimeOfDay | undefined> {
+  await zvPlatformReady()
+  const title = t(titleKey)
+  const time = new Date()
+  time.setHours(hour, minute, 0, 0)
+  // The language alone would leave the form of the time to the device's region.
+  const locale = ZvLanguageService.is24Hour() ? 'de-DE' : 'en-US'
+  const picked = await timePicker.pick(time, locale, { title, done: title, cancel: t('common.button.cancel') })
+  return picked && { hour: picked.getHours(), minute: picked.getMinutes() }
+}
+
+const timeOf = (date: ServerDate): TimeOfDay =>
+  isAllDay(date) ? DEFAULT : { hour: date.hour!, minute: date.minute ?? 0 }
+
+const isAt = (date: ServerDate | undefined, { hour, minute }: TimeOfDay) =>
+  date?.hour === hour && (date.minute ?? 0) === minute
+const isSame = (a?: ServerDate, b?: ServerDate) =>
+  Boolean(a && b) && isAllDay(a!) === isAllDay(b!) && !calculateDurationInMinutes(a!, b!)
+
+/** An hour after the last one on this day has ended, while there is one. */
+function nextTime(sameDay: PossibleEventDate[]): TimeOfDay {
+  const lastHour = Math.max(...sameDay.map(({ end }) => end?.hour ?? -1))
+  return lastHour >= 0 && lastHour < 23 ? { hour: lastHour + 1, minute: 0 } : DEFAULT
+}
+
+/** A further time on a day: nothing when it is taken already, null when the user changes their mind. */
+async function addTime(sameDay: PossibleEventDate[]): Promise<TimeOfDay | null | undefined> {
+  const proposed = nextTime(sameDay)
+  if (!zvHelper.isNativeShellPresent()) return proposed
+  const picked = await showDatePicker(proposed, START)
+  if (!picked) return null
+  return sameDay.some(({ date }) => isAt(date, picked)) ? undefined : picked
+}
+
+/** The end keeps its distance. Gives nothing when the user changes their mind. */
+async function editStartTime(option: PossibleEventDate, sameDay: PossibleEventDate[]) {
+  const start = { ...option.date }
+  const end = { ...(option.end ?? option.date) }
+  if (isAllDay(start)) toggleAllDay(start, end)
+  const duration = calculateDurationInMinutes(start, end)
+
+  const picked = await showDatePicker(timeOf(start), START)
+  if (!picked) return undefined
+  if (sameDay.some((other) => isAt(other.date, picked) && isSame(other.end, end))) return 'success'
+  Object.assign(option.date, picked)
+  option.end ??= end
+  moveEndDateRelativeToDuration(option.date, option.end, duration)
+  return 'success'
+}
+
+/** Only an end after the start is taken. */
+function setEndTime(start: ServerDate, end: ServerDate, picked: TimeOfDay) {
+  if (calculateDurationInMinutes(start, { ...end, ...picked }) > 0) Object.assign(end, picked)
+}
+
+async function editEndTime({ date, end }: PossibleEventDate, sameDay: PossibleEventDate[]) {
+  if (!end) return
+  const picked = await showDatePicker(timeOf(end), END)
+  if (!picked || sameDay.some((other) => isAt(other.end, picked) && isSame(other.date, date))) return
+  setEndTime(date, end, picked)
+}
+
+/** The end keeps its distance. */
+async function addOrEditStartTimeForSelectedDate(start: ServerDate, end?: ServerDate) {
+  const duration = end ? calculateDurationInMinutes(start, end) : 0
+  const picked = await showDatePicker(timeOf(start), START)
+  if (!picked) return
+  Object.assign(start, picked)
+  if (end) moveEndDateRelativeToDuration(start, end, duration)
+}
+
+async function addOrEditEndTimeForSelectedDate(start: ServerDate, end: ServerDate) {
+  const picked = await showDatePicker(timeOf(end), END)
+  if (picked) setEndTime(start, end, picked)
+}
+
+/** The times of events and of other dated records. What a picker operation can't do, it rejects with. */
+export const ZvAddTimeService = {
+  showDatePicker,
+  addTime,
+  editStartTime,
+  editEndTime,
+  addOrEditStartTimeForSelectedDate,
+  addOrEditEndTimeForSelectedDate,
+  calculateDurationInMinutes,
+  moveEndDateRelativeToDuration,
+  toggleAllDay,
+}

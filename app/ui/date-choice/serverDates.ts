@@ -1,0 +1,63 @@
+import type { ServerDate } from '@/shell/records'
+
+export interface TimeOfDay {
+  hour: number
+  minute: number
+}
+
+const MINUTE = 60_000
+const DEFAULT_HOUR = 18
+
+export const isAllDay = ({ hour }: ServerDate) => hour === undefined || hour === null
+
+/** The date in local time; without one the current time. */
+export const createRealDate = (date?: ServerDate) =>
+  date ? new Date(date.year, date.month, date.day, date.hour ?? 0, date.minute ?? 0) : new Date()
+
+export const dayOf = (date: Date): ServerDate => ({
+  year: date.getFullYear(),
+  month: date.getMonth(),
+  day: date.getDate(),
+})
+
+/** What clocks show, counted as if they were never changed: else a day in spring had 23 hours. */
+const wallClock = ({ year, month, day, hour, minute }: ServerDate) =>
+  Date.UTC(year, month, day, hour ?? 0, minute ?? 0) / MINUTE
+
+export const calculateDurationInMinutes = (start: ServerDate, end: ServerDate) => wallClock(end) - wallClock(start)
+
+/** The end becomes the start plus the minutes, and a whole day when the start is one. */
+export function moveEndDateRelativeToDuration(start: ServerDate, end: ServerDate, minutes: number) {
+  const moved = new Date((wallClock(start) + minutes) * MINUTE)
+  end.year = moved.getUTCFullYear()
+  end.month = moved.getUTCMonth()
+  end.day = moved.getUTCDate()
+  if (isAllDay(start)) return removeTime(end)
+  end.hour = moved.getUTCHours()
+  end.minute = moved.getUTCMinutes()
+}
+
+/** Whole days last one day, all others an hour. */
+export function generateDefaultEnd(date: ServerDate): ServerDate {
+  const end = { ...date }
+  moveEndDateRelativeToDuration(date, end, isAllDay(date) ? 0 : 60)
+  return { year: end.year, month: end.month, day: end.day, ...(isAllDay(end) ? {} : timeOf(end)) }
+}
+
+const timeOf = ({ hour, minute }: ServerDate) => ({ hour, minute })
+
+function removeTime(date: ServerDate) {
+  delete date.hour
+  delete date.minute
+}
+
+/** Takes the times away from both, or gives them the usual ones. */
+export function toggleAllDay(start: ServerDate, end: ServerDate) {
+  if (!isAllDay(start)) {
+    removeTime(start)
+    return removeTime(end)
+  }
+  const duration = calculateDurationInMinutes(start, end)
+  Object.assign(start, { hour: DEFAULT_HOUR, minute: 0 })
+  moveEndDateRelativeToDuration(start, end, duration || 60)
+}

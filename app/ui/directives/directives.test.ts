@@ -1,0 +1,84 @@
+import { mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { defineComponent, h, withDirectives, type Directive } from 'vue'
+import { Config } from '@/shell/config'
+import { ZvOpenUrlService } from '../open-url/ZvOpenUrlService'
+import { startClickGuard } from './clickGuard'
+import { vZvAnimateElementIntoViewWhenKeyboardOpens } from './zvAnimateElementIntoViewWhenKeyboardOpens'
+import { vZvBrowserHref } from './zvBrowserHref'
+import { vZvEnter } from './zvEnter'
+
+startClickGuard()
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  Config.isMobileOrTablet = false
+  Config.IsBuildTargetBrowser = true
+  document.body.innerHTML = ''
+})
+
+it.each([
+  ['', [0, 300, 600], [0, 600]],
+  ['', [0, 450, 550], [0, 550]], // the time runs from the accepted click
+  ['zv-allow-fastclick="true"', [0, 300, 600], [0, 300, 600]],
+])('<button %s> clicked at %j runs at %j', (attribute, clicks, runs) => {
+  document.body.innerHTML = `<button ${attribute}><i></i></button>`
+  const start = performance.now()
+  const ran: number[] = []
+  document.querySelector('button')!.addEventListener('click', () => ran.push(performance.now() - start))
+  for (const at of clicks) {
+    vi.advanceTimersByTime(start + at - performance.now())
+    document.querySelector('i')!.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
+  }
+  expect(ran).toEqual(runs)
+})
+
+function mountWith<T>(tag: string, directive: Directive, value: T, modifiers = {}) {
+  const component = defineComponent({
+    props: ['value'],
+    setup: (props) => () => withDirectives(h(tag), [[directive, props.value, '', modifiers]]),
+  })
+  return mount(component, { props: { value }, attachTo: document.body })
+}
+
+it.each([
+  ['Enter on a desktop', {}, false, {}, true],
+  ['Shift+Enter', { shiftKey: true }, false, {}, false],
+  ['Enter that chooses a character', { isComposing: true }, false, {}, false],
+  ['Enter on a phone', {}, true, {}, false],
+  ['Enter on a phone where wanted', {}, true, { mobile: true }, true],
+])('%s', (_case, event, isMobile, modifiers, runs) => {
+  Config.isMobileOrTablet = isMobile
+  const action = vi.fn<() => void>()
+  const field = mountWith('textarea', vZvEnter, action, modifiers)
+  const key = new KeyboardEvent('keydown', { key: 'Enter', cancelable: true, ...event })
+  field.element.dispatchEvent(key)
+  expect([action.mock.calls.length > 0, key.defaultPrevented]).toEqual([runs, runs])
+})
+
+it('opens the present address of a link, and no script', async () => {
+  const open = vi.spyOn(ZvOpenUrlService, 'openUrl').mockReturnValue()
+  const link = mountWith('a', vZvBrowserHref, 'https://a.example/1')
+  await link.setProps({ value: 'https://a.example/ä?x=%26' })
+  await link.trigger('click')
+  await link.setProps({ value: 'javascript:alert(1)' })
+  await link.trigger('click')
+  expect(open.mock.calls).toEqual([['https://a.example/%C3%A4?x=%26']])
+  expect(link.attributes('href')).toBeUndefined()
+})
+
+it.each([
+  [400, 300, ''],
+  [200, 300, 'translateY(-130px)'],
+  [200, undefined, 'translateY(-88px)'],
+])('with %i pixels below the field a keyboard of %s moves it: "%s"', (roomBelow, keyboardHeight, moved) => {
+  Config.IsBuildTargetBrowser = false
+  Element.prototype.animate = vi.fn<typeof Element.prototype.animate>()
+  vi.spyOn(document.documentElement, 'clientHeight', 'get').mockReturnValue(800)
+  const field = mountWith('input', vZvAnimateElementIntoViewWhenKeyboardOpens, { target: 'input' })
+  field.element.getBoundingClientRect = () => new DOMRect(0, 0, 100, 800 - roomBelow)
+  window.dispatchEvent(Object.assign(new Event('keyboardWillShow'), { keyboardHeight }))
+  expect(field.element.style.transform).toBe(moved)
+  window.dispatchEvent(new Event('keyboardWillHide'))
+  expect(field.element.style.transform).toBe('')
+  field.unmount()
+})

@@ -1,0 +1,91 @@
+import { find } from 'linkifyjs'
+import { BASE_CONFIG, Config } from '@/shell/config'
+import { isInternalAppLink } from '../utilities/ownLinks'
+import { MARK } from './ownElements'
+
+const LINK_CLASS = 'link-linkified zv-href-replacer'
+
+/** No address is longer; finding links takes long in words without end. */
+const LONGEST_ADDRESS = 4000
+
+const OUTER =
+  'blockquote,div,figure,figcaption,h1,h2,h3,h4,h5,h6,hr,li,ol,p,pre,table,caption,colgroup,tbody,td,tfoot,th,thead,tr,ul'
+
+const pageAddress = () =>
+  Config.IsBuildTargetBrowser ? location.href : `https://${BASE_CONFIG.settings.webappHostname}/`
+
+/** The route that an address opens in this app; nothing for the rest of the world. */
+function ownRoute(url: URL) {
+  const isPage = url.pathname === '/' || url.pathname === new URL(pageAddress()).pathname
+  return isPage && isInternalAppLink(url.href) ? url.hash || '#/' : undefined
+}
+
+/** Gives a link the target that its address asks for, whatever its writer chose. */
+export function dressLink(link: HTMLAnchorElement) {
+  const href = link.getAttribute('href')?.trim()
+  if (!href || !URL.canParse(href, pageAddress())) return link.removeAttribute('href')
+  const url = new URL(href, pageAddress())
+  const route = ownRoute(url)
+  const isWeb = /^https?:$/.test(url.protocol)
+  if (!isWeb && !/^(mailto|tel|sms|geo):$/.test(url.protocol)) return link.removeAttribute('href')
+
+  link.setAttribute('href', route ?? (isWeb && !/^https?:\/\//i.test(href) ? url.href : href))
+  link.classList.add(...LINK_CLASS.split(' '))
+  if (route) link.target = '_self'
+  else if (isWeb || url.protocol === 'mailto:') link.target = '_blank'
+  if (link.target === '_blank') link.rel = 'noopener noreferrer'
+}
+
+function createLink(text: string, href: string) {
+  const link = document.createElement('a')
+  link.href = href
+  link.textContent = text
+  dressLink(link)
+  return link
+}
+
+function addLine(content: DocumentFragment, line: string) {
+  if (!line) return
+  let end = 0
+  for (const { 0: word, index } of line.matchAll(/\S+/g)) {
+    if (word.length > LONGEST_ADDRESS || !/[.:]/.test(word)) continue
+    for (const found of find(word, undefined, { defaultProtocol: 'https' })) {
+      if (!/^(https?|mailto):/i.test(found.href)) continue
+      if (end < index + found.start) content.append(line.slice(end, index + found.start))
+      content.append(createLink(found.value, found.href))
+      end = index + found.end
+    }
+  }
+  if (end < line.length) content.append(line.slice(end))
+}
+
+/** A plain text as elements: its addresses are links, its lines stay lines. */
+export function linkedText(text: string, keepLineBreaks = false) {
+  const content = document.createDocumentFragment()
+  const lines = keepLineBreaks ? [text] : text.split(/\r\n?|\n/)
+  lines.forEach((line, index) => {
+    if (index > 0) content.append(document.createElement('br'))
+    addLine(content, line)
+  })
+  return content
+}
+
+export function textNodes(content: Node) {
+  const walker = document.createTreeWalker(content, NodeFilter.SHOW_TEXT)
+  const texts: Text[] = []
+  while (walker.nextNode()) texts.push(walker.currentNode as Text)
+  return texts
+}
+
+/** White space between two paragraphs or rows only lays out the source. */
+const isSourceLayout = ({ data, previousSibling, nextSibling }: Text) =>
+  !/\S/.test(data) && [previousSibling, nextSibling].some((node) => node instanceof Element && node.matches(OUTER))
+
+/** Finds the addresses in sanitised markup, outside links and the app's own controls, and puts its links right. */
+export function linkContent(content: DocumentFragment) {
+  for (const link of content.querySelectorAll('a')) dressLink(link)
+  for (const text of textNodes(content)) {
+    if (!/[.:\n\r]/.test(text.data) || isSourceLayout(text) || text.parentElement?.closest(`a,[${MARK}]`)) continue
+    text.replaceWith(linkedText(text.data, Boolean(text.parentElement?.closest('pre'))))
+  }
+}

@@ -1,0 +1,109 @@
+import '@/document/editor/events'
+import { watch } from 'vue'
+import { deviceKeyboard } from '@/device/keyboard'
+import { Config } from '@/shell/config'
+import { appEvents } from '@/shell/events'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { ModalPresenterService } from '../modal/ModalPresenterService'
+import { softKeyboard } from './softKeyboard'
+
+const OPEN = 'zv-messages-keyboard-open'
+/** After a resume the device closes the keyboard at some moment of its own. */
+const OPEN_AGAIN_AFTER = [500, 1000]
+/** Phones with keys of their own show a narrow bar above the page's end while a field has the focus. */
+const HAS_KEYS = /^BB[FEB]100/
+const BAR_OF_KEYS = 40
+
+let footer: HTMLElement | undefined
+/** What lies over the page and has a keyboard of its own. */
+const pausedBy = new Set<string>()
+let isRaised = false
+/** The page while no keyboard is open. */
+let fullSize = { width: 0, height: 0 }
+
+/** How much of the page's end lies under the keyboard. */
+function coveredHeight() {
+  if (Config.isBuildTargetBrowserAndMobileDevice) {
+    const { height = innerHeight, offsetTop = 0, scale = 1 } = visualViewport ?? {}
+    return scale > 1.01 ? 0 : Math.max(0, Math.round(innerHeight - height - offsetTop))
+  }
+  if (HAS_KEYS.test(Config.deviceModel ?? '')) return footer?.contains(document.activeElement) ? BAR_OF_KEYS : 0
+  // Some devices make the page smaller themselves.
+  const lost = fullSize.width === innerWidth ? Math.max(0, fullSize.height - innerHeight) : 0
+  return Math.max(0, softKeyboard.height - lost)
+}
+
+function place() {
+  if (!softKeyboard.isOpen) fullSize = { width: innerWidth, height: innerHeight }
+  if (!footer) return
+  const height = pausedBy.size ? 0 : coveredHeight()
+  isRaised = height > 0 || (softKeyboard.isOpen && !pausedBy.size)
+  footer.style.marginBottom = height ? `${height}px` : ''
+  document.body.classList.toggle(OPEN, isRaised)
+}
+
+const placeSoon = () => setTimeout(place) // the focus has moved by then
+
+/** Keeps the bar for writing above the keyboard; what lies over it gets smaller. */
+function initMessagesKeyboard(footerBar: HTMLElement) {
+  removeMessagesKeyboard()
+  footer = footerBar
+  footer.addEventListener('focusin', placeSoon)
+  footer.addEventListener('focusout', placeSoon)
+  place()
+}
+
+/** A screen that leaves names its own bar: the next screen can have come already. */
+function removeMessagesKeyboard(footerBar = footer) {
+  if (!footer || footerBar !== footer) return
+  footer.removeEventListener('focusin', placeSoon)
+  footer.removeEventListener('focusout', placeSoon)
+  footer.style.marginBottom = ''
+  footer = undefined
+  isRaised = false
+  document.body.classList.remove(OPEN)
+}
+
+/** Something lies over the page now: the bar stays down until that is gone. */
+function pauseListener(ownerId: string) {
+  if (softKeyboard.isOpen) appEvents.send('area-outside-editor-clicked')
+  pausedBy.add(ownerId)
+  place()
+}
+
+function removePauseListener(ownerId: string) {
+  pausedBy.delete(ownerId)
+  place()
+}
+
+function openAgain() {
+  const wasRaised = isRaised
+  place()
+  for (const delay of OPEN_AGAIN_AFTER)
+    setTimeout(() => {
+      if (wasRaised && footer && !pausedBy.size && !softKeyboard.isOpen) void deviceKeyboard.show()
+    }, delay)
+}
+
+function start() {
+  watch(softKeyboard, place, { flush: 'sync' })
+  window.addEventListener('resize', place)
+  visualViewport?.addEventListener('resize', place)
+  visualViewport?.addEventListener('scroll', place)
+  ZvUpdateService.onResumeOrOnline('keyboard', openAgain)
+  ZvUpdateService.onSignInAndSignOut('keyboard', undefined, () => removeMessagesKeyboard())
+  ModalPresenterService.pauseWhileOpen((modalId) => {
+    pauseListener(modalId)
+    return () => removePauseListener(modalId)
+  })
+}
+
+/** Keeps the bar of a chat or an article in which people write above the keyboard. */
+export const ZvKeyboardMessagesService = {
+  start,
+  initMessagesKeyboard,
+  removeMessagesKeyboard,
+  pauseListener,
+  removePauseListener,
+  areListenersPaused: () => pausedBy.size > 0,
+}

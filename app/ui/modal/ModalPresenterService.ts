@@ -1,0 +1,124 @@
+import { markRaw, shallowReactive, type Component } from 'vue'
+import { appEvents } from '@/shell/events'
+import { pushThemeColorPrimaryColor, removeThemeColorFromStack } from '@/tenant/themeColor'
+import { dismissQuestionsOfDialogs, dismissTopLayer, watchBrowserBack, watchEscape } from './layers'
+
+/** Closes a dialog and hands its opener the result. */
+export type CloseModal<Result = void> = (result?: Result) => void
+
+export interface ModalParameters {
+  /** The caller's name for the dialog. */
+  modalId?: string
+  /** Shown small on tablets and desktops. */
+  zvIsNarrowInsetModal?: boolean
+}
+export interface ModalOptions {
+  /** Goes before the caller's `zvIsNarrowInsetModal`. */
+  narrow?: boolean
+  /** Stays open when the server has ended the session. */
+  dontCloseOnAutomaticSignOut?: boolean
+}
+
+/** The side from which a dialog enters on phones; elsewhere it fades in. */
+type Side = 'bottom' | 'right'
+/** A component with the properties `parameters` and `closeModal`. It is loaded when it is first opened. */
+export type LoadDialog = () => Promise<unknown>
+
+export interface OpenModal {
+  id: string
+  /** Absent while it loads. */
+  component?: Component
+  parameters: ModalParameters
+  from: Side
+  narrow: boolean
+  options: ModalOptions
+  isOpen: boolean
+  /** Set once it is on screen: from then on it leaves with an animation. */
+  isShown: boolean
+  close: CloseModal<unknown>
+  release(): void
+}
+
+/** Open dialogs, topmost last. */
+export const modals = shallowReactive<OpenModal[]>([])
+
+type Pause = (modalId: string) => () => void
+const pauses: Pause[] = [tintBrowserFrame]
+let lastId = 0
+
+function tintBrowserFrame() {
+  const color = pushThemeColorPrimaryColor()
+  return () => removeThemeColorFromStack(color)
+}
+
+function open<Result>(from: Side, load: LoadDialog, parameters: ModalParameters, options: ModalOptions = {}) {
+  return new Promise<Result | null>((resolve, reject) => {
+    const id = `modal-${++lastId}`
+    const resume = pauses.map((pause) => pause(id))
+    const modal: OpenModal = shallowReactive({
+      id,
+      parameters,
+      from,
+      narrow: options.narrow ?? parameters.zvIsNarrowInsetModal ?? false,
+      options,
+      isOpen: true,
+      isShown: false,
+      close(result: unknown) {
+        resolve((result ?? null) as Result | null)
+        modal.isOpen = false
+        if (!modal.isShown) remove(modal)
+      },
+      release: () => resume.splice(0).forEach((end) => end()),
+    })
+    modals.push(modal)
+    load().then(
+      (module) => (modal.component = markRaw((module as { default: Component }).default)),
+      (error: unknown) => {
+        remove(modal)
+        reject(error)
+      },
+    )
+  })
+}
+
+/** Called when a dialog has left the screen. */
+export function remove(modal: OpenModal) {
+  const at = modals.indexOf(modal)
+  if (at >= 0) modals.splice(at, 1)
+  modal.release()
+}
+
+/**
+ * Closes every dialog, those that are still loading too. A dialog that wants to stay alone on screen hands in its own
+ * `closeModal`.
+ */
+function closeAll(except?: CloseModal<never>, automaticSignOut = false) {
+  dismissQuestionsOfDialogs()
+  for (const modal of [...modals].reverse()) {
+    const stays = modal.close === except || (automaticSignOut && modal.options.dontCloseOnAutomaticSignOut)
+    if (!stays) modal.close()
+  }
+}
+
+function start() {
+  appEvents.on('close-all-modals', (data) => closeAll(undefined, data?.automaticSignOut))
+  watchEscape()
+  watchBrowserBack()
+}
+
+/** Opens dialogs over the screen. Features call it through `ZvModalService`, which knows every dialog. */
+export const ModalPresenterService = {
+  start,
+  showFromBottom: <Result>(load: LoadDialog, parameters: ModalParameters, options?: ModalOptions) =>
+    open<Result>('bottom', load, parameters, options),
+  showFromRight: <Result>(load: LoadDialog, parameters: ModalParameters, options?: ModalOptions) =>
+    open<Result>('right', load, parameters, options),
+  /** Loads a dialog that the user will probably open. */
+  preload: (load: LoadDialog) => load(),
+  isModalDialogOpen: () => modals.length > 0,
+  closeOthers: (closeModal: CloseModal<never>) => closeAll(closeModal),
+  /** For the back button of a device: true when something was open and has taken it. */
+  goBack: dismissTopLayer,
+  /** What must rest under a dialog (keyboard handling, guidance …) gets its id and returns how to go on. */
+  pauseWhileOpen: (pause: Pause) => void pauses.push(pause),
+}

@@ -1,0 +1,85 @@
+import { mdiAlertOutline } from '@quasar/extras/mdi-v7'
+import { QIcon } from 'quasar'
+import { h } from 'vue'
+import { Config } from '@/shell/config'
+import { t } from '@/shell/languages/texts'
+import { UserService } from '@/shell/session/UserService'
+import { lostCode } from './lostCode'
+import { ShownText, type PopupText } from './markupText'
+import { hideNotice, showNotice, type NoticeKind } from './notice'
+import { openPopup, type PopupButton, type PopupPromise } from './popups'
+
+interface NoticeOptions {
+  /** In milliseconds, in place of the usual time. */
+  showTime?: number
+}
+
+/** How long the notices stay, in milliseconds. */
+const SHORT = 1000
+const MEDIUM = 3000
+const LONG = 4000
+const ERROR_CLOSES = 60_000
+
+const timed =
+  (kind: NoticeKind, usualTime: number) =>
+  (message?: PopupText, subject?: PopupText, { showTime = usualTime }: NoticeOptions = {}) =>
+    showNotice({ kind, message, subject }, showTime)
+
+/** Errors on screen by their text: ten requests that fail together need one popup. */
+const shownErrors = new Map<unknown, PopupPromise<void>>()
+
+/** Shows an error until the user closes it, at most for a minute; resolves when it is gone. */
+function error(body: PopupText, title: PopupText = '', offerSignOut = false): Promise<void> {
+  hideNotice()
+  const key = typeof body === 'string' && typeof title === 'string' ? `${title}\n${body}` : Symbol('error')
+  const shown = shownErrors.get(key)
+  if (shown) return shown
+
+  const popup = openPopup<void>({
+    title: () => [h(QIcon, { name: mdiAlertOutline, class: 'zv-popup__warning' }), ' ', h(ShownText, { text: title })],
+    body: () => [h(ShownText, { text: body }), h('div', { class: 'metadata-bottom--error-notification' }, version())],
+    buttons: [...(offerSignOut && UserService.signedIn() ? [signOutButton()] : []), closeButton()],
+    kind: 'message',
+    dismissed: { answer: undefined },
+  })
+  shownErrors.set(key, popup)
+  const timer = setTimeout(popup.close, ERROR_CLOSES)
+  void popup.then(() => {
+    clearTimeout(timer)
+    shownErrors.delete(key)
+  })
+  return popup
+}
+
+const closeButton = (): PopupButton => ({ text: t('common.button.close'), type: 'button-assertive' })
+const signOutButton = (): PopupButton => ({
+  text: t('common.button.sign_out'),
+  type: 'button-assertive-outline',
+  onTap: () => void UserService.signOut(),
+})
+
+function version() {
+  const build = Config.IsBuildTargetBrowser ? '' : `\u00A0(build ${Config.AppVersionCode})`
+  return `${t('mysettings.text.app_version')}: ${Config.AppVersion}${build}`
+}
+
+/** Feedback for the user: short notices, the spinner over a page that is busy, and errors. */
+export const NotificationFactory = {
+  success: timed('success', SHORT),
+  successWithLongShowTime: (message?: PopupText, subject?: PopupText) =>
+    showNotice({ kind: 'success', message, subject }, MEDIUM),
+  info: timed('info', LONG),
+  warning: timed('warning', MEDIUM),
+  comingSoon: () => showNotice({ kind: 'comingSoon', message: 'Functionality coming soon...' }, MEDIUM),
+  back: () => showNotice({ kind: 'back' }, SHORT),
+  forward: () => showNotice({ kind: 'forward' }, SHORT),
+  /** Blocks the page until `hide` or the next notice. */
+  showWithSpinner: (message?: PopupText, { showTime }: NoticeOptions = {}) =>
+    showNotice({ kind: 'spinner', message }, showTime),
+  hide: hideNotice,
+  error,
+  unexpectedError() {
+    if (lostCode.offerReload()) return
+    void error(t('common.notification.body.unexpected_error'), t('common.notification.title.unexpected_error'), true)
+  },
+}

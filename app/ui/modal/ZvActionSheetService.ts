@@ -1,0 +1,84 @@
+import { shallowReactive } from 'vue'
+import { t } from '@/shell/languages/texts'
+import type { PopupText } from './markupText'
+
+export interface ActionSheetButton {
+  text: string
+  /** CSS classes of the picture before the text. */
+  iconClass?: string
+  className?: string
+}
+export interface ActionSheetOptions {
+  titleText?: PopupText
+  buttons?: ActionSheetButton[]
+  /** Called with the place of the chosen button; returns true to close the sheet. */
+  buttonClicked?(index: number): boolean
+  destructiveText?: string
+  destructiveButtonClicked?(): boolean
+  cancelText?: string
+  cancel?(): void
+}
+export interface OpenSheet {
+  id: number
+  options: ActionSheetOptions
+  /** Where the clicked element was; without one the sheet opens in the middle. */
+  anchor?: Position
+  isOpen: boolean
+}
+interface Position {
+  left: number
+  top: number
+}
+interface Size {
+  width: number
+  height: number
+}
+
+export const sheets = shallowReactive<OpenSheet[]>([])
+let lastId = 0
+
+const MARGIN = 10
+const HALF_WIDTH = 130
+
+/** Left of the clicked element and level with it; above it where the window ends. */
+export function placeSheet(screen: Size, sheet: Size, anchor?: Position): Position {
+  if (!anchor) return { left: screen.width / 2 - HALF_WIDTH, top: screen.height / 2 - HALF_WIDTH }
+  const left = anchor.left - sheet.width
+  const top = anchor.top + sheet.height > screen.height ? anchor.top - sheet.height : anchor.top
+  return { left: left < 0 ? MARGIN : left, top: top <= 0 ? MARGIN : top }
+}
+
+/** Offers a few actions beside the element that was clicked. */
+function show(options: ActionSheetOptions, clickEvent?: Event) {
+  const clicked = clickEvent?.currentTarget
+  const anchor = clicked instanceof Element ? clicked.getBoundingClientRect() : undefined
+  sheets.push(shallowReactive({ id: ++lastId, options, anchor, isOpen: true }))
+}
+
+export function removeSheet(sheet: OpenSheet) {
+  const at = sheets.indexOf(sheet)
+  if (at >= 0) sheets.splice(at, 1)
+}
+
+const addButton = (text: string, iconClass?: string): ActionSheetButton => ({ text, iconClass })
+const addNegativeButton = (text: string, iconClass?: string): ActionSheetButton => ({
+  text,
+  iconClass,
+  className: 'text-negative-color',
+})
+
+/** Asks whether to drop what has been edited. */
+function showConfirmCancelActionSheet(onDismiss?: () => void, clickEvent?: Event) {
+  const options: ActionSheetOptions = {
+    titleText: t('common.label.confirm_cancel_edit'),
+    destructiveText: t('common.asbutton.dismiss_changes'),
+    destructiveButtonClicked() {
+      onDismiss?.()
+      return true
+    },
+    cancelText: t('common.asbutton.cancel'),
+  }
+  show(options, clickEvent)
+}
+
+export const ZvActionSheetService = { show, addButton, addNegativeButton, showConfirmCancelActionSheet }

@@ -1,0 +1,181 @@
+import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
+import { Quasar } from 'quasar'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, h, type Component } from 'vue'
+import { appEvents } from '@/shell/events'
+import DialogHosts from './DialogHosts.vue'
+import EditorDialog from './EditorDialog.vue'
+import { useEditor } from './editor'
+import { ModalPresenterService as Presenter, modals, type CloseModal } from './ModalPresenterService'
+import { notice } from './notice'
+import { NotificationFactory } from './NotificationFactory'
+import { popups } from './popups'
+import { fromBottom, fromRight } from './ZvModalService'
+import { ZvPopupService } from './ZvPopupService'
+
+const release = vi.fn<(id: string) => void>()
+let hosts: VueWrapper
+
+beforeAll(() => {
+  Presenter.start()
+  Presenter.pauseWhileOpen((id) => () => release(id))
+})
+beforeEach(() => {
+  release.mockClear()
+  hosts = mount(DialogHosts, { global: { plugins: [[Quasar, {}]] }, attachTo: document.body })
+})
+afterEach(async () => {
+  appEvents.send('close-all-modals')
+  await gone()
+  hosts.unmount()
+})
+
+/** A dialog that shows its name; with `cancel` it is asked before it closes. */
+const dialog = (name: string, cancel?: () => void) =>
+  defineComponent({
+    props: ['parameters', 'closeModal'],
+    setup(props, { expose }) {
+      expose(cancel ? { cancel } : {})
+      return () => h('button', { id: name, onClick: () => props.closeModal(name) }, name)
+    },
+  })
+const loaded = (component: Component) => () => Promise.resolve({ default: component })
+const open = (component: Component, options = {}) => Presenter.showFromRight<string>(loaded(component), {}, options)
+
+const shown = (selector: string) =>
+  vi.waitFor(() => {
+    const element = document.querySelector<HTMLElement>(selector)
+    if (!element) throw new Error(`${selector} isn't there`)
+    return element
+  })
+const gone = () => vi.waitFor(() => expect(modals).toHaveLength(0))
+async function pressEscape() {
+  await flushPromises()
+  for (const name of ['keydown', 'keyup']) window.dispatchEvent(new KeyboardEvent(name, { key: 'Escape', keyCode: 27 }))
+  await flushPromises()
+}
+
+test('Escape and the back button reach the top dialog only, which may object', async () => {
+  const objection = vi.fn<() => void>()
+  const lower = open(dialog('lower'))
+  await shown('#lower')
+  const upper = open(dialog('upper', objection))
+  await shown('#upper')
+
+  await pressEscape()
+  expect(Presenter.goBack()).toBe(true)
+  expect(objection).toHaveBeenCalledTimes(2)
+  expect(modals).toHaveLength(2)
+
+  document.getElementById('upper')!.click()
+  expect(await upper).toBe('upper')
+  await vi.waitFor(() => expect(modals).toHaveLength(1))
+  expect(release).toHaveBeenCalledTimes(1)
+  expect(Presenter.isModalDialogOpen()).toBe(true)
+
+  await pressEscape()
+  expect(await lower).toBeNull()
+  await gone()
+  expect(Presenter.isModalDialogOpen()).toBe(false)
+  expect(Presenter.goBack()).toBe(false)
+})
+
+test('close-all-modals also stops dialogs that are loading, and takes back their questions', async () => {
+  const signIn = open(dialog('signin'), { dontCloseOnAutomaticSignOut: true })
+  const profile = open(dialog('profile'))
+  await shown('#profile')
+  const question = ZvPopupService.confirm('Delete?', '')
+  const message = ZvPopupService.alert('Read me', '')
+  let arrive: (module: unknown) => void = () => {}
+  const late = Presenter.showFromBottom(() => new Promise((resolve) => (arrive = resolve)), {})
+  await flushPromises()
+
+  appEvents.send('close-all-modals', { automaticSignOut: true })
+  arrive({ default: dialog('late') })
+  expect(await Promise.all([profile, late, question])).toEqual([null, null, false])
+  await vi.waitFor(() => expect(modals).toHaveLength(1))
+  expect(document.getElementById('late')).toBeNull()
+  expect(document.getElementById('signin')).not.toBeNull()
+
+  appEvents.send('close-all-modals')
+  expect(await signIn).toBeNull()
+  expect(popups.filter(({ isOpen }) => isOpen).map(({ title }) => title)).toEqual(['Read me'])
+  message.close()
+})
+
+test('a dialog can close all others while it is being created', async () => {
+  const before = open(dialog('before'))
+  await shown('#before')
+  const register = defineComponent({
+    props: ['parameters', 'closeModal'],
+    setup(props) {
+      Presenter.closeOthers(props.closeModal as CloseModal<never>)
+      return () => h('p', { id: 'register' })
+    },
+  })
+  void open(register)
+  expect(await before).toBeNull()
+  await shown('#register')
+  await vi.waitFor(() => expect(modals).toHaveLength(1))
+})
+
+test('a dialog that cannot be loaded leaves nothing behind', async () => {
+  await expect(Presenter.showFromBottom(() => Promise.reject(new Error('offline')), {})).rejects.toThrow('offline')
+  expect(Presenter.isModalDialogOpen()).toBe(false)
+  expect(release).toHaveBeenCalledTimes(1)
+})
+
+test.each([
+  ['always', false, true],
+  ['byDefault', undefined, true],
+  ['byDefault', false, false],
+  [undefined, undefined, false],
+  [undefined, true, true],
+] as const)('narrow %s, caller says %s: %s', (narrow, zvIsNarrowInsetModal, expected) => {
+  for (const from of [fromBottom, fromRight]) {
+    void from(loaded(dialog('row')), { narrow })({ zvIsNarrowInsetModal })
+    expect(modals.at(-1)!.narrow).toBe(expected)
+  }
+})
+
+test('an editor asks before it drops changes, and keeps them when saving fails', async () => {
+  const record = { title: 'Old', tags: ['a'] }
+  const save = vi.fn<(copy: typeof record) => Promise<string | undefined>>()
+  const unexpectedError = vi.spyOn(NotificationFactory, 'unexpectedError').mockImplementation(() => undefined)
+  let editor!: ReturnType<typeof useEditor<typeof record, string>>
+  const component = defineComponent({
+    props: ['parameters', 'closeModal'],
+    setup(props, { expose }) {
+      editor = useEditor({ name: 'Test', record, save, closeModal: props.closeModal })
+      expose({ cancel: editor.cancel })
+      return () => h(EditorDialog, { title: 'Edit', editor }, () => h('p', { id: 'form' }))
+    },
+  })
+
+  const unchanged = open(component)
+  await shown('#form')
+  await pressEscape()
+  expect(await unchanged).toBeNull()
+  await gone()
+
+  const changed = open(component)
+  await shown('#form')
+  editor.copy.tags.push('b')
+  expect(record.tags).toEqual(['a'])
+  await pressEscape()
+  await shown('.action-sheet-wrapper')
+  await pressEscape()
+  expect(modals).toHaveLength(1)
+
+  save.mockRejectedValueOnce(new Error('500'))
+  await editor.save()
+  expect(unexpectedError).toHaveBeenCalledOnce()
+  expect(notice.value).toBeUndefined()
+  expect(editor.copy.tags).toEqual(['a', 'b'])
+
+  save.mockResolvedValueOnce('saved')
+  await Promise.all([editor.save(), editor.save()])
+  expect(save).toHaveBeenCalledTimes(2)
+  expect(save).toHaveBeenLastCalledWith({ title: 'Old', tags: ['a', 'b'] })
+  expect(await changed).toBe('saved')
+})

@@ -1,0 +1,63 @@
+import { extend, is } from 'quasar'
+import { reactive } from 'vue'
+import { t } from '@/shell/languages/texts'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import type { CloseModal } from './ModalPresenterService'
+import { hideNotice, notice } from './notice'
+import { NotificationFactory } from './NotificationFactory'
+import { ZvActionSheetService } from './ZvActionSheetService'
+
+interface EditorOptions<T extends object, Result> {
+  /** Named in the log. */
+  name: string
+  record: T
+  /**
+   * Gives the result that the dialog closes with. Nothing: the user has been told what is wrong and goes on editing.
+   * The form stays too when it fails.
+   */
+  save(copy: T): Promise<Result | undefined>
+  closeModal: CloseModal<Result>
+}
+export interface Editor {
+  save: () => Promise<void>
+  /** Closes at once when nothing has changed, else asks. */
+  cancel: () => void
+}
+
+const copyOf = <T extends object>(record: T) => extend<T>(true, {}, record)
+
+/**
+ * The working copy behind an `EditorDialog`: the form changes `copy`, never the record that was handed in. The dialog
+ * has to offer the editor's `cancel`: `defineExpose({ cancel: editor.cancel })`.
+ */
+export function useEditor<T extends object, Result>(options: EditorOptions<T, Result>): Editor & { copy: T } {
+  const copy = reactive(copyOf(options.record)) as T
+  const before = copyOf(options.record)
+  let isSaving = false
+
+  async function save() {
+    if (isSaving) return
+    isSaving = true
+    NotificationFactory.showWithSpinner(t('common.notification.save_progress'))
+    const spinner = notice.value
+    try {
+      const result = await options.save(copyOf(copy))
+      if (result !== undefined) options.closeModal(result)
+    } catch (error) {
+      zvRemoteLogger.error(`${options.name}: Error saving`, error)
+      NotificationFactory.unexpectedError()
+    } finally {
+      isSaving = false
+      // A notice of the outcome has taken its place, or nothing has.
+      if (notice.value === spinner) hideNotice()
+    }
+  }
+
+  function cancel() {
+    if (isSaving) return
+    if (is.deepEqual(copy, before)) options.closeModal()
+    else ZvActionSheetService.showConfirmCancelActionSheet(() => options.closeModal())
+  }
+
+  return { copy, save, cancel }
+}

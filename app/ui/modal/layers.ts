@@ -1,0 +1,71 @@
+import { Platform } from 'quasar'
+import { nextTick } from 'vue'
+import { router } from '@/shell/router'
+
+/** A question is void when the dialog that asked it closes; a message stays until it has been read. */
+export type LayerKind = 'dialog' | 'question' | 'message'
+
+interface Layer {
+  kind: LayerKind
+  dismiss(): void
+  /** Where the keyboard was before, newest first; some of it may be gone when the layer closes. */
+  returnTo: (Element | null)[]
+}
+
+/** What lies over the page, topmost last. */
+const layers: Layer[] = []
+
+/** Puts a layer on top of all others; the returned function takes it away and gives the focus back. */
+export function openLayer(kind: LayerKind, dismiss: () => void) {
+  const layer: Layer = { kind, dismiss, returnTo: [document.activeElement, ...(layers.at(-1)?.returnTo ?? [])] }
+  layers.push(layer)
+
+  return async function leave() {
+    const at = layers.indexOf(layer)
+    if (at < 0) return
+    layers.splice(at, 1)
+    await nextTick()
+    const above = layers[at]
+    if (above) above.returnTo.push(...layer.returnTo)
+    else focusFirst(layer.returnTo)
+  }
+}
+
+function focusFirst(elements: (Element | null)[]) {
+  const element = elements.find((candidate) => candidate?.isConnected) as HTMLElement | undefined
+  element?.focus({ preventScroll: true })
+}
+
+/** Takes back what the open dialogs have asked. */
+export function dismissQuestionsOfDialogs() {
+  const lowest = layers.findIndex((layer) => layer.kind === 'dialog')
+  if (lowest < 0) return
+  for (const layer of layers.slice(lowest).reverse()) if (layer.kind === 'question') layer.dismiss()
+}
+
+/** The back button of a device: dismisses the top layer, and says whether there was one. */
+export function dismissTopLayer() {
+  const top = layers.at(-1)
+  top?.dismiss()
+  return Boolean(top)
+}
+
+/** Quasar listens to Escape on desktops only, but tablets have keyboards too. */
+export function watchEscape() {
+  window.addEventListener('keyup', ({ key }) => {
+    if (key === 'Escape' && !Platform.is.desktop) dismissTopLayer()
+  })
+}
+
+/** The browser's back button leaves the top dialog before it leaves the page. Messages don't hold up a way back. */
+export function watchBrowserBack() {
+  let goingBack = false
+  router.options.history.listen((_to, _from, { direction }) => (goingBack = direction === 'back'))
+  router.beforeEach(() => {
+    const wasBack = goingBack
+    goingBack = false
+    if (!wasBack || !layers.length || layers.at(-1)?.kind === 'message') return true
+    dismissTopLayer()
+    return false
+  })
+}

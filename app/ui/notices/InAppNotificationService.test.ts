@@ -1,0 +1,67 @@
+import { mount } from '@vue/test-utils'
+import { Quasar } from 'quasar'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { appEvents } from '@/shell/events'
+import { InAppNotificationService } from '@/notification/InAppNotificationService'
+import ToastList from './ToastList.vue'
+import { holdToast, releaseToast, toasts } from './toasts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  vi.runAllTimers()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+test('a toast stays for its time, once per text, and under the pointer', () => {
+  InAppNotificationService.showInAppNotification('News')
+  InAppNotificationService.showInAppNotification('News')
+  InAppNotificationService.showInAppNotificationWarning('Careful')
+  expect(toasts.map(({ text }) => text)).toEqual(['News', 'Careful'])
+  const [news] = toasts
+  vi.advanceTimersByTime(4999)
+  holdToast(news!)
+  vi.advanceTimersByTime(10_000)
+  expect(toasts).toHaveLength(2)
+  releaseToast(news!)
+  vi.advanceTimersByTime(1000)
+  expect(toasts.map(({ text }) => text)).toEqual(['Careful'])
+  vi.advanceTimersByTime(14_001)
+  expect(toasts).toHaveLength(0)
+})
+
+test('a click closes all dialogs before it leads on', async () => {
+  const order: string[] = []
+  const stop = appEvents.on('close-all-modals', () => void order.push('closed'))
+  const list = mount(ToastList, { global: { plugins: [[Quasar, {}]] }, attachTo: document.body })
+  InAppNotificationService.showInAppNotification('New <b>group</b>', () => void order.push('there'))
+  await nextTick()
+  const toast = document.querySelector<HTMLElement>('.zv-toast__text')!
+  expect(toast.textContent).toContain('New <b>group</b>')
+  toast.click()
+  expect(order).toEqual(['closed', 'there'])
+  expect(toasts).toHaveLength(0)
+  stop()
+  list.unmount()
+})
+
+test.each([
+  ['granted', undefined, 1],
+  ['default', 'granted', 1],
+  ['default', 'denied', 0],
+  ['denied', undefined, 0],
+])('browser notice: permission %s, answer %s', async (permission, answer, shown) => {
+  const notices: string[] = []
+  class Notification {
+    static permission = permission
+    static requestPermission = vi.fn<() => Promise<string | undefined>>(async () => answer)
+    constructor(_title: string, { body }: { body: string }) {
+      notices.push(body)
+    }
+  }
+  vi.stubGlobal('Notification', Notification)
+  await InAppNotificationService.sendWebappNotification('Anna & Ben', () => undefined)
+  expect(notices).toEqual(Array(shown).fill('Anna & Ben'))
+  expect(Notification.requestPermission).toHaveBeenCalledTimes(answer ? 1 : 0)
+})

@@ -1,0 +1,125 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { browserView } from '@/device/browserView'
+import { mail } from '@/device/mail'
+import { Config } from '@/shell/config'
+import { ZvKeyboardMessagesService } from '../keyboard/ZvKeyboardMessagesService'
+import { NotificationFactory } from '../modal/NotificationFactory'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { mailtoLink, normaliseUrl } from './addresses'
+import { ZvOpenUrlService } from './ZvOpenUrlService'
+
+const open = vi.fn<typeof window.open>()
+const openedUrls = () => open.mock.calls.map(([url]) => url)
+
+beforeEach(() => {
+  open.mockReset().mockReturnValue(null)
+  vi.spyOn(window, 'open').mockImplementation(open)
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue({
+    androidStoreURL: 'market://details?id=example.app',
+    topBarBackgroundColor: '#123456',
+  } as never)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  Config.IsBuildTargetBrowser = true
+  Config.OS.isAndroid = Config.OS.isIOS = false
+})
+
+test('only addresses that cannot run anything open', () => {
+  const good = ['https://a.example', 'mailto:a@b.example', 'tel:123', 'market://details?id=example.app']
+  const bad = [
+    'javascript:alert(1)',
+    'data:text/html,x',
+    'file:///etc',
+    'market://details?id=other',
+    'www.a.example',
+    '',
+  ]
+  for (const url of [...good, ...bad]) ZvOpenUrlService.openUrl(url)
+  expect(openedUrls()).toEqual(good)
+})
+
+test.each([
+  ['https://a.example/b%20c', 'https://a.example/b%20c'],
+  ['https://a.example/b c/ü', 'https://a.example/b%20c/%C3%BC'],
+  ['https://a.example/?next=%2Fx%26y&rate=100%', 'https://a.example/?next=%2Fx%26y&rate=100%25'],
+  ['http://[::1]/?q=%5B1%5D', 'http://[::1]/?q=%5B1%5D'],
+])('%s is encoded once', (url, encoded) => expect(normaliseUrl(url)).toBe(encoded))
+
+test.each([
+  [['a+b@c.example'], 'mailto:a+b@c.example'],
+  [[], 'mailto:'],
+  [['a@c.example', 'R&D?'], 'mailto:a@c.example?subject=R%26D%3F'],
+  [[undefined, '', 'one\n100% #1&bcc=x@y.example'], 'mailto:?body=one%0D%0A100%25%20%231%26bcc%3Dx%40y.example'],
+  [['a@c.example?bcc=x@y.example', 'S', 'B'], 'mailto:a@c.example%3Fbcc=x@y.example?subject=S&body=B'],
+] as const)('a mail to %s', (values, link) => expect(mailtoLink(...values)).toBe(link))
+
+test('places on the map', () => {
+  ZvOpenUrlService.openGoogleMaps('Müller & Sohn, Bonn')
+  ZvOpenUrlService.openGoogleMapsWithLatLng(50.7, '7.1')
+  expect(openedUrls()).toEqual([
+    'https://www.google.com/maps/search/?api=1&query=M%C3%BCller%20%26%20Sohn%2C%20Bonn',
+    'http://www.google.com/maps/place/50.7,7.1',
+  ])
+})
+
+test('the browser view of a device covers the app until a moment after it is closed', async () => {
+  vi.useFakeTimers()
+  Config.IsBuildTargetBrowser = false
+  vi.spyOn(browserView, 'isAvailable').mockResolvedValue(true)
+  let close = () => {}
+  const show = vi.spyOn(browserView, 'show').mockReturnValue(new Promise((resolve) => (close = resolve)))
+  const watcher = vi.fn<(isOpen: boolean) => void>()
+  ZvOpenUrlService.watchBrowserView(watcher)
+
+  const shown = ZvOpenUrlService.openUrlInAppBrowser('https://a.example/b.pdf')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(show).toHaveBeenCalledWith('https://a.example/b.pdf', '#123456')
+  close()
+  await shown
+  expect(watcher.mock.calls).toEqual([[true]])
+  expect(ZvKeyboardMessagesService.areListenersPaused()).toBe(true)
+  await vi.advanceTimersByTimeAsync(100)
+  expect(watcher.mock.calls).toEqual([[true], [false]])
+  expect(ZvKeyboardMessagesService.areListenersPaused()).toBe(false)
+
+  Config.OS.isAndroid = true
+  await ZvOpenUrlService.openUrlInAppBrowser('https://a.example/b.pdf')
+  expect(show).toHaveBeenCalledOnce()
+  expect(openedUrls()).toEqual(['https://a.example/b.pdf'])
+})
+
+test('mails of a device go through its composer when it has one', async () => {
+  Config.IsBuildTargetBrowser = false
+  const canCompose = vi.spyOn(mail, 'canCompose').mockResolvedValue(true)
+  const compose = vi.spyOn(mail, 'compose').mockResolvedValue(true)
+  const openLink = vi.spyOn(mail, 'openLinkOrFail').mockRejectedValue(new Error('No mail app'))
+  const success = vi.spyOn(NotificationFactory, 'success').mockReturnValue(undefined as never)
+  const info = vi.spyOn(NotificationFactory, 'info').mockReturnValue(undefined as never)
+  const unexpected = vi.spyOn(NotificationFactory, 'unexpectedError').mockReturnValue(undefined)
+  const send = () => ZvOpenUrlService.sendEmailTo('a@b.example', 'S', '<b>B</b>', ['data:image/png;base64,AA=='], 'B')
+
+  await send()
+  expect(compose).toHaveBeenCalledWith({
+    to: ['a@b.example'],
+    subject: 'S',
+    body: '<b>B</b>',
+    attachments: ['data:image/png;base64,AA=='],
+  })
+  expect(success).not.toHaveBeenCalled()
+  Config.OS.isIOS = true
+  await send()
+  expect(success).toHaveBeenCalledOnce()
+
+  compose.mockRejectedValue(new Error('broken'))
+  await send()
+  expect(unexpected).toHaveBeenCalledOnce()
+
+  canCompose.mockResolvedValueOnce(false).mockRejectedValueOnce(new Error('No answer'))
+  await send()
+  await send()
+  expect(openLink.mock.calls).toEqual(Array(2).fill(['mailto:a@b.example?subject=S&body=B']))
+  expect(info).toHaveBeenCalledTimes(2)
+})

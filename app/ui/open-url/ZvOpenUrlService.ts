@@ -1,0 +1,104 @@
+import { browserView } from '@/device/browserView'
+import { mail } from '@/device/mail'
+import { phone } from '@/device/phone'
+import { Config } from '@/shell/config'
+import { t } from '@/shell/languages/texts'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { ZvKeyboardMessagesService } from '../keyboard/ZvKeyboardMessagesService'
+import { ZvKeyboardService } from '../keyboard/ZvKeyboardService'
+import { NotificationFactory } from '../modal/NotificationFactory'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { effectiveColor } from '@/tenant/tenantColors'
+import {
+  generateGoogleMapsUrl,
+  generateGoogleMapsUrlWithLatLng,
+  isOpenable,
+  mailtoLink,
+  normaliseUrl,
+} from './addresses'
+
+const NAME = 'ZvOpenUrlService'
+/** The page settles before the keyboard may move it again, in milliseconds. */
+const AFTER_BROWSER_VIEW = 100
+
+const watchers = new Set<(isOpen: boolean) => void>()
+function setCovered(isOpen: boolean) {
+  if (isOpen) ZvKeyboardMessagesService.pauseListener(NAME)
+  else ZvKeyboardMessagesService.removePauseListener(NAME)
+  for (const watcher of watchers) watcher(isOpen)
+}
+
+/** Opens an address outside the app: in a new tab, on devices in the system's browser. */
+function openUrl(url: string) {
+  if (!isOpenable(url)) {
+    zvRemoteLogger.error('ZvOpenUrlService: Refused to open an address of a kind that is not allowed')
+    return
+  }
+  if (Config.IsBuildTargetBrowser) window.open(url, '_blank', 'noopener')
+  else window.open(url, '_system', 'location=yes,noopener')
+}
+
+/** Opens a link of a text: in a new tab, on devices over the app where the system can. */
+async function openUrlInAppBrowser(link: string) {
+  const url = normaliseUrl(link)
+  // The view only knows web pages, and on Android no PDF files.
+  const suitsView = /^https?:/i.test(url) && !(Config.OS.isAndroid && url.includes('.pdf'))
+  if (Config.IsBuildTargetBrowser || !suitsView || !(await browserView.isAvailable())) return openUrl(url)
+
+  const color = effectiveColor(TenantConfigurationService.getTenantProperties(), 'topBarBackgroundColor')
+  setCovered(true)
+  try {
+    await browserView.show(url, color || undefined) // none before an organisation is chosen
+  } catch (error) {
+    zvRemoteLogger.error('ZvOpenUrlService: Error showing the browser view', error)
+  }
+  setTimeout(() => setCovered(false), AFTER_BROWSER_VIEW)
+}
+
+/**
+ * Hands a mail to the mail app or the device's composer; the user sends it. Subject and plain body are plain text. Only the
+ * composer takes the HTML body, in which the caller has escaped what users wrote, and the attachments (data addresses).
+ */
+async function sendEmailTo(
+  recipient?: string,
+  subject?: string,
+  htmlBody?: string,
+  attachments: string[] = [],
+  plainBody?: string,
+) {
+  const link = mailtoLink(recipient, subject, plainBody)
+  if (Config.IsBuildTargetBrowser) return mail.openLink(link)
+  ZvKeyboardService.closeKeyboard()
+  if (!(await mail.canCompose().catch(() => false))) return openMailApp(link, recipient)
+  try {
+    const to = recipient ? [recipient] : []
+    const isSent = await mail.compose({ to, subject: subject ?? '', body: htmlBody ?? '', attachments })
+    if (isSent && Config.OS.isIOS) NotificationFactory.success(t('common.notification.body.send_email_success'))
+  } catch (error) {
+    zvRemoteLogger.error('Error sending email, error: ', error)
+    NotificationFactory.unexpectedError()
+  }
+}
+
+async function openMailApp(link: string, emailAddress = '') {
+  try {
+    await mail.openLinkOrFail(link)
+  } catch {
+    const key = 'common.notification.device_not_capable_to_send_feedback_email'
+    NotificationFactory.info(t(key, { emailAddress }))
+  }
+}
+
+export const ZvOpenUrlService = {
+  openUrl,
+  openUrlInAppBrowser,
+  /** Tells when the system's browser view covers the app and when it is gone. */
+  watchBrowserView: (watcher: (isOpen: boolean) => void) => void watchers.add(watcher),
+  sendEmailTo,
+  callPhoneNumber: phone.call,
+  generateGoogleMapsUrl,
+  generateGoogleMapsUrlWithLatLng,
+  openGoogleMaps: (query: string) => openUrl(generateGoogleMapsUrl(query)),
+  openGoogleMapsWithLatLng: (lat: number | string, lng: number | string) =>
+    openUrl(generateGoogleMapsUrlWithLatLng(lat, lng)),
+}

@@ -1,0 +1,31 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { BASE_CONFIG } from '@/shell/config'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { ZvEmailService } from './ZvEmailService'
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  delete BASE_CONFIG.settings.whitelistExemptMailDomain
+})
+
+test('the whitelist is that of the organisation in use', () => {
+  const tenant = vi.spyOn(TenantConfigurationService, 'getTenantProperties')
+  const log = vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
+  const allows = (address: string, emailWhitelistRegex?: string) => {
+    tenant.mockReturnValue({ emailWhitelistRegex })
+    return ZvEmailService.isEmailAddressInWhitelist(address)
+  }
+  expect(allows('jo@other.example')).toBe(true)
+  expect(allows('jo@other.example', '@school.example$')).toBe(false)
+  expect(allows('Jo@School.example', '@school.example$')).toBe(true)
+  expect(allows('jo@school.example', '@club.example$')).toBe(false)
+  expect(allows('jo@school.example', '')).toBe(true)
+
+  BASE_CONFIG.settings.whitelistExemptMailDomain = 'staff.example'
+  expect(allows('jo@staff.example', '@club.example$')).toBe(true)
+  expect(allows('jo@notstaff.example', '@club.example$')).toBe(false)
+
+  expect(allows('jo@school.example', '(')).toBe(true)
+  expect(log).toHaveBeenCalledTimes(1)
+})

@@ -1,0 +1,37 @@
+import { contacts } from '@/device/contacts'
+import { BASE_CONFIG, Config } from '@/shell/config'
+import { t } from '@/shell/languages/texts'
+import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { NotificationFactory } from '../modal/NotificationFactory'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+
+/** Puts the organisation's support into the device's address book; a browser has none. */
+async function saveContact() {
+  if (Config.IsBuildTargetBrowser) return
+  const { title = '', supportEmail, supportPhone } = TenantConfigurationService.getTenantProperties()
+  try {
+    await contacts.save({
+      familyName: title,
+      note: `[${title} - ${ZvDateFormatService.formatDateAndTime(new Date(), true)}]`,
+      workEmail: supportEmail,
+      workPhone: supportPhone,
+      webAddress: `https://${BASE_CONFIG.settings.webappHostname}`,
+    })
+    NotificationFactory.success(t('contacts.notification.save_success_as', { name: title }), undefined, {
+      showTime: 3000,
+    })
+  } catch (error) {
+    if ((error as { code?: string }).code === 'PERMISSION_DENIED') {
+      void NotificationFactory.error(
+        t('contacts.notification.body.no_permission'),
+        t('contacts.notification.title.no_permission'),
+      )
+      return
+    }
+    zvRemoteLogger.error('ZvPhoneContactsService: Error creating contact', error)
+    NotificationFactory.unexpectedError()
+  }
+}
+
+export const ZvPhoneContactsService = { saveContact }

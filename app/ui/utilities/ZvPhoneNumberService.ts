@@ -1,0 +1,82 @@
+import type { CountryCode, PhoneNumber } from 'libphonenumber-js/max'
+import { shallowRef } from 'vue'
+import { preferredLanguage } from '@/device/globalization'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+
+type Library = typeof import('libphonenumber-js/max')
+
+/** The numbering plans of all countries are large: they load when the first number is looked at. */
+const plans = shallowRef<{ library: Library; region?: CountryCode }>()
+let loading: Promise<void> | undefined
+
+async function load() {
+  const [library, language] = await Promise.all([import('libphonenumber-js/max'), preferredLanguage()])
+  const region = regionOf(language)
+  plans.value = { library, region: region && library.isSupportedCountry(region) ? region : undefined }
+}
+
+/** The country whose numbers are typed without a prefix. */
+function regionOf(languageTag: string) {
+  try {
+    const { language, region } = new Intl.Locale(languageTag)
+    return region ?? (language === 'de' ? 'DE' : undefined)
+  } catch {
+    return 'DE'
+  }
+}
+
+/** Settles when numbers can be judged. Starts the loading; after a failure the next call tries again. */
+function ready() {
+  loading ??= load().catch((error) => {
+    loading = undefined
+    throw error
+  })
+  return loading
+}
+
+/** One field can take an e-mail address or a phone number: this tells what may be a number. */
+const isCandidate = (text: string | undefined): text is string =>
+  text !== undefined && text.length >= 5 && !/^[a-z]/i.test(text) && !text.includes('@')
+
+function parse(text: string): PhoneNumber | undefined {
+  if (!plans.value) {
+    ready().catch((error) => zvRemoteLogger.error('ZvPhoneNumberService: Error loading the numbering plans', error))
+    return undefined
+  }
+  const { library, region } = plans.value
+  return library.parsePhoneNumberFromString(text, region)
+}
+
+/** For display: "+49 1512 3456789"; the text itself when it is no number, nothing for an e-mail address or a name. */
+function getFormattedPhoneNumber(text: string | undefined) {
+  return isCandidate(text) ? (parse(text)?.formatInternational() ?? text) : undefined
+}
+
+/** For the server: "+4915123456789". Waits for the numbering plans, so that no raw text is stored. */
+async function getFormattedPhoneNumberE164(text: string | undefined) {
+  if (!isCandidate(text)) return undefined
+  await ready()
+  return parse(text)?.number ?? text
+}
+
+const isValidMobileOrFixedLinePhoneNumber = (text: string | undefined) =>
+  isCandidate(text) && (parse(text)?.isValid() ?? false)
+
+function isValidMobilePhoneNumber(text: string | undefined) {
+  if (!isCandidate(text)) return false
+  const number = parse(text)
+  return Boolean(number?.isValid() && ['MOBILE', 'FIXED_LINE_OR_MOBILE'].includes(number.getType() ?? ''))
+}
+
+/**
+ * Checks and formats phone numbers. The synchronous operations are for templates and computed values: until the numbering
+ * plans are there nothing counts as a number, then the values correct themselves. Code that judges a number only once,
+ * as when a form is sent, awaits `ready()` first.
+ */
+export const ZvPhoneNumberService = {
+  ready,
+  getFormattedPhoneNumber,
+  getFormattedPhoneNumberE164,
+  isValidMobilePhoneNumber,
+  isValidMobileOrFixedLinePhoneNumber,
+}

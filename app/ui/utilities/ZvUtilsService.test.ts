@@ -1,0 +1,137 @@
+import { mount } from '@vue/test-utils'
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
+import { clipboard } from '@/device/clipboard'
+import { BASE_CONFIG, Config, ENV } from '@/shell/config'
+import { NotificationFactory } from '../modal/NotificationFactory'
+import { ZvUtilsService } from './ZvUtilsService'
+
+const host = BASE_CONFIG.settings.webappHostname
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  Config.IsBuildTargetBrowser = true
+  ENV.name = 'production'
+})
+
+test.each([
+  [`https://${host}/#/content/5`, true],
+  [`${location.origin}/#/content/5`, true],
+  [`https://other.example/?u=https://${host}`, false],
+  [`https://other.example/#https://${host}`, false],
+  [`https://${host}.other.example/`, false],
+  [`https://${host}@other.example/`, false],
+  [`javascript://${host}/%0aalert(1)`, false],
+  ['http://192.168.0.4:3000/', false],
+  ['#/content/5', false],
+])('%s leads into the app: %s', (url, expected) => {
+  expect(ZvUtilsService.isInternalAppLink(url)).toBe(expected)
+})
+
+test('hosts of developers count while developing only', () => {
+  ENV.name = 'development'
+  expect(ZvUtilsService.isInternalAppLink('http://192.168.0.4:3000/')).toBe(true)
+})
+
+test('links into the app become relative', () => {
+  const html = `https://${host}/#/a <a href="https://${host}/#/b">`
+  expect(ZvUtilsService.removeInternalAppLinkDomain(html)).toBe('#/a <a href="#/b">')
+  expect(ZvUtilsService.removeInternalAppLinkDomain(html, true)).toBe(`https://${host}/#/a <a href="#/b">`)
+})
+
+test.each([
+  ['3.8', '3.8.1', false],
+  ['3.8.2', '3.10.0', true],
+  ['3.8.2', '3.8.2', false],
+  ['3.8.2', '3.8.10', true],
+  ['4.0.0', '3.9.9', false],
+  ['3.8.2', '4', true],
+  ['3.8.2', '', false],
+])('version %s against %s is outdated: %s', (current, required, expected) => {
+  expect(ZvUtilsService.isVersionOutdated(current, required)).toBe(expected)
+})
+
+test.each([
+  ['<p>a</p><p>b</p>', 'a b '],
+  ['&lt;b&gt; &amp;lt;&nbsp;&#39;&quot;', `<b> &lt; '"`],
+  ['a <b', 'a '],
+  ['', ''],
+])('%s as plain text', (html, text) => {
+  expect(ZvUtilsService.getTextWithoutHtmlTags(html)).toBe(text)
+})
+
+test('pictures of a text: the first address, and the text without them', () => {
+  const html = '<p>a<img alt="x" src="one.png" width=5>b</p><img src="two.png"><i title="c">c</i>'
+  expect(ZvUtilsService.getFirstImageUrl(html)).toEqual(['one.png'])
+  expect(ZvUtilsService.removeImageTags(html)).toBe('<p>ab</p><i title="c">c</i>')
+  expect(ZvUtilsService.getFirstImageUrl('<p>src="a"</p>')).toEqual([])
+})
+
+describe('copying', () => {
+  test.each([
+    ['browser', true, ''],
+    ['device', false, 'common.notification.copied_to_clipboard_success'],
+  ])('says so in a %s', async (_build, isBrowser, message) => {
+    Config.IsBuildTargetBrowser = isBrowser
+    const copy = vi.spyOn(clipboard, 'copy').mockResolvedValue()
+    const success = vi.spyOn(NotificationFactory, 'success')
+    await ZvUtilsService.copyTextToClipboard('<b>a</b>', true)
+    expect(copy).toHaveBeenCalledWith('a')
+    expect(success).toHaveBeenCalledWith(message)
+  })
+
+  test.each([
+    ['silent in a browser', true, 0],
+    ['an error on a device', false, 1],
+  ])('that fails is %s', async (_name, isBrowser, errors) => {
+    Config.IsBuildTargetBrowser = isBrowser
+    vi.spyOn(clipboard, 'copy').mockRejectedValue(new Error('refused'))
+    const success = vi.spyOn(NotificationFactory, 'success')
+    const unexpectedError = vi.spyOn(NotificationFactory, 'unexpectedError').mockReturnValue(undefined)
+    await ZvUtilsService.copyTextToClipboard('a')
+    expect(success).not.toHaveBeenCalled()
+    expect(unexpectedError).toHaveBeenCalledTimes(errors)
+  })
+})
+
+test('only the dialog is printed, and afterwards the page is as before', async () => {
+  document.body.innerHTML = '<div class="zv-modal__box"><header><button>Print</button></header></div>'
+  const dialog = document.querySelector('.zv-modal__box')!
+  const button = document.querySelector('button')!
+  const printed: string[] = []
+  vi.stubGlobal('print', () => printed.push(`${dialog.id} ${document.body.className}`))
+  button.addEventListener('click', (event) => void ZvUtilsService.printModal(event))
+  button.click()
+  await vi.waitFor(() => expect(printed).toEqual(['print-section printing-via-js']))
+  dispatchEvent(new Event('afterprint'))
+  expect([dialog.id, document.body.className]).toEqual(['', ''])
+  vi.unstubAllGlobals()
+})
+
+test('a screen that is left stops its videos and no longer asks before the page closes', async () => {
+  const pause = vi.spyOn(HTMLMediaElement.prototype, 'pause').mockReturnValue()
+  const asks = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const Screen = defineComponent({
+    setup() {
+      ZvUtilsService.pauseAllVideosOnLeave()
+      ZvUtilsService.warnOnReloadPageAndDisableBackButton()
+      return () => h('div', h('video'))
+    },
+  })
+  const shown = ref(true)
+  const page = mount(() => h(KeepAlive, () => (shown.value ? h(Screen) : undefined)))
+  const show = async (value: boolean) => {
+    shown.value = value
+    await nextTick()
+    await nextTick()
+  }
+
+  await show(true)
+  expect(asks()).toBe(true)
+  await show(false)
+  expect([asks(), pause.mock.calls.length]).toEqual([false, 1])
+  await show(true)
+  expect(asks()).toBe(true)
+  page.unmount()
+  expect(asks()).toBe(false)
+})

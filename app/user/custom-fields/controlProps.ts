@@ -1,0 +1,15 @@
+import type { UserProfileCustomField } from '@/tenant/TenantProperties'
+
+/** What the control of each type of field gets. It reports each change by the user as `changed`. */
+export interface ControlProps {
+  field: UserProfileCustomField
+  name: string
+  label: string
+  required: boolean
+  disable: boolean
+  /** Somebody else has the value. */
+  isTaken: boolean
+  /** Shown whatever the state of the form. */
+  message?: string
+  loading: boolean
+}

@@ -1,0 +1,36 @@
+import { ref } from 'vue'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserDataService } from '../data/UserDataService'
+
+/** Asks the server whether somebody else already has a value. Only the newest question counts. */
+export function useUniqueCheck(customFieldId: number) {
+  const isChecking = ref(false)
+  const isTaken = ref(false)
+  let newest = 0
+
+  /** True when the value is free; nothing when a newer one has overtaken it. */
+  async function check(value: string): Promise<boolean | undefined> {
+    const mine = ++newest
+    isTaken.value = false
+    isChecking.value = true
+    const isFree = await ask(value)
+    if (mine !== newest) return undefined
+    isChecking.value = false
+    isTaken.value = !isFree
+    return isFree
+  }
+
+  async function ask(value: string) {
+    try {
+      await UserDataService.validateUniqueValueCustomField(customFieldId, value)
+    } catch (error) {
+      if (ServerErrorService.conflict(error)) return false
+      // The server judges the value again when it is saved.
+      zvRemoteLogger.error('EditCustomFieldController: Error validate unique value custom field', error)
+    }
+    return true
+  }
+
+  return { isChecking, isTaken, check }
+}

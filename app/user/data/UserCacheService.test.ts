@@ -1,0 +1,245 @@
+// @vitest-environment node
+import '@/testing/testPage'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { BASE_CONFIG } from '@/shell/config'
+import { appEvents } from '@/shell/events'
+import { http } from '@/shell/http/http'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { router } from '@/shell/router'
+import { UserService } from '@/shell/session/UserService'
+import { ZvNonvolatileStorage } from '@/shell/storage/ZvNonvolatileStorage'
+import { zvStorage } from '@/shell/storage/zvStorage'
+import { startBackend } from '@/testing/testBackend'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { popups } from '@/ui/modal/popups'
+import type { UserSearchResult, UserWrapper } from './User'
+import { UserCacheService } from './UserCacheService'
+import { UserDataService } from './UserDataService'
+
+let backend: Awaited<ReturnType<typeof startBackend>>
+beforeAll(async () => {
+  backend = await startBackend()
+  await ZvLanguageService.start()
+  for (const user of backend.tenants.get('tellimora')!.users.values()) user.language = 'en'
+})
+afterAll(() => backend.stop())
+
+const notices: string[] = []
+
+beforeEach(() => {
+  vi.spyOn(router, 'push').mockResolvedValue(undefined)
+  vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
+  vi.spyOn(NotificationFactory, 'success').mockImplementation((text) => void notices.push(String(text ?? 'done')))
+  vi.spyOn(NotificationFactory, 'unexpectedError').mockImplementation(() => void notices.push('unexpected'))
+  notices.length = 0
+})
+afterEach(async () => {
+  await leave()
+  vi.restoreAllMocks()
+})
+
+async function signIn(name: string) {
+  await backend.signInHere(name)
+  return UserCacheService.getCurrentUser()
+}
+async function leave() {
+  await UserService.signOut()
+  await UserCacheService.clearCache()
+  UserService.userSignOutCompleted()
+}
+
+const userOnServer = (id: string) => backend.tenants.get('tellimora')!.users.get(id)!
+const answerPopup = async (button: number) => {
+  await vi.waitFor(() => expect(popups).toHaveLength(1))
+  const [popup] = popups
+  popup!.answer(popup!.buttons[button]!.onTap?.())
+  return popup!
+}
+const directory = () => UserCacheService.getAllUsers(3001)
+const inList = ({ allUsersFromServer }: UserSearchResult, id: string) =>
+  allUsersFromServer.find(({ user }) => user.id === id)!
+
+it('loads the signed-in user once, with language and time zone', async () => {
+  userOnServer('u4').language = 'de'
+  const request = vi.spyOn(UserDataService, 'loadCurrentUser')
+  const [one, two] = await Promise.all([
+    signIn('tom'),
+    vi.waitFor(() => expect(UserService.signedIn()).toBe(true)).then(() => UserCacheService.getUser('u4')),
+  ])
+  expect(one).toBe(two)
+  expect(request).toHaveBeenCalledTimes(1)
+  expect(one.smallProfile.userDisplayName).toBe('Keller, Tom')
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+  await vi.waitFor(() =>
+    expect([ZvLanguageService.getLanguage(), userOnServer('u4').timezone]).toEqual(['de', timeZone]),
+  )
+  await ZvLanguageService.setLanguage('en')
+  userOnServer('u4').language = 'en'
+})
+
+it('asks for the new terms until the button is pressed', async () => {
+  await signIn('otto')
+  await vi.waitFor(() => expect(popups).toHaveLength(1))
+  expect(popups[0]!.dismissed).toBeUndefined()
+  await leave()
+  expect(popups).toHaveLength(0)
+
+  await signIn('otto')
+  expect(userOnServer('u11').tosRequired).toBe(true)
+  await answerPopup(0)
+  await vi.waitFor(() => expect(userOnServer('u11').tosRequired).toBe(false))
+  await vi.waitFor(async () => expect((await UserCacheService.getCurrentUser()).user.tosRequired).toBe(false))
+})
+
+it('lets people read the terms before they accept them', async () => {
+  router.addRoute({ name: 'home', path: '/home', component: {} })
+  router.addRoute({ name: 'show_legal_terms', path: '/legal/terms', component: {} })
+  UserCacheService.start()
+  userOnServer('u11').tosRequired = true
+  await signIn('otto')
+  await vi.waitFor(() => expect(popups).toHaveLength(1))
+  await router.replace({ name: 'show_legal_terms' })
+  expect(popups).toHaveLength(0)
+  expect(userOnServer('u11').tosRequired).toBe(true)
+  await router.replace({ name: 'home' })
+  await answerPopup(0)
+  await vi.waitFor(() => expect(userOnServer('u11').tosRequired).toBe(false))
+})
+
+it('keeps one object for a user, wherever it came from', async () => {
+  await signIn('mara')
+  const found = inList(await directory(), 'u3')
+  const byAddress = await UserCacheService.findUserByEmailAddress('lea@demo.example')
+  const [visible] = await UserCacheService.loadUserVisibility({ userIds: ['u3'], userGroupIds: [] })
+  expect(byAddress).toBe(found)
+  expect(visible!.smallProfile).toBe(found.smallProfile)
+
+  const { firstname } = found.user
+  await UserCacheService.updateUserProfile('u3', { firstname, lastname: 'Neumann', searchable: false })
+  expect(notices).toEqual(['Saved!'])
+  expect(found.smallProfile.userDisplayName).toBe('Neumann, Lea')
+  expect(userOnServer('u3')).toMatchObject({ lastname: 'Neumann', notSearchable: true })
+  expect(await UserCacheService.getUser('u3')).toBe(found)
+})
+
+it('gives the stored directory first, filtered as asked for, and nothing of it to the next user', async () => {
+  const lasting = new Map<string, unknown>()
+  vi.spyOn(ZvNonvolatileStorage, 'setItemOnlyNonVolatile').mockImplementation((...entry) => void lasting.set(...entry))
+  vi.spyOn(ZvNonvolatileStorage, 'getItemNonVolatile').mockImplementation(async (key) => lasting.get(key) as never)
+  const { removeItem } = ZvNonvolatileStorage
+  vi.spyOn(ZvNonvolatileStorage, 'removeItem').mockImplementation((key) => {
+    lasting.delete(key)
+    return removeItem(key)
+  })
+  await signIn('mara')
+  await directory()
+  const stored = lasting.get('user-directory-cache')
+  const early: UserSearchResult[] = []
+  const inactive = await UserCacheService.getAllUsers(3001, false, (result) => early.push(result))
+  const states = [early[0]!, inactive].map(
+    ({ allUsersFromServer }) => new Set(allUsersFromServer.map(({ user }) => user.enabled)),
+  )
+  expect(states).toEqual([new Set([false]), new Set([false])])
+  expect(lasting.get('user-directory-cache')).toBe(stored)
+
+  const late = directory().then(
+    () => 'taken',
+    () => 'refused',
+  )
+  await leave()
+  expect(await late).toBe('refused')
+  expect(lasting.size).toBe(0)
+  await expect(UserCacheService.getAllCachedUsers()).rejects.toThrow('No users are stored')
+})
+
+it('shows those who are missing from a restriction as deleted, also beside user groups', async () => {
+  await signIn('mara')
+  const readers = { userIds: ['u4', 'u7', 'u7'], userGroupIds: ['ug1'] }
+  const users = await UserCacheService.loadUserVisibility(undefined, readers, undefined, {
+    addDeletedPlaceholders: true,
+  })
+  const deleted = users.filter(({ smallProfile }) => smallProfile.deleted)
+  expect(deleted.map(({ userId, smallProfile }) => [userId, smallProfile.userDisplayName])).toEqual([
+    ['u7', 'Deleted user'],
+  ])
+  expect(users.length).toBeGreaterThan(3)
+  expect((await UserCacheService.loadUserVisibility(readers)).length).toBe(users.length - 1)
+})
+
+it('changes other users only after a yes, and never the account of the reviewers', async () => {
+  await signIn('mara')
+  const wrapper = inList(await directory(), 'u10')
+  const request = vi.spyOn(UserDataService, 'deactivateUser')
+
+  const declined = UserCacheService.deactivateUser('u10')
+  expect((await answerPopup(0)).body).toContain(wrapper.smallProfile.userDisplayName)
+  expect(await declined).toBe(false)
+
+  BASE_CONFIG.settings.storeReviewUsername = wrapper.user.username
+  const refused = UserCacheService.deactivateUser('u10')
+  await answerPopup(0)
+  expect([await refused, request.mock.calls.length, notices.length]).toEqual([false, 0, 0])
+  BASE_CONFIG.settings.storeReviewUsername = undefined
+
+  const deactivated = UserCacheService.deactivateUser('u10')
+  await answerPopup(1)
+  expect([await deactivated, wrapper.smallProfile.enabled, userOnServer('u10').enabled]).toEqual([true, false, false])
+
+  const told = vi.fn<() => void>()
+  const stop = appEvents.on('user:deleted', told)
+  const deleted = UserCacheService.deleteUser('u10')
+  await answerPopup(1)
+  expect([await deleted, told.mock.calls.length]).toEqual([true, 1])
+  expect(wrapper.smallProfile).toMatchObject({ deleted: true, userDisplayName: 'Deleted user' })
+  expect(UserCacheService.getAllCachedUsersInOwnGroups()).not.toContain(wrapper)
+
+  const failed = UserCacheService.addRoleAppAdmin('u10')
+  await answerPopup(1)
+  await expect(failed).rejects.toMatchObject({ status: 404 })
+  expect(notices.at(-1)).toBe('unexpected')
+  stop()
+})
+
+it('a form gets a fresh user or none, others what is held', async () => {
+  await signIn('mara')
+  const held = inList(await directory(), 'u3')
+  vi.spyOn(UserDataService, 'loadUser').mockRejectedValue({ status: 0 })
+  await expect(UserCacheService.reloadUser('u3')).rejects.toEqual({ status: 0 })
+  expect(await UserCacheService.getUser('u3', true)).toBe(held)
+})
+
+it('ends the translation with an empty language', async () => {
+  const { user } = await signIn('tom')
+  expect(user.languageTranslation).toBe('de')
+  await UserCacheService.updateUserTranslationLanguage('')
+  expect([user.languageTranslation, userOnServer('u4').languageTranslation]).toEqual(['', undefined])
+})
+
+it('sends addresses and filters as the server reads them', async () => {
+  await signIn('mara')
+  const get = vi.spyOn(http, 'get').mockResolvedValue({ data: {} })
+  await UserDataService.findUserByEmailAddress('a+b&c@x.example').catch(() => undefined)
+  await UserDataService.searchAdvancedForUsers(5)
+  await UserDataService.searchAdvancedForUsers(5, { lastname: '', enabled: false })
+  await UserDataService.loadUsers(['a', 'b'])
+  expect(get.mock.calls.map(([address]) => address.split('/v1')[1])).toEqual([
+    '/lookup?username=a%2Bb%26c%40x.example',
+    '/search/advanced?&limit=5',
+    '/search/advanced?enabled=false&lastname=&limit=5',
+    '?ids=a&ids=b',
+  ])
+})
+
+it('shows the users of the last run at once, but not those of somebody else', async () => {
+  const { user } = await signIn('tom')
+  const known = { user: { id: 'x' }, smallProfile: { userDisplayName: 'Old, Friend' } } as UserWrapper
+  zvStorage.p.userWrapperMap = { x: known }
+  UserCacheService.start()
+  expect(await UserCacheService.getUser('x')).toMatchObject(known)
+
+  zvStorage.p.currentUserWrapper = { user: { ...user, id: 'u1' } }
+  zvStorage.p.userWrapperMap = { x: known }
+  UserCacheService.start()
+  expect(UserCacheService.isUserInCache('x')).toBe(false)
+})

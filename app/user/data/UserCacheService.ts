@@ -1,0 +1,95 @@
+import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { upperLayers } from '@/shell/upperLayers'
+import { CacheService } from '@/shell/cache/CacheService'
+import { downloadImage } from '@/shell/image/serverImage'
+import type { Id } from '@/shell/records'
+import { currentUser } from './currentUser'
+import { getUser } from './getUser'
+import { generateUserDisplayName } from './smallProfile'
+import { userAdministration } from './userAdministration'
+import { UserDataService } from './UserDataService'
+import { userDirectory } from './userDirectory'
+import { userGroups } from './userGroups'
+import { userLoading } from './userLoading'
+import { userProfiles } from './userProfiles'
+import { userStore } from './userStore'
+
+const REFRESH_INTERVAL = 600_000
+const FIRST_REFRESH = 60_000
+
+/** Brings back the users of the last run, so that the first screen has its names. Needs the storage and the session. */
+function start() {
+  userStore.restore()
+  currentUser.start()
+  ZvUpdateService.onStartup('users', loadFirst)
+  ZvUpdateService.onInterval('users', userLoading.refreshAllUsers, REFRESH_INTERVAL)
+  ZvUpdateService.onSignInAndSignOut('users', undefined, clearCache)
+  ZvUpdateService.onChangedLanguage('users', userStore.translate)
+  CacheService.register('UserCacheService', { clearCache })
+  upperLayers.userDisplayName = userDisplayName
+}
+
+async function loadFirst() {
+  if (userStore.hasOldLayout()) void userLoading.refreshAllUsers(true)
+  else void ZvUpdateService.callWithDelay('users_refresh', FIRST_REFRESH, () => userLoading.refreshAllUsers())
+  // A failure is logged, and the next one who needs the user tries again.
+  if (UserService.signedIn()) await currentUser.getCurrentUser(true).catch(() => undefined)
+}
+
+/** Forgets all users; a signed-in one is loaded again. */
+async function clearCache() {
+  currentUser.forget()
+  userLoading.forget()
+  userGroups.forget()
+  userDirectory.forget()
+  userStore.clear()
+  return UserService.signedIn() ? currentUser.getCurrentUser(true) : undefined
+}
+
+async function userDisplayName(userId: Id) {
+  const wrapper = await getUser(userId)
+  if (typeof wrapper === 'string' || wrapper.userLoadingError) throw new Error(`There is no user ${userId}`)
+  return wrapper.smallProfile.userDisplayName
+}
+
+/** The user's picture as a data URL, for documents; nothing when there is none. */
+async function getUserBase64Image(userId: Id) {
+  const wrapper = await getUser(userId)
+  const address = typeof wrapper === 'string' ? undefined : wrapper.smallProfile.profileAvatarImageUrl
+  return address ? downloadImage(address) : undefined
+}
+
+/** All that the app knows of users, and everything that it does with them. */
+export const UserCacheService = {
+  start,
+  clearCache,
+  getUser,
+  reloadUser: userLoading.reloadUser,
+  getCurrentUser: currentUser.getCurrentUser,
+  isUserInCache: (userId: Id) => userId in userStore.users(),
+  getAllCachedUsersInOwnGroups: () =>
+    Object.values(userStore.users()).filter(({ smallProfile }) => !smallProfile.deleted),
+  generateUserDisplayName,
+  getUserBase64Image,
+  getCurrentUserBase64Image: () => getUserBase64Image(UserService.getUserId() ?? ''),
+
+  getAllCachedUsers: userDirectory.getAllCachedUsers,
+  getAllUsers: userDirectory.getAllUsers,
+  searchForUsers: userDirectory.searchForUsers,
+  searchAdvancedForUsers: userDirectory.searchAdvancedForUsers,
+  loadUserVisibility: userDirectory.loadUserVisibility,
+  findUserByEmailAddress: userDirectory.findUserByEmailAddress,
+  findUserByMobilePhoneNumber: userDirectory.findUserByMobilePhoneNumber,
+
+  ...userProfiles,
+  getUserCalendarFeed: UserDataService.getUserCalendarFeed,
+  setUserCalendarFeed: UserDataService.setUserCalendarFeed,
+  ...userAdministration,
+
+  loadUserGroups: userGroups.loadUserGroups,
+  loadUserGroupsForAdminRealm: userGroups.loadUserGroupsForAdminRealm,
+  createUserGroup: userGroups.createUserGroup,
+  updateUserGroup: userGroups.updateUserGroup,
+  deleteUserGroup: userGroups.deleteUserGroup,
+}

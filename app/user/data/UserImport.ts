@@ -1,0 +1,69 @@
+import type { Id, Iso, Multilingual } from '@/shell/records'
+
+export interface UserImportDefinition {
+  fieldId: number
+  fieldName: string
+  type:
+    | 'NO_MAPPING'
+    | 'ID'
+    | 'ACTION'
+    | 'LANGUAGE'
+    | 'LOGIN_EMAIL_ADDRESS'
+    | 'LOGIN_MOBILE_PHONE_NUMBER'
+    | 'FIRSTNAME'
+    | 'LASTNAME'
+    | 'CUSTOM_FIELD'
+  customFieldId?: string
+  /** The column by which users are recognised. */
+  refId?: boolean
+  /** Which option each text of the table stands for. */
+  multiAttributeMappings?: { original: string; id?: string }[]
+}
+
+export interface UserImportRecord {
+  data: { fieldId: string; value: string }[]
+  code?: string
+  state?: string
+  errors?: { value: string; fieldNames?: Multilingual }[]
+  // These stand only in an export.
+  userState?: string
+  userInvitationCode?: string
+  userInvitationSent?: boolean
+  userEnabled?: boolean
+  userRole?: string
+}
+
+/** What a new table consists of. */
+export interface UserImportMetaData {
+  filename: string
+  definitions: UserImportDefinition[]
+  records: UserImportRecord[]
+}
+
+export interface UserImportHeader {
+  id: Id
+  filename: string
+  lastModified: Iso
+  state:
+    | 'DRAFT'
+    | 'RUN_WITHOUT_INVITATION'
+    | 'RUN_INVITATION'
+    | 'DONE_RUN_WITHOUT_INVITATION'
+    | 'DONE_RUN_WITH_INVITATION'
+    | 'DONE_RUN_INVITATION'
+    | 'ERROR'
+    | 'CANCEL'
+  countTotal: number
+  countCreated: number
+  countInvited: number
+  countUpdated: number
+  countActivated: number
+  countDeactivated: number
+  countDeleted: number
+  countError: number
+}
+
+/** A table of users, as read from a file or exported. */
+export type UserImportData = UserImportHeader & UserImportMetaData
+
+export type UserImportAction = 'RUN' | 'RUN_AND_INVITE' | 'INVITE' | 'CANCEL'

@@ -1,0 +1,129 @@
+import { BASE_CONFIG } from '@/shell/config'
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { Id } from '@/shell/records'
+import { getUser } from './getUser'
+import type { User, UserWrapper } from './User'
+import { UserDataService } from './UserDataService'
+import { userStore } from './userStore'
+
+declare module '@/shell/events' {
+  interface AppEvents {
+    /** An administrator has deleted a user. */
+    'user:deleted': undefined
+  }
+}
+
+interface Action {
+  /** Names the texts of the question. */
+  name: string
+  okText: string
+  request(id: Id): Promise<unknown>
+  change: Partial<User>
+  /** The account of the stores' reviewers must stay usable. */
+  notForReviewer?: boolean
+}
+
+/** Asks first. Resolves with true when it is done and with false when the answer was no; fails when the server refuses. */
+async function administer(userId: Id, { name, okText, request, change, notForReviewer }: Action): Promise<boolean> {
+  const wrapper = await findUser(userId)
+  if (notForReviewer && isReviewer(wrapper.user)) {
+    const text = 'do_not_delete_or_deactivate_apple_review_user'
+    await ZvPopupService.alert(t(`editprofile.popup.title.${text}`), t(`editprofile.popup.body.${text}`))
+    return false
+  }
+
+  const { userDisplayName } = wrapper.smallProfile
+  const [title, body, ok] = [`editprofile.popup.title.${name}`, `editprofile.popup.body.${name}`, okText].map((key) =>
+    t(key, { userDisplayName }),
+  ) as [string, string, string]
+  if (!(await ZvPopupService.confirm(title, body, ok))) return false
+
+  await withSpinner(request(userId))
+  NotificationFactory.success()
+  Object.assign(wrapper.user, change)
+  userStore.changed(wrapper)
+  return true
+}
+
+async function findUser(id: Id): Promise<UserWrapper> {
+  const wrapper = await withSpinner(getUser(id))
+  NotificationFactory.hide()
+  if (typeof wrapper !== 'string' && !wrapper.userLoadingError) return wrapper
+  NotificationFactory.unexpectedError()
+  throw new Error(`UserCacheService: There is no user ${id} to change`)
+}
+
+async function withSpinner<T>(request: Promise<T>) {
+  NotificationFactory.showWithSpinner()
+  try {
+    return await request
+  } catch (error) {
+    NotificationFactory.unexpectedError() // takes the spinner's place
+    throw error
+  }
+}
+
+const isReviewer = ({ username }: User) => Boolean(username) && username === BASE_CONFIG.settings.storeReviewUsername
+
+async function deleteUser(userId: Id) {
+  const isDone = await administer(userId, {
+    name: 'delete_user',
+    okText: 'editprofile.popup.oktext.delete_user',
+    request: UserDataService.deleteUser,
+    change: { state: 'DELETED' },
+    notForReviewer: true,
+  })
+  if (isDone) appEvents.send('user:deleted')
+  return isDone
+}
+
+/** What administrators do with other users. */
+export const userAdministration = {
+  activateUser: (userId: Id) =>
+    administer(userId, {
+      name: 'activate_user',
+      okText: 'editprofile.popup.oktext.activate_user',
+      request: UserDataService.activateUser,
+      change: { enabled: true },
+    }),
+  deactivateUser: (userId: Id) =>
+    administer(userId, {
+      name: 'deactivate_user',
+      okText: 'editprofile.popup.oktext.deactivate_user',
+      request: UserDataService.deactivateUser,
+      change: { enabled: false },
+      notForReviewer: true,
+    }),
+  deleteUser,
+  addRoleAppAdmin: (userId: Id) =>
+    administer(userId, {
+      name: 'add_role_app_admin',
+      okText: 'common.button.yes_make',
+      request: UserDataService.addRoleAppAdmin,
+      change: { admin: true },
+    }),
+  removeRoleAppAdmin: (userId: Id) =>
+    administer(userId, {
+      name: 'remove_role_app_admin',
+      okText: 'common.button.yes_withdraw',
+      request: UserDataService.removeRoleAppAdmin,
+      change: { admin: false },
+    }),
+  addRoleAppSuperior: (userId: Id) =>
+    administer(userId, {
+      name: 'add_role_app_superior',
+      okText: 'common.button.yes_make',
+      request: UserDataService.addRoleAppSuperior,
+      change: { superior: true },
+    }),
+  removeRoleAppSuperior: (userId: Id) =>
+    administer(userId, {
+      name: 'remove_role_app_superior',
+      okText: 'common.button.yes_withdraw',
+      request: UserDataService.removeRoleAppSuperior,
+      change: { superior: false },
+    }),
+}

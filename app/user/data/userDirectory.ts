@@ -1,0 +1,125 @@
+import { toRaw } from 'vue'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { ZvNonvolatileStorage } from '@/shell/storage/ZvNonvolatileStorage'
+import type { Id, Restriction } from '@/shell/records'
+import { sameSession } from '@/shell/session/sameSession'
+import { smallProfileOf } from './smallProfile'
+import type { SmallProfile, User, UserSearchFilter, UserSearchResult, UserWrapper } from './User'
+import { UserDataService } from './UserDataService'
+import { userStore } from './userStore'
+
+const STORED_RESULT = 'user-directory-cache'
+
+/** All users of the directory, as the server last sent them. */
+let allUsers: UserSearchResult | undefined
+
+const toResult = ({ users, fullCount }: { users: User[]; fullCount: number }): UserSearchResult => ({
+  allUsersFromServer: users.map((user) => userStore.update(user)),
+  fullCount,
+})
+
+/** The users whose names begin with the words of the text. */
+const searchForUsers = async (value: string, limit: number) =>
+  toResult(await sameSession(UserDataService.searchForUsers(value, limit)))
+
+const searchAdvancedForUsers = async (limit: number, filter?: UserSearchFilter) =>
+  toResult(await sameSession(UserDataService.searchAdvancedForUsers(limit, filter)))
+
+/** The list of the last run; fails when there is none. */
+async function getAllCachedUsers(): Promise<UserSearchResult> {
+  if (allUsers) return allUsers
+  const text = await sameSession(ZvNonvolatileStorage.getItemNonVolatile<string>(STORED_RESULT))
+  if (!text) throw new Error('UserCacheService: No users are stored')
+  const { allUsersFromServer, fullCount } = JSON.parse(text) as UserSearchResult
+  // What is known of a user meanwhile is newer than the list.
+  const wrappers = allUsersFromServer.map(({ user }) => userStore.findAnywhere(user.id) ?? userStore.update(user))
+  return (allUsers ??= { allUsersFromServer: wrappers, fullCount })
+}
+
+/**
+ * All users of the directory, or only those who are or aren't enabled. `onEarly` gets the stored ones, if there are any
+ * and they come before the server's answer.
+ */
+async function getAllUsers(limit: number, enabled?: boolean, onEarly?: (result: UserSearchResult) => void) {
+  let answered = false
+  const request = searchAdvancedForUsers(limit, { enabled }).finally(() => (answered = true))
+  if (onEarly) {
+    getAllCachedUsers().then(
+      (stored) => answered || onEarly(onlyEnabled(stored, enabled)),
+      () => undefined, // nothing is stored yet
+    )
+  }
+  const result = await request
+  if (enabled === undefined) store(result)
+  return result
+}
+
+const onlyEnabled = ({ allUsersFromServer, fullCount }: UserSearchResult, enabled?: boolean): UserSearchResult => ({
+  allUsersFromServer: allUsersFromServer.filter(({ user }) => enabled === undefined || user.enabled === enabled),
+  fullCount,
+})
+
+function store(result: UserSearchResult) {
+  allUsers = result
+  const allUsersFromServer = result.allUsersFromServer.map(toRaw)
+  ZvNonvolatileStorage.setItemOnlyNonVolatile(STORED_RESULT, JSON.stringify({ ...result, allUsersFromServer }))
+}
+
+export interface VisibleUser {
+  userId: Id
+  smallProfile: SmallProfile
+}
+
+/** Everybody whom the restrictions name, members of user groups included. Deleted users are left out unless asked for. */
+async function loadUserVisibility(
+  restriction1?: Restriction,
+  restriction2?: Restriction,
+  restriction3?: Restriction,
+  { addDeletedPlaceholders = false } = {},
+): Promise<VisibleUser[]> {
+  const restrictions = [restriction1, restriction2, restriction3]
+  const userIds = restrictions.flatMap((restriction) => restriction?.userIds ?? [])
+  const userGroupIds = restrictions.flatMap((restriction) => restriction?.userGroupIds ?? [])
+  try {
+    const { users } = await sameSession(UserDataService.loadUserVisibility(userIds, userGroupIds))
+    const found = users.map((user) => ({ userId: user.id, smallProfile: userStore.update(user).smallProfile }))
+    return addDeletedPlaceholders ? [...found, ...deletedAmong(userIds, users)] : found
+  } catch (error) {
+    zvRemoteLogger.error('UserCacheService: Error loading user visibility', error)
+    throw error
+  }
+}
+
+function deletedAmong(userIds: Id[], users: User[]): VisibleUser[] {
+  const missing = new Set(userIds)
+  for (const { id } of users) missing.delete(id)
+  return [...missing].map((id) => ({ userId: id, smallProfile: smallProfileOf({ id, state: 'DELETED' } as User) }))
+}
+
+/** Fails with a 404 when nobody has the address or number. The log never names it. */
+const finder =
+  (find: (value: string) => Promise<User>, via: string) =>
+  async (value: string, logErrors = false): Promise<UserWrapper> => {
+    try {
+      return userStore.update(await sameSession(find(value)))
+    } catch (error) {
+      if (logErrors && !ServerErrorService.notFound(error))
+        zvRemoteLogger.error(`UserCacheService: An error occurred finding user via ${via}`)
+      throw error
+    }
+  }
+
+export const userDirectory = {
+  searchForUsers,
+  searchAdvancedForUsers,
+  getAllCachedUsers,
+  getAllUsers,
+  loadUserVisibility,
+  findUserByEmailAddress: finder(UserDataService.findUserByEmailAddress, 'email'),
+  findUserByMobilePhoneNumber: finder(UserDataService.findUserByMobilePhoneNumber, 'mobile phone number'),
+  forget() {
+    allUsers = undefined
+    ZvNonvolatileStorage.removeItem(STORED_RESULT).catch(() => undefined) // logged by the storage
+  },
+}

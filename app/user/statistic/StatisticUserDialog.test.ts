@@ -1,0 +1,102 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { Quasar } from 'quasar'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import type { SmallProfile, UserWrapper } from '../data/User'
+import { UserCacheService } from '../data/UserCacheService'
+import StatisticUserDialog from './StatisticUserDialog.vue'
+import {
+  useStatisticUserDialogController,
+  type ReadStatisticEntry,
+  type StatisticUserDialogParameters,
+} from './StatisticUserDialogController'
+
+const profile = (userId: string) =>
+  ({ userId, userDisplayName: `Name ${userId}`, userSortName: userId }) as SmallProfile
+const visible = (...ids: string[]) => ids.map((userId) => ({ userId, smallProfile: profile(userId) }))
+const getUser = vi.spyOn(UserCacheService, 'getUser')
+const loadUserVisibility = vi.spyOn(UserCacheService, 'loadUserVisibility')
+
+beforeEach(async () => {
+  await ZvLanguageService.setLanguage('en')
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  )
+  getUser.mockReset().mockImplementation(async (id) => ({ smallProfile: profile(String(id)) }) as UserWrapper)
+  loadUserVisibility.mockReset()
+})
+afterEach(() => vi.unstubAllGlobals())
+
+const documentTexts = {
+  headerTranslationKey: 'statistics.label.opened_by',
+  doneTranslationKey: 'common.label.opened',
+  notDoneTranslationKey: 'common.label.not_opened',
+  notDoneYetTranslationKey: 'statistics.label.not_opened_yet_by',
+  showTopButtonBar: true,
+}
+async function open(parameters: Partial<StatisticUserDialogParameters>) {
+  const props = { parameters: { users: [], ...documentTexts, ...parameters } }
+  const wrapper = mount(StatisticUserDialog, { props, global: { plugins: [Quasar] } })
+  await flushPromises()
+  return wrapper
+}
+
+test('profiles of a long list are loaded when the user goes on', async () => {
+  const users = Array.from({ length: 100 }, (_, index) => ({ userId: `u${index}` }))
+  const list = useStatisticUserDialogController({ users, headerTranslationKey: 'a' })
+  expect([list.usersInList.value.length, list.allUsersCount.value, getUser.mock.calls.length]).toEqual([41, 100, 41])
+  list.showMore()
+  expect([list.usersInList.value.length, list.moreAvailable.value]).toEqual([100, false])
+})
+
+test('nobody is said to have opened a document while that is not known', async () => {
+  let fail = (_error: Error) => {}
+  loadUserVisibility.mockReturnValueOnce(new Promise((_resolve, reject) => (fail = reject)))
+  vi.spyOn(console, 'error').mockReturnValue()
+  const wrapper = await open({ users: [{ userId: 'a' }], optionalAllUserIds: ['a', 'b'] })
+  const [, missing] = wrapper.findAll('.q-tab')
+  await missing!.trigger('click')
+  expect(wrapper.text()).not.toContain('opened by everyone')
+  fail(new Error('offline'))
+  await flushPromises()
+  expect(wrapper.text()).toContain('Loading error')
+  expect(wrapper.text()).not.toContain('opened by everyone')
+
+  loadUserVisibility.mockResolvedValueOnce(visible('a', 'b'))
+  await wrapper.get('[role="alert"] button').trigger('click')
+  await flushPromises()
+  expect(missing!.text()).toBe('Not opened (1)')
+  expect(wrapper.text()).toContain('Name b')
+})
+
+test('the owner marks a document as opened for others, and takes it back', async () => {
+  loadUserVisibility.mockResolvedValue(visible('a', 'b'))
+  const putAsRead = vi.fn<(userId: string) => Promise<ReadStatisticEntry[]>>(async (userId) => [
+    { userId: 'a', byUserId: 'a' },
+    { userId, byUserId: 'a' },
+  ])
+  const putAsUnread = async () => [{ userId: 'a' }]
+  const wrapper = await open({
+    users: [{ userId: 'a' }],
+    allowOverwriteReads: true,
+    optionalAllUserIds: ['a', 'b'],
+    putAsRead,
+    putAsUnread,
+  })
+  const [done, missing] = wrapper.findAll('.q-tab')
+  await missing!.trigger('click')
+  await wrapper.get('[aria-label="Opened: Name b"]').trigger('click')
+  await flushPromises()
+  expect(putAsRead).toHaveBeenCalledWith('b')
+  expect(wrapper.text()).toContain('Document opened by everyone')
+
+  await done!.trigger('click')
+  expect(wrapper.text().match(/triggered by admin/g)).toHaveLength(1)
+  await wrapper.get('[aria-label="Not opened: Name b"]').trigger('click')
+  await flushPromises()
+  expect(wrapper.text()).not.toContain('Name b')
+})
