@@ -5,7 +5,7 @@ import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { t } from '@/shell/languages/texts'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { ZvModalService, type ShowDialog } from '@/ui/modal/ZvModalService'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { Id } from '@/shell/records'
 import { checkResetCode } from '@/account/registration/checkResetCode'
@@ -14,7 +14,7 @@ import { openDialog } from '@/ui/modal/openDialog'
 import { RegistrationService } from '@/account/registration/RegistrationService'
 import { reportFailure } from '@/account/registration/reportFailure'
 import { showError } from '@/account/registration/showError'
-import { features } from '@/navigation/features'
+import { subjects } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openForm } from '@/navigation/openForm'
 import { sayNotSignedIn } from '@/navigation/signedOut'
@@ -44,7 +44,7 @@ function forUsers(key: string, open: () => unknown) {
 function gotoPublicLink(channelId: Id, articleId?: Id) {
   forUsers('app-config-handle-public-link', () => {
     appEvents.send('close-all-modals')
-    if (articleId) features.showArticle(channelId, articleId)
+    if (articleId) subjects.channel?.showArticle(channelId, articleId)
     NavigationService.navigateToChannel(channelId)
   })
 }
@@ -52,10 +52,7 @@ function gotoPublicLink(channelId: Id, articleId?: Id) {
 function gotoUserProfile(userId?: Id) {
   if (!userId) return
   forUsers('app-config-handle-user-id', () => {
-    // Added by the dialogs of users, which not every version has.
-    const { showUserProfile } = ZvModalService as { showUserProfile?: ShowDialog<{ userId: Id }> }
-    if (!showUserProfile) return NotificationFactory.comingSoon()
-    const dialog = showUserProfile({ userId, modalId: 'modal-userprofile' })
+    const dialog = ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' })
     return openDialog(dialog, 'ExternalLinkService: Error opening a profile')
   })
 }

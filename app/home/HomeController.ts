@@ -7,7 +7,7 @@ import { closeNews } from '@/ui/notices/toasts'
 import { appEvents } from '@/shell/events'
 import { useViewEvents } from '@/shell/viewEvents'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
-import { SideMenuService } from './SideMenuService'
+import { SideMenuService } from '@/ui/menu/SideMenuService'
 
 /** Totals that come together count as the last of them; milliseconds, as below. */
 const TOTALS_SETTLE = 100

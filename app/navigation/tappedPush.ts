@@ -1,7 +1,7 @@
 import type { PushMessage } from '@/shell/events'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Id } from '@/shell/records'
-import { features } from './features'
+import { subjects } from '@/shell/subjects'
 import { toArea, toChannel, toGroup } from './moves'
 import { openForm } from './openForm'
 import { tellFailure } from './tellFailure'
@@ -29,7 +29,7 @@ function open(push: Target): unknown {
   }
   if (channelId) {
     const opened = toChannel(channelId)
-    if (articleId) features.showArticle(channelId, articleId, type === 'CHANNEL_ARTICLE_COMMENT')
+    if (articleId) subjects.channel?.showArticle(channelId, articleId, type === 'CHANNEL_ARTICLE_COMMENT')
     return opened
   }
   if (formId) return openForm(formId)

@@ -1,7 +1,7 @@
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { features } from '@/navigation/features'
+import { subjects } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
 import type { Id } from '@/shell/records'
 
@@ -18,7 +18,7 @@ export async function confirmCodeForRegisteredUser(code: string, groupId: Id, us
   if (UserService.getUserId() === userId) return NavigationService.navigateToGroup(groupId)
   NotificationFactory.showWithSpinner()
   try {
-    await features.groups.confirmInvitation(code)
+    await subjects.group!.confirmInvitation(code)
   } catch {
     return tell('add_to_group_failed')
   }

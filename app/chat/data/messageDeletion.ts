@@ -7,7 +7,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
 import type { CachedMessage } from './CachedMessage'
-import { messageLinks } from './messageLinks'
+import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
 import { messageReceipt } from './messageReceipt'
 import { isUnconfirmed } from './messageRules'
 import { messageStore } from './messageStore'
@@ -44,7 +44,7 @@ export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
   if (session !== UserService.getSession()) return
   messageReceipt.markDeleted(id)
   const { messageType, content } = message
-  if (messageType === 'IMAGE') messageLinks.gallery?.removeImage(groupId, content)
+  if (messageType === 'IMAGE') GalleryCacheService.removeImage(groupId, content)
   if (messageType === 'DOCUMENT') ZvDocumentCacheService.removeDocumentFromCache(groupId, content)
   remove(groupId, message)
 }

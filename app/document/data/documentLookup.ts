@@ -2,7 +2,6 @@ import { reactive } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
-import { ContentDataService } from '@/channel/data/ContentDataService'
 import type { Id } from '@/shell/records'
 import { attachProfiles, enrichDocument } from './documentDisplay'
 import { DocumentDataService, type ArticleDocuments } from './DocumentDataService'
@@ -120,7 +119,7 @@ const found = (documents: ServerDocument[]) =>
 
 async function loadImportantUnreadDocuments() {
   try {
-    return found(await ContentDataService.loadImportantUnreadDocuments())
+    return found(await DocumentDataService.loadImportantUnreadDocuments())
   } catch (error) {
     zvRemoteLogger.error('DocumentCacheService: Error loading important unread documents', error)
     throw error
@@ -129,7 +128,7 @@ async function loadImportantUnreadDocuments() {
 
 async function loadAllUserDocuments() {
   try {
-    return found(await ContentDataService.loadAllUserDocuments())
+    return found(await DocumentDataService.loadAllUserDocuments())
   } catch (error) {
     report(error, 'DocumentCacheService, Error loading all documents for current user.')
     throw error

@@ -1,7 +1,7 @@
 import { reactive, ref } from 'vue'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
-import type { GroupReference } from '@/shell/cache/caches'
+import type { GroupReference } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import type { DocumentMetadata, ServerDocument } from './DocumentMetadata'
 import { attachProfiles, enrichDocument } from './documentDisplay'

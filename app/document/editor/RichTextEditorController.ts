@@ -1,4 +1,4 @@
-import './events'
+import '@/ui/keyboard/editorEvents'
 import type { Editor } from '@tiptap/vue-3'
 import { nextTick, onBeforeUnmount, onMounted, shallowRef, watch, type Ref } from 'vue'
 import { Config } from '@/shell/config'

@@ -1,4 +1,4 @@
-import './events'
+import '@/ui/keyboard/editorEvents'
 import { appEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { FormDocumentRef } from '../data/DocumentMetadata'

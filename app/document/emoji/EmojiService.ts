@@ -1,4 +1,4 @@
-import '../editor/events'
+import '@/ui/keyboard/editorEvents'
 import type { Picker } from 'emoji-picker-element'
 import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'

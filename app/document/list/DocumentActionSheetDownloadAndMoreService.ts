@@ -7,7 +7,7 @@ import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { Id } from '@/shell/records'
 import { actionsOf, type DocumentRights } from './documentActions'
-import { documentParents } from './documentParents'
+import { subjects } from '@/shell/subjects'
 import { jumpToParent } from './jumpToParent'
 
 type Rights = Omit<DocumentRights, 'refId' | 'allowStatistics' | 'showTopButtonBar'>
@@ -58,9 +58,9 @@ function showGenericDocumentActionSheet(
   if (refType === 'refTypeChannel') return show(document, { ...rights, allowStatistics }, clickEvent)
   if (refType !== 'refTypeGroupMessage' && refType !== 'refTypeGroupEvent') return show(document, rights, clickEvent)
 
-  const group = documentParents.getGroupWrapper(refId as Id)
+  const group = subjects.group?.find(refId as Id)
   if (!group) return NotificationFactory.unexpectedError()
-  const { userIds, userGroupIds } = documentParents.getGroupMembers(refId as Id)
+  const { userIds, userGroupIds } = subjects.group!.membersOf(refId as Id)
   const groupRights: DocumentRights = {
     ...rights,
     isOwner: group.isCurrentUserGroupOwner,

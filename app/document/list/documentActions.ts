@@ -7,7 +7,7 @@ import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { Id } from '@/shell/records'
 import { StatisticUserDialogService } from '@/user/statistic/StatisticUserDialogService'
-import { documentParents } from './documentParents'
+import { subjects } from '@/shell/subjects'
 import { jumpText } from './jumpToParent'
 
 type Handler = (document: DocumentMetadata) => unknown
@@ -63,7 +63,7 @@ async function editDetails(document: DocumentMetadata, { isOwner }: DocumentRigh
   const isOfGroup = !document.type || document.type === 'event'
   await ZvModalService.showDocumentUploadDetails({
     documentMetaData: document,
-    optionalGroupName: isOfGroup && groupId ? documentParents.getGroupWrapper(groupId)?.displayName : undefined,
+    optionalGroupName: isOfGroup && groupId ? subjects.group?.find(groupId)?.displayName : undefined,
     showImportantFlag: isOwner && isOfChat(document),
     modalId: 'modal-document-upload',
   }).catch((error) => zvRemoteLogger.error('DocumentActionSheetDownloadAndMoreService: Error updating document', error))

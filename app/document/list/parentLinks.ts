@@ -1,7 +1,7 @@
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
-import { features } from '@/navigation/features'
+import { subjects } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openForm } from '@/navigation/openForm'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -46,7 +46,7 @@ export function parentLinksOf(document: DocumentMetadata): ParentLink[] {
         {
           label: t('common.label.post'),
           name: second,
-          open: () => features.showArticle(firstLevelKey, secondLevelKey),
+          open: () => subjects.channel?.showArticle(firstLevelKey, secondLevelKey),
         },
         {
           label: t('common.label.channel'),

@@ -8,7 +8,7 @@ import { ImageOptionsActionsheetService } from '../image/ImageOptionsActionsheet
 import { shareImage } from '../image/shareImage'
 import { openLayer } from '@/ui/modal/layers'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { features } from '@/navigation/features'
+import { appEvents } from '@/shell/events'
 import { captionFor } from './caption'
 import type { Slide } from './FullscreenService'
 import { addressesOf, connectSlides } from './slides'
@@ -52,7 +52,7 @@ const optionsFor = (slides: Slide[], index: number) => ({
 function open(created: PhotoSwipe, slides: Slide[]) {
   viewer = created
   const leave = openLayer('dialog', close)
-  features.closeFullscreenView = close // a page that leaves the screen takes the viewer with it
+  const stopListening = appEvents.on('close-fullscreen-view', close) // a page that leaves takes the viewer with it
   connectSlides(created, slides)
   created.on('uiRegister', () => {
     created.ui!.registerElement(actionFor(slides))
@@ -63,6 +63,7 @@ function open(created: PhotoSwipe, slides: Slide[]) {
   document.addEventListener('keydown', onKey)
   created.on('destroy', () => {
     document.removeEventListener('keydown', onKey)
+    stopListening()
     viewer = undefined
     void statusBar.setVisible(true)
     void leave()

@@ -6,6 +6,7 @@ import { UserDataService } from '@/user/data/UserDataService'
 import { appEvents, rootEvents } from '@/shell/events'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { subjects } from '@/shell/subjects'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
@@ -216,12 +217,12 @@ it('takes over what documents and events ask of the user, for new groups too', a
   appEvents.send('documents:refreshed', [{ groupId: id }])
   await vi.waitFor(() => expect(getGroupWrapper(id)?.hasUnreadAndImportantDocument).toBe(false))
 
-  GroupCacheService.connectEvents({
+  subjects.event = {
     getEventInfos: () => ({ userHasToVote: true }),
     load: async () => undefined,
     refreshEvents: async () => undefined,
     removeFromCachedList: () => undefined,
-  })
+  } as unknown as typeof subjects.event
   appEvents.send('events:refreshed', [{ groupId: id }])
   await vi.waitFor(() => expect(getGroupWrapper(id)?.userHasToVote).toBe(true))
 })

@@ -1,4 +1,4 @@
-import { caches } from '@/shell/cache/caches'
+import { caches } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import { appEvents } from '@/shell/events'

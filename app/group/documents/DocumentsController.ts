@@ -6,7 +6,6 @@ import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { appEvents } from '@/shell/events'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
-import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '../data/GroupCacheService'
 import type { GroupWrapper } from '../GroupWrapper'
 import { createDocumentMarks } from './documentMarks'
@@ -32,7 +31,7 @@ export function useDocumentsController() {
   }
 
   const markDocuments = (isClearing: boolean) => marks.mark(documents.value, groupWrapper.value?.badges, isClearing)
-  const resetBadges = () => BadgeCacheService.resetBadgeGalleryDocument(groupWrapper.value)
+  const resetBadges = () => appEvents.send('group:documents-seen', { groupWrapper: groupWrapper.value })
 
   // A failure shows in the loading state.
   const refreshDocuments = () => ZvDocumentCacheService.refreshDocumentsForActiveGroup().catch(() => undefined)

@@ -1,6 +1,5 @@
 import { reactive, shallowReactive, shallowRef } from 'vue'
-import type { GroupReference } from '@/shell/cache/caches'
-import { CacheService } from '@/shell/cache/CacheService'
+import { caches, type GroupReference } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import { appEvents } from '@/shell/events'
@@ -10,7 +9,6 @@ import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { ChangedGroup, GroupsMetaData } from '../GroupWrapper'
-import { messageLinks } from '@/chat/data/messageLinks'
 import { GalleryDataService } from './GalleryDataService'
 import { addImages, arrangeItems, type GalleryItem } from './GalleryItem'
 
@@ -158,8 +156,7 @@ function start() {
   appEvents.on('group:clearcache', ({ groupId }) => {
     if (currentGroupId.value && !isCurrent(groupId)) setList(groupId, undefined)
   })
-  messageLinks.gallery = { refreshGallery: imagePosted, removeImage }
-  CacheService.register('GalleryCacheService', GalleryCacheService)
+  caches.GalleryCacheService = GalleryCacheService
 }
 
 /** The pictures that were posted in each chat, oldest first. */
@@ -170,6 +167,7 @@ export const GalleryCacheService = {
   getGalleryMetaData: () => metaData,
   getGroupId: () => currentGroupId.value,
   refreshGallery,
+  imagePosted,
   removeImage,
   clearCacheForAllGroups: reset,
   clearCacheForGroup,

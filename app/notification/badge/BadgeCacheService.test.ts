@@ -10,6 +10,7 @@ import { appEvents, rootEvents } from '@/shell/events'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { pageTitle } from '@/shell/pageTitle'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { subjects } from '@/shell/subjects'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -187,11 +188,12 @@ it('marks a new group as seen when it opens', async () => {
 
 it('gives channels their badges once their cache is there', async () => {
   const channels: BadgedChannel[] = [{ channel: { id: 'c1' } }]
-  BadgeCacheService.connectChannels({
+  const source = {
     wrappers: () => channels,
     wrappersChanged: () => undefined,
     getBadgeCountSum: () => channels[0]!.badges?.sum ?? 0,
-  })
+  }
+  subjects.channel = { badges: source } as typeof subjects.channel
   await badgeLoading.load()
   expect(channels[0]!.badges).toMatchObject({ articleSum: 1, articleCommentSum: 1 })
   await vi.waitFor(() => expect(totals()!.channelBadgeCount).toBe(2))

@@ -17,7 +17,7 @@ import { BadgeDataService } from './BadgeDataService'
 import { channelKind, formKind, groupKind } from './badgeKinds'
 import { badgeLoading } from './badgeLoading'
 import { badgeMerge } from './badgeMerge'
-import { badgeSources, type NotificationKind } from './badgeSources'
+import type { NotificationKind } from './badgeEvents'
 import { resetLists } from './resetLists'
 
 /** The new comments that the last reset has taken away: the article that opens next still marks them. */
@@ -34,7 +34,7 @@ async function resetOne(request: Promise<unknown>, failure: string) {
 }
 
 const clearNotifications = (kind: NotificationKind, id?: Id, subId?: Id) =>
-  badgeSources.clearNotifications?.(kind, id, subId)
+  appEvents.send('badges:seen', { kind, id, subId })
 
 const groupReset =
   (keys: readonly BadgeKey[], notifications: NotificationKind) =>

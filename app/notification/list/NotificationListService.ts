@@ -5,7 +5,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import type { NotificationHistoryEntry } from '@/shell/Badge'
 import { BadgeCacheService } from '../badge/BadgeCacheService'
-import { notificationSources } from './notificationSources'
+import { subjects } from '@/shell/subjects'
 import { isAboutEvent } from './notificationText'
 import { postNames } from './postNames'
 
@@ -24,9 +24,9 @@ const state = reactive({
 let running: Promise<void> | undefined
 
 function isKnown(entry: NotificationHistoryEntry) {
-  if (entry.topType === 'group') return !isAboutEvent(entry) || Boolean(notificationSources.eventName)
-  if (entry.topType === 'channel') return Boolean(notificationSources.channels)
-  return entry.topType === 'dispatch' || Boolean(notificationSources.forms)
+  if (entry.topType === 'group') return !isAboutEvent(entry) || Boolean(subjects.event)
+  if (entry.topType === 'channel') return Boolean(subjects.channel)
+  return entry.topType === 'dispatch' || Boolean(subjects.form)
 }
 
 const entries = computed(() => state.entries?.filter(isKnown))

@@ -1,7 +1,7 @@
 import { UserService } from '@/shell/session/UserService'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { downloadImage } from '@/shell/image/serverImage'
+import { downloadImage } from './serverImage'
 
 const MAX_IMAGES = 100
 

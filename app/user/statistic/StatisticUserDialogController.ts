@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { newestOnly } from '@/shell/newestOnly'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { ZvModalService, type ShowDialog } from '@/ui/modal/ZvModalService'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { Id } from '@/shell/records'
 import type { SmallProfile } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
@@ -140,7 +140,7 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
 }
 
 async function openUserProfileModal(userId: Id) {
-  const { showUserProfile } = ZvModalService as { showUserProfile?: ShowDialog<{ userId: Id }, unknown> }
-  if (!showUserProfile) return NotificationFactory.comingSoon()
-  await showUserProfile({ userId, modalId: 'modal-userprofile' }).catch(NotificationFactory.unexpectedError)
+  await ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' }).catch(
+    NotificationFactory.unexpectedError,
+  )
 }
