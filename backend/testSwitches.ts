@@ -3,11 +3,11 @@ import { Hono } from 'hono'
 import { createMiddleware } from 'hono/factory'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { bodyOf, isRecord, refuse, textOf, textsOf, type Call, type CallEnv } from './frame/call'
-import { addMoreUsers } from './user/demo/users'
 import { doDuties } from './frame/duties'
 import { outboxOf } from './frame/outbox'
 import type { Clock, Tenant } from './frame/tenant'
 import { endTokens, issueToken, renewTokens } from './frame/tokens'
+import { addMoreUsers } from './user/demo/users'
 
 export const socketActions = ['drop', 'silent', 'refuse'] as const
 export type SocketAction = (typeof socketActions)[number]

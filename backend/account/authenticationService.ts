@@ -1,10 +1,10 @@
 import { Hono } from 'hono'
 import { bodyOf, refuse, textOf, type CallEnv } from '../frame/call'
-import { userOfAccessToken } from './idp'
-import { checkPassword } from './passwords'
 import { ownRecords } from '../frame/tenant'
 import { answerSignedIn, issueToken } from '../frame/tokens'
 import { findByAddress, findByPhone } from '../user/users'
+import { userOfAccessToken } from './idp'
+import { checkPassword } from './passwords'
 
 export const authenticationService = new Hono<CallEnv>()
 

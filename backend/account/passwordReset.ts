@@ -2,10 +2,10 @@ import { Hono } from 'hono'
 import type { Id } from '@/shell/records'
 import { bodyOf, refuse, textOf, type CallEnv } from '../frame/call'
 import { send } from '../frame/outbox'
-import { setPassword } from './passwords'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
 import { findByAddress, findByPhone, newCode, secretId } from '../user/users'
+import { setPassword } from './passwords'
 
 /** Requested resets by code. The code leads to the confirmation id, and that one to the new password. */
 const resetsOf = ownRecords(() => new Map<string, { userId: Id; confirmationId: string }>())

@@ -1,10 +1,12 @@
 import { Hono } from 'hono'
 import type { User } from '@/user/data/User'
-import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
 import { readUpload } from '../document/files'
-import { announceRegistered } from '../group/memberChanges'
 import { setPicture, uploadedPicture } from '../document/ownPictures'
-import { setPassword } from './passwords'
+import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
+import { mayUse } from '../frame/rights'
+import { newId, touch, type Tenant } from '../frame/tenant'
+import { answerSignedIn } from '../frame/tokens'
+import { announceRegistered } from '../group/memberChanges'
 import { fieldsOf, writeProfile } from '../user/profile'
 import {
   addRegistration,
@@ -14,9 +16,6 @@ import {
   sendCode,
   type Registration,
 } from '../user/registrations'
-import { mayUse } from '../frame/rights'
-import { newId, touch, type Tenant } from '../frame/tenant'
-import { answerSignedIn } from '../frame/tokens'
 import {
   displayName,
   findByAddress,
@@ -28,6 +27,7 @@ import {
   setPhone,
   slotOf,
 } from '../user/users'
+import { setPassword } from './passwords'
 
 export const registrationService = new Hono<CallEnv>()
 

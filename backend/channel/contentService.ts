@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
-import { signedIn, type Call, type CallEnv } from '../frame/call'
 import { documentsOf, metadataOf, waitsFor } from '../document/documents'
 import type { StoredFile } from '../document/files'
+import { signedIn, type Call, type CallEnv } from '../frame/call'
 
 export const contentService = new Hono<CallEnv>()
 

@@ -3,9 +3,9 @@ import { Client, type IMessage } from '@stomp/stompjs'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import type { ChatMessage, Group } from '@/group/Group'
+import { issueToken } from '../frame/tokens'
 import type { BadgeList } from '../notification/badges'
 import { startServer } from '../server'
-import { issueToken } from '../frame/tokens'
 
 let server: Awaited<ReturnType<typeof startServer>>
 let clients: Client[] = []

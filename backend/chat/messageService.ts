@@ -1,12 +1,12 @@
 import { Hono } from 'hono'
 import type { ChatMessage, Quote } from '@/group/Group'
-import { withdrawBadge } from '../notification/badges'
-import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, textsOf, type CallEnv } from '../frame/call'
 import { addFile, findFile, readUpload, trashFile } from '../document/files'
+import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, textsOf, type CallEnv } from '../frame/call'
 import { groupsOf } from '../frame/groupList'
 import { chatOfCall, groupOfCall, isOwner } from '../frame/membership'
-import { dateOfMessage, deleteMessage, messagesOf, quoteOf, writeMessage } from './messages'
 import { newId, now } from '../frame/tenant'
+import { withdrawBadge } from '../notification/badges'
+import { dateOfMessage, deleteMessage, messagesOf, quoteOf, writeMessage } from './messages'
 
 /** A sender's numbers of messages come again after a while; until then the same number and content is the same message. */
 const SAME_MESSAGE = 24 * 3600 * 1000

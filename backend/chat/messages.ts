@@ -1,9 +1,9 @@
 import type { Id } from '@/shell/records'
 import type { ChatMessage, Quote } from '@/group/Group'
-import { raiseGroupBadge } from '../notification/badges'
 import { showToAll } from '../frame/groupList'
 import { endLostSubscriptions, publishMessage } from '../frame/socket'
 import { newId, now, ownRecords, type Tenant } from '../frame/tenant'
+import { raiseGroupBadge } from '../notification/badges'
 
 export type NewMessage = Omit<ChatMessage, 'id' | 'creationDate'>
 type Listener = (groupId: Id, message: ChatMessage) => void

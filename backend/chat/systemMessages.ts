@@ -1,6 +1,6 @@
 import type { Id } from '@/shell/records'
-import { addLine } from './messages'
 import type { Tenant } from '../frame/tenant'
+import { addLine } from './messages'
 
 /** What the lines about an event say. */
 export interface EventNotice {

@@ -1,8 +1,8 @@
 // @vitest-environment node
 import { afterAll, beforeAll, expect, it, test } from 'vitest'
 import type { ServerDocument } from '@/document/data/DocumentMetadata'
-import { startTestServer } from '../testClient'
 import { issueToken } from '../frame/tokens'
+import { startTestServer } from '../testClient'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => {

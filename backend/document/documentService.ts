@@ -1,7 +1,9 @@
 import { Hono } from 'hono'
 import type { Id } from '@/shell/records'
-import { raiseGroupBadge, withdrawBadge } from '../notification/badges'
 import { bodyOf, isRecord, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
+import { chatOfCall, groupOfCall, isOwner, isOwnerOrAllowedAuthor, membersOf } from '../frame/membership'
+import { newId, now, type Tenant } from '../frame/tenant'
+import { raiseGroupBadge, withdrawBadge } from '../notification/badges'
 import { findPlace, isPublic, kindOf, mayRead, metadataOf, type PlaceKind } from './documents'
 import { feedFor } from './feeds'
 import { answerWithFile } from './fileAnswer'
@@ -17,8 +19,6 @@ import {
   type StoredFile,
 } from './files'
 import { imageFormatOf } from './imageFormat'
-import { chatOfCall, groupOfCall, isOwner, isOwnerOrAllowedAuthor, membersOf } from '../frame/membership'
-import { newId, now, type Tenant } from '../frame/tenant'
 
 const MB = 1024 * 1024
 const CHAT_LIMIT = 50

@@ -1,11 +1,11 @@
 import type { DocumentMetadata, ServerDocument } from '@/document/data/DocumentMetadata'
 import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { raiseBadge } from '../notification/badges'
 import { everyMinute } from '../frame/duties'
-import { allFiles, type FileOwner, type StoredFile } from './files'
 import { isMember, membersOf } from '../frame/membership'
 import { now, ownRecords, type Tenant } from '../frame/tenant'
+import { raiseBadge } from '../notification/badges'
+import { allFiles, type FileOwner, type StoredFile } from './files'
 
 /** What documents can lie in besides groups. */
 export type PlaceKind = 'channel' | 'template' | 'dispatch'

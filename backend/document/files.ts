@@ -1,8 +1,8 @@
 import type { DocumentRead, DocumentReminder, DocumentType } from '@/document/data/DocumentMetadata'
 import type { Id, Iso } from '@/shell/records'
 import { isRecord, refuse, type Call } from '../frame/call'
-import { nextChange } from './feeds'
 import { ownRecords, type Tenant } from '../frame/tenant'
+import { nextChange } from './feeds'
 
 export type Bytes = Uint8Array<ArrayBuffer>
 

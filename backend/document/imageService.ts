@@ -1,10 +1,10 @@
 import { Hono } from 'hono'
 import type { User } from '@/user/data/User'
 import { refuse, signedIn, signedInAs, type Call, type CallEnv } from '../frame/call'
-import { addFile, filesOfGroup, findFile, readUpload, type StoredFile } from './files'
 import { chatOfCall, groupOfCall, managedGroupOfCall, ownGroupOfCall } from '../frame/membership'
-import { findPicture, setPicture, uploadedPicture, type OwnPicture } from './ownPictures'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
+import { addFile, filesOfGroup, findFile, readUpload, type StoredFile } from './files'
+import { findPicture, setPicture, uploadedPicture, type OwnPicture } from './ownPictures'
 
 export const imageService = new Hono<CallEnv>()
 

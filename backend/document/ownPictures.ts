@@ -1,8 +1,8 @@
 import { refuse } from '../frame/call'
+import { ownRecords, type Tenant } from '../frame/tenant'
 import type { Bytes, Upload } from './files'
 import { imageFormatOf } from './imageFormat'
 import { drawInitials, drawLandscape } from './pictures'
-import { ownRecords, type Tenant } from '../frame/tenant'
 
 /** The one picture that a person, a group … has. */
 export interface OwnPicture {

@@ -4,7 +4,6 @@ import type { User } from '@/user/data/User'
 import type { Group } from '@/group/Group'
 import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
 import { groupFor, groupsOf, hideChat, setFavorite, showAgain } from '../frame/groupList'
-import { changeMembers, restrictionFrom, setFirstMembers, trashGroup, type Roles } from './memberChanges'
 import {
   groupOfCall,
   isMember,
@@ -13,9 +12,10 @@ import {
   managedGroupOfCall,
   ownGroupOfCall,
 } from '../frame/membership'
-import { registrationOf, remind } from '../user/registrations'
 import { mayUse } from '../frame/rights'
 import { newId, now, ownRecords, touch, type Tenant } from '../frame/tenant'
+import { registrationOf, remind } from '../user/registrations'
+import { changeMembers, restrictionFrom, setFirstMembers, trashGroup, type Roles } from './memberChanges'
 
 export const groupService = new Hono<CallEnv>()
 

@@ -1,14 +1,14 @@
 import type { Id, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Group } from '@/group/Group'
-import { forgetTop, raiseGroupBadge, topOf } from '../notification/badges'
-import { isRecord, refuse, textsOf } from '../frame/call'
+import { postSystemMessage } from '../chat/systemMessages'
 import { dropFilesOfGroup } from '../document/files'
+import { isRecord, refuse, textsOf } from '../frame/call'
 import { membersOf } from '../frame/membership'
 import { userIdsOf } from '../frame/rights'
 import { endLostSubscriptions } from '../frame/socket'
-import { postSystemMessage } from '../chat/systemMessages'
 import { touch, type Tenant } from '../frame/tenant'
+import { forgetTop, raiseGroupBadge, topOf } from '../notification/badges'
 
 export type Roles = Pick<Group, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>
 

@@ -1,10 +1,10 @@
 import { Hono } from 'hono'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { badgesOfUser, clearAllBadges, clearBadges, topOf, type BadgeEntry, type Top, type TopType } from './badges'
 import { bodyOf, refuse, signedInAs, type Call, type CallEnv } from '../frame/call'
 import { groupsOf } from '../frame/groupList'
 import { now, type Tenant } from '../frame/tenant'
+import { badgesOfUser, clearAllBadges, clearBadges, topOf, type BadgeEntry, type Top, type TopType } from './badges'
 
 const eventKeys = [
   'eventNew',

@@ -1,8 +1,7 @@
 import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
-import { idListsOf, isRecord, refuse, textOf } from '../frame/call'
-import { fieldsOf } from '../user/profile'
+import { idListsOf, isRecord, protectionOf, refuse, textOf } from '../frame/call'
 import { newId, touch, type Tenant } from '../frame/tenant'
-import { protectionOf } from './tenantRecord'
+import { fieldsOf } from '../user/profile'
 import { presentUsers, slotOf } from '../user/users'
 
 const types = ['text', 'multi-select', 'email', 'tel', 'url', 'longitude-latitude'] as const

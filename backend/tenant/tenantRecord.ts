@@ -1,5 +1,5 @@
 import type { MultiSelectAttribute, TenantProperties } from '@/tenant/TenantProperties'
-import { isRecord, refuse, textsOf } from '../frame/call'
+import { isRecord, refuse } from '../frame/call'
 import type { Tenant } from '../frame/tenant'
 
 type Check = (value: unknown) => boolean
@@ -124,6 +124,3 @@ export function recordFor(tenant: Tenant, origin: string): TenantProperties {
     outboundAuthenticationUrlLogout: full(origin, properties.outboundAuthenticationUrlLogout),
   }
 }
-
-/** A protection list holds one name at most. */
-export const protectionOf = (value: unknown) => textsOf(value).filter((role) => role === 'ADMIN' || role === 'SUPERIOR')

@@ -1,8 +1,8 @@
 import { Hono } from 'hono'
 import type { Iso, Multilingual } from '@/shell/records'
 import { bodyOf, isRecord, refuse, signedInAdmin, textOf, type Call, type CallEnv } from '../frame/call'
-import { createField, deleteField, orderFields, updateField } from './profileFields'
 import { now, ownRecords } from '../frame/tenant'
+import { createField, deleteField, orderFields, updateField } from './profileFields'
 import { fieldsFor, recordFor, saveProperties } from './tenantRecord'
 
 type LegalText = Record<string, { value: string; lastModified: Iso }>

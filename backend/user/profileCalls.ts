@@ -1,9 +1,9 @@
 import { Hono } from 'hono'
 import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
-import { fieldsOf, holderOf, writeProfile } from './profile'
 import { endLostSubscriptions } from '../frame/socket'
 import { touch, type Tenant } from '../frame/tenant'
+import { fieldsOf, holderOf, writeProfile } from './profile'
 import { findByAddress, findByPhone, userFor } from './users'
 
 export const profiles = new Hono<CallEnv>()

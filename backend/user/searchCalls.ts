@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { bodyOf, idListsOf, signedIn, signedInAdmin, textsOf, type CallEnv } from '../frame/call'
-import { exportUsers } from './userExport'
 import { matchesVisibility, userIdsOf } from '../frame/rights'
+import { exportUsers } from './userExport'
 import { directoryOf, filterUsers, findByWords, sortByName } from './userSearch'
 import { presentUsers, userFor } from './users'
 

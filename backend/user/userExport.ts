@@ -1,7 +1,7 @@
 import type { User } from '@/user/data/User'
+import { now, type Tenant } from '../frame/tenant'
 import { fieldsOf } from './profile'
 import { registrationOf } from './registrations'
-import { now, type Tenant } from '../frame/tenant'
 import type { ImportColumn } from './userImport'
 import { slotOf } from './users'
 

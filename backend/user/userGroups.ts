@@ -1,11 +1,20 @@
 import { Hono } from 'hono'
 import type { Multilingual } from '@/shell/records'
 import type { UserGroup } from '@/user/data/User'
-import { bodyOf, idListsOf, isRecord, refuse, signedIn, signedInAdmin, textsOf, type CallEnv } from '../frame/call'
+import {
+  bodyOf,
+  idListsOf,
+  isRecord,
+  protectionOf,
+  refuse,
+  signedIn,
+  signedInAdmin,
+  textsOf,
+  type CallEnv,
+} from '../frame/call'
 import { mayUse } from '../frame/rights'
 import { endLostSubscriptions } from '../frame/socket'
 import { newId } from '../frame/tenant'
-import { protectionOf } from '../tenant/tenantRecord'
 
 export const userGroups = new Hono<CallEnv>()
 

@@ -1,9 +1,9 @@
 import type { Id, Iso, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { isRecord, textOf } from '../frame/call'
+import { newId, ownRecords, touch, type Tenant } from '../frame/tenant'
 import { conflictOf, writeProfile } from './profile'
 import { addRegistration, allRegistrations, registrationOf, remind } from './registrations'
-import { newId, ownRecords, touch, type Tenant } from '../frame/tenant'
 import { displayName, findByAddress, findByPhone, newUser, presentUsers, slotOf } from './users'
 
 export interface ImportColumn {

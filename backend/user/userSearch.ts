@@ -1,9 +1,9 @@
 import type { User } from '@/user/data/User'
 import { isRecord } from '../frame/call'
 import { isMember, membersOf } from '../frame/membership'
-import { fieldsOf } from './profile'
 import { holdsOption, mayUse } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
+import { fieldsOf } from './profile'
 import { displayName, presentUsers, slotOf, type Slot } from './users'
 
 /** For comparing names: without case and accents. */

@@ -1,7 +1,6 @@
 import { Hono } from 'hono'
 import type { CallEnv } from '../frame/call'
 import { imports } from './importCalls'
-import { passwordReset } from '../account/passwordReset'
 import { profiles } from './profileCalls'
 import { search } from './searchCalls'
 import { settings } from './settings'
@@ -9,7 +8,6 @@ import { userGroups } from './userGroups'
 
 /** Fixed words come before the routes that begin with a user's id. */
 export const userService = new Hono<CallEnv>()
-  .route('/', passwordReset)
   .route('/search', search)
   .route('/usergroup', userGroups)
   .route('/import', imports)

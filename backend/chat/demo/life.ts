@@ -1,8 +1,8 @@
 import type { Id } from '@/shell/records'
 import { membersOf } from '../../frame/membership'
-import { onMessage, writeMessage } from '../messages'
 import { isServed } from '../../frame/socket'
 import type { Tenant } from '../../frame/tenant'
+import { onMessage, writeMessage } from '../messages'
 
 const BOT = 'u15'
 const ANSWER_AFTER = 2000

@@ -1,9 +1,10 @@
 import type { Id } from '@/shell/records'
 import type { ChatMessage } from '@/group/Group'
-import { quoteOf } from '../messages'
+import { moment } from '../../frame/moments'
 import type { Tenant } from '../../frame/tenant'
+import { quoteOf } from '../messages'
 import { harbourChat, type Row } from './harbourChat'
-import { moment } from '../../frame/demo'
+import { addLife } from './life'
 
 const chats: Record<Id, Row[]> = {
   g1: harbourChat,
@@ -76,6 +77,8 @@ function toMessages(groupId: Id, rows: Row[]) {
   return messages.sort((a, b) => a.creationDate - b.creationDate)
 }
 
-export function addMessages(tenant: Tenant) {
+/** What was written so far, and those who go on writing. */
+export function addChats(tenant: Tenant) {
   for (const [groupId, rows] of Object.entries(chats)) tenant.messages.set(groupId, toMessages(groupId, rows))
+  addLife(tenant)
 }

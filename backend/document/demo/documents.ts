@@ -1,11 +1,12 @@
 import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
+import { isoMoment } from '../../frame/moments'
+import { isInUserGroup } from '../../frame/rights'
+import type { Tenant } from '../../frame/tenant'
 import { addPlace, type DocumentPlace } from '../documents'
 import { addFile, type FileOwner, type StoredFile } from '../files'
 import { landscapePicture } from '../ownPictures'
-import { isInUserGroup } from '../../frame/rights'
-import type { Tenant } from '../../frame/tenant'
-import { isoMoment } from '../../frame/demo'
+import { addGroupFiles } from './groupFiles'
 import { textPage } from './pdf'
 
 const both = (de: string, en: string): Multilingual => ({ de, en })
@@ -83,6 +84,7 @@ const pages: [Id, string, string, FileOwner, string[]][] = [
 ]
 
 export function addDocuments(tenant: Tenant) {
+  addGroupFiles(tenant)
   addPlaces(tenant)
   const common = { picture: false, uploadBy: 'u3', markedAsTrash: false }
   for (const [galleryId, filename, when, owner, lines] of pages) {

@@ -1,14 +1,14 @@
 import type { Id } from '@/shell/records'
+import { isoMoment } from '../../frame/moments'
+import type { Tenant } from '../../frame/tenant'
 import { addFile, type Bytes, type StoredFile } from '../files'
 import { landscapePicture } from '../ownPictures'
-import type { Tenant } from '../../frame/tenant'
 import checklist from './files/checklist.docx?url&inline'
 import podcast from './files/podcast.m4a?url&inline'
 import quayPhoto from './files/quay.jpg?url&inline'
 import quayFilm from './files/quay.mp4?url&inline'
 import safetyRules from './files/safety-rules.pdf?url&inline'
 import voice from './files/voice.m4a?url&inline'
-import { isoMoment } from '../../frame/demo'
 
 const bytesOf = (dataUrl: string): Bytes => new Uint8Array(Buffer.from(dataUrl.split(',')[1]!, 'base64'))
 

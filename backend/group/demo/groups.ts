@@ -1,11 +1,11 @@
 import type { Id, Restriction } from '@/shell/records'
 import type { Group } from '@/group/Group'
+import { landscapePicture, setPicture } from '../../document/ownPictures'
+import type { DemoOptions } from '../../frame/demoOptions'
 import { setFavorite } from '../../frame/groupList'
-import { initialsPicture, landscapePicture, setPicture } from '../../document/ownPictures'
+import { moment } from '../../frame/moments'
+import { now, type Tenant } from '../../frame/tenant'
 import { addInvitation } from '../groupService'
-import type { Tenant } from '../../frame/tenant'
-import { addGroupFiles } from '../../document/demo/groupFiles'
-import { moment } from '../../frame/demo'
 
 /** Who belongs to a group: ids of users, and of user groups ("ug…"). */
 interface People {
@@ -19,7 +19,7 @@ const restriction = (ids = ''): Restriction => {
   return { userIds: all.filter((id) => !id.startsWith('ug')), userGroupIds: all.filter((id) => id.startsWith('ug')) }
 }
 
-export function newGroup(id: Id, name: string, color: string, people: People, more: Partial<Group> = {}): Group {
+function newGroup(id: Id, name: string, color: string, people: People, more: Partial<Group> = {}): Group {
   const creationDate = moment(`${60 + id.length} 09:00`)
   const createdAt = new Date(creationDate).toISOString()
   const createdBy = people.owners.split(' ')[0]!
@@ -95,29 +95,28 @@ const groups = (): Group[] => [
   chat('r5', 'u4 u6'),
 ]
 
-const WITHOUT_PICTURE = new Set(['u7', 'u8', 'u9', 'u15'])
-
-/** Initials for nearly everybody: some people never upload a picture. */
-function addPortraits(tenant: Tenant) {
-  for (const { id, firstname = '', lastname = '', alias = '' } of tenant.users.values()) {
-    const number = Number(id.slice(1))
-    if (WITHOUT_PICTURE.has(id) || (number >= 16 && number % 8 === 0)) continue
-    setPicture(tenant, `user ${id}`, initialsPicture(`${firstname} ${lastname}`.trim() || alias, number))
+/** Plain groups, to try long lists. */
+function addMoreGroups(tenant: Tenant, count: number) {
+  for (let n = 1; n <= count; n++) {
+    const creationDate = now() - n * 3600_000
+    const createdAt = new Date(creationDate).toISOString()
+    const people = { owners: 'u1', members: `u2 u4 u${16 + (n % 70)}` }
+    const dates = { creationDate, createdAt, lastModified: createdAt }
+    const group = newGroup(`gx${n}`, `Team ${n}`, String(n % 7), people, dates)
+    tenant.groups.set(group.id, group)
   }
 }
 
-export function addGroups(tenant: Tenant) {
+export function addGroups(tenant: Tenant, { groups: wanted = 0 }: DemoOptions) {
   for (const group of groups()) tenant.groups.set(group.id, group)
   for (const [index, id] of ['g1', 'g3', 'g4', 'g8', 'g10', 'g11'].entries())
     setPicture(tenant, `group ${id}`, landscapePicture(index))
   for (const id of ['g1', 'r1']) setFavorite(tenant, 'u4', id, true)
   addInvitation(tenant, 'GRP777', 'u4', 'g8')
-  addPortraits(tenant)
-  addGroupFiles(tenant)
+  addMoreGroups(tenant, wanted - tenant.groups.size)
 }
 
 /** The one group of the second organisation. */
 export function addHafenwerkGroup(tenant: Tenant) {
   tenant.groups.set('g1', newGroup('g1', 'Werkstatt', '3', { owners: 'u1', members: 'u4' }))
-  addPortraits(tenant)
 }

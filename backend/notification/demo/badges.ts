@@ -1,7 +1,7 @@
 import type { Id } from '@/shell/records'
-import { badgesOfUser, clearBadges, raiseBadge, type News, type TopType } from '../badges'
+import { isoMoment } from '../../frame/moments'
 import type { Tenant } from '../../frame/tenant'
-import { isoMoment } from '../../frame/demo'
+import { badgesOfUser, clearBadges, raiseBadge, type News, type TopType } from '../badges'
 
 /** The moment, what the news belong to, the badge list, the new thing, who caused it, and the post of a comment or like. */
 type Row = [when: string, topType: TopType, topId: Id, key: string, id: Id, by: Id, parentId?: Id]

@@ -1,5 +1,6 @@
-import { legalText, legalTextsOf } from '../tenantService'
+import { initialsPicture, setPicture } from '../../document/ownPictures'
 import type { Tenant } from '../../frame/tenant'
+import { legalText, legalTextsOf } from '../tenantService'
 import { profileField, profileFields } from './profileFields'
 
 const newTenant = (properties: Tenant['properties']): Tenant => ({
@@ -88,6 +89,7 @@ export function createTellimora() {
       en: '<h2>At Tellimora Demo</h2><p>Everything in this demo is forgotten when it stops.</p>',
     }),
   })
+  setPicture(tenant, 'app contact', initialsPicture('Contact Person', 1))
   return tenant
 }
 

@@ -1,12 +1,12 @@
 import type { User } from '@/user/data/User'
-import { initialsPicture, setPicture } from '../../document/ownPictures'
-import { hashPassword, lockSignIn, setPasswordHash } from '../../account/passwords'
-import { addRegistration } from '../registrations'
-import { addReset } from '../../account/passwordReset'
-import { settingsOf } from '../settings'
+import type { DemoOptions } from '../../frame/demoOptions'
 import { now, type Tenant } from '../../frame/tenant'
+import { addRegistration } from '../registrations'
+import { settingsOf } from '../settings'
 import { displayName, newUser } from '../users'
-import type { DemoOptions } from '../../demo'
+import { addImports } from './imports'
+import { addPortraits } from './portraits'
+import { addUserGroups } from './userGroups'
 
 const DAY = 24 * 3600 * 1000
 
@@ -172,7 +172,7 @@ export function addMoreUsers(tenant: Tenant, count: number) {
   for (let n = first; n < first + count; n++) addGenerated(tenant, n).custom1 = `P-${1000 + n}`
 }
 
-export function addUsers(tenant: Tenant) {
+export function addUsers(tenant: Tenant, { users = 0 }: DemoOptions) {
   for (const user of known) addUser(tenant, user)
   for (let n = 16; n <= 90; n++) addGenerated(tenant, n)
   for (const user of tenant.users.values()) {
@@ -182,43 +182,16 @@ export function addUsers(tenant: Tenant) {
     if (user.state === 'INVITED') addRegistration(tenant, user, codes[user.id])
   }
   addRegistration(tenant, tenant.users.get('u3')!, 'USED99').completed = true
-  addReset(tenant, 'u4', 'RESET1')
-  lockSignIn(tenant, 'u12', Infinity)
   const { groups, stuckPushSwitches } = settingsOf(tenant, 'u4')
   groups.set('g6', { pushEnabled: false, emailEnabled: true })
   stuckPushSwitches.add('g6')
-  setPicture(tenant, 'app contact', initialsPicture('Contact Person', 1))
+  addPortraits(tenant)
   addUserGroups(tenant)
+  addImports(tenant)
+  addMoreUsers(tenant, users - tenant.users.size)
 }
 
 const codes: Record<string, string> = { u8: 'DEF456', u9: 'ABC123' }
-
-function addUserGroups({ userGroups }: Tenant) {
-  const text = (de: string, en: string) => ({ de, en })
-  userGroups.set('ug1', {
-    id: 'ug1',
-    title: text('Leitung', 'Board'),
-    description: text('Leitung der Organisation', 'Heads of the organisation'),
-    additionalUserIds: ['u1', 'u2', 'u3'],
-    readProtection: [],
-  })
-  userGroups.set('ug2', {
-    id: 'ug2',
-    title: text('Büro Hamburg', 'Hamburg office'),
-    description: text('Alle am Standort Hamburg', 'Everybody at the Hamburg site'),
-    additionalUserIds: [],
-    userVisibility: { custom2: ['12'] },
-    readProtection: [],
-  })
-  userGroups.set('ug3', {
-    id: 'ug3',
-    title: text('Nachtschicht', 'Night shift'),
-    description: text('Wer nachts arbeitet', 'Those who work at night'),
-    additionalUserIds: ['u14'],
-    userVisibility: { custom3: ['30'] },
-    readProtection: ['ADMIN'],
-  })
-}
 
 /** Two people who are in both organisations, and one who is invited and must know the badge number. */
 export function addHafenwerkUsers(tenant: Tenant) {
@@ -235,13 +208,5 @@ export function addHafenwerkUsers(tenant: Tenant) {
     custom1: '4711',
   })
   addRegistration(tenant, guest, 'TWOFA1')
-}
-
-/** One password for all who have registered, hashed once; single users may have their own. */
-export function setPasswords(tenant: Tenant, { password = '', passwords = {} }: DemoOptions) {
-  const shared = hashPassword(password)
-  for (const { id, state } of tenant.users.values()) {
-    const own = passwords[id]
-    if (state === 'CONFIRMED') setPasswordHash(tenant, id, own ? hashPassword(own) : shared)
-  }
+  addPortraits(tenant)
 }
