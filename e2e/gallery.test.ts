@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { raiseBadge } from '../backend/badges'
+import { raiseBadge } from '../backend/notification/badges'
 import { startApp } from './support'
 
 let app: Awaited<ReturnType<typeof startApp>>

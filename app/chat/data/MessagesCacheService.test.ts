@@ -1,7 +1,7 @@
 // @vitest-environment node
 import '@/testing/groupPage'
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
-import { messagesOf } from '../../../backend/messages'
+import { messagesOf } from '../../../backend/chat/messages'
 import { startTestServer } from '../../../backend/testClient'
 import { openBrowser, type Browser } from '@/testing/testBrowser'
 

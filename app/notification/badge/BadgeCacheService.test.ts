@@ -1,7 +1,7 @@
 // @vitest-environment node
 import '@/testing/groupPage'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi, type MockInstance } from 'vitest'
-import { raiseBadge, raiseGroupBadge, topOf } from '../../../backend/badges'
+import { raiseBadge, raiseGroupBadge, topOf } from '../../../backend/notification/badges'
 import { NavigationService } from '@/navigation/NavigationService'
 import { InAppNotificationService } from '../InAppNotificationService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
