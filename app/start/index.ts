@@ -1,7 +1,7 @@
 import { createApp } from 'vue'
 import { Dark, Quasar } from 'quasar'
 import { icons } from './icons'
-import App from '@/App.vue'
+import App from './App.vue'
 import { lostCode } from '@/ui/modal/lostCode'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { followLanguage } from '@/ui/blocks/quasarLanguage'

@@ -16,8 +16,9 @@ vi.spyOn(NavigationService, 'navigateToGroupDocumentsTab').mockImplementation(no
 vi.spyOn(NavigationService, 'navigateToGroupEventTab').mockImplementation(note('events'))
 vi.spyOn(NavigationService, 'navigateToMyDocuments').mockImplementation(note('my documents'))
 Object.assign(subjects, {
-  channel: { showArticle: note('post') },
+  channel: { nameOf: () => undefined, findPost: () => undefined, showArticle: note('post') },
   event: {
+    nameOf: () => undefined,
     showDetails(groupId: string, eventId: string) {
       if (eventId === 'gone') return undefined
       note('event')(groupId, eventId)
