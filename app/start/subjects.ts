@@ -16,7 +16,7 @@ import { registerDialogs } from '@/ui/modal/ZvModalService'
 import { user } from '@/user'
 
 /** What the app consists of. The services of each may rely on those above it. */
-const subjects: Subject[] = [
+export const subjects: Subject[] = [
   { services: [TenantConfigurationService] },
   account,
   user,
