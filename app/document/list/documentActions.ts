@@ -1,6 +1,5 @@
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import type { DocumentMetadata, DocumentRefId } from '../data/DocumentMetadata'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
@@ -10,6 +9,7 @@ import type { Id } from '@/shell/records'
 import { StatisticUserDialogService } from '@/user/statistic/StatisticUserDialogService'
 import { subjects } from '@/shell/subjects'
 import { jumpText } from './jumpToParent'
+import { openDialog } from '@/ui/modal/openDialog'
 
 type Handler = (document: DocumentMetadata) => unknown
 
@@ -57,12 +57,13 @@ const isOfChat = ({ type }: DocumentMetadata) => type !== 'event' && type !== 'a
 async function editDetails(document: DocumentMetadata, { isOwner }: DocumentRights) {
   const groupId = document.groupId || document.firstLevelKey
   const isOfGroup = !document.type || document.type === 'event'
-  await ZvModalService.showDocumentUploadDetails({
+  const dialog = ZvModalService.showDocumentUploadDetails({
     documentMetaData: document,
     optionalGroupName: isOfGroup && groupId ? subjects.group?.find(groupId)?.displayName : undefined,
     showImportantFlag: isOwner && isOfChat(document),
     modalId: 'modal-document-upload',
-  }).catch((error) => zvRemoteLogger.error('DocumentActionSheetDownloadAndMoreService: Error updating document', error))
+  })
+  await openDialog(dialog, 'DocumentActionSheetDownloadAndMoreService: Error opening the details')
 }
 
 async function refreshReads({ type, firstLevelKey, groupId, channelId, galleryId, ...document }: DocumentMetadata) {
