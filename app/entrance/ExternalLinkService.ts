@@ -12,13 +12,13 @@ import { checkResetCode } from '@/account/registration/checkResetCode'
 import { finishRegistration } from '@/account/registration/finishRegistration'
 import { openDialog } from '@/ui/modal/openDialog'
 import { RegistrationService } from '@/account/registration/RegistrationService'
-import { reportFailure } from '@/account/registration/reportFailure'
+import { explainFailure } from '@/account/registration/explainFailure'
 import { showError } from '@/account/registration/showError'
 import { subjects } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openForm } from '@/navigation/openForm'
 import { sayNotSignedIn } from '@/navigation/signedOut'
-import { tellFailure } from '@/navigation/tellFailure'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 /** Carries out what links from mails and messages ask for. */
 export const ExternalLinkService = {
@@ -74,7 +74,8 @@ function gotoForm(formId?: Id) {
 }
 
 function tellFormFailure(error: unknown) {
-  if (!ServerErrorService.badRequest(error)) return tellFailure(error)
+  if (!ServerErrorService.badRequest(error))
+    return reportFailure(error, 'ExternalLinkService: Error opening a form', { tell: true })
   void ZvPopupService.alert(
     t('navigation.notification.error.title.no_access_to_this_entry'),
     t('navigation.notification.error.body.no_access_to_this_entry'),
@@ -104,7 +105,7 @@ async function confirmRegistration(code?: string) {
     const problem = ServerErrorService.conflict(error)
       ? 'registration_already_completed_error'
       : ServerErrorService.notFound(error) && 'no_code_in_link_error'
-    if (!problem) return void reportFailure(error, 'ExternalLinkService, confirmRegistration: Unexpected error')
+    if (!problem) return void explainFailure(error, 'ExternalLinkService, confirmRegistration: Unexpected error')
     showError(problem)
   }
 }

@@ -13,6 +13,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { GroupCacheService } from './data/GroupCacheService'
 import { GroupDataService } from './data/GroupDataService'
 import type { GroupWrapper } from './GroupWrapper'
+import { withSpinner } from '@/ui/modal/withSpinner'
 
 declare module '@/shell/events' {
   interface AppEvents {
@@ -73,8 +74,7 @@ async function toEventWithReload(groupId: Id, eventId: Id) {
 /** Opens the chat with one person. */
 async function toRapidGroup(userId: Id) {
   if (!UserService.signedIn()) return leadToSignIn()
-  NotificationFactory.showWithSpinner()
-  const chat = await GroupCacheService.startDirectMessage(userId).finally(NotificationFactory.hide)
+  const chat = await withSpinner(() => GroupCacheService.startDirectMessage(userId))
   await toDefaultTab(chat.group.id)
   return chat
 }

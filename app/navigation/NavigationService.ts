@@ -1,7 +1,6 @@
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
 import { followBrowserBack } from './goTo'
@@ -20,6 +19,7 @@ import {
 } from './moves'
 import { navigationHistory } from './navigationHistory'
 import { openTappedPush } from './tappedPush'
+import { openDialog } from '@/ui/modal/openDialog'
 
 declare module '@/shell/events' {
   interface AppEvents {
@@ -36,7 +36,7 @@ const navigate = (stateName: string, params: Record<string, string> = {}) => rou
 
 function showEventDetailsModal(groupId: Id, eventId: Id) {
   const dialog = subjects.event?.showDetails(groupId, eventId)
-  if (dialog) return void dialog.catch(NotificationFactory.unexpectedError)
+  if (dialog) return void openDialog(dialog, 'NavigationService: Error opening an event')
   void toGroup({}, 'toEvent', groupId, eventId)
   appEvents.send('close-all-modals')
 }

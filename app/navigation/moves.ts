@@ -7,8 +7,8 @@ import { ChannelNavigationService } from './ChannelNavigationService'
 import { subjects, type GroupAnswers } from '@/shell/subjects'
 import { goTo } from './goTo'
 import { navigationHistory } from './navigationHistory'
-import { tellFailure } from './tellFailure'
 import { areas, type AreaType, type NavigationHistoryEntry } from './places'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 const ADMIN_CONSOLE = 'app-admin.main.dashboard'
 /** By then the console's frame is there. */
@@ -55,7 +55,9 @@ type TabMove = 'toDefaultTab' | 'toEvent' | 'toEventWithReload' | 'toDocuments' 
 export function toGroup<M extends TabMove>(move: Move, tab: M, ...target: Parameters<GroupAnswers[M]>) {
   leaveForGroup(target[0], move)
   const open = subjects.group![tab] as (...target: Parameters<GroupAnswers[M]>) => Promise<unknown>
-  return open(...target).catch(tellFailure)
+  return open(...target).catch((error) =>
+    reportFailure(error, 'NavigationService: Error opening a group', { tell: true }),
+  )
 }
 
 export async function toEventWithoutGroupId(eventId: Id) {

@@ -4,7 +4,7 @@ import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
 import { toArea, toChannel, toGroup } from './moves'
 import { openForm } from './openForm'
-import { tellFailure } from './tellFailure'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 interface Target extends PushMessage {
   type?: string
@@ -40,7 +40,7 @@ export async function openTappedPush(push: PushMessage) {
   try {
     await open(push)
   } catch (error) {
-    tellFailure(error)
+    reportFailure(error, 'NavigationService: Error opening what a notification is about', { tell: true })
   } finally {
     // Also when nothing has changed on screen: other places' news would never count as seen again.
     ZvUpdateService.setSwitchingVerySoonToAnotherEntity()

@@ -7,6 +7,7 @@ import { clearViewCache } from '@/shell/viewCache'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { NavigationService } from '@/navigation/NavigationService'
 import { caches, type GroupReference } from '@/shell/caches'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 /** The clean-up that waits for the end of start-up. */
 let waiting: Promise<'success'> | undefined
@@ -100,11 +101,9 @@ function clearCacheForGroup(groupWrapper: GroupReference) {
   clearGroup(groupWrapper).then(
     () => NotificationFactory.success(t('groupsettings.notification.body.clear_cache_success')),
     (error) => {
-      zvRemoteLogger.error('CacheService: Error clearing cache for group', error)
-      void NotificationFactory.error(
-        t('groupsettings.notification.body.clear_cache_error'),
-        t('common.notification.title.unexpected_error'),
-      )
+      reportFailure(error, 'CacheService: Error clearing cache for group', {
+        tell: ['groupsettings.notification.body.clear_cache_error', 'common.notification.title.unexpected_error'],
+      })
     },
   )
 }

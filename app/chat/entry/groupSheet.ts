@@ -1,8 +1,5 @@
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import { t } from '@/shell/languages/texts'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { MessagesCacheService } from '../data/MessagesCacheService'
@@ -13,22 +10,24 @@ async function hideChat({ group, active }: GroupWrapper) {
   try {
     await GroupCacheService.hideGroup(group.id)
   } catch (error) {
-    if (ServerErrorService.handleError(error)) return
-    zvRemoteLogger.error('GroupEntityController: An error occurred hiding the rapid group', error)
-    NotificationFactory.unexpectedError()
+    reportFailure(error, 'GroupEntityController: An error occurred hiding the rapid group', { tell: true })
   }
 }
 
 /** Marks a group as a favourite or takes it off, and hides chats. */
 export function showGroupSheet(wrapper: GroupWrapper, event: Event) {
   const { displayName, group } = wrapper
-  const hide = ZvActionSheetService.addButton(t('groupsettings.link.label.hide_rapid_group'), 'zv-sheet-icon--hide')
+  const hide = {
+    text: t('groupsettings.link.label.hide_rapid_group'),
+    icon: 'zv-sheet-icon--hide',
+    run: () => hideChat(wrapper),
+  }
   showFavoriteSheet(
     {
       displayName,
       favorite: group.favorite,
       toggleFavorite: () => GroupCacheService.markGroupAsFavorite(wrapper),
-      actions: group.rapid ? [{ button: hide, run: () => hideChat(wrapper) }] : [],
+      actions: [group.rapid && hide],
     },
     event,
   )

@@ -3,7 +3,7 @@ import type { DocumentMetadata, FormDocumentRef } from '../data/DocumentMetadata
 import { getRefId, getRefType } from '../data/documentReference'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
+import { showActions } from '@/ui/modal/showActions'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { Id } from '@/shell/records'
 import { actionsOf, type DocumentRights } from './documentActions'
@@ -13,21 +13,8 @@ import { jumpToParent } from './jumpToParent'
 type Rights = Omit<DocumentRights, 'refId' | 'allowStatistics' | 'showTopButtonBar'>
 
 function show(document: DocumentMetadata, rights: DocumentRights, clickEvent?: Event) {
-  const actions = actionsOf(document, rights)
-  const { addButton, addNegativeButton } = ZvActionSheetService
-  ZvActionSheetService.show(
-    {
-      titleText: document.filename,
-      buttons: actions.map(({ text, isNegative }) => (isNegative ? addNegativeButton : addButton)(text)),
-      buttonClicked(index) {
-        // Who fails has told the user.
-        void Promise.resolve(actions[index]!.run()).catch(() => undefined)
-        return true
-      },
-      cancelText: t('common.asbutton.cancel'),
-    },
-    clickEvent,
-  )
+  // Who fails has told the user.
+  showActions(document.filename, actionsOf(document, rights), clickEvent).catch(() => undefined)
 }
 
 function confirmAndDelete(document: DocumentMetadata) {

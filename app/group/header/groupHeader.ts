@@ -1,4 +1,3 @@
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { Id } from '@/shell/records'
 import { openDialog } from '@/ui/modal/openDialog'
@@ -7,7 +6,7 @@ import type { GroupWrapper } from '../GroupWrapper'
 
 async function showGroupSettings(groupWrapper: GroupWrapper) {
   const dialog = ZvModalService.showGroupSettings({ groupWrapper, modalId: 'modal-groupsettings' })
-  await dialog.catch(NotificationFactory.unexpectedError)
+  await openDialog(dialog, 'GroupHeaderController: Error opening the settings')
 }
 
 async function showUserProfile(userId: Id, hideStartChatButton = false) {

@@ -1,4 +1,3 @@
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { NavigationService } from '@/navigation/NavigationService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { NotificationHistoryEntry } from '@/shell/Badge'
@@ -7,6 +6,7 @@ import { NotificationListService } from './NotificationListService'
 import { subjects } from '@/shell/subjects'
 import { descriptionOf, isAboutEvent } from './notificationText'
 import { postIdOf } from './postNames'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 function openGroupCause({ topId, type, id }: NotificationHistoryEntry) {
   if (isAboutEvent({ type })) return subjects.event?.showDetails(topId, id)
@@ -41,7 +41,6 @@ export async function navigateToNotificationCause(entry: NotificationHistoryEntr
   try {
     await ways[entry.topType]?.(entry)
   } catch (error) {
-    zvRemoteLogger.error(`NotificationListService: Error opening an entry of type ${entry.type}`, error)
-    NotificationFactory.unexpectedError()
+    reportFailure(error, `NotificationListService: Error opening an entry of type ${entry.type}`, { tell: true })
   }
 }

@@ -9,8 +9,11 @@ interface Report {
 }
 
 /**
- * The one way to end a failed request. Causes that everybody has been told of (no connection, an ended session, a service
- * that is down) are neither logged nor told again. `logText` begins with the service's name.
+ * The one way to end work that has failed, a request above all. Causes that everybody has been told of (no connection, an
+ * ended session, a service that is down) are neither logged nor told again. `logText` begins with the service's name.
+ *
+ * `openDialog` does it for a dialog, `explainFailure` for the signed-out screens. What people can put right themselves is
+ * told by `NotificationFactory.error` and isn't logged.
  */
 export function reportFailure(error: unknown, logText: string, { tell = false }: Report = {}) {
   if (ServerErrorService.handleError(error, !tell)) return

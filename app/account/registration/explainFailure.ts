@@ -6,10 +6,11 @@ import type { FailedResponse } from '@/shell/http/FailedResponse'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 
 /**
- * For requests of people who aren't signed in: tells them why there was no useful answer. Returns the short form, to be shown
- * beside the input, when the cause is the connection or the server.
+ * In place of `reportFailure` for requests of people who aren't signed in: tells them why there was no useful answer, and
+ * keeps what they have entered out of the log. Returns the short form, to be shown beside the input, when the cause is the
+ * connection or the server.
  */
-export function reportFailure(error: unknown, source: string): string | undefined {
+export function explainFailure(error: unknown, source: string): string | undefined {
   const status = ServerErrorService.getStatusCode(error)
   // The HTTP layer leaves refused codes to the caller, so nobody has told of them yet.
   const isCode = (error as Partial<FailedResponse>).config?.url?.endsWith('/confirmation/code')
