@@ -10,7 +10,9 @@ import { startSubjects, subjects } from './subjects'
 test('what only users need starts with the first sign-in, at a later one if it could not be loaded', async () => {
   const logged = vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
   const start = vi.fn<() => void>()
-  const load = vi.fn(async () => [{ start }]).mockRejectedValueOnce(new Error('offline'))
+  const load = vi
+    .fn<() => Promise<{ start: () => void }[]>>(async () => [{ start }])
+    .mockRejectedValueOnce(new Error('offline'))
   ZvUpdateService.start()
   startSubjects([{ servicesWhenSignedIn: load }])
   expect(load).not.toHaveBeenCalled()
