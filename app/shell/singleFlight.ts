@@ -1,4 +1,4 @@
-import { sameSession, watchSession } from './session/sameSession'
+import { watchSession } from './session/sameSession'
 
 interface Flight<Result> {
   result: Promise<Result>
@@ -38,8 +38,11 @@ export function singleFlight<Arguments extends unknown[], Result>(
     join,
     /** A load that begins from now on: the one that runs may have been answered before a change. */
     joinNext(...args: Arguments) {
-      const earlier = running(args[0])?.catch(() => undefined)
-      return earlier ? sameSession(earlier).then(() => join(...args)) : begin(...args)
+      const earlier = running(args[0])
+      if (!earlier) return begin(...args)
+      const hasLeft = watchSession()
+      const follow = () => (hasLeft() ? earlier : join(...args))
+      return earlier.then(follow, follow)
     },
     isRunning: (key?: Key) => Boolean(running(key)),
     /** Resolves when no load runs; never fails. */

@@ -133,6 +133,7 @@ async function documentAnnounced({ groupId, galleryId }: AppEvents['badges:docum
 function reset() {
   listLoads.forget()
   changeLoads.forget()
+  wanted.clear()
   completeGroupId = undefined
   documentStore.reset()
 }

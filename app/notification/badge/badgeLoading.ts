@@ -41,10 +41,8 @@ function load(): Promise<void> {
   return last.catch(() => undefined)
 }
 
-const settled = () => loads.settled()
-
 /** After a change on the server: a load that runs can have been answered before it. */
-const loadAnew = () => settled().then(load)
+const loadAnew = () => loads.settled().then(load)
 
 /** After a change that shows here already: the answer under way may lack it and would look like news. */
 function replaceRunning() {
@@ -57,7 +55,7 @@ export const badgeLoading = {
   load,
   loadAnew,
   replaceRunning,
-  settled,
+  settled: () => loads.settled(),
   report,
   onStart: startListeners.add,
   last: () => last ?? Promise.reject(new Error('No badges were loaded yet')),
