@@ -2,6 +2,7 @@ import type { Id } from '@/shell/records'
 import { appEvents, type AppEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
@@ -136,10 +137,10 @@ export const badgeResets = {
 
   /** Everything counts as seen. Fails when the server can't do it. */
   async resetAllBadges() {
-    const session = UserService.getSession()
+    const isOver = watchSession()
     try {
       const badges = await BadgeDataService.resetAllBadges(UserService.getUserId())
-      if (session !== UserService.getSession()) return
+      if (isOver()) return
       badgeMerge.merge(badges)
       badgeLoading.replaceRunning()
     } catch (error) {
