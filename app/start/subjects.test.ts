@@ -31,6 +31,6 @@ test('every screen has an address that leads to it', () => {
   const shown = (records: RouteRecordRaw[]): unknown[] =>
     records.flatMap(({ component, children = [] }) => [component, ...shown(children)])
   const reached = shown(states())
-  for (const { screens = {} } of subjects)
-    for (const [name, screen] of Object.entries(screens)) expect(reached, name).toContain(screen)
+  const screens = subjects.flatMap((subject) => Object.entries(subject.screens ?? {}))
+  expect(screens.filter(([, screen]) => !reached.includes(screen)).map(([name]) => name)).toEqual([])
 })
