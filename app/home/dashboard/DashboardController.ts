@@ -1,4 +1,5 @@
 import { computed, onMounted, ref } from 'vue'
+import { listState } from '@/ui/blocks/listState'
 import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService'
 import { StartService } from '@/shell/session/StartService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -10,16 +11,15 @@ import { byActivity, matching } from './recentList'
 const ENTRY_HEIGHT = 70
 
 export function useDashboardController() {
-  /** The clear button of the field leaves null. */
-  const searchInput = ref<string | null>('')
+  const searchInput = ref('')
   const recentList = computed(() => byActivity(GroupCacheService.getGroupWrappers()))
-  const found = computed(() => matching(recentList.value, searchInput.value ?? ''))
+  const found = computed(() => matching(recentList.value, searchInput.value))
 
   /** What fills the screen is drawn first, so that it is there sooner. */
   const limit = ref(Math.max(10, Math.ceil(ZvScreenDimensionsService.getScreenDimensions().height / ENTRY_HEIGHT)))
   onMounted(() => setTimeout(() => (limit.value = Infinity), 50))
 
-  const loadingState = () => GroupCacheService.getGroupsMetaData().groupsLoadingState
+  const state = computed(() => listState(GroupCacheService.getGroupsMetaData().groupsLoadingState))
   const clearSearch = () => void (searchInput.value = '')
 
   const resumed = () => {
@@ -39,8 +39,8 @@ export function useDashboardController() {
     searchInput,
     recentList,
     shownList: computed(() => found.value.slice(0, limit.value)),
-    isLoading: computed(() => loadingState() === 'groups_loading'),
-    hasFailed: computed(() => Boolean(loadingState()?.endsWith('_error'))),
+    isLoading: computed(() => state.value.loading && !state.value.refreshing),
+    error: computed(() => state.value.error),
     doRefresh: () => GroupCacheService.refreshEventsAndGroups(),
   }
 }
