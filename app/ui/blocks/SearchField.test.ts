@@ -12,14 +12,18 @@ test('the text is taken after the delay, at once with Enter, and cleared to an e
     global: { plugins: [Quasar] },
   })
   const taken = () => field.emitted('update:modelValue')?.flat() ?? []
-  const input = field.get('input[aria-label="Search users"]')
-  await input.setValue('an')
+  const input = field.get<HTMLInputElement>('input[aria-label="Search users"]')
+  const type = (text: string) => {
+    input.element.value = text
+    return input.trigger('input')
+  }
+  await type('an')
   vi.advanceTimersByTime(299)
   expect(taken()).toEqual([])
-  vi.advanceTimersByTime(1)
+  await vi.advanceTimersByTimeAsync(1)
   expect(taken()).toEqual(['an'])
-  await input.setValue('anna')
-  await input.trigger('keydown', { key: 'Enter' })
+  await type('anna')
+  await input.trigger('change') // as Enter does
   expect(taken()).toEqual(['an', 'anna'])
   await field.get('[role=button]').trigger('click')
   vi.advanceTimersByTime(300)
