@@ -1,6 +1,7 @@
 import { computed } from 'vue'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { listState } from '@/ui/blocks/listState'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 
 /** The groups and chats of the menu in their order: by name, small chats before large ones. */
@@ -20,17 +21,20 @@ export function groupLists(wrappers: GroupWrapper[]) {
 /** What the sections of the menu show: the lists, the group on screen, and how the loading goes. */
 export function useGroupLists() {
   const metaData = computed(() => GroupCacheService.getGroupsMetaData())
-  const loadingState = computed(() => metaData.value.groupsLoadingState)
-  /** Said of the whole list; when loading has failed, a tap on it tries again. */
-  const hint = computed(() => {
-    if (loadingState.value === 'groups_loading_error') return 'sidemenu.hint.groups_not_loaded'
-    return loadingState.value === 'groups_refreshing_error' ? 'sidemenu.hint.groups_not_refreshed' : undefined
-  })
+  const state = computed(() =>
+    listState(
+      metaData.value.groupsLoadingState,
+      'sidemenu.hint.groups_not_loaded',
+      'sidemenu.hint.groups_not_refreshed',
+    ),
+  )
+  const isLoading = computed(() => state.value.loading && !state.value.refreshing)
   return {
     lists: computed(() => groupLists(GroupCacheService.getGroupWrappers())),
     openGroup: computed(() => metaData.value.activeGroupWrapper?.group),
-    loadingState,
-    hint,
-    isLoaded: computed(() => !hint.value && loadingState.value !== 'groups_loading'),
+    isLoading,
+    /** Said of the whole list; a tap on it tries again. */
+    hint: computed(() => state.value.error),
+    isLoaded: computed(() => !isLoading.value && !state.value.error),
   }
 }
