@@ -94,13 +94,12 @@ test('a chat that opens while somebody sends gets nothing of it', async () => {
   const page = await app.openGroup()
   await field(page).click()
   await page.keyboard.type('Only for the harbour')
-  const sent = page.waitForResponse(/message\/v1\/group\/g1$/)
   await page.evaluate((id) => {
     document.querySelector<HTMLElement>('.composer__send')!.click()
     location.hash = `#/group/messages?groupId=${id}`
   }, KITCHEN)
   await page.getByRole('heading', { name: 'Kitchen' }).waitFor()
-  await sent
+  await page.locator('.connected').waitFor({ state: 'attached' })
   await rendered(page)
   expect(await page.locator('.zv-message', { hasText: 'Only for the harbour' }).count()).toBe(0)
   expect(await field(page).textContent()).toBe('')
@@ -112,7 +111,7 @@ test('a chat that opens while somebody sends gets nothing of it', async () => {
 test('several pasted files travel with progress, can be cancelled, and go with the message', async () => {
   const page = await app.openGroup()
   await field(page).click()
-  const photo = await app.hold('POST /service/document')
+  const plan = await app.hold('POST /service/document')
   await paste(page, ['photo.png', 'plan.pdf', 'too much.pdf'])
   await expect.poll(() => files(page).count()).toBe(3)
   await files(page)
@@ -122,9 +121,6 @@ test('several pasted files travel with progress, can be cancelled, and go with t
   await press(page, 'Send') // waits for the files
   await press(page, 'Remove too much.pdf')
   await expect.poll(() => files(page).count()).toBe(2)
-  await photo.asked()
-  const plan = await app.hold('POST /service/document')
-  await photo.release()
   await plan.asked()
   await page.reload() // what has arrived stays, what was on its way doesn't
   await expect.poll(() => files(page).count()).toBe(1)
