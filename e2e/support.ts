@@ -50,9 +50,17 @@ async function startApp(folder: string) {
     return page
   }
 
+  /** What the app has stored after its first start: it takes a signed-in user without that for one of an old version. */
+  async function visitFirst() {
+    const page = await open()
+    await page.waitForURL(/#\/(switch|start)/)
+    return page.context().storageState()
+  }
+  let visited: ReturnType<typeof visitFirst> | undefined
+
   /** A browser of its own in which somebody is signed in already and follows a link, such as "/my-events". */
   async function openLink(link: string, { as = 'tom', ...options }: Visit = {}) {
-    const page = await open('version.json', options)
+    const page = await open('version.json', { storageState: await (visited ??= visitFirst()), ...options })
     // The app takes a token of this tab over into its own storage.
     const token = JSON.stringify(await server.signIn(as))
     await page.evaluate((text) => sessionStorage.setItem('zv.auth_token', text), token)
