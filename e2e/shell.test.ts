@@ -23,7 +23,7 @@ test('a sign-in lasts over a reload and the loss of local storage, a sign-out as
   await page.waitForURL(/#\/switch/)
   await page.goto(`${app.origin}/#/dashboard`)
   await page.getByText('Please sign in first.').waitFor()
-  expect(page.url()).toMatch(/#\/switch/)
+  await expect.poll(() => page.url()).toMatch(/#\/switch/)
 })
 
 test('typed addresses lead where the user may go', async () => {
