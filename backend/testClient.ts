@@ -2,6 +2,19 @@ import { startServer, type ServerOptions } from './server'
 
 export const PASSWORD = 'Sunny-Harbour-7'
 
+type Cause =
+  | 'fail'
+  | 'delay'
+  | 'hold'
+  | `held/${number}`
+  | `release/${number}`
+  | 'socket'
+  | 'token'
+  | 'act'
+  | 'clock'
+  | 'users'
+  | 'reset'
+
 interface Asked {
   method?: string
   body?: unknown
@@ -38,7 +51,32 @@ export async function startTestServer(options: ServerOptions = {}) {
     return token
   }
 
-  return { ...server, origin, ask, signIn }
+  /** Uses one of the back end's test switches, with which tests cause what otherwise happens by chance. */
+  async function cause(what: Cause, body: object = {}) {
+    const { status, data } = await ask(`/test/${what}`, { method: 'POST', body })
+    if (status >= 400) throw new Error(`"${what}" failed with ${status}: ${JSON.stringify(data)}`)
+    return data
+  }
+
+  /**
+   * Holds the answer back to the next call whose "METHOD path" contains a text, with what the server had when it was
+   * asked: `asked` waits for the call, `release` lets the answer go.
+   */
+  async function hold(match: string) {
+    const { id } = await cause('hold', { match })
+    return { asked: () => cause(`held/${id}`), release: () => cause(`release/${id}`) }
+  }
+
+  return {
+    ...server,
+    origin,
+    ask,
+    signIn,
+    cause,
+    hold,
+    /** The data of the demo organisation, as it is now. */
+    tenant: () => server.tenants.get('tellimora')!,
+  }
 }
 
 /** What the app reads out of a token. */

@@ -26,7 +26,16 @@ export interface Switchable {
 interface Disturbance {
   match: string
   times: number
-  work(call: Call): Promise<unknown> | undefined
+  work?(call: Call): Promise<unknown> | undefined
+  /** Keeps the finished answer back. */
+  holdBack?(): Promise<void>
+}
+
+/** Something that happens once, and who waits for it. */
+function moment() {
+  let happen = () => {}
+  const happened = new Promise<void>((resolve) => (happen = resolve))
+  return { happen, happened }
 }
 
 /** Writes that tests let another user make, as the calls that this user's own client would send. */
@@ -45,6 +54,7 @@ const wait = (ms: number) => new Promise((done) => setTimeout(done, ms))
 /** Lets tests cause what otherwise happens by chance. Only a server started for tests has them. */
 export function createTestSwitches(server: Switchable) {
   let disturbances: Disturbance[] = []
+  const holds: { answered: ReturnType<typeof moment>; released: ReturnType<typeof moment> }[] = []
   const routes = new Hono<CallEnv>()
 
   routes.use('*', async (call, next) => {
@@ -71,6 +81,29 @@ export function createTestSwitches(server: Switchable) {
   routes.post('/delay', async (call) => {
     const body = await bodyOf(call)
     add(body, () => wait(Number(body.ms)), Number(body.times) || Infinity)
+    return call.body(null, 204)
+  })
+
+  /** Holds one answer back, as it was when it was asked for: "held" waits until it is there, "release" lets it go. */
+  routes.post('/hold', async (call) => {
+    const match = textOf((await bodyOf(call)).match)
+    const [answered, released] = [moment(), moment()]
+    const holdBack = () => {
+      answered.happen()
+      return released.happened
+    }
+    disturbances.push({ match, times: 1, holdBack })
+    return call.json({ id: holds.push({ answered, released }) - 1 })
+  })
+  const holdOf = (call: Call) => holds[Number(call.req.param('id'))] ?? refuse(404, 'nothing is held')
+
+  routes.post('/held/:id', async (call) => {
+    await holdOf(call).answered.happened
+    return call.body(null, 204)
+  })
+
+  routes.post('/release/:id', (call) => {
+    holdOf(call).released.happen()
     return call.body(null, 204)
   })
 
@@ -131,6 +164,7 @@ export function createTestSwitches(server: Switchable) {
 
   routes.post('/reset', (call) => {
     disturbances = []
+    for (const { released } of holds) released.happen()
     server.reset()
     return call.body(null, 204)
   })
@@ -140,8 +174,9 @@ export function createTestSwitches(server: Switchable) {
     const hit = disturbances.filter((entry) => name.includes(entry.match))
     hit.forEach((entry) => entry.times--)
     disturbances = disturbances.filter((entry) => entry.times > 0)
-    for (const entry of hit) await entry.work(call)
+    for (const entry of hit) await entry.work?.(call)
     await next()
+    for (const entry of hit) await entry.holdBack?.()
   })
   return { routes, disturb }
 }

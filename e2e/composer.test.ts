@@ -1,30 +1,17 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { startApp } from './support'
+import { expect, test } from 'vitest'
+import { PHONE, rendered, useApp } from './support'
 
-let app: Awaited<ReturnType<typeof startApp>>
-beforeAll(async () => void (app = await startApp()))
-afterAll(() => app?.stop())
-afterEach(() => expect(app.faults).toEqual([]))
+const app = useApp()
+const device = useApp('dist-test/device')
 
-const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true, userAgent: 'Android Mobile' }
+const phone = { ...PHONE, userAgent: 'Android Mobile' }
 const field = (page: Page) => page.locator('.composer .ProseMirror')
 const press = (page: Page, name: string) => page.locator('.composer').getByRole('button', { name }).click()
 const lastMessage = (page: Page) => page.locator('.zv-message').last()
 const files = (page: Page) => page.locator('.composer li')
 
-async function openChat(page: Page, name: string) {
-  await page.getByText(name, { exact: true }).first().click()
-  await page.getByRole('heading', { name }).waitFor()
-  await field(page).waitFor()
-}
-async function openApp(name = 'Project Harbour', options?: Parameters<typeof app.open>[1]) {
-  const page = await app.open('', options)
-  await app.signIn(page)
-  await openChat(page, name)
-  return page
-}
 const KITCHEN = 'g6'
 /** Another chat, without a moment between. */
 const switchTo = (page: Page, groupId: string) =>
@@ -49,7 +36,7 @@ const paste = (page: Page, names: string[], size = 20) =>
   )
 
 test('what is written stays with its chat: over a change, a reload at once, and until the sign-out', async () => {
-  const page = await openApp()
+  const page = await app.openGroup()
   await field(page).click()
   await page.keyboard.type('For the harbour')
   await switchTo(page, KITCHEN)
@@ -63,13 +50,15 @@ test('what is written stays with its chat: over a change, a reload at once, and 
 
   await app.signOut(page)
   await app.signIn(page)
-  await openChat(page, 'Project Harbour')
-  await page.waitForTimeout(300)
+  await page.getByText('Project Harbour', { exact: true }).first().click()
+  await field(page).waitFor()
+  await page.locator('.connected').waitFor({ state: 'attached' })
+  await rendered(page)
   expect(await field(page).textContent()).toBe('')
 })
 
 test('Enter sends on a computer and begins a line on a phone; no last word is lost', async () => {
-  const page = await openApp()
+  const page = await app.openGroup()
   await field(page).click()
   await page.keyboard.type('One')
   await page.keyboard.press('Shift+Enter')
@@ -78,7 +67,7 @@ test('Enter sends on a computer and begins a line on a phone; no last word is lo
   await expect.poll(() => lastMessage(page).innerText()).toMatch(/^One\ntwo/)
   expect(await field(page).textContent()).toBe('')
 
-  const small = await openApp('Project Harbour', phone)
+  const small = await app.openGroup('g1', phone)
   await field(small).tap()
   await small.keyboard.type('Three')
   await small.keyboard.press('Enter')
@@ -91,7 +80,7 @@ test('Enter sends on a computer and begins a line on a phone; no last word is lo
 })
 
 test('a word that an input method still composes is sent once and doesn’t come back', async () => {
-  const page = await openApp('Project Harbour', phone)
+  const page = await app.openGroup('g1', phone)
   await field(page).tap()
   const keyboard = await page.context().newCDPSession(page)
   await keyboard.send('Input.imeSetComposition', { text: 'にほん', selectionStart: 3, selectionEnd: 3 })
@@ -102,7 +91,7 @@ test('a word that an input method still composes is sent once and doesn’t come
 })
 
 test('a chat that opens while somebody sends gets nothing of it', async () => {
-  const page = await openApp()
+  const page = await app.openGroup()
   await field(page).click()
   await page.keyboard.type('Only for the harbour')
   await page.evaluate((id) => {
@@ -110,7 +99,8 @@ test('a chat that opens while somebody sends gets nothing of it', async () => {
     location.hash = `#/group/messages?groupId=${id}`
   }, KITCHEN)
   await page.getByRole('heading', { name: 'Kitchen' }).waitFor()
-  await page.waitForTimeout(1000)
+  await page.locator('.connected').waitFor({ state: 'attached' })
+  await rendered(page)
   expect(await page.locator('.zv-message', { hasText: 'Only for the harbour' }).count()).toBe(0)
   expect(await field(page).textContent()).toBe('')
   await switchTo(page, 'g1')
@@ -119,9 +109,9 @@ test('a chat that opens while somebody sends gets nothing of it', async () => {
 })
 
 test('several pasted files travel with progress, can be cancelled, and go with the message', async () => {
-  const page = await openApp()
+  const page = await app.openGroup()
   await field(page).click()
-  await app.cause('delay', { match: 'POST /service/document', ms: 1500, times: 2 })
+  const plan = await app.hold('POST /service/document')
   await paste(page, ['photo.png', 'plan.pdf', 'too much.pdf'])
   await expect.poll(() => files(page).count()).toBe(3)
   await files(page)
@@ -131,6 +121,7 @@ test('several pasted files travel with progress, can be cancelled, and go with t
   await press(page, 'Send') // waits for the files
   await press(page, 'Remove too much.pdf')
   await expect.poll(() => files(page).count()).toBe(2)
+  await plan.asked()
   await page.reload() // what has arrived stays, what was on its way doesn't
   await expect.poll(() => files(page).count()).toBe(1)
   await paste(page, ['plan.pdf', 'list.pdf'])
@@ -142,7 +133,7 @@ test('several pasted files travel with progress, can be cancelled, and go with t
 })
 
 test('a quoted message goes with the answer', async () => {
-  const page = await openApp()
+  const page = await app.openGroup()
   const answered = page.locator('.zv-message', { hasText: 'Glückwunsch an alle!' }).first()
   await answered.hover()
   await answered.getByRole('button', { name: 'Menu' }).click()
@@ -156,7 +147,7 @@ test('a quoted message goes with the answer', async () => {
 })
 
 test('an important message becomes a PDF file of the chat', async () => {
-  const page = await openApp()
+  const page = await app.openGroup()
   await press(page, 'Message w/ read receipt')
   const dialog = page.getByRole('dialog')
   const send = dialog.getByRole('button', { name: 'Send' })
@@ -169,7 +160,7 @@ test('an important message becomes a PDF file of the chat', async () => {
 })
 
 test('a file that the server refuses goes with a tap, and after a reload it can only be deleted', async () => {
-  const page = await openApp()
+  const page = await app.openGroup()
   const send = async (subject: string) => {
     await app.cause('fail', { match: '/cm/', status: 500 })
     await press(page, 'Message w/ read receipt')
@@ -197,9 +188,7 @@ test('a file that the server refuses goes with a tap, and after a reload it can 
 })
 
 test('where only owners write, everybody else is told so', async () => {
-  const page = await app.open()
-  await app.signIn(page)
-  await switchTo(page, 'g2')
+  const page = await app.openGroup('g2')
   const message = page.locator('.composer textarea')
   await message.waitFor()
   expect(await message.getAttribute('placeholder')).toBe('Chat deactivated')
@@ -208,56 +197,47 @@ test('where only owners write, everybody else is told so', async () => {
 })
 
 test('on a device people record a message, and the keyboard covers nothing', async () => {
-  const device = await startApp('dist-test/device')
-  try {
-    const page = await device.open('', phone)
-    await page.addInitScript(() => {
-      navigator.mediaDevices.getUserMedia = async () => {
-        const sound = new AudioContext()
-        const [tone, output] = [sound.createOscillator(), sound.createMediaStreamDestination()]
-        tone.connect(output)
-        tone.start()
-        return output.stream
-      }
-    })
-    await page.reload()
-    await device.signIn(page)
-    await openChat(page, 'Project Harbour')
-    const record = page.locator('.composer').getByRole('button', { name: 'Voice Message' })
-    await record.click()
-    await page.getByText('0:01').waitFor()
-    await press(page, 'Stop recording')
-    await press(page, 'Send')
-    await lastMessage(page).locator('audio').waitFor({ state: 'attached' })
-    await expect
-      .poll(() =>
-        lastMessage(page)
-          .locator('audio')
-          .evaluate((audio: HTMLMediaElement) => audio.duration),
-      )
-      .toBeGreaterThan(0)
-    await record.click()
-    await press(page, 'Cancel')
+  const page = await device.openGroup('g1', phone)
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = async () => {
+      const sound = new AudioContext()
+      const [tone, output] = [sound.createOscillator(), sound.createMediaStreamDestination()]
+      tone.connect(output)
+      tone.start()
+      return output.stream
+    }
+  })
+  const record = page.locator('.composer').getByRole('button', { name: 'Voice Message' })
+  await record.click()
+  await page.getByText(/^0:0[1-9]$/).waitFor()
+  await press(page, 'Stop recording')
+  await press(page, 'Send')
+  await lastMessage(page).locator('audio').waitFor({ state: 'attached' })
+  await expect
+    .poll(() =>
+      lastMessage(page)
+        .locator('audio')
+        .evaluate((audio: HTMLMediaElement) => audio.duration),
+    )
+    .toBeGreaterThan(0)
+  await record.click()
+  await press(page, 'Cancel')
 
-    await field(page).tap()
-    const tell = (name: string, keyboardHeight = 0) =>
-      page.evaluate(
-        ([type, height]) => void window.dispatchEvent(Object.assign(new Event(type), { keyboardHeight: height })),
-        [name, keyboardHeight] as const,
-      )
-    const place = () => page.locator('.composer__box').evaluate((box) => Math.round(box.getBoundingClientRect().bottom))
-    const resting = await place()
-    await tell('keyboardWillShow', 300)
-    await expect.poll(place).toBe(resting - 300)
-    await page.locator('.composer').getByRole('button', { name: 'Message w/ read receipt' }).click()
-    await expect.poll(place).toBe(resting) // the dialog has the keyboard now
-    await page.getByRole('dialog').waitFor()
-    await page.keyboard.press('Escape')
-    await expect.poll(place).toBe(resting - 300)
-    await tell('keyboardWillHide')
-    await expect.poll(place).toBe(resting)
-    expect(device.faults).toEqual([])
-  } finally {
-    await device.stop()
-  }
+  await field(page).tap()
+  const tell = (name: string, keyboardHeight = 0) =>
+    page.evaluate(
+      ([type, height]) => void window.dispatchEvent(Object.assign(new Event(type), { keyboardHeight: height })),
+      [name, keyboardHeight] as const,
+    )
+  const place = () => page.locator('.composer__box').evaluate((box) => Math.round(box.getBoundingClientRect().bottom))
+  const resting = await place()
+  await tell('keyboardWillShow', 300)
+  await expect.poll(place).toBe(resting - 300)
+  await page.locator('.composer').getByRole('button', { name: 'Message w/ read receipt' }).click()
+  await expect.poll(place).toBe(resting) // the dialog has the keyboard now
+  await page.getByRole('dialog').waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(place).toBe(resting - 300)
+  await tell('keyboardWillHide')
+  await expect.poll(place).toBe(resting)
 })

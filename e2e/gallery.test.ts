@@ -1,30 +1,18 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { raiseBadge } from '../backend/notification/badges'
-import { startApp } from './support'
+import { rendered, useApp } from './support'
 
-let app: Awaited<ReturnType<typeof startApp>>
-beforeAll(async () => void (app = await startApp()))
-afterAll(() => app?.stop())
-beforeEach(() => app.ask('/test/reset', { method: 'POST' }))
-afterEach(() => expect(app.faults).toEqual([]))
+const app = useApp()
 
 const METADATA = '**/service/image/v1/group/*/gallery/metadata*'
 const pictures = (page: Page) => page.locator('.gallery').getByRole('button', { name: /^Image,/ })
 const tab = (page: Page, name: string) => page.locator('.group__tab', { hasText: name })
 const caption = (page: Page) => page.locator('.pswp').getByRole('button', { name: /, \w+ .* 2\d{3}/ })
 
-async function openGroup(name: string, options?: Parameters<typeof app.open>[1]) {
-  const page = await app.open('', options)
-  await app.signIn(page)
-  await page.locator('[data-ready=home]').getByText(name, { exact: true }).click()
-  await tab(page, 'Images').waitFor()
-  return page
-}
-
 test('the gallery opens on the newest picture; the viewer goes through all by keyboard and gives the place back', async () => {
-  const page = await openGroup('Project Harbour', { viewport: { width: 390, height: 844 } })
+  const page = await app.openGroup('g1', { viewport: { width: 390, height: 844 } })
   await tab(page, 'Images').click()
   await expect.poll(() => page.locator('.gallery h2').count()).toBeGreaterThanOrEqual(3)
   const newest = pictures(page).last()
@@ -53,14 +41,14 @@ test('the gallery opens on the newest picture; the viewer goes through all by ke
 })
 
 test('a picture of the chat opens among all others', async () => {
-  const page = await openGroup('Project Harbour')
+  const page = await app.openGroup()
   await page.locator('.zv-message img[src^="data:"]').last().waitFor()
   await page.locator('.zv-message').getByRole('button', { name: 'Image' }).last().click()
   await page.getByRole('dialog').getByText('12 / 12').waitFor()
 })
 
 test('thousands of pictures: only those in sight are drawn and loaded, and nothing moves on the way back', async () => {
-  const page = await openGroup('Project Harbour')
+  const page = await app.openGroup()
   const day = 86_400_000
   const imageMetadata = Array.from({ length: 5000 }, (_, index) => ({
     galleryId: `picture${index}`,
@@ -82,8 +70,10 @@ test('thousands of pictures: only those in sight are drawn and loaded, and nothi
   expect(await pictures(page).count()).toBeLessThan(120)
 
   const box = page.locator('.gallery')
+  const before = loaded
   await box.evaluate((element) => void (element.scrollTop = 40_000))
-  await page.waitForTimeout(600)
+  await expect.poll(() => loaded).toBeGreaterThan(before)
+  await rendered(page)
   expect(await pictures(page).count()).toBeLessThan(120)
   expect(loaded).toBeLessThan(120)
   await tab(page, 'Chat').click()
@@ -92,7 +82,7 @@ test('thousands of pictures: only those in sight are drawn and loaded, and nothi
 })
 
 test('an empty gallery leads to the chat; one that could not be loaded tries again', async () => {
-  const page = await openGroup('Kitchen')
+  const page = await app.openGroup('g6')
   await page.route(METADATA, (route) => route.fulfill({ status: 500, json: {} }))
   await tab(page, 'Images').click()
   await page.getByRole('alert').getByText('Images could not be refreshed!').waitFor()
@@ -105,10 +95,9 @@ test('an empty gallery leads to the chat; one that could not be loaded tries aga
 
 test('documents: new ones are marked, the number in the tab goes, and the filter finds names', async () => {
   const news = { topType: 'group', topId: 'g1', by: 'u3', at: new Date().toISOString() } as const
-  const tenant = app.tenants.get('tellimora')!
-  raiseBadge(tenant, ['u4'], { ...news, key: 'galleryDocumentNew', id: 'gd2' })
-  raiseBadge(tenant, ['u4'], { ...news, key: 'galleryDocumentUnread', id: 'gd1' })
-  const page = await openGroup('Project Harbour')
+  raiseBadge(app.tenant(), ['u4'], { ...news, key: 'galleryDocumentNew', id: 'gd2' })
+  raiseBadge(app.tenant(), ['u4'], { ...news, key: 'galleryDocumentUnread', id: 'gd1' })
+  const page = await app.openGroup()
   await expect.poll(() => tab(page, 'Documents').innerText()).toMatch(/\d/)
   await tab(page, 'Documents').click()
   const files = page.locator('.documents .file')

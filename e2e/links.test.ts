@@ -1,24 +1,8 @@
 // @vitest-environment node
-import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
-import { startApp } from './support'
+import { describe, test } from 'vitest'
+import { useApp } from './support'
 
-let app: Awaited<ReturnType<typeof startApp>>
-let home: Page
-beforeAll(async () => {
-  app = await startApp()
-  home = await app.open()
-  await app.signIn(home)
-})
-afterAll(() => app?.stop())
-afterEach(() => expect(app.faults).toEqual([]))
-
-/** Opens a link as mail programs do. */
-async function openInNewTab(link: string) {
-  const page = await home.context().newPage()
-  await page.goto(`${app.origin}/#${link}`)
-  return page
-}
+const app = useApp()
 
 describe('links in a fresh tab', () => {
   test.each([
@@ -35,9 +19,8 @@ describe('links in a fresh tab', () => {
     ['/external/document-dispatch-inbox', /my-documents/],
     ['/group/members?groupId=g1', /group\/members/],
   ])('%s', async (link, address) => {
-    const page = await openInNewTab(link)
+    const page = await app.openLink(link)
     await page.waitForURL(address)
-    await page.close()
   })
 
   test.each([
@@ -46,10 +29,9 @@ describe('links in a fresh tab', () => {
     ['/external/register?code=USED99', 'Registration already completed!'],
     ['/external/target?groupId=g8&code=WRONG1&userId=u15&invitationAccept=true', 'Could not add you to group.'],
   ])('%s says why it leads home', async (link, notice) => {
-    const page = await openInNewTab(link)
+    const page = await app.openLink(link)
     await page.getByText(notice).first().waitFor()
     await page.waitForURL(/#\/dashboard/)
-    await page.close()
   })
 })
 
@@ -63,12 +45,10 @@ test.each([
   const page = await app.open(`#${link}`)
   await page.getByText(notice).first().waitFor()
   await page.waitForURL(/#\/switch/)
-  await page.context().close()
 })
 
 test("the browser's back button walks the app's own history, also after a reload", async () => {
-  const page = await app.open()
-  await app.signIn(page)
+  const page = await app.openHome()
   /** The browser is on its way while it shows an entry of its own. */
   const arriveAt = (address: string) =>
     page.waitForFunction((part) => history.state?.ownHistory && location.hash.includes(part), address)
@@ -85,5 +65,4 @@ test("the browser's back button walks the app's own history, also after a reload
     await page.goBack()
     await arriveAt(address)
   }
-  await page.context().close()
 })

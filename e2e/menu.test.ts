@@ -1,18 +1,10 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { startApp } from './support'
+import { expect, test } from 'vitest'
+import { useApp } from './support'
 
-type App = Awaited<ReturnType<typeof startApp>>
-let app: App
+const app = useApp()
 let page: Page
-beforeAll(async () => void (app = await startApp()))
-afterAll(() => app?.stop())
-beforeEach(() => app.ask('/test/reset', { method: 'POST' }))
-afterEach(async () => {
-  await page.context().close() // else it goes on reading the next test's news
-  if (app.faults.length) throw new Error(app.faults.join('\n'))
-})
 
 const menu = () => page.locator('#home-sidemenu-left')
 const section = (name: string) => menu().locator('section').filter({ hasText: name })
@@ -20,8 +12,7 @@ const openSection = (name: string) => section(name).getByRole('button').first().
 const entry = (name: string) => menu().getByRole('button', { name, exact: true })
 
 test('from the menu into a group, and a favourite that stays after a reload', async () => {
-  page = await app.open()
-  await app.signIn(page)
+  page = await app.openHome()
   await openSection('Groups')
   await menu().locator('.zv-row', { hasText: 'Kitchen' }).hover()
   await entry('Menu: Kitchen').click()
@@ -36,8 +27,7 @@ test('from the menu into a group, and a favourite that stays after a reload', as
 })
 
 test('on a phone the menu closes when something was chosen; a hidden chat comes back with its next message', async () => {
-  page = await app.open('', { viewport: { width: 390, height: 844 } })
-  await app.signIn(page)
+  page = await app.openHome({ viewport: { width: 390, height: 844 } })
   const chat = menu().locator('.zv-row', { hasText: 'Lindt, Mara' })
   await page.locator('#header-burger-button').click()
   await openSection('Chats')
@@ -54,8 +44,7 @@ test('on a phone the menu closes when something was chosen; a hidden chat comes 
 })
 
 test('notifications lead to their cause and can all be marked as read', async () => {
-  page = await app.open()
-  await app.signIn(page)
+  page = await app.openHome()
   const bell = page.locator('#header-notification-center-button')
   const list = page.locator('#home-sidemenu-right')
   await bell.click()

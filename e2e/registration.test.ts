@@ -1,22 +1,18 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { startApp } from './support'
+import { expect, test } from 'vitest'
+import { endClickGuard, useApp } from './support'
 
-let app: Awaited<ReturnType<typeof startApp>>
-beforeAll(async () => void (app = await startApp()))
-beforeEach(() => app.ask('/test/reset', { method: 'POST' }))
-afterAll(() => app?.stop())
-afterEach(() => expect(app.faults).toEqual([]))
+const app = useApp()
 
 const NEW_PASSWORD = 'Brand-new-1'
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
 const code = (page: Page) => page.locator('input[name=code]')
 const closePopup = (page: Page) => page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
 
-/** The app takes a second click that follows at once for a slip, and Enter clicks too. */
+/** Enter clicks the same button once more. */
 async function submit(page: Page) {
-  await page.waitForTimeout(500)
+  await endClickGuard(page)
   await page.keyboard.press('Enter')
 }
 
@@ -139,7 +135,7 @@ test('an invitation without an address asks for one, and for the code that is se
   await press(page, 'Next')
   await page.getByText('another user has already set this value').waitFor()
   await page.getByLabel('Personnel number').fill('P-7777')
-  await page.waitForTimeout(500)
+  await endClickGuard(page)
   await finish(page)
 })
 
@@ -171,8 +167,7 @@ test('a link asks for the second factor that the organisation wants', async () =
 })
 
 test('a link of the message ends the session of whoever is signed in; a wrong one says what to do', async () => {
-  const page = await app.open()
-  await app.signIn(page)
+  const page = await app.openHome()
   await page.goto(`${app.origin}/#/c?c=XXXXXX`)
   await page.getByText('create an account again').waitFor()
   await closePopup(page)

@@ -1,11 +1,10 @@
 // @vitest-environment node
-import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
-import { startApp } from './support'
+import { describe, expect, test } from 'vitest'
+import { useApp } from './support'
 
-let app: Awaited<ReturnType<typeof startApp>>
-beforeAll(async () => void (app = await startApp()))
-afterAll(() => app?.stop())
-afterEach(() => expect(app.faults).toEqual([]))
+const app = useApp()
+const multi = useApp('dist-test/multi')
+const device = useApp('dist-test/device')
 
 test('a sign-in lasts over a reload and the loss of local storage, a sign-out as well', async () => {
   const page = await app.open()
@@ -24,12 +23,11 @@ test('a sign-in lasts over a reload and the loss of local storage, a sign-out as
   await page.waitForURL(/#\/switch/)
   await page.goto(`${app.origin}/#/dashboard`)
   await page.getByText('Please sign in first.').waitFor()
-  expect(page.url()).toMatch(/#\/switch/)
+  await expect.poll(() => page.url()).toMatch(/#\/switch/)
 })
 
 test('typed addresses lead where the user may go', async () => {
-  const page = await app.open()
-  await app.signIn(page)
+  const page = await app.openHome()
   await page.goto(`${app.origin}/#/app-admin/dashboard`)
   await page.waitForURL(/#\/dashboard/)
   await page.goto(`${app.origin}/#/no/such/place`)
@@ -44,8 +42,7 @@ describe('failures of the back end', () => {
     [401, /#\/switch/, undefined],
     [521, /#\/dashboard/, 'Necessary work on the system'],
   ])('%i, whatever asked for it', async (status, url, notice) => {
-    const page = await app.open()
-    await app.signIn(page)
+    const page = await app.openHome()
     await app.seeUser(page, 'Keller, Tom')
     await app.cause('fail', { status, times: 1, match: 'GET /service/user/v1/u4' })
     await page.reload()
@@ -54,8 +51,7 @@ describe('failures of the back end', () => {
   })
 
   test('503, when the user waits for the answer', async () => {
-    const page = await app.open()
-    await app.signIn(page)
+    const page = await app.openHome()
     await page.getByRole('button', { name: 'Notifications' }).click()
     await app.cause('fail', { status: 503, times: 1, match: 'PUT /service/badge/v1/user/reset' })
     await page.getByText('Mark all as read').click()
@@ -64,8 +60,7 @@ describe('failures of the back end', () => {
 })
 
 test('code that did not arrive: a reload leads where the user wanted to go', async () => {
-  const page = await app.open()
-  await app.signIn(page)
+  const page = await app.openHome()
   const code = /assets\/.*js/
   await page.context().route(code, (route) => route.abort())
   await page.getByText('Project Harbour').first().click()
@@ -79,39 +74,26 @@ test('code that did not arrive: a reload leads where the user wanted to go', asy
 })
 
 test('an app for many organisations first asks for the own one, and keeps it when its stored record is damaged', async () => {
-  const multi = await startApp('dist-test/multi')
-  try {
-    const page = await multi.open()
-    await page.waitForURL(/#\/start/)
-    await page.getByRole('textbox').fill('tellimora')
-    await page.getByRole('button', { name: 'Next' }).click()
-    await page.waitForURL(/#\/switch/)
-    await multi.signIn(page)
-    await page.goto(`${multi.origin}/version.json`) // without the app, which would write the record again
-    await page.evaluate(async () => {
-      localStorage.setItem('zv.lastUsedTenantProperties', '{"tenantKey":')
-      const request = indexedDB.open('zv-db')
-      await new Promise((done) => (request.onsuccess = done))
-      const transaction = request.result.transaction('items', 'readwrite')
-      transaction.objectStore('items').put({ key: 'lastUsedTenantProperties', value: 'damaged' })
-      await new Promise((done) => (transaction.oncomplete = done))
-    })
-    await page.goto(multi.origin)
-    await multi.seeUser(page, 'Keller, Tom')
-    expect(multi.faults).toEqual([])
-  } finally {
-    await multi.stop()
-  }
+  const page = await multi.open()
+  await page.waitForURL(/#\/start/)
+  await page.getByRole('textbox').fill('tellimora')
+  await page.getByRole('button', { name: 'Next' }).click()
+  await page.waitForURL(/#\/switch/)
+  await multi.signIn(page)
+  await page.goto(`${multi.origin}/version.json`) // without the app, which would write the record again
+  await page.evaluate(async () => {
+    localStorage.setItem('zv.lastUsedTenantProperties', '{"tenantKey":')
+    const request = indexedDB.open('zv-db')
+    await new Promise((done) => (request.onsuccess = done))
+    const transaction = request.result.transaction('items', 'readwrite')
+    transaction.objectStore('items').put({ key: 'lastUsedTenantProperties', value: 'damaged' })
+    await new Promise((done) => (transaction.oncomplete = done))
+  })
+  await page.goto(multi.origin)
+  await multi.seeUser(page, 'Keller, Tom')
 })
 
 test('the device build runs in a browser too', async () => {
-  const device = await startApp('dist-test/device')
-  try {
-    const page = await device.open()
-    await device.signIn(page)
-    expect(await page.locator('body').getAttribute('class')).toContain('zv-platform-device')
-    expect(device.faults).toEqual([])
-  } finally {
-    await device.stop()
-  }
+  const page = await device.openHome()
+  expect(await page.locator('body').getAttribute('class')).toContain('zv-platform-device')
 })

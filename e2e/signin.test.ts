@@ -1,29 +1,16 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
-import { PASSWORD, startApp } from './support'
+import { describe, expect, test } from 'vitest'
+import { PASSWORD, useApp } from './support'
 
-type App = Awaited<ReturnType<typeof startApp>>
-let app: App
-let multi: App
-beforeAll(async () => {
-  app = await startApp()
-  multi = await startApp(process.env.MULTI_FOLDER ?? 'dist-test/multi')
-})
-afterAll(async () => {
-  await app?.stop()
-  await multi?.stop()
-})
-afterEach(() => {
-  const faults = [...app.faults, ...multi.faults]
-  if (faults.length) throw new Error(faults.join('\n'))
-})
+const app = useApp()
+const multi = useApp(process.env.MULTI_FOLDER ?? 'dist-test/multi')
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const address = (page: Page) => page.getByLabel('Email or phone number')
 const password = (page: Page) => page.getByLabel('Password', { exact: true })
 
-async function openSignIn(options?: Parameters<App['open']>[1]) {
+async function openSignIn(options?: Parameters<typeof app.open>[1]) {
   const page = await app.open('', options)
   await press(page, 'Use your own password')
   await press(page, 'Log in')
@@ -109,7 +96,7 @@ describe('a forgotten password', () => {
     await page.getByText('Wrong code!').waitFor()
     await page.getByRole('alertdialog').getByRole('button').click()
 
-    const outbox = (await (await fetch(`${app.origin}/test/outbox`)).json()) as { to: string; code: string }[]
+    const outbox = (await app.ask('/test/outbox')).data as { to: string; code: string }[]
     await code.fill(outbox.find(({ to }) => to === 'jonas@demo.example')!.code)
     await code.press('Enter')
     const newPassword = page.getByLabel('Choose your new Password')
@@ -128,8 +115,7 @@ describe('a forgotten password', () => {
   })
 
   test('the link of the message ends the session of whoever is signed in, and works once', async () => {
-    const page = await app.open()
-    await app.signIn(page, 'lea@demo.example')
+    const page = await app.openHome({ as: 'lea' })
     await page.goto(`${app.origin}/#/external/forgotpassword?code=RESET1`)
     const newPassword = page.getByRole('dialog').locator('input[autocomplete=new-password]') // Lea's app is in German
     await newPassword.fill('Brand-new-1')

@@ -1,31 +1,94 @@
-import { chromium, type Browser, type Page } from 'playwright-core'
+import { chromium, type Browser, type BrowserContext, type BrowserContextOptions, type Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, expect } from 'vitest'
 import { PASSWORD, startTestServer } from '../backend/testClient'
 import { findChromium } from '../scripts/setup.mjs'
 
 export { PASSWORD }
 
-/** The built app with a back end of its own, and people who use it, each in a browser profile of their own. */
-export async function startApp(folder = process.env.APP_FOLDER ?? 'dist') {
-  const server = await startTestServer({ folder, testSwitches: true })
-  const browser: Browser = await chromium.launch({ executablePath: findChromium() })
+/** The settings with which Chromium is a phone. */
+export const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
+
+/** One for all apps of a test file. */
+let browser: Promise<Browser> | undefined
+afterAll(async () => (await browser)?.close())
+
+interface Visit extends BrowserContextOptions {
+  /** The demo user who is signed in. */
+  as?: string
+}
+
+/**
+ * The built app with a back end of its own for the tests of a file, called where the file begins. Each test finds the
+ * data as at the start; after it its pages close, and it fails when something went wrong in them unnoticed.
+ */
+export function useApp(folder = process.env.APP_FOLDER ?? 'dist') {
+  const app = {} as Awaited<ReturnType<typeof startApp>>
+  beforeAll(async () => void Object.assign(app, await startApp(folder)))
+  beforeEach(() => app.cause('reset'))
+  afterEach(async () => {
+    await app.closePages()
+    expect(app.faults.splice(0)).toEqual([])
+  })
+  afterAll(() => app.stop?.())
+  return app
+}
+
+async function startApp(folder: string) {
+  browser ??= chromium.launch({ executablePath: findChromium() })
+  const [launched, server] = await Promise.all([browser, startTestServer({ folder, testSwitches: true })])
+  const contexts: BrowserContext[] = []
   const faults: string[] = []
 
-  async function open(path = '', options: Parameters<Browser['newContext']>[0] = {}) {
-    const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, locale: 'en', ...options })
-    context.setDefaultTimeout(20_000) // before the test's own time is over: the report names the step
+  /** A browser of its own at an address of the app, with nobody signed in. */
+  async function open(path = '', options: BrowserContextOptions = {}) {
+    const context = await launched.newContext({ viewport: { width: 1280, height: 800 }, locale: 'en', ...options })
+    contexts.push(context)
+    context.setDefaultTimeout(30_000) // before the test's own time is over: the report names the step
+    context.on('weberror', (error) => faults.push(String(error.error().stack)))
     const page = await context.newPage()
-    page.on('pageerror', (error) => faults.push(String(error.stack)))
     await page.goto(`${server.origin}/${path}`)
     return page
   }
 
+  /** What the app has stored after its first start: it takes a signed-in user without that for one of an old version. */
+  async function visitFirst() {
+    const page = await open()
+    await page.waitForURL(/#\/(switch|start)/)
+    return page.context().storageState()
+  }
+  let visited: ReturnType<typeof visitFirst> | undefined
+
+  /** A browser of its own in which somebody is signed in already and follows a link, such as "/my-events". */
+  async function openLink(link: string, { as = 'tom', ...options }: Visit = {}) {
+    const page = await open('version.json', { storageState: await (visited ??= visitFirst()), ...options })
+    // The app takes a token of this tab over into its own storage.
+    const token = JSON.stringify(await server.signIn(as))
+    await page.evaluate((text) => sessionStorage.setItem('zv.auth_token', text), token)
+    await page.goto(`${server.origin}/#${link}`)
+    await page.waitForFunction(() => localStorage.getItem('zv.auth_token'))
+    return page
+  }
+
+  /** The home screen of somebody who is signed in, with the groups. */
+  async function openHome(visit?: Visit) {
+    const page = await openLink('/dashboard', visit)
+    await page.locator('[data-ready=home] li').first().waitFor()
+    return page
+  }
+
+  /** As `openHome`, with the chat of a group open and live. */
+  async function openGroup(groupId = 'g1', visit?: Visit) {
+    const page = await openLink(`/group/messages?groupId=${groupId}`, visit)
+    await page.locator('.connected').waitFor({ state: 'attached' })
+    return page
+  }
+
   /** Signs in as people do, and waits for the home screen. */
-  async function signIn(page: Page, name = 'tom@demo.example', password = PASSWORD) {
+  async function signIn(page: Page, name = 'tom') {
     await page.getByRole('button', { name: 'Use your own password' }).click()
     await page.getByRole('button', { name: 'Log in' }).click()
-    const field = page.locator('input[name=username]')
-    await field.fill(name)
-    await page.locator('input[name=password]').fill(password)
+    await page.locator('input[name=username]').fill(`${name}@demo.example`)
+    await page.locator('input[name=password]').fill(PASSWORD)
     await page.locator('input[name=password]').press('Enter')
     await page.waitForURL(/dashboard/)
   }
@@ -41,7 +104,7 @@ export async function startApp(folder = process.env.APP_FOLDER ?? 'dist') {
     await mySpace.getByRole('heading', { name }).waitFor()
     await page.keyboard.press('Escape')
     await mySpace.waitFor({ state: 'detached' })
-    await page.waitForTimeout(500) // the app takes a second press that follows at once for a slip
+    await endClickGuard(page)
   }
 
   async function signOut(page: Page) {
@@ -52,17 +115,39 @@ export async function startApp(folder = process.env.APP_FOLDER ?? 'dist') {
   return {
     ...server,
     open,
+    openLink,
+    openHome,
+    openGroup,
     signIn,
     seeUser,
     signOut,
     /** What went wrong inside the pages without anybody noticing. */
     faults,
-    /** Causes a failure or a delay, as the back end's test switches offer it. */
-    cause: (what: 'fail' | 'delay' | 'socket' | 'token' | 'act', body: object) =>
-      server.ask(`/test/${what}`, { method: 'POST', body }),
-    async stop() {
-      await browser.close()
-      await server.stop()
-    },
+    closePages: () => Promise.all(contexts.splice(0).map((context) => context.close())),
   }
 }
+
+/** The app takes a second press of a button that follows at once for a slip: here that time is over. */
+export const endClickGuard = (page: Page) =>
+  page.evaluate(() => {
+    const now = performance.now.bind(performance)
+    performance.now = () => now() + 500
+  })
+
+/** Waits until everything that the page knows already is on the screen. */
+export const rendered = (page: Page) =>
+  page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))))
+
+/** Waits until the browser has stored a text in one of the app's large records, which it writes when it is idle. */
+export const seeStored = (page: Page, key: string, text: string) =>
+  page.waitForFunction(
+    async ([name, wanted]) => {
+      const done = <T>(request: IDBRequest<T>) =>
+        new Promise<T>((resolve) => request.addEventListener('success', () => resolve(request.result)))
+      const database = await done(indexedDB.open('zv-db'))
+      const record = await done(database.transaction('items').objectStore('items').get(`map/${name}`))
+      database.close()
+      return String(record?.value).includes(wanted)
+    },
+    [key, text] as const,
+  )

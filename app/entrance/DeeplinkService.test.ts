@@ -1,3 +1,4 @@
+import { flushPromises } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import { onAppLink } from '@/device/appLinks'
 import { router } from '@/shell/router'
@@ -34,7 +35,7 @@ it('a link to what the open tab can show opens it there', async () => {
   for (const query of ['groupId=g1', 'groupId=g1&eventId=e1', 'groupId=g2']) {
     follow(`tellimora://group/events?${query}`)
     await vi.waitFor(() => expect(router.currentRoute.value.fullPath).toBe(`/group/events?${query}`))
-    await new Promise((resolve) => setTimeout(resolve))
+    await flushPromises()
   }
   expect(opened).toEqual(['g1 e1', 'g2'])
 })

@@ -1,4 +1,5 @@
 import { computed, onScopeDispose } from 'vue'
+import { navigationHistory } from '@/navigation/navigationHistory'
 import { NavigationService } from '@/navigation/NavigationService'
 import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -29,6 +30,7 @@ const isThere = (state: string) => !router.resolve({ name: state }).meta.isComin
 /** The frame around the tabs of the open group. */
 export function useGroupController() {
   const groupWrapper = useShownGroup()
+  const place = navigationHistory.current()
   let isOver = false
   let stopFollowing: (() => void) | undefined
 
@@ -41,7 +43,8 @@ export function useGroupController() {
         if (!failure) synchroniseAddress()
       })
       const opened = activeId()
-      if (opened) NavigationService.pushGroupToHistory(opened)
+      // Who went back at once is on the way to another screen.
+      if (opened && navigationHistory.current() === place) NavigationService.pushGroupToHistory(opened)
     },
     true,
   )

@@ -12,6 +12,7 @@ import { NavigationService } from './NavigationService'
 import { navigationHistory } from './navigationHistory'
 import type { NavigationHistoryEntry } from './places'
 import { openTappedPush } from './tappedPush'
+import { later } from '@/testing/later'
 
 /** Where the last move has led: a state with its values, or a move of the groups. */
 let place: string
@@ -100,18 +101,17 @@ it.each<[move: () => unknown, leadsTo: string, entry?: string, onScreen?: string
 })
 
 it('keeps a group open until its screen is left', async () => {
-  let arrive = (_failure?: NavigationFailure) => {}
-  const slowly = () => new Promise<NavigationFailure | void>((resolve) => (arrive = resolve))
-  vi.mocked(router.replace).mockImplementationOnce(slowly).mockImplementationOnce(slowly)
+  const [first, second] = [later<NavigationFailure | void>(), later<NavigationFailure | void>()]
+  vi.mocked(router.replace).mockReturnValueOnce(first.promise).mockReturnValueOnce(second.promise)
   service.navigateToMyDocuments()
   await vi.advanceTimersByTimeAsync(0)
   expect(active.group).toBe('old')
-  arrive(new Error('cancelled') as NavigationFailure)
+  first.resolve(new Error('cancelled') as NavigationFailure)
   await vi.advanceTimersByTimeAsync(0)
   expect(active.group).toBe('old')
 
   service.navigateToMyDocuments()
-  arrive()
+  second.resolve()
   await vi.advanceTimersByTimeAsync(0)
   expect(active.group).toBeUndefined()
 })

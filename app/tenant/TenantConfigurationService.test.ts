@@ -8,6 +8,7 @@ import { TenantConfigurationService as service } from './TenantConfigurationServ
 import { TenantDataService } from './TenantDataService'
 import type { TenantProperties } from './TenantProperties'
 import { tenant } from './tenantRecord'
+import { later } from '@/testing/later'
 
 const record = (tenantKey: string, more: TenantProperties = {}): TenantProperties => ({
   tenantKey,
@@ -19,8 +20,12 @@ const record = (tenantKey: string, more: TenantProperties = {}): TenantPropertie
 const keyInUse = () => BASE_CONFIG.settings.serverTenantKey
 
 /** The server's answers, given by hand. */
-let answers: { resolve(record: TenantProperties): void; reject(error: unknown): void }[]
-const ask = () => new Promise<TenantProperties>((resolve, reject) => answers.push({ resolve, reject }))
+let answers: ReturnType<typeof later<TenantProperties>>[]
+function ask() {
+  const answer = later<TenantProperties>()
+  answers.push(answer)
+  return answer.promise
+}
 
 beforeEach(() => {
   vi.restoreAllMocks()

@@ -1,3 +1,4 @@
+import { flushPromises } from '@vue/test-utils'
 import { readFileSync } from 'node:fs'
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { Config } from '@/shell/config'
@@ -22,7 +23,7 @@ const variable = (name: string) => sheet.split(`${name}:`)[1]!.split(/;--|\}/)[0
 /** Paints, and waits until the user's own choice has been read. */
 async function paint(record: TenantProperties) {
   applyTheme(record)
-  await new Promise((resolve) => setTimeout(resolve))
+  await flushPromises()
 }
 function switchSystem(dark: boolean) {
   system.matches = dark

@@ -1,3 +1,4 @@
+import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { rootEvents, type RootEvents } from '@/shell/events'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
@@ -42,7 +43,7 @@ const line = (type: string, value: object) =>
 
 async function hear(message: CachedMessage, isLive = true) {
   const isMine = handleSystemMessage('g', message, isLive)
-  await new Promise((resolve) => setTimeout(resolve))
+  await flushPromises()
   return isMine
 }
 const text = ({ content }: CachedMessage) => new DOMParser().parseFromString(content, 'text/html').body.textContent

@@ -10,6 +10,7 @@ import { GroupDataService } from '@/group/data/GroupDataService'
 import { groupStore } from '@/group/data/groupStore'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import GroupEntity from './GroupEntity.vue'
+import { later } from '@/testing/later'
 
 beforeAll(() => ZvLanguageService.start())
 beforeEach(() => void sheets.splice(0))
@@ -58,15 +59,13 @@ test('the sheet of a chat can also hide it; it opens without opening the chat', 
 test('a favourite shows at once, and no more when the server refuses', async () => {
   vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
   const told = vi.spyOn(NotificationFactory, 'unexpectedError').mockReturnValue(undefined)
-  let refuse!: (reason: object) => void
-  const save = vi
-    .spyOn(GroupDataService, 'markGroupAsFavorite')
-    .mockReturnValue(new Promise((_resolve, reject) => (refuse = reject)))
+  const answer = later<never>()
+  const save = vi.spyOn(GroupDataService, 'markGroupAsFavorite').mockReturnValue(answer.promise)
   const wrapper = groupStore.createWrapper(wrapperOf().group)
   await draw(wrapper).get('[aria-label^=Menu]').trigger('click')
   sheets.at(-1)!.options.buttonClicked!(0)
   expect([wrapper.group.favorite, save.mock.calls]).toEqual([true, [['g1', true]]])
-  refuse({ status: 500 })
+  answer.reject({ status: 500 })
   await vi.waitFor(() => expect(told).toHaveBeenCalledOnce())
   expect(wrapper.group.favorite).toBe(false)
 })

@@ -1,15 +1,12 @@
 // @vitest-environment node
-import '@/testing/testPage'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, test, vi } from 'vitest'
+import { useBackend } from '@/testing/backend'
+import { afterEach, beforeAll, beforeEach, expect, it, test, vi } from 'vitest'
 import { reactive } from 'vue'
 import { addFile } from '../../../backend/document/files'
 import { BaseUrl } from '@/shell/config'
 import { appEvents, type AppEvents } from '@/shell/events'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
-import { startBackend } from '@/testing/testBackend'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { DocumentDataService } from './DocumentDataService'
 import { documentLoading } from './documentLoading'
@@ -17,13 +14,8 @@ import type { DocumentMetadata } from './DocumentMetadata'
 import { documentStore } from './documentStore'
 import { ZvDocumentCacheService as service } from './ZvDocumentCacheService'
 
-let backend: Awaited<ReturnType<typeof startBackend>>
-beforeAll(async () => {
-  backend = await startBackend({ testSwitches: true })
-  vi.spyOn(router, 'push').mockResolvedValue(undefined)
-  service.start()
-})
-afterAll(() => backend.stop())
+const backend = useBackend()
+beforeAll(() => service.start())
 
 const refreshed: AppEvents['documents:refreshed'][] = []
 appEvents.on('documents:refreshed', (groups) => void refreshed.push(groups))
@@ -31,8 +23,7 @@ const updated: AppEvents['update:document-updated'][] = []
 appEvents.on('update:document-updated', (notice) => void updated.push({ ...notice }))
 
 beforeEach(async () => {
-  await backend.ask('/test/reset', { method: 'POST' })
-  vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
+  await backend.cause('reset')
   vi.spyOn(NotificationFactory, 'error').mockResolvedValue()
   await backend.signInHere('tom')
   service.clearCacheForAllGroups()
@@ -52,7 +43,7 @@ const find = (galleryId: string) =>
 const state = () => service.getDocumentsMetaData().documentLoadingState
 /** A call by another user. */
 const act = (userId: string, method: string, path: string, body: unknown) =>
-  backend.ask('/test/act', { method: 'POST', body: { userId, action: 'call', method, path, body } })
+  backend.cause('act', { userId, action: 'call', method, path, body })
 
 it('keeps what must be read; the whole list comes when a group opens', async () => {
   expect(idsIn(service.getCachedDocumentMap().g1)).toEqual(['gd1'])
@@ -63,7 +54,7 @@ it('keeps what must be read; the whole list comes when a group opens', async () 
   expect(find('gd3')).toMatchObject({ category: 'image', isImage: true, fileType: 'JPG', uploadByUserId: 'u5' })
   expect(find('gd3')!.imageUrl).toBe(`${BaseUrl.document}group/g1/gallery/gd3?size=410`)
   expect(find('gd4')!.streamingDocumentUrl).toBe(`${BaseUrl.document}group/g1/gallery/gd4/stream?size=410`)
-  await vi.waitFor(() => expect(find('gd3')!.smallProfile?.userDisplayName).toBe('Weiß, Nina'), 5000)
+  await vi.waitFor(() => expect(find('gd3')!.smallProfile?.userDisplayName).toBe('Weiß, Nina'))
   expect(zvStorage.p.cachedDocumentMap).toMatchObject({ g1: { length: 7 } })
 })
 
@@ -88,7 +79,7 @@ it('a badge brings the new document, also when a load runs that has missed it', 
   void service.refreshAllDocuments()
   const common = { groupId: 'g1', uploadBy: 'u5', uploadAt: new Date().toISOString(), markedAsTrash: false }
   const file = { galleryId: 'new', filename: 'New.pdf', mimeType: 'application/pdf', picture: false }
-  addFile(backend.tenants.get('tellimora')!, { ...common, ...file, read: () => new Uint8Array(3) })
+  addFile(backend.tenant(), { ...common, ...file, read: () => new Uint8Array(3) })
 
   appEvents.send('badges:documents:new', { groupId: 'g1', galleryId: 'new', type: 'galleryDocumentNew' })
   expect(find('new')).toMatchObject({ documentIsNotLoadedYet: true })
@@ -136,7 +127,7 @@ it('a download that ended with the app can begin again', async () => {
 })
 
 it('tells failed loads by the state', async () => {
-  await backend.ask('/test/fail', { method: 'POST', body: { status: 500, times: 2, match: '/document/' } })
+  await backend.cause('fail', { status: 500, times: 2, match: '/document/' })
   await expect(service.refreshAllDocuments()).rejects.toMatchObject({ status: 500 })
   expect(state()).toBe('documents_error_refreshing')
   await expect(service.findMetadataForEventDocument('g1', 'gd1')).resolves.toMatchObject({
@@ -168,7 +159,7 @@ it('changes a document, and says when it was not possible', async () => {
   expect(find('gd1')!.filename).toBe('Safety rules for the quay.pdf')
   await expect(service.deleteDocument('g1', find('gd1')!)).rejects.toMatchObject({ status: 400 })
   expect(find('gd1')!.deleteInProgress).toBe(false)
-  backend.tenants.get('tellimora')!.groups.get('g1')!.ownerRestriction.userIds.push('u4')
+  backend.tenant().groups.get('g1')!.ownerRestriction.userIds.push('u4')
   await service.updateDocument('g1', 'gd1', 'New.pdf', true, 'Read me')
   expect(find('gd1')).toMatchObject({ filename: 'New.pdf', comment: 'Read me' })
   expect(await service.putDocumentOfAnotherUserAsReadOrUnread('g1', 'gd1', 'u2', false)).not.toContainEqual({
@@ -209,7 +200,7 @@ test.each([
 ])('a file that is %s', async (_case, status, flags, popups) => {
   await open('g1')
   const { text, replace } = fakeWindow()
-  await backend.ask('/test/fail', { method: 'POST', body: { status, times: 1, match: 'gd1/stream' } })
+  await backend.cause('fail', { status, times: 1, match: 'gd1/stream' })
   await service.openFileInBrowser('g1', find('gd1')!)
   expect(find('gd1')).toMatchObject({ ...flags, downloadInProgress: undefined, currentUserRead: false })
   expect(replace).not.toHaveBeenCalled()
@@ -221,7 +212,7 @@ it('what is shown of an opened file stays when it can not be read again', async 
   fakeWindow()
   const metadata = await service.findMetadataForArticleDocument('c1', 'cd1')
   const document = reactive(metadata as DocumentMetadata)
-  await backend.ask('/test/fail', { method: 'POST', body: { status: 500, times: 1, match: 'cd1/metadata' } })
+  await backend.cause('fail', { status: 500, times: 1, match: 'cd1/metadata' })
   await service.openFileInBrowser('c1', document)
   expect(document).toMatchObject({ currentUserRead: true, filename: 'Programm Hafenfest.pdf' })
   expect(document.loadingDocumentError).toBeUndefined()

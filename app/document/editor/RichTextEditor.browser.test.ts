@@ -1,21 +1,27 @@
 // @vitest-environment node
-import type { Page } from 'playwright-core'
+import type { BrowserContextOptions, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { RichTextEditorSettings } from './RichTextEditorSettings'
-import { servePage } from './testdata/servePage'
+import type {} from './testdata/page'
+import { servePage } from '@/testing/servePage'
 
 let site: Awaited<ReturnType<typeof servePage>>
 let page: Page
 let asked: string[]
 
 beforeAll(async () => {
-  site = await servePage()
-}, 60_000)
-afterAll(() => site?.close())
+  site = await servePage(new URL('testdata/page.ts', import.meta.url))
+})
+afterAll(() => site?.stop())
 beforeEach(async () => {
   await page?.context().close()
-  ;({ page, asked } = await site.openPage({ permissions: ['clipboard-read', 'clipboard-write'] }))
+  await openPage({ permissions: ['clipboard-read', 'clipboard-write'] })
 })
+
+async function openPage(options: BrowserContextOptions) {
+  ;({ page, asked } = await site.open(options))
+  await page.waitForFunction('"settings" in window')
+}
 
 async function open(settings: RichTextEditorSettings = {}) {
   await page.evaluate(async (values) => {
@@ -342,7 +348,7 @@ test('all tools are at hand by key, and what is typed next goes into the text', 
 
 test('on a phone every tool is a target for a finger, and pictures get their place, size and caption', async () => {
   await page.context().close()
-  ;({ page, asked } = await site.openPage({ viewport: { width: 390, height: 780 }, hasTouch: true, isMobile: true }))
+  await openPage({ viewport: { width: 390, height: 780 }, hasTouch: true, isMobile: true })
   const picture = 'http://localhost/service/document/v1/channel/C7/article/gallery/G1'
   await open({
     embeddedType: 'embedded-type-channel',

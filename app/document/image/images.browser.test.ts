@@ -1,15 +1,10 @@
 // @vitest-environment node
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { chromium, type Browser, type Page } from 'playwright-core'
-import { build } from 'vite'
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startServer } from '../../../backend/server'
-import { pageBuild } from '@/testing/pageBuild'
-import { findChromium } from '../../../scripts/setup.mjs'
+import { PASSWORD } from '../../../backend/testClient'
+import { servePage } from '@/testing/servePage'
 
 /** A page with a list of people, and one list that can be sorted. */
 const PAGE_SCRIPT = `
@@ -36,64 +31,41 @@ const PAGE_SCRIPT = `
   Object.assign(window, { state, AuthDataService, UserService, ImageInMemoryCacheService, SortableService })
 `
 
-let browser: Browser
-let folder: string
-let backend: Awaited<ReturnType<typeof startServer>>
+let site: Awaited<ReturnType<typeof servePage>>
 let outside: Server
 const askedOutside: string[] = []
 
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'images-'))
-  await build({
-    ...pageBuild(PAGE_SCRIPT),
-    build: {
-      outDir: folder,
-      target: 'es2022',
-      rollupOptions: {
-        input: 'page-script',
-        output: { entryFileNames: 'page.js', assetFileNames: 'page.[ext]', codeSplitting: false },
-      },
-    },
-  })
-  const page =
-    '<link rel="stylesheet" href="page.css"><div id="app"></div><script type="module" src="page.js"></script>'
-  await writeFile(join(folder, 'index.html'), `<!doctype html><body>${page}`)
-  backend = await startServer(0, { folder, password: 'Secret-1234', users: 3000 })
+  site = await servePage(PAGE_SCRIPT, { backend: { users: 3000 } })
   outside = createServer((request, response) => {
     askedOutside.push(`${request.url} ${JSON.stringify(request.headers)}`)
     response.writeHead(404).end()
   })
   await new Promise<void>((resolve) => outside.listen(0, '127.0.0.1', resolve))
-  browser = await chromium.launch({ executablePath: findChromium() })
-}, 60_000)
+})
 
 afterAll(async () => {
-  await browser?.close()
-  await backend?.stop()
+  await site?.stop()
   outside?.close()
-  if (folder) await rm(folder, { recursive: true })
 })
 
 async function openPage() {
-  const page = await browser.newPage({ bypassCSP: true, viewport: { width: 600, height: 700 } })
-  await page.goto(`http://127.0.0.1:${backend.port}/`)
+  const { page } = await site.open({ viewport: { width: 600, height: 700 } })
   await page.waitForFunction('"state" in window')
   return page
 }
-/** For a machine that is busy with other tests. */
-const PATIENCE = { timeout: 8000 }
 const run = (page: Page, code: string) => page.evaluate(code)
 
 test('a list of 3,000 people only loads the pictures that are seen', async () => {
   const page = await openPage()
   const asked: string[] = []
   page.on('request', (request) => request.url().includes('/avatar') && asked.push(request.url()))
-  const username = backend.signIns[0]!.name
-  await run(page, `AuthDataService.signIn('${username}', undefined, 'Secret-1234', false)`)
-  const users = [...backend.tenants.get('tellimora')!.users.values()]
+  const username = site.server.signIns[0]!.name
+  await run(page, `AuthDataService.signIn('${username}', undefined, '${PASSWORD}', false)`)
+  const users = [...site.server.tenant().users.values()]
   const people = users.map(({ id, firstname, lastname }) => ({ id, name: `${firstname} ${lastname}` }))
   await run(page, `void (state.users = ${JSON.stringify(people)})`)
-  await expect.poll(() => page.locator('#people img').count(), PATIENCE).toBeGreaterThan(3)
+  await expect.poll(() => page.locator('#people img').count()).toBeGreaterThan(3)
   expect(asked.length).toBeLessThan(20)
   expect(asked.join()).not.toContain('TOKEN')
 
@@ -109,19 +81,19 @@ test('a list of 3,000 people only loads the pictures that are seen', async () =>
       }
     })()`,
   )
-  await expect.poll(() => asked.length, PATIENCE).toBeGreaterThan(before)
+  await expect.poll(() => asked.length).toBeGreaterThan(before)
   await page.waitForTimeout(300)
   expect(asked.length - before).toBeLessThan(30)
 
   // An outside picture is asked for plainly; a missing one leaves the placeholder.
   const address = `http://127.0.0.1:${(outside.address() as AddressInfo).port}/picture.png`
   await run(page, `void (state.outside = '${address}')`)
-  await expect.poll(() => askedOutside.length, PATIENCE).toBe(1)
+  await expect.poll(() => askedOutside.length).toBe(1)
   await page.locator('#outside svg').waitFor()
   expect(askedOutside[0]).toMatch(/^\/picture\.png /)
   expect(askedOutside[0]).not.toMatch(/x-(auth|app|tenant)/i)
   await page.close()
-}, 20_000)
+})
 
 test('dragging gives the list its new order once', async () => {
   const page = await openPage()

@@ -12,6 +12,7 @@ import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { calmColor, initialsOf } from '@/user/avatar/initials'
 import { readImage } from './readImage'
 import ZvImageSimple from './ZvImageSimple.vue'
+import { later } from '@/testing/later'
 
 const { cacheInMemory, isInMemoryCache } = ImageInMemoryCacheService
 const picture = (text: string) => ({ data: new Blob([text], { type: 'image/png' }) })
@@ -57,13 +58,13 @@ it('tries again after a failure', async () => {
 })
 
 it('asks nothing for a user who has left, and keeps nothing', async () => {
-  const answers: (() => void)[] = []
-  get.mockImplementation((url) => new Promise((resolve) => answers.push(() => resolve(picture(url)))))
+  const answer = later()
+  get.mockImplementation((url) => answer.promise.then(() => picture(url)))
   const downloads = Promise.allSettled(['1', '2', '3', '4', '5', '6'].map(cacheInMemory))
   expect(get).toHaveBeenCalledTimes(5) // the sixth waits
   void UserService.signOut()
   appEvents.send('user:signout')
-  for (const answer of answers) answer()
+  answer.resolve()
   await downloads
   expect(get).toHaveBeenCalledTimes(5)
   expect(isInMemoryCache('1')).toBe(false)

@@ -1,16 +1,12 @@
 // @vitest-environment node
-import '@/testing/groupPage'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { useBackend } from '@/testing/backend'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { UserDataService } from '@/user/data/UserDataService'
+import { flushPromises } from '@vue/test-utils'
 import { appEvents, rootEvents } from '@/shell/events'
-import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { subjects } from '@/shell/subjects'
-import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
-import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Group } from '../Group'
 import { GroupCacheService } from './GroupCacheService'
 import { GroupDataService } from './GroupDataService'
@@ -18,12 +14,11 @@ import { mergeGroup } from './groupDerivation'
 import { groupLoading } from './groupLoading'
 import { groupStore } from './groupStore'
 import { MessagesDataService } from './MessagesDataService'
-import { startBackend } from '@/testing/testBackend'
 
 const { getGroupWrapper, getGroupWrappers, getGroupsMetaData, setActiveGroup } = GroupCacheService
 const activeId = () => getGroupsMetaData().activeGroupWrapper?.group.id
 
-let backend: Awaited<ReturnType<typeof startBackend>>
+const backend = useBackend(GroupCacheService.start)
 const told: string[] = []
 const telling = (name: 'group:clearcache' | 'navigate-request:home' | 'groups:change-group' | 'refresh-badges') =>
   appEvents.on(name, (data) => {
@@ -31,54 +26,22 @@ const telling = (name: 'group:clearcache' | 'navigate-request:home' | 'groups:ch
     told.push([name.replace(/.*:/, ''), groupId ?? newActiveGroupWrapper?.group.id].filter(Boolean).join(' '))
   })
 
-beforeAll(async () => {
-  backend = await startBackend()
-  await ZvLanguageService.start()
-  vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue({
-    groupEnabled: true,
-    rapidGroupEnabled: true,
-  })
-  for (const user of tenant().users.values()) user.language = 'en'
-  ZvUpdateService.start()
-  GroupCacheService.start()
-  rootEvents.send('zv-startup-completed')
-  for (const name of ['group:clearcache', 'navigate-request:home', 'groups:change-group', 'refresh-badges'] as const)
-    telling(name)
-})
-afterAll(() => backend.stop())
+for (const name of ['group:clearcache', 'navigate-request:home', 'groups:change-group', 'refresh-badges'] as const)
+  telling(name)
 
-const askForGroups = GroupDataService.loadGroups
 const loadGroups = vi.spyOn(GroupDataService, 'loadGroups')
 beforeEach(async () => {
-  vi.spyOn(router, 'push').mockResolvedValue(undefined)
-  vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
   await backend.signInHere('mara')
   await vi.waitUntil(() => getGroupsMetaData().alreadyInitializedLatestMessages)
   await groupLoading.settled()
   told.length = 0
   loadGroups.mockClear()
 })
-afterEach(async () => {
-  await UserService.signOut()
-  appEvents.send('user:signout')
-})
+afterEach(() => backend.signOutHere())
 
-const tick = () => new Promise((resolve) => setTimeout(resolve, 5))
-const tenant = () => backend.tenants.get('tellimora')!
 const aGroup = () => getGroupWrappers().find(({ group }) => !group.rapid)!
-/** Answers the next list load when the test says so, with what the server had when it was asked. */
-function holdNextList() {
-  let release = () => {}
-  const released = new Promise<void>((resolve) => (release = resolve))
-  let asked = false
-  loadGroups.mockImplementationOnce(async () => {
-    const groups = await askForGroups()
-    asked = true
-    await released
-    return groups
-  })
-  return { release, asked: () => vi.waitFor(() => expect(asked).toBe(true)) }
-}
+/** Holds the next answer with the list of groups back. */
+const holdNextList = () => backend.hold('GET /service/group/v1')
 
 it('has the groups and named chats after the sign-in, and again after a restart without the server', async () => {
   const searches = vi.spyOn(UserDataService, 'loadUserVisibility')
@@ -89,7 +52,7 @@ it('has the groups and named chats after the sign-in, and again after a restart 
   expect(getGroupWrappers().some(({ newestEntry }) => newestEntry?.text)).toBe(true)
   expect(aGroup()).toMatchObject({ displayName: aGroup().group.name, isCurrentUserGroupOwner: expect.any(Boolean) })
   appEvents.send('user:updated')
-  await tick()
+  await flushPromises()
   expect(searches).toHaveBeenCalledTimes(1) // for all chats together
 
   await setActiveGroup(aGroup().group.id)
@@ -106,15 +69,15 @@ it('has the groups and named chats after the sign-in, and again after a restart 
 })
 
 it('is empty after the sign-out, also when an answer comes late', async () => {
-  const list = holdNextList()
+  const list = await holdNextList()
   const late = groupLoading.reloadList()
   await list.asked()
   await setActiveGroup(aGroup().group.id)
   await UserService.signOut()
   appEvents.send('user:signout')
-  list.release()
+  await list.release()
   await late
-  await tick()
+  await flushPromises()
   expect(getGroupWrappers()).toEqual([])
   expect(activeId()).toBeUndefined()
   expect(zvStorage.p.cachedGroupWrappers).toEqual([])
@@ -132,13 +95,13 @@ it('opens a group that it has to load first, unless the user has gone on', async
   expect(activeId()).toBeUndefined()
 
   told.length = 0
-  const list = holdNextList()
+  const list = await holdNextList()
   await setActiveGroup('gone, too')
   await list.asked()
   await setActiveGroup(aGroup().group.id)
-  list.release()
+  await list.release()
   await groupLoading.settled()
-  await tick()
+  await flushPromises()
   expect(activeId()).toBe(aGroup().group.id)
   expect(told).not.toContain('home')
 })
@@ -147,8 +110,7 @@ it('keeps the content of the 15 groups opened last', async () => {
   const groups = Array.from({ length: 16 }, (_, index) => mergeGroup({ id: `x${index}`, name: `${index}` } as Group))
   for (const { group } of groups) await setActiveGroup(group.id)
   await setActiveGroup('x15')
-  await tick()
-  expect(told).toEqual(['clearcache x0', 'change-group x15'])
+  await vi.waitFor(() => expect(told).toEqual(['clearcache x0', 'change-group x15']))
   expect(zvStorage.p.lastOpenedGroups).toEqual(groups.slice(1).map(({ group }) => group.id))
   expect(getGroupWrapper('x0')).toBeDefined()
 })
@@ -156,20 +118,20 @@ it('keeps the content of the 15 groups opened last', async () => {
 it('joins list loads, and what changed meanwhile wins over their answers', async () => {
   const [changed, left] = getGroupWrappers().filter(({ group }) => !group.rapid)
   const leftId = left!.group.id
-  const list = holdNextList()
+  const list = await holdNextList()
   const loads = [groupLoading.reloadList(), groupLoading.reloadList(), groupLoading.reloadList()]
   await list.asked()
   mergeGroup({ ...changed!.group, name: 'Changed', lastModified: 'later' })
   mergeGroup({ id: 'created', name: 'Created', lastModified: 'x' } as Group)
   groupLoading.removeGroupLocally(leftId)
-  const second = holdNextList()
-  list.release()
+  const second = await holdNextList()
+  await list.release()
   await loads[0]
   expect(changed!.displayName).toBe('Changed')
   expect(getGroupWrapper('created')).toBeDefined()
   expect(getGroupWrapper(leftId)).toBeUndefined()
 
-  second.release()
+  await second.release()
   await Promise.all(loads)
   expect(loadGroups).toHaveBeenCalledTimes(2)
   expect(changed!.displayName).not.toBe('Changed')
@@ -201,7 +163,7 @@ it('loads a group anew when its members have changed, unless it knows already', 
     rootEvents.send('update:members-changed', { userId: 'u3', groupId: id, creationDate })
   notice(aGroup().beginLoading! - 1001)
   expect(load).not.toHaveBeenCalled()
-  tenant().groups.get(id)!.name = 'Renamed, same mark'
+  backend.tenant().groups.get(id)!.name = 'Renamed, same mark'
   notice(Date.now())
   await vi.waitFor(() => expect(getGroupWrapper(id)!.displayName).toBe('Renamed, same mark'))
 })

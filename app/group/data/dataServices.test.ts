@@ -1,19 +1,12 @@
 // @vitest-environment node
-import '@/testing/groupPage'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { router } from '@/shell/router'
+import { useBackend } from '@/testing/backend'
+import { beforeAll, expect, it } from 'vitest'
 import { UserService } from '@/shell/session/UserService'
 import { GroupDataService } from './GroupDataService'
 import { MessagesDataService } from './MessagesDataService'
-import { startBackend } from '@/testing/testBackend'
 
-vi.spyOn(router, 'push').mockResolvedValue(undefined)
-let backend: Awaited<ReturnType<typeof startBackend>>
-beforeAll(async () => {
-  backend = await startBackend()
-  await backend.signInHere('mara')
-})
-afterAll(() => backend.stop())
+const backend = useBackend()
+beforeAll(() => backend.signInHere('mara'))
 
 const nobody = () => ({ userIds: [] as string[], userGroupIds: [] as string[] })
 

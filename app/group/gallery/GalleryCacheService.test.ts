@@ -1,5 +1,7 @@
+import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ImageMetadata } from './GalleryDataService'
+import { later } from '@/testing/later'
 
 type Answer = (images?: string[] | Error) => Promise<void>
 
@@ -31,17 +33,17 @@ async function start(stored: Record<string, unknown> = {}) {
   const { ZvUpdateService } = await import('@/shell/update/ZvUpdateService')
   ZvUpdateService.start()
   const { GalleryDataService } = await import('./GalleryDataService')
-  vi.spyOn(GalleryDataService, 'findGroupGalleryMetadata').mockImplementation(
-    (groupId, galleryId) =>
-      new Promise((resolve, reject) => {
-        const answer: Answer = async (images) => {
-          if (images instanceof Error) reject(images)
-          else resolve(images?.map(image))
-          await new Promise((done) => setTimeout(done))
-        }
-        asked.push([[groupId, galleryId].filter(Boolean).join(' after '), answer])
-      }),
-  )
+  vi.spyOn(GalleryDataService, 'findGroupGalleryMetadata').mockImplementation((groupId, galleryId) => {
+    const { promise, resolve, reject } =
+      later<Awaited<ReturnType<typeof GalleryDataService.findGroupGalleryMetadata>>>()
+    const answer: Answer = async (images) => {
+      if (images instanceof Error) reject(images)
+      else resolve(images?.map(image))
+      await flushPromises()
+    }
+    asked.push([[groupId, galleryId].filter(Boolean).join(' after '), answer])
+    return promise
+  })
   gallery = (await import('./GalleryCacheService')).GalleryCacheService
   events = (await import('@/shell/events')).appEvents
   gallery.start()

@@ -1,86 +1,57 @@
 // @vitest-environment node
-import '@/testing/groupPage'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi, type MockInstance } from 'vitest'
+import { useBackend } from '@/testing/backend'
+import { later } from '@/testing/later'
+import { flushPromises } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, vi, type MockInstance } from 'vitest'
 import { raiseBadge, raiseGroupBadge, topOf } from '../../../backend/notification/badges'
 import { NavigationService } from '@/navigation/NavigationService'
 import { InAppNotificationService } from '../InAppNotificationService'
-import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
-import { BaseUrl } from '@/shell/config'
-import { appEvents, rootEvents } from '@/shell/events'
-import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { appEvents } from '@/shell/events'
+import { router } from '@/shell/router'
 import { pageTitle } from '@/shell/pageTitle'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { subjects } from '@/shell/subjects'
-import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
-import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { groupLoading } from '@/group/data/groupLoading'
-import { startBackend } from '@/testing/testBackend'
 import type { BadgedChannel, GroupBadgeChange, GroupBadgeSummary } from '@/shell/Badge'
 import { BadgeCacheService } from './BadgeCacheService'
 import { BadgeDataService } from './BadgeDataService'
 import { badgeLoading } from './badgeLoading'
 
-let backend: Awaited<ReturnType<typeof startBackend>>
+const backend = useBackend(() => {
+  GroupCacheService.start()
+  vi.useFakeTimers()
+  BadgeCacheService.start()
+  vi.advanceTimersByTime(5000) // notices don't come before
+  vi.useRealTimers()
+})
 let logged: MockInstance
-const tenant = () => backend.tenants.get('tellimora')!
+const tenant = () => backend.tenant()
 const group = (id: string) => GroupCacheService.getGroupWrapper(id)!
 const badges = (id: string) => group(id).badges as GroupBadgeSummary
 const onServer = (id: string, key = 'messageNew') => topOf(tenant(), 'u4', 'group', id).lists[key]?.values.length ?? 0
 const write = (groupId: string, id: string) => raiseGroupBadge(tenant(), groupId, 'messageNew', id, 'u1')
 const totals = () => BadgeCacheService.getBadgeTotals()
 
-/** Answers the next load when the test says so, with what the server had when it was asked. */
-function holdNextLoad() {
-  let release = () => {}
-  const released = new Promise<void>((resolve) => (release = resolve))
-  const ask = BadgeDataService.loadBadgesForUser
-  const asked = new Promise<void>((resolve) => {
-    vi.spyOn(BadgeDataService, 'loadBadgesForUser').mockImplementationOnce(async (userId) => {
-      const answer = await ask(userId)
-      resolve()
-      await released
-      return answer
-    })
-  })
-  return { release, asked }
-}
-
-beforeAll(async () => {
-  backend = await startBackend()
-  BaseUrl.badge = `${backend.origin}/service/badge/v1/`
-  await ZvLanguageService.start()
-  tenant().users.get('u4')!.language = 'en'
-  ZvUpdateService.start()
-  GroupCacheService.start()
-  vi.useFakeTimers()
-  BadgeCacheService.start()
-  vi.advanceTimersByTime(5000) // notices don't come before
-  vi.useRealTimers()
-  rootEvents.send('zv-startup-completed')
-})
-afterAll(() => backend.stop())
+/** Holds the next answer with badges back. */
+const holdNextLoad = () => backend.hold('GET /service/badge/v1/user')
 
 beforeEach(async () => {
-  const modules = { groupEnabled: true, rapidGroupEnabled: true }
-  vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue(modules)
-  vi.spyOn(router, 'push').mockResolvedValue(undefined)
   vi.spyOn(router, 'replace').mockResolvedValue(undefined)
   logged = vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
   await backend.signInHere('tom')
-  await vi.waitUntil(() => totals() && group('g1')?.badges, 20_000)
+  await vi.waitUntil(() => totals() && group('g1')?.badges)
   await groupLoading.settled()
   await badgeLoading.settled()
 })
 afterEach(async () => {
-  await UserService.signOut()
-  appEvents.send('user:signout')
+  await backend.signOutHere()
   vi.restoreAllMocks()
 })
 
 it('shows the numbers of the server after the sign-in, and a message in another chat after the next load', async () => {
-  await vi.waitFor(() => expect(totals()?.groupBadgeCount).toBeGreaterThan(0), 20_000)
+  await vi.waitFor(() => expect(totals()?.groupBadgeCount).toBeGreaterThan(0))
   expect(badges('g1')).toMatchObject({ messageSum: onServer('g1'), eventSum: onServer('g1', 'eventNew') })
   expect(badges('r1').sum).toBe(onServer('r1'))
   const before = totals()!
@@ -92,7 +63,7 @@ it('shows the numbers of the server after the sign-in, and a message in another 
   write('r1', 'new1')
   window.dispatchEvent(new window.Event('blur'))
   window.dispatchEvent(new window.Event('focus'))
-  await vi.waitFor(() => expect(pageTitle.titleBadgeCount).toBe(before.allBadgeCount + 1), 3000)
+  await vi.waitFor(() => expect(pageTitle.titleBadgeCount).toBe(before.allBadgeCount + 1))
   expect(totals()).toMatchObject({ rapidGroupBadgeCount: before.rapidGroupBadgeCount + 1 })
   expect(
     changes.map(({ groupWrapper, newMessage, newMember }) => [groupWrapper.group.id, newMessage, newMember]),
@@ -109,7 +80,7 @@ it('takes what was seen away, here at once and on the server, also what was not 
   const request = vi.spyOn(BadgeDataService, 'resetGroupBadge')
   write('g1', 'read-at-once')
   BadgeCacheService.resetBadgeMessageNew(group('g1'))
-  await new Promise((resolve) => setTimeout(resolve, 20))
+  await flushPromises()
   expect(request).not.toHaveBeenCalled()
   BadgeCacheService.resetBadgeMessageNew(group('g1'), true)
   await vi.waitFor(() => expect(onServer('g1')).toBe(0))
@@ -118,7 +89,7 @@ it('takes what was seen away, here at once and on the server, also what was not 
   await badgeLoading.load()
   window.dispatchEvent(new window.Event('blur'))
   BadgeCacheService.resetBadgeMessageNew(group('g1'), true)
-  await new Promise((resolve) => setTimeout(resolve, 20))
+  await flushPromises()
   window.dispatchEvent(new window.Event('focus'))
   expect([badges('g1').messageSum, onServer('g1')]).toEqual([1, 1])
 })
@@ -129,22 +100,24 @@ it.each([
 ])('badges that were seen are no news when an old answer comes %s the end of the reset', async (_when, isEarly) => {
   const news: GroupBadgeChange[] = []
   const stop = appEvents.on('badges:groups', (change) => void news.push(change as GroupBadgeChange))
-  const { release, asked } = holdNextLoad()
+  const { release, asked } = await holdNextLoad()
   const { resetGroupBadge } = BadgeDataService
+  const ended = later()
   vi.spyOn(BadgeDataService, 'resetGroupBadge').mockImplementationOnce(async (...target) => {
     write('g1', `read-${isEarly}`)
     const load = badgeLoading.load()
-    await asked
+    await asked()
     if (isEarly) {
-      release()
+      await release()
       await load
     }
-    return resetGroupBadge(...target)
+    return resetGroupBadge(...target).finally(ended.resolve)
   })
   BadgeCacheService.resetBadgeMessageNew(group('g1'), true)
   await vi.waitFor(() => expect(onServer('g1')).toBe(0))
-  await new Promise((resolve) => setTimeout(resolve, 20))
-  release()
+  await ended.promise
+  await flushPromises()
+  await release()
   await badgeLoading.settled()
   expect(badges('g1').messageSum).toBe(0)
   expect(news.filter(({ newMessage }) => newMessage)).toEqual([])
@@ -203,14 +176,16 @@ it('gives channels their badges once their cache is there', async () => {
 })
 
 it('keeps nothing for the next user, also when an answer comes late', async () => {
-  const { release, asked } = holdNextLoad()
+  const { release, asked } = await holdNextLoad()
   const late = badgeLoading.load()
-  await asked
+  await asked()
   await UserService.signOut()
   appEvents.send('user:signout')
-  release()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await release()
   await late
-  await new Promise((resolve) => setTimeout(resolve, 700))
+  await vi.advanceTimersByTimeAsync(700)
+  vi.useRealTimers()
   expect([totals(), pageTitle.titleBadgeCount, BadgeCacheService.getDispatchMappingBadges()]).toEqual([
     undefined,
     0,

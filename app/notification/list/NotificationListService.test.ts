@@ -4,6 +4,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { NotificationHistory, NotificationHistoryEntry } from '@/shell/Badge'
 import { BadgeCacheService } from '../badge/BadgeCacheService'
 import { NotificationListService as list } from './NotificationListService'
+import { later } from '@/testing/later'
 
 const SEEN_AT = Date.parse('2026-01-02T12:00:00Z')
 
@@ -67,14 +68,14 @@ test.each([
 })
 
 test('one load at a time; the earlier answer shows until the new one is there', async () => {
-  let answer!: (history: NotificationHistory) => void
+  const answer = later<NotificationHistory>()
   load.mockImplementation((showEarlier) => {
     showEarlier?.(history(2))
-    return new Promise((resolve) => (answer = resolve))
+    return answer.promise
   })
   const loads = [list.showMore(), list.refresh()]
   expect(ids()?.length).toBe(2)
-  answer(history(25))
+  answer.resolve(history(25))
   await Promise.all(loads)
   expect([load.mock.calls.length, ids()?.length, setSeen.mock.calls.length]).toEqual([1, 25, 1])
 })

@@ -1,3 +1,4 @@
+import { flushPromises } from '@vue/test-utils'
 import { afterEach, expect, it, vi } from 'vitest'
 import { Config, ENV, zvHelper } from '../config'
 import { appEvents } from '../events'
@@ -5,7 +6,6 @@ import { zvRemoteLogger } from '../remoteLogger'
 import { upperLayers } from '../upperLayers'
 import { StartService } from './StartService'
 
-const settle = () => new Promise((resolve) => setTimeout(resolve))
 afterEach(() => vi.restoreAllMocks())
 
 it('empties the caches each time a signed-out screen opens, and reports a start that failed', async () => {
@@ -17,11 +17,11 @@ it('empties the caches each time a signed-out screen opens, and reports a start 
   Config.successfullyCompleted = Promise.reject(new Error('too slow'))
 
   StartService.onAppStartLoggedOut()
-  await settle()
+  await flushPromises()
   expect(popup).not.toHaveBeenCalled()
   ENV.name = 'development'
   StartService.onAppStartLoggedOut()
-  await settle()
+  await flushPromises()
   expect(popup).toHaveBeenCalledTimes(1)
   expect(log).toHaveBeenCalledTimes(2)
   expect(order).toEqual(['views', 'user:signout', 'views', 'user:signout'])
@@ -31,10 +31,10 @@ it('empties the caches each time a signed-out screen opens, and reports a start 
 it('hides the splash screen inside the native app only', async () => {
   const hide = vi.spyOn(upperLayers, 'hideSplashScreen').mockReturnValue()
   StartService.onAppStartLoggedIn()
-  await settle()
+  await flushPromises()
   expect(hide).not.toHaveBeenCalled()
   vi.spyOn(zvHelper, 'isNativeShellPresent').mockReturnValue(true)
   StartService.onAppStartLoggedIn()
-  await settle()
+  await flushPromises()
   expect(hide).toHaveBeenCalledTimes(1)
 })

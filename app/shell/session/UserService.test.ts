@@ -1,3 +1,4 @@
+import { flushPromises } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { computed } from 'vue'
 import { errorReporter } from '../errorReporter'
@@ -20,14 +21,13 @@ beforeEach(async () => {
   UserService.doBeforeSignOut(() => Promise.resolve())
   UserService.userSignOutCompleted()
   void UserService.signOut()
-  await settle()
+  await flushPromises()
   UserService.userSignOutCompleted()
   sent.length = 0
   vi.clearAllMocks()
 })
 
 /** Lets everything go on that waits for no timer. */
-const settle = () => new Promise((resolve) => setTimeout(resolve))
 
 it('reads roles and rights from the token', () => {
   const permissions = ['O#17', 'GA#17', 'M#3', 'CV#9', 'CA#10', 'XX#4', 'constructor#1', 'MO#m', 'CAA#c']
@@ -100,7 +100,7 @@ it.each([
   let completed = false
   const leaving = UserService.signOut().then(() => (completed = true))
   void UserService.signOut()
-  await settle()
+  await flushPromises()
   expect(before).toHaveBeenCalledTimes(1)
   expect([UserService.signedIn(), UserService.getUserId(), UserService.isGroupOwner('1')]).toEqual([false, null, false])
   expect(reportedUser).toHaveBeenLastCalledWith({ id: 'was_previously_u1' })
@@ -120,14 +120,14 @@ it("ends a company account's session at the company, the next one here", async (
   UserService.signIn(authToken({ id: 'u1' }))
   UserService.markAsOutboundAuthenticationUser()
   void UserService.signOut()
-  await settle()
+  await flushPromises()
   expect(sent).toContain('outbound-authentication-user:sign-out')
   expect(navigate).not.toHaveBeenCalled()
 
   UserService.userSignOutCompleted()
   UserService.signIn(authToken({ id: 'u2' }))
   void UserService.signOut()
-  await settle()
+  await flushPromises()
   expect(navigate).toHaveBeenCalledTimes(1)
 })
 
@@ -136,7 +136,7 @@ it.each(['', 'a.b', 'a.!!.c', `a.${btoa('{"user":"no JSON"}')}.c`, `a.${btoa('{"
   async (token) => {
     UserService.signIn(authToken({ id: 'u1' }))
     expect(() => UserService.store(token)).toThrow('UserService: Cannot decode token')
-    await settle()
+    await flushPromises()
     expect(UserService.signedIn()).toBe(false)
     expect(navigate).toHaveBeenCalled()
   },
@@ -170,6 +170,6 @@ it('follows what happens in another tab', async () => {
   tokenChanged(authToken({ id: 'u2' }))
   expect(reload).toHaveBeenCalledTimes(1)
   tokenChanged(undefined)
-  await settle()
+  await flushPromises()
   expect(UserService.signedIn()).toBe(false)
 })

@@ -1,15 +1,7 @@
 // @vitest-environment node
-import { existsSync } from 'node:fs'
-import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
-import { build, type Rollup } from 'vite'
+import type { BrowserContext, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { pageBuild } from '@/testing/pageBuild'
-
-const executablePath = [process.env.CHROMIUM, '/usr/bin/chromium', '/usr/bin/google-chrome'].find(
-  (path) => path && existsSync(path),
-)
+import { servePage } from '@/testing/servePage'
 
 /** A page that starts the storage as the app does and counts its starts. */
 const PAGE_SCRIPT = `
@@ -26,33 +18,15 @@ const PAGE_SCRIPT = `
   if (location.search === '?restore') appEvents.send('update-service:after-startup')
 `
 
-let browser: Browser
-let server: Server
-let port: number
-
+let site: Awaited<ReturnType<typeof servePage>>
 beforeAll(async () => {
-  const { output } = (await build({
-    ...pageBuild(PAGE_SCRIPT),
-    build: { write: false, target: 'es2022', rollupOptions: { input: 'page-script' } },
-  })) as Rollup.RollupOutput
-  server = createServer(({ url }, response) => {
-    const file = output.find(({ fileName }) => url === `/${fileName}`)
-    response.setHeader('Content-Type', file ? 'text/javascript' : 'text/html')
-    response.end(file?.type === 'chunk' ? file.code : `<script type="module" src="/${output[0].fileName}"></script>`)
-  })
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  port = (server.address() as AddressInfo).port
-  browser = await chromium.launch({ executablePath, args: ['--host-resolver-rules=MAP plain.example 127.0.0.1'] })
-}, 30_000)
-
-afterAll(async () => {
-  await browser?.close()
-  server?.close()
+  site = await servePage(PAGE_SCRIPT)
 })
+afterAll(() => site?.stop())
 
-async function open(context: BrowserContext, query = '', host = '127.0.0.1') {
+async function open(context: BrowserContext, query = '', host = 'localhost') {
   const page = await context.newPage()
-  await page.goto(`http://${host}:${port}/${query}`)
+  await page.goto(`http://${host}/${query}`)
   await started(page)
   return page
 }
@@ -64,7 +38,7 @@ const started = (page: Page, starts = 1) =>
 const run = <T>(page: Page, code: string) => page.evaluate<T>(code)
 
 test('sign-in and sign-out survive the loss of local storage', async () => {
-  const context = await browser.newContext()
+  const context = await site.openProfile()
   const page = await open(context)
   await run(page, `ZvNonvolatileStorage.setItem('auth_token', 'a.secret.c')`)
   await expect
@@ -76,7 +50,7 @@ test('sign-in and sign-out survive the loss of local storage', async () => {
   expect(await run(page, `JSON.stringify(localStorage)`)).not.toContain('secret')
 
   await run(page, `localStorage.clear()`)
-  await page.goto(`http://127.0.0.1:${port}/?restore`)
+  await page.goto('http://localhost/?restore')
   await started(page, 4) // the page has reloaded itself
   await page.waitForTimeout(300)
   expect(await run(page, `sessionStorage.starts + zvStorage.p.auth_token`)).toBe('4a.secret.c')
@@ -91,7 +65,7 @@ test('sign-in and sign-out survive the loss of local storage', async () => {
 })
 
 test('a page that closes still stores what nobody has told about', async () => {
-  const context = await browser.newContext()
+  const context = await site.openProfile()
   const page = await open(context)
   await run(page, `zvStorage.set('cachedMessagesMap', {}), zvStorage.set('navigationHistory', [])`)
   await page.waitForTimeout(100)
@@ -108,7 +82,7 @@ test('a page that closes still stores what nobody has told about', async () => {
 })
 
 test('other tabs hear of a new token and of a sign-out, not of a wipe', async () => {
-  const context = await browser.newContext()
+  const context = await site.openProfile()
   const [first, second] = [await open(context), await open(context)]
   await run(first, `ZvNonvolatileStorage.setItem('auth_token', 'a.b.c')`)
   await expect.poll(() => run(second, `changes.join() + zvStorage.p.auth_token`)).toBe('a.b.ca.b.c')
@@ -128,32 +102,28 @@ test.concurrent.each([
     `IDBFactory.prototype.open = () => Object.create(IDBOpenDBRequest.prototype, { addEventListener: { value() {} } })`,
   ],
   ['no local storage', `Object.defineProperty(window, 'localStorage', { get() { throw new Error('forbidden') } })`],
-])(
-  'the app works on with %s',
-  async (_, breakIt) => {
-    const context = await browser.newContext()
-    await context.addInitScript(breakIt)
-    const page = await open(context)
-    expect(await run<number>(page, `loadTime`)).toBeLessThan(6000)
-    await run(
-      page,
-      `ZvNonvolatileStorage.setItem('auth_token', 'a.b.c'), zvStorage.set('newMessage', 'draft'), zvStorage.set('linkMetaData', [1])`,
-    )
-    await page.waitForTimeout(100)
-    await page.reload()
-    await started(page, 2)
-    expect(await run(page, `({ ...zvStorage.p })`)).toMatchObject({
-      auth_token: 'a.b.c',
-      newMessage: 'draft',
-      linkMetaData: [1],
-    })
-    await context.close()
-  },
-  20_000,
-)
+])('the app works on with %s', async (_, breakIt) => {
+  const context = await site.openProfile()
+  await context.addInitScript(breakIt)
+  const page = await open(context)
+  expect(await run<number>(page, `loadTime`)).toBeLessThan(6000)
+  await run(
+    page,
+    `ZvNonvolatileStorage.setItem('auth_token', 'a.b.c'), zvStorage.set('newMessage', 'draft'), zvStorage.set('linkMetaData', [1])`,
+  )
+  await page.waitForTimeout(100)
+  await page.reload()
+  await started(page, 2)
+  expect(await run(page, `({ ...zvStorage.p })`)).toMatchObject({
+    auth_token: 'a.b.c',
+    newMessage: 'draft',
+    linkMetaData: [1],
+  })
+  await context.close()
+})
 
 test('an address without encryption keeps the sign-in for the tab', async () => {
-  const context = await browser.newContext()
+  const context = await site.openProfile()
   const page = await open(context, '', 'plain.example')
   expect(await run(page, `isSecureContext`)).toBe(false)
   await run(page, `ZvNonvolatileStorage.setItem('auth_token', 'a.b.c')`)

@@ -1,3 +1,4 @@
+import { flushPromises } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import { upperLayers } from '../upperLayers'
 import { BackgroundUpdateService } from './BackgroundUpdateService'
@@ -13,6 +14,6 @@ it('names the user in a notice about an event, until the subscription ends', asy
   await vi.waitFor(() => expect(heard).toEqual(['Ada', 'unknown']))
   stop()
   BackgroundUpdateService.notifyAboutEventNew('e', 'bo', 'g')
-  await new Promise((resolve) => setTimeout(resolve))
+  await flushPromises()
   expect(heard).toHaveLength(2)
 })

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { later } from '@/testing/later'
 
 const user = vi.hoisted(() => ({ signedIn: true }))
 vi.mock('../session/UserService', () => ({ UserService: { signedIn: () => user.signedIn } }))
@@ -10,7 +11,9 @@ let end: Record<string, (result?: unknown) => void>
 /** A task that runs until the test ends it. */
 const task = (name: string) => {
   started.push(name)
-  return new Promise((resolve) => (end[name] = resolve))
+  const { promise, resolve } = later<unknown>()
+  end[name] = resolve
+  return promise
 }
 const submit = (...names: string[]) => names.forEach((name) => void pool.runWithLowPrio(name, task, name))
 const settle = () => vi.advanceTimersByTimeAsync(0)

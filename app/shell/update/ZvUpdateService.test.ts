@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { later } from '@/testing/later'
 
 const user = vi.hoisted(() => ({ signedIn: true, signOutCompleted: () => {} }))
 vi.mock('../session/UserService', () => ({
@@ -154,8 +155,8 @@ it('calls low-priority callbacks of a group change last', () => {
 })
 
 it('lets the device sleep when the work for a push message is done', async () => {
-  let finish = () => {}
-  hub.onPushNotification('a', () => new Promise<void>((resolve) => (finish = resolve)))
+  const work = later()
+  hub.onPushNotification('a', () => work.promise)
   hub.onPushNotification('b', (() => undefined) as never)
   hub.onPushNotification('c', undefined, () => Promise.reject(new Error('fault')))
   events.appEvents.on('push-notification:tasks-finished', record('finished'))
@@ -164,7 +165,7 @@ it('lets the device sleep when the work for a push message is done', async () =>
   await passes(0)
   expect(calls).toEqual([])
   expect(logged).toEqual(['onPushNotification new callback is no promise, key: b'])
-  finish()
+  work.resolve()
   await passes(0)
   events.appEvents.send('push-notification:clicked', { notId: '2' })
   await passes(0)

@@ -1,53 +1,31 @@
 // @vitest-environment node
-import { fileURLToPath } from 'node:url'
-import { chromium, type Browser, type Page } from 'playwright-core'
-import { build } from 'vite'
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { coveringTexts, xssCheatSheet } from './testdata/xssCheatSheet'
-import { findChromium } from '../../../scripts/setup.mjs'
+import type {} from './testdata/page'
+import { servePage } from '@/testing/servePage'
 
 const ORIGIN = 'http://localhost'
-const types = { js: 'text/javascript', css: 'text/css', html: 'text/html' }
-const files = new Map<string, string | Uint8Array>()
-let browser: Browser
+let site: Awaited<ReturnType<typeof servePage>>
 let page: Page
 /** What hostile texts got done: scripts that ran and outside files that were asked for. */
 let harm: string[]
 
 beforeAll(async () => {
-  const input = fileURLToPath(new URL('testdata/page.ts', import.meta.url))
-  const result = await build({
-    logLevel: 'error',
-    define: { __DEVELOPMENT__: 'false' },
-    build: { write: false, rollupOptions: { input } },
-  })
-  const output = (Array.isArray(result) ? result : [result]).flatMap((part) => ('output' in part ? part.output : []))
-  for (const file of output) files.set(`/${file.fileName}`, file.type === 'chunk' ? file.code : file.source)
-  const names = output.map((file) => file.fileName)
-  const entry = output.find((file) => file.type === 'chunk' && file.isEntry)!.fileName
-  const styles = names.filter((name) => name.endsWith('.css')).map((name) => `<link rel="stylesheet" href="/${name}">`)
-  files.set(
-    '/',
-    `<!doctype html><meta charset="utf-8">${styles.join('')}
-     <button id="other" style="display:block;height:40px">Other</button>
-     <div id="app" style="width:300px"></div><script type="module" src="/${entry}"></script>`,
-  )
+  const body =
+    '<button id="other" style="display:block;height:40px">Other</button><div id="app" style="width:300px"></div>'
   // Only a real browser parses hostile markup the way that hostile markup counts on.
-  browser = await chromium.launch({ executablePath: findChromium() })
-  page = await browser.newPage()
+  site = await servePage(new URL('testdata/page.ts', import.meta.url), { body })
+  ;({ page } = await site.open())
   await page.exposeFunction('harmDone', (what: string) => void harm.push(what))
   await page.addInitScript(`window.alert = () => harmDone('script ran')
     window.open = (url) => (window.opened ??= []).push(url)`)
-  await page.route('**', (route) => {
-    const { origin, pathname } = new URL(route.request().url())
-    const body = origin === ORIGIN ? files.get(pathname) : undefined
-    if (origin !== ORIGIN) harm.push(`asked for ${route.request().url()}`)
-    if (body === undefined) return route.fulfill({ status: 404 })
-    const contentType = types[(pathname.split('.')[1] ?? 'html') as keyof typeof types]
-    return route.fulfill({ body: Buffer.from(body), contentType })
+  page.on('request', (request) => {
+    if (/^(http|ws)/.test(request.url()) && new URL(request.url()).origin !== ORIGIN)
+      harm.push(`asked for ${request.url()}`)
   })
-}, 60_000)
-afterAll(() => browser?.close())
+})
+afterAll(() => site?.stop())
 beforeEach(async () => {
   await page.goto(`${ORIGIN}/`)
   await page.locator('.zv-user-text').waitFor({ state: 'attached' })

@@ -1,32 +1,21 @@
 // @vitest-environment node
-import { join } from 'node:path'
-import { chromium, type Browser, type Page } from 'playwright-core'
-import { build, type Rollup } from 'vite'
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { CropArea } from './cropArea'
 import type { cropImage } from './cropImage'
-import { findChromium } from '../../../scripts/setup.mjs'
+import { servePage } from '@/testing/servePage'
 
 declare const crop: { cropImage: typeof cropImage }
 
-let browser: Browser
+let site: Awaited<ReturnType<typeof servePage>>
 let page: Page
 
 beforeAll(async () => {
-  const [bundle] = (await build({
-    configFile: false,
-    logLevel: 'error',
-    build: {
-      write: false,
-      target: 'es2022',
-      lib: { entry: join(import.meta.dirname, 'cropImage.ts'), formats: ['iife'], name: 'crop' },
-    },
-  })) as Rollup.RollupOutput[]
-  browser = await chromium.launch({ executablePath: findChromium() })
-  page = await browser.newPage()
-  await page.addScriptTag({ content: bundle!.output[0].code })
-}, 30_000)
-afterAll(() => browser?.close())
+  site = await servePage(`import * as crop from '/app/ui/image-crop/cropImage'; window.crop = crop`)
+  ;({ page } = await site.open())
+  await page.waitForFunction('"crop" in window')
+})
+afterAll(() => site?.stop())
 
 /**
  * Crops a photo that a phone has taken upright, 40 pixels wide and 60 high, and stored lying, with a mark that says so.

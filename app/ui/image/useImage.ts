@@ -1,5 +1,6 @@
 import { ref, watch, type Ref } from 'vue'
 import { isBackendUrl } from '@/shell/config'
+import { UserService } from '@/shell/session/UserService'
 import { fileAddress } from '@/device/fileAddress'
 import { ImageInMemoryCacheService } from './ImageInMemoryCacheService'
 import { whenSeen } from './whenSeen'
@@ -24,7 +25,10 @@ export function useImage(address: () => string | undefined, element?: Readonly<R
         return
       }
       let isCurrent = true
+      const [hadUser, session] = [UserService.signedIn(), UserService.getSession()]
       const load = async () => {
+        // Seen while its user signs out: asking now would be taken for an expired session.
+        if (hadUser && session !== UserService.getSession()) return
         const image = await ImageInMemoryCacheService.cacheInMemory(wanted).catch(() => undefined)
         if (isCurrent) url.value = image
       }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { GoogleMapsAutocompleteService } from './GoogleMapsAutocompleteService'
-import { mapProvider } from './mapProvider'
+import { mapProvider, type PlacePrediction } from './mapProvider'
+import { later } from '@/testing/later'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -10,12 +11,10 @@ afterEach(() => {
 const { getPlaces } = GoogleMapsAutocompleteService
 
 test('one search per pause, and no late answer in place of a newer one', async () => {
-  const answers: Record<string, () => void> = {}
+  const answers = { Spri: later<PlacePrediction[]>(), Sprin: later<PlacePrediction[]>() }
   const find = vi
     .spyOn(mapProvider, 'findPlaces')
-    .mockImplementation(
-      (text) => new Promise((resolve) => (answers[text] = () => resolve([{ placeId: text, terms: [text] }]))),
-    )
+    .mockImplementation((text) => answers[text as keyof typeof answers].promise)
   const arrived: unknown[] = []
   const search = (text: string) => void getPlaces(text).then((places) => arrived.push(places?.[0]?.placeId))
   search('Spr')
@@ -24,8 +23,7 @@ test('one search per pause, and no late answer in place of a newer one', async (
   await vi.advanceTimersByTimeAsync(350)
   search('Sprin')
   await vi.advanceTimersByTimeAsync(350)
-  answers.Sprin!()
-  answers.Spri!()
+  for (const text of ['Sprin', 'Spri'] as const) answers[text].resolve([{ placeId: text, terms: [text] }])
   await vi.runAllTimersAsync()
   expect(find.mock.calls.flat()).toEqual(['Spri', 'Sprin'])
   expect(arrived).toEqual(['Sprin'])

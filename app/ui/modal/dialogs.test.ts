@@ -12,6 +12,7 @@ import { NotificationFactory } from './NotificationFactory'
 import { popups } from './popups'
 import { fromBottom, fromRight } from './ZvModalService'
 import { ZvPopupService } from './ZvPopupService'
+import { later } from '@/testing/later'
 
 const release = vi.fn<(id: string) => void>()
 let hosts: VueWrapper
@@ -86,12 +87,12 @@ test('close-all-modals also stops dialogs that are loading, and takes back their
   await shown('#profile')
   const question = ZvPopupService.confirm('Delete?', '')
   const message = ZvPopupService.alert('Read me', '')
-  let arrive: (module: unknown) => void = () => {}
-  const late = Presenter.showFromBottom(() => new Promise((resolve) => (arrive = resolve)), {})
+  const module = later<unknown>()
+  const late = Presenter.showFromBottom(() => module.promise, {})
   await flushPromises()
 
   appEvents.send('close-all-modals', { automaticSignOut: true })
-  arrive({ default: dialog('late') })
+  module.resolve({ default: dialog('late') })
   expect(await Promise.all([profile, late, question])).toEqual([null, null, false])
   await vi.waitFor(() => expect(modals).toHaveLength(1))
   expect(document.getElementById('late')).toBeNull()

@@ -7,6 +7,7 @@ import { NotificationFactory } from '../modal/NotificationFactory'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { mailtoLink, normaliseUrl } from './addresses'
 import { ZvOpenUrlService } from './ZvOpenUrlService'
+import { later } from '@/testing/later'
 
 const open = vi.fn<typeof window.open>()
 const openedUrls = () => open.mock.calls.map(([url]) => url)
@@ -69,15 +70,15 @@ test('the browser view of a device covers the app until a moment after it is clo
   vi.useFakeTimers()
   Config.IsBuildTargetBrowser = false
   vi.spyOn(browserView, 'isAvailable').mockResolvedValue(true)
-  let close = () => {}
-  const show = vi.spyOn(browserView, 'show').mockReturnValue(new Promise((resolve) => (close = resolve)))
+  const view = later()
+  const show = vi.spyOn(browserView, 'show').mockReturnValue(view.promise)
   const watcher = vi.fn<(isOpen: boolean) => void>()
   ZvOpenUrlService.watchBrowserView(watcher)
 
   const shown = ZvOpenUrlService.openUrlInAppBrowser('https://a.example/b.pdf')
   await vi.advanceTimersByTimeAsync(1000)
   expect(show).toHaveBeenCalledWith('https://a.example/b.pdf', '#123456')
-  close()
+  view.resolve()
   await shown
   expect(watcher.mock.calls).toEqual([[true]])
   expect(ZvKeyboardMessagesService.areListenersPaused()).toBe(true)

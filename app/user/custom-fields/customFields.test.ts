@@ -11,6 +11,7 @@ import { UserDataService } from '../data/UserDataService'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import type { CustomFieldValues } from './customFields'
 import ZvEditCustomFieldComponent from './ZvEditCustomFieldComponent.vue'
+import { later } from '@/testing/later'
 
 beforeAll(async () => {
   await ZvLanguageService.start()
@@ -116,18 +117,15 @@ test('options are stored in their order; one that no longer exists stays until t
 
 test('only the answer about the newest value tells whether it is taken', async () => {
   vi.spyOn(UserService, 'signedIn').mockReturnValue(true)
-  const answers: ((isFree: boolean) => void)[] = []
-  vi.spyOn(UserDataService, 'validateUniqueValueCustomField').mockImplementation(
-    () =>
-      new Promise((resolve, reject) =>
-        answers.push((isFree) => (isFree ? resolve(undefined as never) : reject({ status: 409 }))),
-      ),
-  )
+  const [old, newest] = [later<never>(), later<never>()]
+  vi.spyOn(UserDataService, 'validateUniqueValueCustomField')
+    .mockReturnValueOnce(old.promise)
+    .mockReturnValueOnce(newest.promise)
   const { wrapper, changes, errors, type } = mountFields([fieldOf(1, { unique: true })])
   await type(1, 'old')
   await type(1, 'new')
-  answers[1]!(false)
-  answers[0]!(true)
+  newest.reject({ status: 409 })
+  old.resolve(undefined as never)
   await flushPromises()
   expect([errors(), changes]).toEqual([['uniqueValueAlreadyExists'], []])
   expect(wrapper.text()).toContain('another user has already set this value')

@@ -1,35 +1,25 @@
 // @vitest-environment node
-import '@/testing/testPage'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { useBackend } from '@/testing/backend'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { BASE_CONFIG } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { http } from '@/shell/http/http'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { ZvNonvolatileStorage } from '@/shell/storage/ZvNonvolatileStorage'
 import { zvStorage } from '@/shell/storage/zvStorage'
-import { startBackend } from '@/testing/testBackend'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { popups } from '@/ui/modal/popups'
 import type { UserSearchResult, UserWrapper } from './User'
 import { UserCacheService } from './UserCacheService'
 import { UserDataService } from './UserDataService'
 
-let backend: Awaited<ReturnType<typeof startBackend>>
-beforeAll(async () => {
-  backend = await startBackend()
-  await ZvLanguageService.start()
-  for (const user of backend.tenants.get('tellimora')!.users.values()) user.language = 'en'
-})
-afterAll(() => backend.stop())
+const backend = useBackend()
 
 const notices: string[] = []
 
 beforeEach(() => {
-  vi.spyOn(router, 'push').mockResolvedValue(undefined)
-  vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
   vi.spyOn(NotificationFactory, 'success').mockImplementation((text) => void notices.push(String(text ?? 'done')))
   vi.spyOn(NotificationFactory, 'unexpectedError').mockImplementation(() => void notices.push('unexpected'))
   notices.length = 0
@@ -49,7 +39,7 @@ async function leave() {
   UserService.userSignOutCompleted()
 }
 
-const userOnServer = (id: string) => backend.tenants.get('tellimora')!.users.get(id)!
+const userOnServer = (id: string) => backend.tenant().users.get(id)!
 const answerPopup = async (button: number) => {
   await vi.waitFor(() => expect(popups).toHaveLength(1))
   const [popup] = popups

@@ -4,12 +4,13 @@ import type { User, UserWrapper } from './User'
 import { UserCacheService } from './UserCacheService'
 import { userStore } from './userStore'
 import { useUser } from './useUser'
+import { later } from '@/testing/later'
 
 const userNamed = (id: string, lastname: string) => ({ id, lastname, lastModified: lastname }) as User
 
 it('shows held users at once, follows their changes, and never an answer for another id', async () => {
-  let answer = (_wrapper: UserWrapper) => {}
-  const load = vi.spyOn(UserCacheService, 'getUser').mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  const answer = later<UserWrapper>()
+  const load = vi.spyOn(UserCacheService, 'getUser').mockReturnValue(answer.promise)
   userStore.hold(userNamed('b', 'Berg'))
   const id = ref('a')
   const shown = effectScope().run(() => useUser(id))!
@@ -24,7 +25,7 @@ it('shows held users at once, follows their changes, and never an answer for ano
   expect(name()).toBe('Brandt')
 
   id.value = 'c'
-  answer({ user: { id: 'a' }, smallProfile: { userDisplayName: 'A' } } as UserWrapper)
+  answer.resolve({ user: { id: 'a' }, smallProfile: { userDisplayName: 'A' } } as UserWrapper)
   await nextTick()
   expect(name()).toBeUndefined()
   userStore.hold(userNamed('c', 'Cohn')) // came with another screen's request

@@ -9,6 +9,7 @@ import type { User, UserWrapper } from './User'
 import { UserCacheService } from './UserCacheService'
 import { UserDataService } from './UserDataService'
 import { userLoading } from './userLoading'
+import { later } from '@/testing/later'
 
 const userWith = (id: string, lastModified = '1', lastname = id) =>
   ({ id, lastModified, lastname, state: 'CONFIRMED', enabled: true }) as User
@@ -120,13 +121,8 @@ it('asks the server again after a clearing, and fills the objects that are on sc
 })
 
 it("shows the next user nothing of the former one's, also not from late answers", async () => {
-  let answer = () => {}
-  load.mockImplementationOnce(
-    (ids) =>
-      new Promise((resolve) => {
-        answer = () => resolve({ loadedUsers: [userWith('u1')], requestedIds: ids })
-      }),
-  )
+  const answer = later<Awaited<ReturnType<typeof load>>>()
+  load.mockReturnValueOnce(answer.promise)
   const late = ask(['u1'])
   await vi.advanceTimersByTimeAsync(1000)
   const waiting = ask(['u2'])
@@ -135,7 +131,7 @@ it("shows the next user nothing of the former one's, also not from late answers"
   await UserCacheService.clearCache()
   UserService.userSignOutCompleted()
   UserService.signIn(authToken({ id: 'next' }))
-  answer()
+  answer.resolve({ loadedUsers: [userWith('u1')], requestedIds: ['u1'] })
   await vi.advanceTimersByTimeAsync(1000)
   expect([...(await late), ...(await waiting)].map(({ userLoadingError }) => userLoadingError)).toEqual([true, true])
   expect(load).toHaveBeenCalledTimes(1)

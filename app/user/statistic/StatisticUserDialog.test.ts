@@ -10,6 +10,7 @@ import {
   type ReadStatisticEntry,
   type StatisticUserDialogParameters,
 } from './StatisticUserDialogController'
+import { later } from '@/testing/later'
 
 const profile = (userId: string) =>
   ({ userId, userDisplayName: `Name ${userId}`, userSortName: userId }) as SmallProfile
@@ -54,14 +55,14 @@ test('profiles of a long list are loaded when the user goes on', async () => {
 })
 
 test('nobody is said to have opened a document while that is not known', async () => {
-  let fail = (_error: Error) => {}
-  loadUserVisibility.mockReturnValueOnce(new Promise((_resolve, reject) => (fail = reject)))
+  const answer = later<never>()
+  loadUserVisibility.mockReturnValueOnce(answer.promise)
   vi.spyOn(console, 'error').mockReturnValue()
   const wrapper = await open({ users: [{ userId: 'a' }], optionalAllUserIds: ['a', 'b'] })
   const [, missing] = wrapper.findAll('.q-tab')
   await missing!.trigger('click')
   expect(wrapper.text()).not.toContain('opened by everyone')
-  fail(new Error('offline'))
+  answer.reject(new Error('offline'))
   await flushPromises()
   expect(wrapper.text()).toContain('Loading error')
   expect(wrapper.text()).not.toContain('opened by everyone')

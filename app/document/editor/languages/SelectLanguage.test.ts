@@ -1,4 +1,4 @@
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
@@ -29,7 +29,7 @@ test('languages come and go, and the last words of one are told before another o
       .findAll('button')
       .find((button) => (button.attributes('aria-label') ?? button.text()) === text)!
       .trigger('click')
-    await new Promise((resolve) => setTimeout(resolve))
+    await flushPromises()
   }
   expect(order.splice(0)).toEqual(['en'])
   await click('Add another language')
