@@ -84,9 +84,17 @@ const EVERYTHING = [
   '<figure class="media"><div data-oembed-url="https://youtu.be/abc"><iframe src="https://www.youtube.com/embed/abc" allowfullscreen=""></iframe></div></figure>',
 ]
 
+const RARE = [
+  '<p><a href="https://example.org/" target="_blank" rel="noopener noreferrer"><code>linked</code></a> <strong><code>bold</code></strong></p>',
+  '<ol start="0"><li>a</li></ol>',
+  '<ul><li style="text-align: center;">a</li><li>b<ol><li style="text-align: right;">c</li></ol></li></ul>',
+  '<ul class="todo-list"><li style="text-align: right;"><label class="todo-list__label"><input type="checkbox" disabled=""><span class="todo-list__label__description">a</span></label></li></ul>',
+  '<figure class="table"><table><colgroup><col style="width: 30%;"><col style="width: 70%;"></colgroup><tbody><tr><td>a</td><td>b</td></tr><tr><td colspan="2">c</td></tr></tbody></table><figcaption>The <strong>plan</strong></figcaption></figure>',
+]
+
 test('every kind of formatting survives editor, storage, display and editor again', async () => {
   await open({ embeddedType: 'embedded-type-channel', doOverrideData: true })
-  for (const content of [...EVERYTHING, EVERYTHING.join('')]) {
+  for (const content of [...RARE, ...EVERYTHING, EVERYTHING.join('')]) {
     await setText({ content })
     await touch()
     expect((await stored()).content).toBe(content)
