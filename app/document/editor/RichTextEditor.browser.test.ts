@@ -108,6 +108,25 @@ test('every kind of formatting survives editor, storage, display and editor agai
   expect(seen).toEqual([3, 1, 1, 1, 8, 3, 1, 2, 3, 12])
 })
 
+test('columns keep their widths when rows and other columns go', async () => {
+  const columns = ['20%', '30%', '50%'].map((width) => `<col style="width: ${width};">`).join('')
+  const rows = ['a', 'b', 'c'].map((row) => `<tr><td>${row}1</td><td>${row}2</td><td>${row}3</td></tr>`).join('')
+  await open({
+    content: `<figure class="table"><table><colgroup>${columns}</colgroup><tbody>${rows}</tbody></table></figure>`,
+  })
+  const press = async (menu: string, tool: string) => {
+    await page.locator('.ProseMirror td').first().click()
+    await page.getByRole('button', { name: menu, exact: true }).click()
+    await page.getByText(tool, { exact: true }).click()
+  }
+  await press('Row', 'Delete row')
+  await press('Column', 'Delete column')
+  expect((await stored()).content).toContain(
+    '<colgroup><col style="width: 30%;"><col style="width: 50%;"></colgroup><tbody><tr><td>b2</td>',
+  )
+  expect(await page.locator('.ProseMirror col').count()).toBe(2)
+})
+
 test('no letter is lost when somebody types and saves at once', async () => {
   await open({ doOverrideData: true, contextId: 'en', content: '<p>One</p>', setFocusOnStart: true })
   await page.keyboard.type(' two', { delay: 5 })
