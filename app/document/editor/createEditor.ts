@@ -10,7 +10,17 @@ import { Bullets, Numbers, Point, Task } from './extensions/lists'
 import { Media } from './extensions/media'
 import { placeholders } from './extensions/placeholders'
 import { tables } from './extensions/tables'
-import { BlockLook, documentNode, Emoticons, heading, Mention, Subscript, Superscript, Title } from './extensions/text'
+import {
+  BlockLook,
+  ColorsInPlace,
+  documentNode,
+  Emoticons,
+  heading,
+  Mention,
+  Subscript,
+  Superscript,
+  Title,
+} from './extensions/text'
 import type { RichTextEditorSettings } from './RichTextEditorSettings'
 import { readStored } from './storedForm'
 
@@ -49,6 +59,7 @@ export function createEditor(
         title: () => t(settings.placeholderTitleTranslationKey ?? 'channel.placeholder.post_heading'),
       }),
       TextStyleKit.configure({ lineHeight: false }),
+      ColorsInPlace,
       TextAlign.configure({ types: ['heading', 'paragraph'] }),
       heading(headingLevels(settings)),
       BlockLook,
