@@ -139,8 +139,9 @@ async function keepLanguage() {
 
 async function fail(reason: unknown) {
   zvRemoteLogger.error('ActiveDirectoryService: Error oauth2 active directory sign in, error ', reason)
+  const hasNoView = (reason as { code?: string } | undefined)?.code === 'NO_VIEW'
   void NotificationFactory.error(
-    t('active-directory.notification.body.sign-in-error'),
+    t(`active-directory.notification.body.${hasNoView ? 'no-sign-in-view' : 'sign-in-error'}`),
     t('active-directory.notification.title.sign-in-error'),
   )
   await router.replace('/')
