@@ -347,7 +347,7 @@ test('all tools are at hand by key, and what is typed next goes into the text', 
 })
 
 test('on a dark page chosen colours show as in the finished text, and are stored as they were chosen', async () => {
-  const chosen = '<p><span style="color: hsl(0, 0%, 0%); background-color: hsl(60, 75%, 60%);">a</span></p>'
+  const chosen = '<p><span style="background-color: hsl(60, 75%, 60%); color: hsl(0, 0%, 0%);">a</span></p>'
   await open({ content: chosen })
   await page.evaluate(() => document.body.classList.add('body--dark'))
   const shown = await page.locator('.ProseMirror span').evaluate((span) => {
