@@ -40,7 +40,7 @@ export async function linkRules(
 ): Promise<RouteLocationRaw | undefined> {
   const values = singleValues(to.query)
   // The organisation's own sign-in page puts its answer where the path would be.
-  const isCompanySignIn = to.path.includes('access_token=')
+  const isCompanySignIn = /[/&](access_token|error)=/.test(to.path)
   const path = to.path.replace(/(.)\/$/, '$1')
   const open = isCompanySignIn ? () => takeCompanySignIn(to) : links[path]
   if (!open) return undefined

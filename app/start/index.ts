@@ -83,6 +83,11 @@ function connectLayers() {
 
 function askForNotifications() {
   if (!Config.IsBuildTargetBrowser || !('Notification' in window) || Notification.permission !== 'default') return
-  // Browsers only ask for a page that the user has touched.
-  document.addEventListener('click', () => void Notification.requestPermission(), { once: true })
+  // Browsers only ask for a page that the user has touched, and nobody says yes before knowing what it is about.
+  const ask = () => {
+    if (!UserService.signedIn()) return
+    document.removeEventListener('click', ask)
+    void Notification.requestPermission()
+  }
+  document.addEventListener('click', ask)
 }

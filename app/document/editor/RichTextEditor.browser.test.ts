@@ -373,6 +373,20 @@ test('all tools are at hand by key, and what is typed next goes into the text', 
   expect(await page.locator(':focus').getAttribute('aria-label')).toBe('Text colour')
 })
 
+test('on a dark page chosen colours show as in the finished text, and are stored as they were chosen', async () => {
+  const chosen = '<p><span style="background-color: hsl(60, 75%, 60%); color: hsl(0, 0%, 0%);">a</span></p>'
+  await open({ content: chosen })
+  await page.evaluate(() => document.body.classList.add('body--dark'))
+  const shown = await page.locator('.ProseMirror span').evaluate((span) => {
+    const { color, backgroundColor } = getComputedStyle(span)
+    return [color, backgroundColor].map((text) => Number(/oklch\(([\d.]+)/.exec(text)![1]))
+  })
+  expect(shown[0]).toBeGreaterThanOrEqual(0.8)
+  expect(shown[1]).toBeLessThan(0.4)
+  await touch()
+  expect((await stored()).content).toBe(chosen)
+})
+
 test('on a phone every tool is a target for a finger, and pictures get their place, size and caption', async () => {
   await page.context().close()
   await openPage({ viewport: { width: 390, height: 780 }, hasTouch: true, isMobile: true })
