@@ -3,6 +3,7 @@ import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
+import { endedSession } from './endedSession'
 import { followBrowserBack } from './goTo'
 import { tellAdminConsole, walk } from './historyWalk'
 import {
@@ -48,9 +49,17 @@ function closeTheWronglyOpenedArticleDialog(keepLink = false) {
   setTimeout(() => appEvents.send('close-article-modal'), ARTICLE_CLOSES)
 }
 
+/** Leads home, and from there to where the user's last session has ended by itself. */
+function goOnAfterSignIn() {
+  toArea('dashboard')
+  const address = endedSession.take()
+  if (address) void router.replace(address)
+}
+
 /** Needs the storage; the router's other rules come later. */
 function start() {
   navigationHistory.start()
+  endedSession.start()
   followBrowserBack(() => walk(-1))
   appEvents.on('navigate-request:home', NavigationService.navigateToHome)
   appEvents.on('group:clearcache', ({ groupId }) => navigationHistory.remove(groupId))
@@ -69,6 +78,7 @@ export const NavigationService = {
   navigate,
 
   navigateToHome: () => toArea('dashboard'),
+  goOnAfterSignIn,
   navigateToDashboard: (noHistory?: boolean) => toArea('dashboard', { noHistory }),
   navigateToUserdirectory: (noHistory?: boolean) => toArea('userdirectory', { noHistory }),
   navigateToMyArticles: (noHistory?: boolean) => toArea('myArticles', { noHistory }),

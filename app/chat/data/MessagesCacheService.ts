@@ -1,7 +1,6 @@
 import { caches, type GroupReference } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { appEvents, type PushMessage } from '@/shell/events'
-import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -76,14 +75,13 @@ function clearAndInit(groupId: Id) {
   return messageLoading.loadInitially(groupId)
 }
 
-/** Unsent messages of a signed-in user stay: they are nowhere else. */
 function clearCacheForAllGroups() {
   ownMessages.forgetFiles()
-  if (!UserService.signedIn()) unsentMessages.clear()
   messageStore.clear()
 }
 
 function signedOut() {
+  unsentMessages.restore()
   clearCacheForAllGroups()
   messageStore.setActive()
   MessagesWebsocketService.close()

@@ -61,5 +61,8 @@ export const ownMessages = {
     files.set(toRaw(message), file)
   },
   fileOf: (message: CachedMessage) => files.get(toRaw(message)),
-  forgetFiles: () => files.clear(),
+  /** Those of unsent messages stay: they are nowhere else. */
+  forgetFiles() {
+    for (const message of files.keys()) if (!unsentMessages.groupOf(message)) files.delete(message)
+  },
 }

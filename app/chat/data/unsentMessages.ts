@@ -16,14 +16,16 @@ const unsent = new Map<string, Unsent>()
 
 const copyOf = (entry: Unsent) => JSON.parse(JSON.stringify(entry)) as Unsent
 
-/** Nothing is on its way any more after a restart: the user can send again what the server doesn't have. */
+/**
+ * Takes over what is stored of the user. Nothing is on its way any more after a restart: the user can send again what the
+ * server doesn't have. Messages of this page stay the same objects, since their files hang on them.
+ */
 function restore() {
-  unsent.clear()
+  for (const key of unsent.keys()) if (!(key in zvStorage.p)) unsent.delete(key)
   for (const key of Object.keys(zvStorage.p).filter((name) => name.startsWith(KEY))) {
-    const entry = copyOf(zvStorage.p[key] as Unsent)
+    const entry = unsent.get(key) ?? copyOf(zvStorage.p[key] as Unsent)
     entry.message.state = MessageSendState.ERROR
     if (entry.message.userId === UserService.getUserId()) unsent.set(key, entry)
-    else zvStorage.set(key, undefined)
   }
 }
 
@@ -49,7 +51,6 @@ export const unsentMessages = {
     const [key] = find(message) ?? []
     if (key) forget(key)
   },
-  clear: () => [...unsent.keys()].forEach(forget),
   groupOf: (message: CachedMessage) => find(message)?.[1].groupId,
   of: (groupId: Id) => [...unsent.values()].flatMap((entry) => (entry.groupId === groupId ? [entry.message] : [])),
 }
