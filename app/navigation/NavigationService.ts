@@ -49,11 +49,9 @@ function closeTheWronglyOpenedArticleDialog(keepLink = false) {
   setTimeout(() => appEvents.send('close-article-modal'), ARTICLE_CLOSES)
 }
 
-/** Leads home, and from there to where the user's last session has ended by itself. */
-function goOnAfterSignIn() {
-  toArea('dashboard')
-  const address = endedSession.take()
-  if (address) void router.replace(address)
+function signedIn() {
+  navigationHistory.startOver()
+  endedSession.goOn()
 }
 
 /** Needs the storage; the router's other rules come later. */
@@ -65,7 +63,7 @@ function start() {
   appEvents.on('group:clearcache', ({ groupId }) => navigationHistory.remove(groupId))
   appEvents.on('channel:clearcache', ({ channelId }) => navigationHistory.remove(channelId))
   ZvUpdateService.afterStartup('navigation-activate', () => setTimeout(navigationHistory.announce))
-  ZvUpdateService.onSignInAndSignOut('navigation', navigationHistory.startOver, navigationHistory.clear)
+  ZvUpdateService.onSignInAndSignOut('navigation', signedIn, navigationHistory.clear)
   ZvUpdateService.onPushNotification('navigation', undefined, async (push) => void openTappedPush(push))
 }
 
@@ -78,7 +76,6 @@ export const NavigationService = {
   navigate,
 
   navigateToHome: () => toArea('dashboard'),
-  goOnAfterSignIn,
   navigateToDashboard: (noHistory?: boolean) => toArea('dashboard', { noHistory }),
   navigateToUserdirectory: (noHistory?: boolean) => toArea('userdirectory', { noHistory }),
   navigateToMyArticles: (noHistory?: boolean) => toArea('myArticles', { noHistory }),

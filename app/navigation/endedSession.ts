@@ -3,6 +3,7 @@ import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 
 interface EndedSession {
@@ -28,7 +29,7 @@ function write(ended?: EndedSession) {
     if (ended) sessionStorage.setItem(KEY, JSON.stringify(ended))
     else sessionStorage.removeItem(KEY)
   } catch {
-    // forbidden by the browser: the next sign-in leads to the start page
+    // forbidden by the browser: the next sign-in leads home
   }
 }
 
@@ -40,16 +41,20 @@ function tell() {
   void ZvPopupService.alert(t('navigation.session_ended.title'), t('navigation.session_ended.body'))
 }
 
-/** The address at which the user was when the last session ended by itself; nothing for anybody else. */
-function take(): string | undefined {
+/** Leads the same user from home to where the last session has ended. */
+function goOn() {
   const ended = read()
   write()
-  return ended?.userId === UserService.getUserId() ? ended?.address : undefined
+  const isHome = router.currentRoute.value.name === 'home.main.dashboard'
+  if (isHome && ended?.userId === UserService.getUserId()) void router.replace(ended!.address)
 }
 
 function start() {
   rootEvents.on('user:session-ended', ({ userId }) => write({ userId, address: router.currentRoute.value.fullPath }))
   appEvents.on('user:signout', tell)
+  // After a sign-in in another tab this one has started anew.
+  if (UserService.signedIn()) ZvUpdateService.afterStartup('ended-session', goOn)
 }
 
-export const endedSession = { start, take }
+/** A session that has ended by itself: says so, and brings its user back after the next sign-in. */
+export const endedSession = { start, goOn }

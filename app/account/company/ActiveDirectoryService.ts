@@ -89,7 +89,7 @@ async function handleOauth2Callback(url: string) {
     const exchange = async () => AuthDataService.signInWithOauthAccessToken(accessToken(url, flow))
     const { token, firstLogin } = await withSpinner(exchange)
     UserService.signIn(token)
-    NavigationService.goOnAfterSignIn()
+    NavigationService.navigateToHome()
     if (firstLogin) await keepLanguage()
   } catch (error) {
     await fail(error)

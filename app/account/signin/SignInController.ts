@@ -55,7 +55,7 @@ export function useSignInController(closeModal: CloseModal<'cancel'>) {
     }
     void ZvLocalSettings.setLastUsedUseremail(identifier)
     closeModal()
-    NavigationService.goOnAfterSignIn()
+    NavigationService.navigateToHome()
   }
 
   function openForgotpasswordModal() {
