@@ -93,6 +93,7 @@ function signedIn() {
   const opened = messageStore.active() // a link can have led there already
   signedOut()
   if (opened) loadAndInitMessages(opened)
+  messageSending.goOn()
 }
 
 /** The open group hears of new messages over the socket. */
@@ -104,9 +105,10 @@ async function pushed({ messageId, groupId, groupWrapperPromise }: PushMessage) 
   await messageLoading.loadInitially(groupId)
 }
 
-function recomputeMarker() {
+function resumed() {
   const groupWrapper = messageStore.active()
   if (groupWrapper) markFirstNewMessage(groupWrapper, true)
+  messageSending.goOn()
 }
 
 /** Brings back the messages of the last run. Needs the storage, the session and the groups. */
@@ -118,10 +120,11 @@ function start() {
     if (restored) messageStore.setActive(activeGroupWrapper)
     else loadAndInitMessages(activeGroupWrapper)
   })
+  ZvUpdateService.afterStartup('messages', messageSending.goOn)
   ZvUpdateService.onSignInAndSignOut('messages', signedIn, signedOut)
   ZvUpdateService.onPushNotification('messages', pushed)
   ZvUpdateService.onChangeGroup('messages', (data) => loadAndInitMessages((data as ChangedGroup).newActiveGroupWrapper))
-  ZvUpdateService.onResumeOrOnline('messages', recomputeMarker)
+  ZvUpdateService.onResumeOrOnline('messages', resumed)
   appEvents.on('badges:groups', ({ groupWrapper, triggeredByReset }) => {
     const changed = GroupCacheService.getGroupWrapper(groupWrapper.group.id)
     // What a reset has changed needs no other reset.

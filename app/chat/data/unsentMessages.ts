@@ -11,18 +11,20 @@ interface Unsent {
   message: CachedMessage
 }
 
-/** The live messages, by their keys. What is stored are copies from when they were written. */
+/** The live messages, by their keys, in the order in which they were written. What is stored are copies. */
 const unsent = new Map<string, Unsent>()
 
 const copyOf = (entry: Unsent) => JSON.parse(JSON.stringify(entry)) as Unsent
 
-/** Nothing is on its way any more after a restart: the user can send again what the server doesn't have. */
+/** Messages that have failed wait for the user; the others were waiting when the page closed, and still are. */
 function restore() {
   unsent.clear()
-  for (const key of Object.keys(zvStorage.p).filter((name) => name.startsWith(KEY))) {
-    const entry = copyOf(zvStorage.p[key] as Unsent)
-    entry.message.state = MessageSendState.ERROR
-    if (entry.message.userId === UserService.getUserId()) unsent.set(key, entry)
+  const keys = Object.keys(zvStorage.p).filter((name) => name.startsWith(KEY))
+  const entries = keys.map((key) => [key, copyOf(zvStorage.p[key] as Unsent)] as const)
+  for (const [key, entry] of entries.toSorted(([, a], [, b]) => a.message.creationDate - b.message.creationDate)) {
+    const { message } = entry
+    message.state = message.state?.state === 'error' ? MessageSendState.ERROR : MessageSendState.SENDING
+    if (message.userId === UserService.getUserId()) unsent.set(key, entry)
     else zvStorage.set(key, undefined)
   }
 }
@@ -32,6 +34,12 @@ function add(groupId: Id, message: CachedMessage) {
   const key = `${KEY}${groupId}/${message.cmId}`
   unsent.set(key, { groupId, message })
   zvStorage.set(key, copyOf({ groupId, message }))
+}
+
+/** Stores what has changed about a message, if it is one of these. */
+function changed(message: CachedMessage) {
+  const [key, entry] = find(message) ?? []
+  if (key) zvStorage.set(key, copyOf(entry!))
 }
 
 const find = (message: CachedMessage) => [...unsent].find(([, entry]) => entry.message === message)
@@ -45,11 +53,14 @@ function forget(key: string) {
 export const unsentMessages = {
   restore,
   add,
+  changed,
   remove(message: CachedMessage) {
     const [key] = find(message) ?? []
     if (key) forget(key)
   },
   clear: () => [...unsent.keys()].forEach(forget),
   groupOf: (message: CachedMessage) => find(message)?.[1].groupId,
+  groupIds: () => new Set([...unsent.values()].map(({ groupId }) => groupId)),
+  /** In the order in which they were written. */
   of: (groupId: Id) => [...unsent.values()].flatMap((entry) => (entry.groupId === groupId ? [entry.message] : [])),
 }
