@@ -1,6 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { messagesOf } from '../backend/chat/messages'
 import { useApp } from './support'
 
 const app = useApp()
@@ -66,4 +67,23 @@ test('two tabs hold one draft, and what one has sent is gone from both', async (
   await seeDraft(first, 'Next')
   await seeDraft(second, 'Next')
   expect(await count(second, 'Begun here')).toBe(1)
+})
+
+test('a message that one tab is sending fails in no other, and leaves from there once the tab is closed', async () => {
+  const first = await app.openGroup('g1')
+  await first.route('**/group/g1', () => {}) // never answered
+  await write(first, 'On its way')
+  await first.keyboard.press('Enter')
+  await expect.poll(() => count(first, 'On its way')).toBe(1)
+
+  const second = await first.context().newPage()
+  await second.goto(first.url())
+  await second.locator('.connected').waitFor({ state: 'attached' })
+  await second.waitForTimeout(1000)
+  expect(await second.getByText('Message not sent').count()).toBe(0)
+  const onServer = () => messagesOf(app.tenant(), 'g1').filter(({ content }) => content.includes('On its way')).length
+  expect(onServer()).toBe(0)
+  await first.close()
+  await expect.poll(onServer).toBe(1)
+  await expect.poll(() => count(second, 'On its way')).toBe(1)
 })

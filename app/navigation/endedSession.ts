@@ -45,8 +45,7 @@ function tell() {
 function goOn() {
   const ended = read()
   write()
-  const isHome = router.currentRoute.value.name === 'home.main.dashboard'
-  if (isHome && ended?.userId === UserService.getUserId()) void router.replace(ended!.address)
+  if (ended?.userId === UserService.getUserId()) void router.replace(ended!.address)
 }
 
 function start() {

@@ -16,6 +16,7 @@ const files = new Map<CachedMessage, Blob>()
 function enter(message: CachedMessage, state: keyof typeof MessageSendState) {
   const record = live(message)
   record.state = MessageSendState[state]
+  unsentMessages.changed(message)
   if (state === 'SENT' || state === 'RECEIVED') {
     record.justSent = true
     setTimeout(() => delete record.justSent, SHOWS_JUST_SENT)
