@@ -4,17 +4,14 @@ import type { FileInfo } from '@/document/data/MimeTypeService'
 import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { Id } from '@/shell/records'
-import { UploadService } from '@/document/upload/UploadService'
-import { BaseUrl } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
-import { singleFlight } from '@/shell/singleFlight'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import type { CachedMessage, MessageDocument } from './CachedMessage'
+import type { CachedMessage } from './CachedMessage'
 import { messageDisplay } from './messageDisplay'
-import { drawNumber, isUnconfirmed, isWaiting, TEMPORARY_ID } from './messageRules'
+import { drawNumber, isWaiting, TEMPORARY_ID } from './messageRules'
+import { canBeSentAgain, upload } from './fileSending'
 import { messageLoading } from './messageLoading'
 import { messageStore } from './messageStore'
 import { ownMessages } from './ownMessages'
@@ -79,9 +76,9 @@ async function sendTextMessage(
     quote: quotedMessage && quoteOf(quotedMessage),
     addedDocuments: attachments.length ? attachments.map((file) => toRaw(file)) : undefined,
   })
-  const isMeant = ({ messageType, creationDate }: CachedMessage) =>
+  const isStillMeant = ({ messageType, creationDate }: CachedMessage) =>
     messageType === 'TEXT' && creationDate > Date.now() - STILL_MEANT
-  failedIn(groupId).filter(isMeant).forEach(wait)
+  failedIn(groupId).filter(isStillMeant).forEach(wait)
   add(groupWrapper, message)
   await sendTexts(groupId)
   return message
@@ -146,32 +143,6 @@ function tellTooLarge(sizeInMb: number) {
     t('documents.notification.title.file_greater_than_allowed'),
   )
 }
-
-/** Files go beside the texts, which would wait for minutes. The group is the one in which the message was written. */
-const { join: upload } = singleFlight(async (isOver, message: CachedMessage, groupId: Id) => {
-  const path = ['group', groupId, 'user', message.userId, 'cm', String(message.cmId), 'document']
-  const url = BaseUrl.message + path.map(encodeURIComponent).join('/')
-  const record = toRaw(message.messageDocumentMetaData) as MessageDocument
-  try {
-    const options = { hideError: true }
-    const file = ownMessages.fileOf(message)
-    if (file) await UploadService.uploadDocumentOnBrowser(url, file, record, options)
-    else await UploadService.uploadDocumentOnDevice(url, record.url!, record, options)
-  } catch (error) {
-    if (isOver() || !isUnconfirmed(message)) return
-    zvRemoteLogger.error('MessagesCacheService: Error uploading the file of a message', error)
-    return ownMessages.enter(message, 'ERROR')
-  }
-  if (isOver() || !isUnconfirmed(message)) return
-  // The server's id comes with the echo, after a restart with the next load.
-  unsentMessages.remove(message)
-  ownMessages.enter(message, 'SENT')
-  ownMessages.tellSent(groupId, message)
-})
-
-/** False when the file of the message is gone, since the page was reloaded: it can only be deleted. */
-const canBeSentAgain = (message: CachedMessage) =>
-  message.messageType === 'TEXT' || Boolean(ownMessages.fileOf(message) ?? message.messageDocumentMetaData?.url)
 
 const failedIn = (groupId: Id) =>
   unsentMessages.of(groupId).filter((message) => message.state?.state === 'error' && canBeSentAgain(message))

@@ -43,7 +43,9 @@ function isRefusal(error: unknown) {
 /** What fails for the first time is sent again by itself. The user hears of the second failure, or of a known cause. */
 async function create(groupId: Id, message: CachedMessage, isOver: () => boolean): Promise<ChatMessage | undefined> {
   try {
-    return await MessagesDataService.create(groupId, message as NewMessage)
+    const answer = await MessagesDataService.create(groupId, message as NewMessage)
+    if (answer.id) return answer
+    throw new Error('Somebody else has answered, such as the sign-in page of a public network')
   } catch (error) {
     if (isOver() || !isUnconfirmed(message) || ServerErrorService.handleError(error)) throw error
     const retry = Boolean(message.retry)
