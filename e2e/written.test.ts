@@ -8,12 +8,24 @@ const app = useApp()
 const KITCHEN = 'g6'
 
 const field = (page: Page) => page.locator('.composer .ProseMirror')
+const files = (page: Page) => page.locator('.composer li')
 const seeDraft = (page: Page, words: string) => expect.poll(() => field(page).textContent()).toBe(words)
 const count = (page: Page, words: string) => page.locator('.zv-message').filter({ hasText: words }).count()
 
 async function write(page: Page, words: string) {
   await field(page).click()
   await page.keyboard.type(words)
+}
+
+/** Several files need no details. */
+async function attach(page: Page, names: string[]) {
+  await field(page).evaluate((element, wanted) => {
+    const clipboardData = new DataTransfer()
+    for (const name of wanted) clipboardData.items.add(new File(['Words'], name))
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, names)
+  await expect.poll(() => files(page).count()).toBe(names.length)
+  await page.locator('.composer__send.is-ready').waitFor()
 }
 
 /** The server knows nobody any more, as after a restart. The app hears of it with the next message. */
@@ -29,6 +41,7 @@ async function endSession(page: Page) {
 test('after a session that ended by itself the same user goes on, and nobody else finds a word', async () => {
   const page = await app.openGroup('g1')
   await write(page, 'For the harbour')
+  await attach(page, ['plan.pdf', 'list.pdf'])
   await page.evaluate((id) => void (location.hash = `#/group/messages?groupId=${id}`), KITCHEN)
   await seeDraft(page, '')
   await write(page, 'Too late')
@@ -38,6 +51,7 @@ test('after a session that ended by itself the same user goes on, and nobody els
   await expect.poll(() => count(page, 'Too late')).toBe(1)
   await page.goto(`${app.origin}/#/group/messages?groupId=g1`)
   await seeDraft(page, 'For the harbour')
+  expect(await files(page).count()).toBe(2)
 
   await endSession(page)
   await app.signIn(page, 'mara')

@@ -57,9 +57,11 @@ function restoreAll() {
   for (const id of new Set([...Object.keys(drafts), ...stored.map((key) => key.slice(KEY.length))])) restore(id)
 }
 
-/** What the last session was sending with a draft is nobody's any more. */
+/** The transfers of the last session are nobody's any more. */
 function startOver() {
-  for (const draft of Object.values(drafts)) draft.addedDocuments = []
+  for (const draft of Object.values(drafts)) {
+    draft.addedDocuments = draft.addedDocuments.filter(({ galleryId }) => galleryId)
+  }
   restoreAll()
 }
 
