@@ -17,6 +17,7 @@ import { errorReporter } from '@/shell/errorReporter'
 import { startHttp } from '@/shell/http/http'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { router } from '@/shell/router'
+import { openPages } from '@/shell/session/openPages'
 import { UserService } from '@/shell/session/UserService'
 import { ZvNonvolatileStorage } from '@/shell/storage/ZvNonvolatileStorage'
 import { zvStorage } from '@/shell/storage/zvStorage'
@@ -43,6 +44,7 @@ export async function start() {
   ZvNonvolatileStorage.start()
   ZvUpdateService.start()
   UserService.start()
+  openPages.start()
   startSubjects()
   startRoutes()
 
