@@ -12,6 +12,7 @@ import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { MessagesDataService, type NewMessage } from '@/group/data/MessagesDataService'
 import type { ChatMessage } from '@/group/Group'
 import type { GroupWrapper } from '@/group/GroupWrapper'
@@ -127,12 +128,15 @@ async function post(groupId: Id, message: CachedMessage): Promise<CachedMessage>
   return message
 }
 
+/** The chat itself says that there is no connection: no popup repeats it for each message. */
+const handled = (error: unknown) => ServerErrorService.handleError(error, !ZvUpdateService.isOnline())
+
 /** What fails for the first time is sent again by itself. The user hears of the second failure, or of a known cause. */
 async function create(groupId: Id, message: CachedMessage, isOver: () => boolean): Promise<ChatMessage | undefined> {
   try {
     return await MessagesDataService.create(groupId, message as NewMessage)
   } catch (error) {
-    if (isOver() || !isUnconfirmed(message) || ServerErrorService.handleError(error)) throw error
+    if (isOver() || !isUnconfirmed(message) || handled(error)) throw error
     const retry = Boolean(message.retry)
     zvRemoteLogger.error(`MessagesCacheService: Save new message: An error occurred (retry: ${retry})`, error)
     if (retry) {

@@ -5,6 +5,8 @@ import { appEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
+import { t } from '@/shell/languages/texts'
+import { showToast } from '@/ui/notices/toasts'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
@@ -77,9 +79,11 @@ function removeGroupLocally(groupId: Id) {
   void Promise.allSettled([files?.clearGroupCacheForDocuments(groupId), files?.clearGroupCacheForImages(groupId)])
 }
 
-/** As `removeGroupLocally`; whoever is looking at the group is led home. */
-function leaveGroupOnScreen(groupId: Id) {
+/** As `removeGroupLocally`; whoever is looking at the group is led home, and told why unless it was `wanted`. */
+function leaveGroupOnScreen(groupId: Id, wanted = false) {
   if (groupId === groupStore.activeId()) {
+    const groupName = groupStore.find(groupId)?.displayName
+    if (!wanted) showToast('warning', t('in-app-notification.group_gone', { groupName }))
     groupStore.setActive(undefined)
     appEvents.send('navigate-request:home')
   }
@@ -94,8 +98,9 @@ export const groupLoading = {
   /** Resolves when no load runs; never fails. */
   settled: () => loads.settled(),
   removeGroupLocally,
+  /** Without `reload` the user wants it so. */
   dropGroup(groupId: Id, reload: boolean) {
-    leaveGroupOnScreen(groupId)
+    leaveGroupOnScreen(groupId, !reload)
     if (reload) void groupLoading.reloadList(true)
   },
   /** What was waited for belongs to nobody any more. */
