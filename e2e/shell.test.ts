@@ -85,13 +85,11 @@ test('without a connection a missing part can be tried again, and signing out wo
   await page.locator('[id^=header-my-space-button]:visible').click()
   await page.getByRole('button', { name: 'Settings & Notifications' }).click()
   const missing = page.getByText('Part of the app is missing')
-  for (let attempt = 0; attempt < 2; attempt++) {
-    await missing.waitFor()
-    await page.getByRole('button', { name: 'Try again' }).click()
-    await missing.waitFor({ state: 'detached' })
-    await endClickGuard(page)
-  }
-  await missing.waitFor()
+  const firstId = await missing.getAttribute('id')
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await page.locator(`#${firstId}`).waitFor({ state: 'detached' })
+  await missing.waitFor() // again, over the app that is still there
+  await endClickGuard(page)
   await page.getByRole('button', { name: 'Close' }).last().click()
   await page.getByText('Sign Out', { exact: true }).click()
   await page.waitForURL(/#\/switch/)

@@ -155,6 +155,12 @@ it('leads home when the open group has gone', async () => {
   expect(told).toContain(`clearcache ${id}`)
   expect(activeId()).toBeUndefined()
 
+  const own = await GroupDataService.create({ name: 'Own wish' })
+  await GroupCacheService.getOrLoadGroupWrapper(own.id)
+  await setActiveGroup(own.id)
+  await GroupCacheService.trashGroup(getGroupWrapper(own.id)!)
+  expect([activeId(), toasts.length]).toEqual([undefined, 1])
+
   const other = await GroupDataService.create({ name: 'Short' })
   await GroupCacheService.getOrLoadGroupWrapper(other.id)
   await GroupDataService.trashGroup(other.id)

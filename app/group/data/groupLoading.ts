@@ -79,11 +79,24 @@ function removeGroupLocally(groupId: Id) {
   void Promise.allSettled([files?.clearGroupCacheForDocuments(groupId), files?.clearGroupCacheForImages(groupId)])
 }
 
-/** As `removeGroupLocally`; whoever is looking at the group is led home, and told why unless it was `wanted`. */
-function leaveGroupOnScreen(groupId: Id, wanted = false) {
+/** Groups that the user is leaving, hiding or deleting. */
+const unwanted = new Set<Id>()
+
+/** For what the user does to a group: nobody need tell then that it has gone. */
+async function whileLeaving<Result>(groupId: Id, work: () => Promise<Result>): Promise<Result> {
+  unwanted.add(groupId)
+  try {
+    return await work()
+  } finally {
+    unwanted.delete(groupId)
+  }
+}
+
+/** As `removeGroupLocally`; whoever is looking at the group is led home and told why. */
+function leaveGroupOnScreen(groupId: Id) {
   if (groupId === groupStore.activeId()) {
     const groupName = groupStore.find(groupId)?.displayName
-    if (!wanted) showToast('warning', t('in-app-notification.group_gone', { groupName }))
+    if (!unwanted.has(groupId)) showToast('warning', t('in-app-notification.group_gone', { groupName }))
     groupStore.setActive(undefined)
     appEvents.send('navigate-request:home')
   }
@@ -98,9 +111,9 @@ export const groupLoading = {
   /** Resolves when no load runs; never fails. */
   settled: () => loads.settled(),
   removeGroupLocally,
-  /** Without `reload` the user wants it so. */
+  whileLeaving,
   dropGroup(groupId: Id, reload: boolean) {
-    leaveGroupOnScreen(groupId, !reload)
+    leaveGroupOnScreen(groupId)
     if (reload) void groupLoading.reloadList(true)
   },
   /** What was waited for belongs to nobody any more. */
