@@ -93,6 +93,7 @@ export const NavigationService = {
   navigateToGroupEventTabWithReload: (groupId: Id, eventId: Id) =>
     void toGroup({}, 'toEventWithReload', groupId, eventId),
   navigateToGroupEventTabWithoutGroupId: (eventId: Id) => void toEventWithoutGroupId(eventId),
+  navigateToGroupGalleryTab: (groupId: Id) => void toGroup({}, 'toGallery', groupId),
   navigateToGroupDocumentsTab: (groupId: Id) => void toGroup({}, 'toDocuments', groupId),
   navigateToGroupMembersTab: (groupId: Id) => void toGroup({}, 'toMembers', groupId),
   navigateToRapidGroupWithUserId: (userId: Id) => void toChatWith(userId),

@@ -1,6 +1,7 @@
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { Id } from '@/shell/records'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { singleFlight } from '@/shell/singleFlight'
 import { MessagesDataService, type NewMessage } from '@/group/data/MessagesDataService'
 import type { ChatMessage } from '@/group/Group'
@@ -40,6 +41,9 @@ function isRefusal(error: unknown) {
   return status >= 400 && status < 500 && status !== 408 && status !== 429
 }
 
+/** The chat itself says that there is no connection: no popup repeats it for each message. */
+const handled = (error: unknown) => ServerErrorService.handleError(error, !ZvUpdateService.isOnline())
+
 /** What fails for the first time is sent again by itself. The user hears of the second failure, or of a known cause. */
 async function create(groupId: Id, message: CachedMessage, isOver: () => boolean): Promise<ChatMessage | undefined> {
   try {
@@ -47,7 +51,7 @@ async function create(groupId: Id, message: CachedMessage, isOver: () => boolean
     if (answer.id) return answer
     throw new Error('Somebody else has answered, such as the sign-in page of a public network')
   } catch (error) {
-    if (isOver() || !isUnconfirmed(message) || ServerErrorService.handleError(error)) throw error
+    if (isOver() || !isUnconfirmed(message) || handled(error)) throw error
     const retry = Boolean(message.retry)
     zvRemoteLogger.error(`MessagesCacheService: Save new message: An error occurred (retry: ${retry})`, error)
     if (retry) {
