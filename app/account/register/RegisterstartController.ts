@@ -3,6 +3,7 @@ import { useBusy } from '@/ui/blocks/busy'
 import { useForm } from '@/ui/blocks/form'
 import { ModalPresenterService, type CloseModal } from '@/ui/modal/ModalPresenterService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { askBeforeLeaving } from '../registration/askBeforeLeaving'
 import { finishRegistration } from '../registration/finishRegistration'
 import { openDialog } from '@/ui/modal/openDialog'
 import type { RegistrationDetails } from '../registration/records'
@@ -47,6 +48,10 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   /** Of an invitation that knows no address: the one that is given next belongs to it. */
   const registrationId = ref<string>()
   let lastCode: string | undefined
+
+  /** A message with a code was sent, or an invitation waits for its address. */
+  const hasBegun = () => panel.value === 'sent' || Boolean(registrationId.value)
+  const cancel = askBeforeLeaving(() => closeModal('cancel'), hasBegun)
 
   const sendCode = () => busy(async () => (await form.submit()) && redeem())
 
@@ -144,5 +149,6 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     sendCode,
     signUpUsingEmailOrPhoneNumber,
     openRequestCodeModal,
+    cancel,
   }
 }

@@ -134,8 +134,7 @@ function start() {
     const activeId = messageStore.activeId()
     if (activeId && groupId !== activeId) messageStore.forget(groupId)
   })
-  appEvents.on('update:document-deleted', messageDisplay.documentDeleted)
-  appEvents.on('update:document-updated', messageDisplay.documentUpdated)
+  appEvents.on('documents:refreshed', messageDisplay.documentsRefreshed)
   MessagesWebsocketService.start()
   caches.MessagesCacheService = MessagesCacheService
 }

@@ -117,7 +117,6 @@ async function sendDocumentMessage(
     content: '',
     voiceUrl: voice && isPath ? file : undefined,
     messageDocumentMetaData: {
-      documentMetaDataFromServer: false,
       mimeType,
       fileType,
       category,

@@ -1,4 +1,12 @@
-import { Extension, Mark, mergeAttributes, Node, textblockTypeInputRule, textInputRule } from '@tiptap/core'
+import {
+  Extension,
+  Mark,
+  markInputRule,
+  mergeAttributes,
+  Node,
+  textblockTypeInputRule,
+  textInputRule,
+} from '@tiptap/core'
 import { Plugin, TextSelection } from '@tiptap/pm/state'
 
 const BLOCKS = ['paragraph', 'heading']
@@ -76,6 +84,22 @@ const scriptMark = (name: 'subscript' | 'superscript', tag: string, align: strin
   })
 export const Subscript = scriptMark('subscript', 'sub', 'sub')
 export const Superscript = scriptMark('superscript', 'sup', 'super')
+
+/** Words of code can be links, or bold. */
+export const Code = Mark.create({
+  name: 'code',
+  excludes: 'code',
+  code: true,
+  exitable: true,
+  parseHTML: () => [{ tag: 'code' }],
+  renderHTML: ({ HTMLAttributes }) => ['code', HTMLAttributes, 0],
+  addKeyboardShortcuts() {
+    return { 'Mod-e': () => this.editor.commands.toggleMark(this.name) }
+  },
+  addInputRules() {
+    return [markInputRule({ find: /(?:^|[^`])(`([^`]+)`)$/, type: this.type })]
+  },
+})
 
 /** The address behind a mention only has to be one; nothing ever opens it. */
 const mentionAddress = (id: string) =>
