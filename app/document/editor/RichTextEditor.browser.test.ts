@@ -325,7 +325,7 @@ test('all tools are at hand by key, and what is typed next goes into the text', 
   await backInText()
   await page.keyboard.type(' B, see here')
   await page.keyboard.press('Control+Shift+ArrowLeft')
-  await page.waitForTimeout(100) // browsers tell of a selection a moment later
+  await page.evaluate(() => new Promise((done) => document.addEventListener('selectionchange', done, { once: true })))
   await press('Link')
   await page.keyboard.type('example.org')
   await page.keyboard.press('Enter')
