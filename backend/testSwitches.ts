@@ -2,12 +2,12 @@ import type { HttpBindings } from '@hono/node-server'
 import { Hono } from 'hono'
 import { createMiddleware } from 'hono/factory'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
-import { bodyOf, isRecord, refuse, textOf, textsOf, type Call, type CallEnv } from './call'
-import { addMoreUsers } from './demo/users'
-import { doDuties } from './duties'
-import { outboxOf } from './outbox'
-import type { Clock, Tenant } from './tenant'
-import { endTokens, issueToken, renewTokens } from './tokens'
+import { bodyOf, isRecord, refuse, textOf, textsOf, type Call, type CallEnv } from './frame/call'
+import { doDuties } from './frame/duties'
+import { outboxOf } from './frame/outbox'
+import type { Clock, Tenant } from './frame/tenant'
+import { endTokens, issueToken, renewTokens } from './frame/tokens'
+import { addMoreUsers } from './user/demo/users'
 
 export const socketActions = ['drop', 'silent', 'refuse'] as const
 export type SocketAction = (typeof socketActions)[number]

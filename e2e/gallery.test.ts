@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { raiseBadge } from '../backend/badges'
+import { raiseBadge } from '../backend/notification/badges'
 import { rendered, useApp } from './support'
 
 const app = useApp()
@@ -82,14 +82,16 @@ test('thousands of pictures: only those in sight are drawn and loaded, and nothi
 })
 
 test('an empty gallery leads to the chat; one that could not be loaded tries again', async () => {
-  const page = await app.openGroup('g6')
+  const page = await app.openHome()
+  // Before the group opens: it loads its pictures on its own as well.
   await page.route(METADATA, (route) => route.fulfill({ status: 500, json: {} }))
+  await page.locator('[data-ready=home]').getByText('Kitchen', { exact: true }).click()
   await tab(page, 'Images').click()
   await page.getByRole('alert').getByText('Images could not be refreshed!').waitFor()
   await page.unroute(METADATA)
   await page.getByRole('button', { name: 'Try again.' }).click()
   await page.getByRole('heading', { name: 'Image gallery is still empty' }).waitFor()
-  await page.locator('.tab-state').getByRole('button', { name: 'Chat' }).click()
+  await page.locator('.gallery').getByRole('button', { name: 'Chat' }).click()
   await page.waitForURL(/group\/messages.*groupId=/)
 })
 

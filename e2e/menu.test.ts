@@ -14,21 +14,21 @@ const entry = (name: string) => menu().getByRole('button', { name, exact: true }
 test('from the menu into a group, and a favourite that stays after a reload', async () => {
   page = await app.openHome()
   await openSection('Groups')
-  await menu().locator('.zv-entry', { hasText: 'Kitchen' }).hover()
+  await menu().locator('.zv-row', { hasText: 'Kitchen' }).hover()
   await entry('Menu: Kitchen').click()
   await page.getByRole('button', { name: 'Mark as Favorite' }).click()
   await openSection('Favorites')
-  await menu().locator('.zv-entry', { hasText: 'Kitchen' }).waitFor()
+  await menu().locator('.zv-row', { hasText: 'Kitchen' }).waitFor()
 
   await page.reload()
-  await menu().locator('.zv-entry', { hasText: 'Kitchen' }).locator('button').first().click()
+  await menu().locator('.zv-row', { hasText: 'Kitchen' }).locator('button').first().click()
   await page.waitForURL(/group\/messages.*groupId=g6/)
   await expect.poll(() => menu().locator('[aria-current=page]').innerText()).toContain('Kitchen')
 })
 
 test('on a phone the menu closes when something was chosen; a hidden chat comes back with its next message', async () => {
   page = await app.openHome({ viewport: { width: 390, height: 844 } })
-  const chat = menu().locator('.zv-entry', { hasText: 'Lindt, Mara' })
+  const chat = menu().locator('.zv-row', { hasText: 'Lindt, Mara' })
   await page.locator('#header-burger-button').click()
   await openSection('Chats')
   await chat.hover()

@@ -2,7 +2,6 @@ import { computed, onMounted, onScopeDispose, shallowRef, watch } from 'vue'
 import { closeSoftKeyboard } from '@/ui/keyboard/softKeyboard'
 import { MimeTypeService } from '@/document/data/MimeTypeService'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
@@ -14,6 +13,7 @@ import { useShownGroup } from '@/group/shownGroup'
 import type { CachedMessage } from './data/CachedMessage'
 import { MessagesCacheService } from './data/MessagesCacheService'
 import { messageStore } from './data/messageStore'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 /** The chat of the open group: what is read, quoted and sent there. `scrollToBottom` shows the newest message. */
 export function useMessagesController(scrollToBottom: () => unknown) {
@@ -96,8 +96,8 @@ export function useMessagesController(scrollToBottom: () => unknown) {
       const fileInfo = MimeTypeService.lookupFileInfo(file.name)
       const upload = { fileInfo, file, isBrowserDocument: true, isImportantMessage: true }
       await MessagesCacheService.sendDocumentMessage(fileInfo, file, upload, true, false, writtenIn)
-    } catch {
-      NotificationFactory.unexpectedError()
+    } catch (error) {
+      reportFailure(error, 'MessagesController: Error sending an important message', { tell: true })
     }
   }
 

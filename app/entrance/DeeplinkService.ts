@@ -6,7 +6,7 @@ import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Id } from '@/shell/records'
 import { confirmCodeForRegisteredUser } from '@/account/registration/confirmCodeForRegisteredUser'
-import { features } from '@/navigation/features'
+import { subjects } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
 
 /** Paths of links that open the installed app, and where they lead in it. */
@@ -45,8 +45,8 @@ async function openAppLink(link: string) {
 
   const { path, query } = router.currentRoute.value
   const leaves = (area: string) => left.path.startsWith(area) && !path.startsWith(area)
-  if (leaves('/group/')) features.setActive.group()
-  else if (leaves('/content/')) features.setActive.channel()
+  if (leaves('/group/')) subjects.group?.setActive()
+  else if (leaves('/content/')) subjects.channel?.setActive()
   else if (path.startsWith('/group/') && path === left.path && (query.eventId || query.groupId !== left.query.groupId))
     openGroup(query as Target)
 }

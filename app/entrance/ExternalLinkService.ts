@@ -5,20 +5,20 @@ import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { t } from '@/shell/languages/texts'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { ZvModalService, type ShowDialog } from '@/ui/modal/ZvModalService'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { Id } from '@/shell/records'
 import { checkResetCode } from '@/account/registration/checkResetCode'
 import { finishRegistration } from '@/account/registration/finishRegistration'
 import { openDialog } from '@/ui/modal/openDialog'
 import { RegistrationService } from '@/account/registration/RegistrationService'
-import { reportFailure } from '@/account/registration/reportFailure'
+import { explainFailure } from '@/account/registration/explainFailure'
 import { showError } from '@/account/registration/showError'
-import { features } from '@/navigation/features'
+import { subjects } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openForm } from '@/navigation/openForm'
 import { sayNotSignedIn } from '@/navigation/signedOut'
-import { tellFailure } from '@/navigation/tellFailure'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 /** Carries out what links from mails and messages ask for. */
 export const ExternalLinkService = {
@@ -44,7 +44,7 @@ function forUsers(key: string, open: () => unknown) {
 function gotoPublicLink(channelId: Id, articleId?: Id) {
   forUsers('app-config-handle-public-link', () => {
     appEvents.send('close-all-modals')
-    if (articleId) features.showArticle(channelId, articleId)
+    if (articleId) subjects.channel?.showArticle(channelId, articleId)
     NavigationService.navigateToChannel(channelId)
   })
 }
@@ -52,10 +52,7 @@ function gotoPublicLink(channelId: Id, articleId?: Id) {
 function gotoUserProfile(userId?: Id) {
   if (!userId) return
   forUsers('app-config-handle-user-id', () => {
-    // Added by the dialogs of users, which not every version has.
-    const { showUserProfile } = ZvModalService as { showUserProfile?: ShowDialog<{ userId: Id }> }
-    if (!showUserProfile) return NotificationFactory.comingSoon()
-    const dialog = showUserProfile({ userId, modalId: 'modal-userprofile' })
+    const dialog = ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' })
     return openDialog(dialog, 'ExternalLinkService: Error opening a profile')
   })
 }
@@ -77,7 +74,8 @@ function gotoForm(formId?: Id) {
 }
 
 function tellFormFailure(error: unknown) {
-  if (!ServerErrorService.badRequest(error)) return tellFailure(error)
+  if (!ServerErrorService.badRequest(error))
+    return reportFailure(error, 'ExternalLinkService: Error opening a form', { tell: true })
   void ZvPopupService.alert(
     t('navigation.notification.error.title.no_access_to_this_entry'),
     t('navigation.notification.error.body.no_access_to_this_entry'),
@@ -107,7 +105,7 @@ async function confirmRegistration(code?: string) {
     const problem = ServerErrorService.conflict(error)
       ? 'registration_already_completed_error'
       : ServerErrorService.notFound(error) && 'no_code_in_link_error'
-    if (!problem) return void reportFailure(error, 'ExternalLinkService, confirmRegistration: Unexpected error')
+    if (!problem) return void explainFailure(error, 'ExternalLinkService, confirmRegistration: Unexpected error')
     showError(problem)
   }
 }

@@ -1,5 +1,5 @@
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { features } from '@/navigation/features'
+import { subjects } from '@/shell/subjects'
 import { goTo } from '@/navigation/goTo'
 import { NavigationService } from '@/navigation/NavigationService'
 import { leadToSignIn } from '@/navigation/signedOut'
@@ -13,6 +13,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { GroupCacheService } from './data/GroupCacheService'
 import { GroupDataService } from './data/GroupDataService'
 import type { GroupWrapper } from './GroupWrapper'
+import { withSpinner } from '@/ui/modal/withSpinner'
 
 declare module '@/shell/events' {
   interface AppEvents {
@@ -21,18 +22,10 @@ declare module '@/shell/events' {
   }
 }
 
-/** What the navigation needs of the cache of events. */
-interface EventFinder {
-  /** The group of an event that is still to come, when the event is held. */
-  findGroupOfEvent(eventId: Id): Id | undefined
-  refreshEvents(): Promise<unknown>
-}
-let events: EventFinder | undefined
-
 /** Shows a tab of a group. The address names the group, so that it can be shared. */
 async function toTab(groupId: Id, stateName: string) {
   if (!UserService.signedIn()) return leadToSignIn()
-  features.closeFullscreenView()
+  appEvents.send('close-fullscreen-view')
   await GroupCacheService.setActiveGroup(groupId)
   const tenantKey = router.currentRoute.value.query.tenantKey ?? BASE_CONFIG.settings.serverTenantKey
   void goTo(stateName, {}, { groupId, tenantKey: tenantKey || undefined })
@@ -56,6 +49,7 @@ function toEvent(groupId: Id, eventId?: Id) {
 /** Opens an event of any group; fails when there is no such event, and has told the user then. */
 async function toEventWithoutGroupId(eventId: Id) {
   if (!UserService.signedIn()) return leadToSignIn()
+  const events = subjects.event
   // Without a cache of events their list is as near as we get.
   if (!events) return NavigationService.navigateToMyEvents()
   let groupId = events.findGroupOfEvent(eventId)
@@ -80,16 +74,25 @@ async function toEventWithReload(groupId: Id, eventId: Id) {
 /** Opens the chat with one person. */
 async function toRapidGroup(userId: Id) {
   if (!UserService.signedIn()) return leadToSignIn()
-  NotificationFactory.showWithSpinner()
-  const chat = await GroupCacheService.startDirectMessage(userId).finally(NotificationFactory.hide)
+  const chat = await withSpinner(() => GroupCacheService.startDirectMessage(userId))
   await toDefaultTab(chat.group.id)
   return chat
 }
 
 function start() {
-  features.groups = { ...GroupNavigationService, confirmInvitation: GroupDataService.confirmInvitation }
-  features.setActive.group = GroupCacheService.setActiveGroup
-  features.isUnread.group = (id) => Boolean(GroupCacheService.getGroupWrapper(id)?.badges?.sum)
+  const { getGroupWrapper, getAllMemberUserIdsFlatted, getAllMemberUserGroupIdsFlatted } = GroupCacheService
+  subjects.group = {
+    ...GroupNavigationService,
+    setActive: GroupCacheService.setActiveGroup,
+    confirmInvitation: GroupDataService.confirmInvitation,
+    isUnread: (id) => Boolean(getGroupWrapper(id)?.badges?.sum),
+    find: getGroupWrapper,
+    membersOf(id) {
+      const group = getGroupWrapper(id)?.group
+      if (!group) return { userIds: [], userGroupIds: [] }
+      return { userIds: getAllMemberUserIdsFlatted(group), userGroupIds: getAllMemberUserGroupIdsFlatted(group) }
+    },
+  }
   ZvUpdateService.onChangeGroup('group-navigation', () =>
     setTimeout(() => ZvUpdateService.setSwitchingVerySoonToAnotherEntity()),
   )
@@ -98,7 +101,6 @@ function start() {
 /** The last step of every way to a group. */
 export const GroupNavigationService = {
   start,
-  connectEvents: (finder: EventFinder) => void (events = finder),
   toTab,
   toDefaultTab,
   toMessages: tab('messages'),

@@ -1,13 +1,13 @@
 import { onScopeDispose, reactive, watch } from 'vue'
 import { HelpCenterService } from '@/ui/help/HelpCenterService'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { navigationHistory } from '@/navigation/navigationHistory'
 import { closeNews } from '@/ui/notices/toasts'
 import { appEvents } from '@/shell/events'
 import { useViewEvents } from '@/shell/viewEvents'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
-import { SideMenuService } from './SideMenuService'
+import { SideMenuService } from '@/ui/menu/SideMenuService'
+import { openDialog } from '@/ui/modal/openDialog'
 
 /** Totals that come together count as the last of them; milliseconds, as below. */
 const TOTALS_SETTLE = 100
@@ -15,7 +15,10 @@ const BELL_RINGS = 3000
 
 function showMySpace() {
   SideMenuService.closeSideMenus()
-  ZvModalService.showMySpace({ modalId: 'modal-show-my-space' }).catch(() => NotificationFactory.unexpectedError())
+  void openDialog(
+    ZvModalService.showMySpace({ modalId: 'modal-show-my-space' }),
+    'HomeController: Error opening my space',
+  )
 }
 
 /** What the frame of the signed-in app knows; its header shows it. */

@@ -2,12 +2,12 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { NavigationFailure } from 'vue-router'
 import { Config } from '@/shell/config'
 import { appEvents, type AppEvents, type PushMessage } from '@/shell/events'
+import { subjects } from '@/shell/subjects'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { features, type GroupMoves } from './features'
 import { NavigationService } from './NavigationService'
 import { navigationHistory } from './navigationHistory'
 import type { NavigationHistoryEntry } from './places'
@@ -39,17 +39,27 @@ const groupMove =
     active.group = target[0]
     place = [name, ...target.filter(Boolean)].join(' ')
   }
-features.groups = {
+const setActive = (kind: string) => (id?: string) => void (active[kind] = id)
+subjects.group = {
   ...(Object.fromEntries(
     ['toDefaultTab', 'toEvent', 'toEventWithReload', 'toDocuments', 'toMembers'].map((name) => [name, groupMove(name)]),
-  ) as unknown as GroupMoves),
+  ) as unknown as NonNullable<typeof subjects.group>),
+  setActive: setActive('group'),
+  isUnread: (id) => id === 'g1',
   toEventWithoutGroupId: async (id) => (id === 'gone' ? Promise.reject(new Error(id)) : 'g1'),
   toRapidGroup: async (userId) => ({ group: { id: `chat with ${userId}` } }),
 }
-for (const kind of ['group', 'channel', 'external'] as const) {
-  features.setActive[kind] = (id?: string) => void (active[kind] = id)
-}
-features.isUnread.group = (id) => id === 'g1'
+subjects.channel = {
+  setActive: setActive('channel'),
+  isUnread: () => undefined,
+  showArticle: (...article: unknown[]) => void (place = ['article', ...article].join(' ')),
+} as unknown as typeof subjects.channel
+subjects.link = { setActive: setActive('external') }
+subjects.form = {
+  isUnread: () => undefined,
+  loadForm: async (id: string) => (id === 'gone' ? Promise.reject({ status: 404 }) : { formTemplateId: id }),
+  showAnswerInput: () => undefined,
+} as unknown as typeof subjects.form
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -181,8 +191,6 @@ it.each<[Partial<PushMessage>, string]>([
   [{ formTemplateId: 't' }, 'instance-list t'],
   [{ dispatchMappingId: 'd' }, 'here'],
 ])('a tapped notification about %j leads to %s', async (push, leadsTo) => {
-  features.showArticle = (...article) => void (place = ['article', ...article].join(' '))
-  features.loadForm = async (id) => (id === 'gone' ? Promise.reject({ status: 404 }) : { formTemplateId: id })
   place = 'here'
   ZvUpdateService.setSwitchingVerySoonToAnotherEntity('x')
   await openTappedPush(push)

@@ -1,9 +1,8 @@
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { Id } from '@/shell/records'
-import { features } from './features'
+import { subjects } from '@/shell/subjects'
 import { followBrowserBack } from './goTo'
 import { tellAdminConsole, walk } from './historyWalk'
 import {
@@ -20,6 +19,7 @@ import {
 } from './moves'
 import { navigationHistory } from './navigationHistory'
 import { openTappedPush } from './tappedPush'
+import { openDialog } from '@/ui/modal/openDialog'
 
 declare module '@/shell/events' {
   interface AppEvents {
@@ -35,16 +35,16 @@ const ARTICLE_CLOSES = 600
 const navigate = (stateName: string, params: Record<string, string> = {}) => router.replace({ name: stateName, params })
 
 function showEventDetailsModal(groupId: Id, eventId: Id) {
-  const dialog = features.showEventDetails(groupId, eventId)
-  if (dialog) return void dialog.catch(NotificationFactory.unexpectedError)
+  const dialog = subjects.event?.showDetails(groupId, eventId)
+  if (dialog) return void openDialog(dialog, 'NavigationService: Error opening an event')
   void toGroup({}, 'toEvent', groupId, eventId)
   appEvents.send('close-all-modals')
 }
 
 function closeTheWronglyOpenedArticleDialog(keepLink = false) {
-  features.setActive.group()
-  features.setActive.channel()
-  if (!keepLink) features.setActive.external()
+  subjects.group?.setActive()
+  subjects.channel?.setActive()
+  if (!keepLink) subjects.link?.setActive()
   setTimeout(() => appEvents.send('close-article-modal'), ARTICLE_CLOSES)
 }
 

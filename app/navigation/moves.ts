@@ -1,13 +1,14 @@
 import { isNavigationFailure, NavigationFailureType, type LocationQueryRaw } from 'vue-router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { SideMenuService } from '@/ui/menu/SideMenuService'
 import { closeSoftKeyboard } from '@/ui/keyboard/softKeyboard'
 import type { Id } from '@/shell/records'
 import { ChannelNavigationService } from './ChannelNavigationService'
-import { features, type ActiveKind, type GroupMoves } from './features'
+import { subjects, type GroupAnswers } from '@/shell/subjects'
 import { goTo } from './goTo'
 import { navigationHistory } from './navigationHistory'
-import { tellFailure } from './tellFailure'
 import { areas, type AreaType, type NavigationHistoryEntry } from './places'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 const ADMIN_CONSOLE = 'app-admin.main.dashboard'
 /** By then the console's frame is there. */
@@ -21,9 +22,9 @@ interface Move {
 const note = ({ noHistory }: Move, entry: NavigationHistoryEntry) => void (noHistory || navigationHistory.record(entry))
 
 /** At most one group, channel or link is on screen. */
-function setActive(kind?: ActiveKind, id?: Id) {
-  for (const other of ['group', 'channel', 'external'] as const) if (other !== kind) features.setActive[other]()
-  if (kind) features.setActive[kind](id)
+function setActive(kind?: 'channel' | 'link', id?: Id) {
+  for (const other of ['group', 'channel', 'link'] as const) if (other !== kind) subjects[other]?.setActive()
+  if (kind) subjects[kind]?.setActive(id)
 }
 
 export function toArea(type: AreaType, move: Move & { id?: Id; query?: LocationQueryRaw } = {}) {
@@ -44,22 +45,24 @@ export function toArea(type: AreaType, move: Move & { id?: Id; query?: LocationQ
 
 /** The switch to the tab makes the group the active one. */
 function leaveForGroup(groupId: Id, move: Move = {}) {
-  features.setActive.external()
-  features.setActive.channel()
+  subjects.link?.setActive()
+  subjects.channel?.setActive()
   note(move, { type: 'group', id: groupId })
 }
 
 type TabMove = 'toDefaultTab' | 'toEvent' | 'toEventWithReload' | 'toDocuments' | 'toMembers'
 
-export function toGroup<M extends TabMove>(move: Move, tab: M, ...target: Parameters<GroupMoves[M]>) {
+export function toGroup<M extends TabMove>(move: Move, tab: M, ...target: Parameters<GroupAnswers[M]>) {
   leaveForGroup(target[0], move)
-  const open = features.groups[tab] as (...target: Parameters<GroupMoves[M]>) => Promise<unknown>
-  return open(...target).catch(tellFailure)
+  const open = subjects.group![tab] as (...target: Parameters<GroupAnswers[M]>) => Promise<unknown>
+  return open(...target).catch((error) =>
+    reportFailure(error, 'NavigationService: Error opening a group', { tell: true }),
+  )
 }
 
 export async function toEventWithoutGroupId(eventId: Id) {
   try {
-    const groupId = await features.groups.toEventWithoutGroupId(eventId)
+    const groupId = await subjects.group!.toEventWithoutGroupId(eventId)
     if (groupId) leaveForGroup(groupId)
   } catch {
     toArea('dashboard') // the user has been told
@@ -67,8 +70,8 @@ export async function toEventWithoutGroupId(eventId: Id) {
 }
 
 export async function toChatWith(userId: Id) {
-  features.closeLeftSideMenu()
-  const chat = await features.groups.toRapidGroup(userId).catch(() => undefined) // the user has been told
+  SideMenuService.closeSideMenus()
+  const chat = await subjects.group!.toRapidGroup(userId).catch(() => undefined) // the user has been told
   if (chat) navigationHistory.record({ type: 'group', id: chat.group.id })
 }
 
@@ -85,12 +88,12 @@ export function toChannel(channelId: Id, move: Move = {}) {
 
 export function linkShown(linkId?: Id, move: Move = {}) {
   if (linkId && !move.noHistory) navigationHistory.recordShown({ type: 'external', id: linkId })
-  setActive('external', linkId)
+  setActive('link', linkId)
 }
 
 export function toExternalContent(linkId: Id, move: Move = {}) {
   note(move, { type: 'external', id: linkId })
-  setActive('external', linkId)
+  setActive('link', linkId)
   return goTo('home.main.externalcontent', { linkId })
 }
 
@@ -102,5 +105,5 @@ export function toAdminState(stateName: string, params: Record<string, string> =
 export function toAdminConsole() {
   void toAdminState(ADMIN_CONSOLE)
   setActive()
-  setTimeout(() => features.openLeftSideMenu(), MENU_OPENS)
+  setTimeout(() => SideMenuService.openLeftSideMenu(), MENU_OPENS)
 }

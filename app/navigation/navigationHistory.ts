@@ -2,7 +2,7 @@ import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import type { Id } from '@/shell/records'
-import { features } from './features'
+import { subjects } from '@/shell/subjects'
 import { areas, type NavigationHistoryEntry } from './places'
 
 declare module '@/shell/events' {
@@ -35,11 +35,17 @@ function save() {
   zvStorage.set(KEY, entries)
 }
 
+function isUnread({ type, id }: NavigationHistoryEntry) {
+  if (type === 'group' || type === 'channel') return subjects[type]?.isUnread(id)
+  if (type === 'formTemplate') return subjects.form?.isUnread(id)
+  return type === 'myDocuments' ? subjects.dispatch?.hasNews() : undefined
+}
+
 function announce(entry?: NavigationHistoryEntry) {
   appEvents.send('navigation:history-changed', {
     backAvailable: backAvailable(),
     forwardAvailable: cursor < entries.length - 1,
-    ...(entry && { entry, isUnread: features.isUnread[entry.type]?.(entry.id) }),
+    ...(entry && { entry, isUnread: isUnread(entry) }),
   })
 }
 

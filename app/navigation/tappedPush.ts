@@ -1,10 +1,10 @@
 import type { PushMessage } from '@/shell/events'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Id } from '@/shell/records'
-import { features } from './features'
+import { subjects } from '@/shell/subjects'
 import { toArea, toChannel, toGroup } from './moves'
 import { openForm } from './openForm'
-import { tellFailure } from './tellFailure'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 interface Target extends PushMessage {
   type?: string
@@ -29,7 +29,7 @@ function open(push: Target): unknown {
   }
   if (channelId) {
     const opened = toChannel(channelId)
-    if (articleId) features.showArticle(channelId, articleId, type === 'CHANNEL_ARTICLE_COMMENT')
+    if (articleId) subjects.channel?.showArticle(channelId, articleId, type === 'CHANNEL_ARTICLE_COMMENT')
     return opened
   }
   if (formId) return openForm(formId)
@@ -40,7 +40,7 @@ export async function openTappedPush(push: PushMessage) {
   try {
     await open(push)
   } catch (error) {
-    tellFailure(error)
+    reportFailure(error, 'NavigationService: Error opening what a notification is about', { tell: true })
   } finally {
     // Also when nothing has changed on screen: other places' news would never count as seen again.
     ZvUpdateService.setSwitchingVerySoonToAnotherEntity()

@@ -12,7 +12,7 @@ import { tenantKeyRule } from './tenantKeyRule'
 
 /** Adds the states to the router, and the rules that every address passes first, in their order. */
 export function startRoutes() {
-  for (const record of states) router.addRoute(record)
+  for (const record of states()) router.addRoute(record)
 
   router.beforeEach(async (to, from) => {
     const sameTenant = tenantKeyRule(to)

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { RouteLocationNormalized } from 'vue-router'
-import { CacheService } from '@/shell/cache/CacheService'
+import { CacheService } from '@/account/cache/CacheService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { BASE_CONFIG } from '@/shell/config'
 import { UserService } from '@/shell/session/UserService'

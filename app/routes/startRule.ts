@@ -1,5 +1,5 @@
 import type { RouteLocationRaw } from 'vue-router'
-import { CacheService } from '@/shell/cache/CacheService'
+import { CacheService } from '@/account/cache/CacheService'
 import { Config, NECESSARY_BROWSER_CACHE_VERSION, NECESSARY_CACHE_VERSION, startState } from '@/shell/config'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'

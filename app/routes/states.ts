@@ -1,25 +1,28 @@
-import type { RouteRecordRaw } from 'vue-router'
+import type { RouteRecordRaw, RouteRecordSingleViewWithChildren } from 'vue-router'
 import { enterHome } from '@/home/enterHome'
 import { Config } from '@/shell/config'
+import { installed, type LoadScreen } from '@/shell/Subject'
 
-type Screen = () => Promise<unknown>
-
-/** A screen that a coming version brings: says so and leads home. */
-const later: Screen = () => import('@/home/placeholder/Placeholder.vue')
+/** The folders bring their screens; for a state that has none yet, one says so and leads home. */
+const screenOf = (name: string): LoadScreen | undefined =>
+  installed.find(({ screens }) => screens?.[name])?.screens![name]
+const later: LoadScreen = () => import('@/home/placeholder/Placeholder.vue')
 
 /** One state: its name is what the whole app navigates to. Values of the address reach the screen as props. */
-const state = (name: string, path: string, screen: Screen = later, props: object | true = true): RouteRecordRaw =>
-  ({ name, path, component: screen, props, meta: { isComing: screen === later } }) as RouteRecordRaw
+const state = (name: string, path: string, props: object | true = true) =>
+  ({ name, path, component: screenOf(name) ?? later, props, meta: { isComing: !screenOf(name) } }) as RouteRecordRaw
+/** What stands around the screens of several states. */
+const frame = (name: string) => screenOf(name) as RouteRecordSingleViewWithChildren['component']
 
 const legal = (name: string, path: string, type: string) => ({
-  ...state(name, `/legal/${path}`, () => import('@/account/legal/ShowContent.vue'), { type }),
+  ...state(name, `/legal/${path}`, { type }),
   meta: { noSideMenu: true },
 })
 
 /** The screens that show news to everybody, inside the frame of the public area. */
-const publicArea: RouteRecordRaw = {
+const publicArea = (): RouteRecordRaw => ({
   path: '/public',
-  component: () => import('@/home/placeholder/PlainFrame.vue'),
+  component: frame('public'),
   children: [
     state('public.main', ''),
     state('public.main.start', 'start'),
@@ -35,11 +38,11 @@ const publicArea: RouteRecordRaw = {
     state('public.main.quiz_result', 'quiz_result/:quizResult'),
     state('public.main.externalcontent', 'externalcontent/:linkId'),
   ],
-}
+})
 
-const adminConsole: RouteRecordRaw = {
+const adminConsole = (): RouteRecordRaw => ({
   path: '/app-admin',
-  component: () => import('@/home/placeholder/PlainFrame.vue'),
+  component: frame('app-admin'),
   children: [
     state('app-admin.main', ''),
     state('app-admin.main.dashboard', 'dashboard'),
@@ -67,41 +70,29 @@ const adminConsole: RouteRecordRaw = {
     state('app-admin.main.map', 'maps'),
     state('app-admin.main.document-dispatch', 'document-dispatch'),
   ],
-}
-
-const groupFrame: Screen = () => import('@/group/Group.vue')
-const chat: Screen = () => import('@/chat/Messages.vue')
-
-const PREPARES_CHAT = 2000
-
-/** From here people mostly go into a chat, whose code comes while nobody waits for it. */
-const dashboard: Screen = () => {
-  const prepare = () => Promise.all([groupFrame(), chat()]).catch(() => undefined) // the visit tries again
-  setTimeout(prepare, PREPARES_CHAT)
-  return import('@/home/dashboard/Dashboard.vue')
-}
+})
 
 /** One frame for the tabs of a group. The open group stands in the query ("groupId"), so that they share it. */
-const group: RouteRecordRaw = {
+const group = (): RouteRecordRaw => ({
   path: 'group',
-  component: groupFrame,
+  component: frame('home.main.group'),
   redirect: { name: 'home.main.group.messages' },
   children: [
-    state('home.main.group.messages', 'messages', chat),
+    state('home.main.group.messages', 'messages'),
     state('home.main.group.events', 'events'),
-    state('home.main.group.gallery', 'gallery', () => import('@/group/gallery/Gallery.vue')),
-    state('home.main.group.documents', 'documents', () => import('@/group/documents/Documents.vue')),
+    state('home.main.group.gallery', 'gallery'),
+    state('home.main.group.documents', 'documents'),
     state('home.main.group.members', 'members'),
   ],
-}
+})
 
 /** The frame of everybody who is signed in. */
-const home: RouteRecordRaw = {
+const home = (): RouteRecordRaw => ({
   path: '/',
-  component: () => import('@/home/Home.vue'),
+  component: frame('home'),
   beforeEnter: enterHome,
   children: [
-    state('home.main.dashboard', 'dashboard', dashboard),
+    state('home.main.dashboard', 'dashboard'),
     state('home.main.externalcontent', 'externalcontent/:linkId'),
     state('home.main.userdirectory', 'userdirectory'),
     state('home.main.calendar', 'calendar/:calendarId'),
@@ -119,21 +110,22 @@ const home: RouteRecordRaw = {
     state('home.main.quiz_result', 'quiz_result/:quizResult'),
     state('home.main.content', 'content/:channelId'),
     state('home.main.my-articles', 'my-articles'),
-    group,
+    group(),
   ],
-}
+})
 
-export const states: RouteRecordRaw[] = [
-  state('404', '/404', () => import('@/home/placeholder/NotFound.vue')),
-  state('start', '/start', () => import('@/account/start/Start.vue')),
-  state('switch', '/switch', () => import('@/account/switch/Switch.vue')),
+/** All addresses of the app. Needs the installed folders. */
+export const states = (): RouteRecordRaw[] => [
+  state('404', '/404'),
+  state('start', '/start'),
+  state('switch', '/switch'),
   legal('show_legal_privacy', 'privacy', 'privacy'),
   legal('show_legal_terms', 'terms', 'terms'),
   legal('show_legal_notice', 'legal-notice', 'legal_notice'),
   state('content_clean', '/content-clean/:channelId'),
-  publicArea,
-  adminConsole,
-  home,
+  publicArea(),
+  adminConsole(),
+  home(),
 ]
 
 const openToEverybody = /^(start|switch|show_legal_.*|public\..*)$/

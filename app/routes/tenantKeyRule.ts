@@ -1,5 +1,5 @@
 import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
-import { CacheService } from '@/shell/cache/CacheService'
+import { CacheService } from '@/account/cache/CacheService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { BASE_CONFIG } from '@/shell/config'
 import { zvRemoteLogger } from '@/shell/remoteLogger'

@@ -2,6 +2,8 @@ import { onScopeDispose } from 'vue'
 
 /** Application events that every listener hears, screens included, with what they carry. */
 export interface AppEvents {
+  /** A page that leaves the screen takes pictures over it with it. */
+  'close-fullscreen-view': undefined
   'close-all-modals': { automaticSignOut?: boolean } | undefined
   'user:signout': undefined
   'language:changed': string

@@ -1,7 +1,7 @@
 import { createApp } from 'vue'
 import { Dark, Quasar } from 'quasar'
 import { icons } from './icons'
-import App from '@/App.vue'
+import App from './App.vue'
 import { lostCode } from '@/ui/modal/lostCode'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { followLanguage } from '@/ui/blocks/quasarLanguage'
@@ -25,11 +25,10 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { upperLayers } from '@/shell/upperLayers'
 import { clearViewCache } from '@/shell/viewCache'
 import { completeStart } from './completion'
-import { startDialogs } from './dialogs'
 import { setPageClasses } from './pageClasses'
 import { detectPlatform } from './platformDetection'
 import { startTenantRecord } from './tenantRecord'
-import { startServices } from './services'
+import { startSubjects } from './subjects'
 import { readInstalledVersion, startVersionCheck } from './versionCheck'
 
 /** Starts the app. The order counts: each step relies on those before it. */
@@ -44,8 +43,7 @@ export async function start() {
   ZvNonvolatileStorage.start()
   ZvUpdateService.start()
   UserService.start()
-  startServices()
-  startDialogs()
+  startSubjects()
   startRoutes()
 
   await startTenantRecord()

@@ -9,6 +9,7 @@ import { errorReporter } from '@/shell/errorReporter'
 import { http } from '@/shell/http/http'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 const VERSION_POLL = 300_000
 
@@ -77,7 +78,7 @@ async function lookForNewVersion(origin: string) {
     )
     if (reload) location.reload()
   } catch (error) {
-    zvRemoteLogger.error('AppConfig, _checkWebAppVersion: error loading app version', error)
+    reportFailure(error, 'AppConfig, _checkWebAppVersion: error loading app version')
   }
   closed()
 }

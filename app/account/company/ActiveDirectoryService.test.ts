@@ -1,10 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { router } from '@/shell/router'
+import { Config } from '@/shell/config'
 import { AuthDataService } from '@/shell/session/AuthDataService'
 import { UserService } from '@/shell/session/UserService'
 import { ZvBase64UrlService } from '@/shell/session/ZvBase64UrlService'
 import { zvStorage } from '@/shell/storage/zvStorage'
+import { notice } from '@/ui/modal/notice'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { signInView, type SignInViewSignals } from '@/device/signInView'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ActiveDirectoryService } from './ActiveDirectoryService'
 import { NavigationService } from '@/navigation/NavigationService'
 
@@ -37,4 +41,33 @@ test.each([
 
   await ActiveDirectoryService.handleOauth2Callback(url)
   expect(exchange).toHaveBeenCalledTimes(isAccepted ? 1 : 0)
+})
+
+test('the spinner on a device ends with an answer, with a closed page and in an app that can not show the page', async () => {
+  Config.IsBuildTargetBrowser = false
+  vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue({
+    outboundAuthenticationUrlAuthorize: 'https://company.example/?state={state}',
+  })
+  let signals: SignInViewSignals
+  let state: string | null
+  const open = vi.spyOn(signInView, 'open').mockImplementation((url, given) => {
+    signals = given
+    state = new URL(url).searchParams.get('state')
+    return { show: vi.fn<() => void>(), close: () => given.closed() }
+  })
+  const start = async (react: () => void) => {
+    const flow = ActiveDirectoryService.startActiveDirectoryOauthFlow()
+    expect(notice.value?.kind).toBe('spinner')
+    react()
+    await flow
+    expect(notice.value).toBeUndefined()
+  }
+
+  await start(() => signals.loadStart(`http://localhost/callback#access_token=theirs&state=${state}`))
+  expect(signIn).toHaveBeenCalledExactlyOnceWith('ours')
+  await start(() => signals.closed())
+  expect(error).not.toHaveBeenCalled()
+  open.mockRestore()
+  await start(() => undefined)
+  expect(error).toHaveBeenCalledOnce()
 })

@@ -14,6 +14,8 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { NavigationService } from '@/navigation/NavigationService'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
 
 const FLOW = 'activeDirectoryData'
 /** Devices never load this address: the view over the app closes as soon as it tries. */
@@ -43,33 +45,38 @@ async function startActiveDirectoryOauthFlow() {
   zvStorage.set(FLOW, flow)
   const { lastUsedState: state, lastUsedNonce: nonce } = flow
   const url = fill(outboundAuthenticationUrlAuthorize, { redirect_uri: redirectAddress(), state, nonce })
-  if (Config.IsBuildTargetBrowser) location.assign(url)
-  else openOverApp(url)
+  if (Config.IsBuildTargetBrowser) return location.assign(url)
+  try {
+    const answer = await openOverApp(url)
+    if (answer) await handleOauth2Callback(answer)
+  } catch (error) {
+    await fail(error)
+  }
 }
 
-function openOverApp(url: string) {
-  NotificationFactory.showWithSpinner()
-  let isAnswered = false
-  const answeredBy = (address: string) => {
-    if (!address.startsWith(DEVICE_REDIRECT)) return false
-    if (!isAnswered) {
-      isAnswered = true
-      view.close()
-      void handleOauth2Callback(address)
-    }
-    return true
-  }
-  const view = signInView.open(url, {
-    loadStart: answeredBy,
-    loadStop: (address) => void (answeredBy(address) || view.show()),
-    loadError(address) {
-      if (answeredBy(address)) return
-      zvRemoteLogger.error(`ActiveDirectoryService: loaderror event.url: ${address.replace(/[?#].*/, '')}`)
-      view.close()
-    },
-    closed: () => void (isAnswered || NotificationFactory.hide()),
-  })
-}
+/** Gives the address that the page answers with; nothing when the user has closed it. */
+const openOverApp = (url: string) =>
+  withSpinner(
+    () =>
+      new Promise<string | undefined>((resolve) => {
+        const answeredBy = (address: string) => {
+          if (!address.startsWith(DEVICE_REDIRECT)) return false
+          resolve(address)
+          view.close()
+          return true
+        }
+        const view = signInView.open(url, {
+          loadStart: answeredBy,
+          loadStop: (address) => void (answeredBy(address) || view.show()),
+          loadError(address) {
+            if (answeredBy(address)) return
+            zvRemoteLogger.error(`ActiveDirectoryService: loaderror event.url: ${address.replace(/[?#].*/, '')}`)
+            view.close()
+          },
+          closed: () => resolve(undefined),
+        })
+      }),
+  )
 
 /** Takes the answer that the sign-in page has put into the address of this app. */
 async function handleOauth2Callback(url: string) {
@@ -78,10 +85,9 @@ async function handleOauth2Callback(url: string) {
   zvStorage.set(FLOW, undefined)
   if (UserService.signedIn()) return NavigationService.navigateToHome()
 
-  NotificationFactory.showWithSpinner()
   try {
-    const { token, firstLogin } = await AuthDataService.signInWithOauthAccessToken(accessToken(url, flow))
-    NotificationFactory.hide()
+    const exchange = async () => AuthDataService.signInWithOauthAccessToken(accessToken(url, flow))
+    const { token, firstLogin } = await withSpinner(exchange)
     UserService.signIn(token)
     NavigationService.navigateToHome()
     if (firstLogin) await keepLanguage()
@@ -123,7 +129,7 @@ async function keepLanguage() {
   try {
     await UserCacheService.updateUserLanguage(language)
   } catch (error) {
-    zvRemoteLogger.error('ActiveDirectoryService: Error storing the language of a new user', error)
+    reportFailure(error, 'ActiveDirectoryService: Error storing the language of a new user')
   }
 }
 

@@ -1,9 +1,8 @@
 import { computed, shallowRef } from 'vue'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { TenantDataService, type LegalTextByLanguage, type PrivacyTexts } from '@/tenant/TenantDataService'
 import { useTenant } from '@/tenant/tenantRecord'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 export type LegalType = 'privacy' | 'terms' | 'legal_notice'
 type Answer = LegalTextByLanguage | PrivacyTexts
@@ -42,8 +41,7 @@ export function useLegalText(type: LegalType) {
     try {
       answer.value = (await loads[type]()) ?? {}
     } catch (error) {
-      zvRemoteLogger.error(`ShowContentController: Error loading the legal text '${type}'`, error)
-      NotificationFactory.unexpectedError()
+      reportFailure(error, `ShowContentController: Error loading the legal text '${type}'`, { tell: true })
     }
   }
 

@@ -5,7 +5,7 @@ import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { checkResetCode } from '../registration/checkResetCode'
 import { openDialog } from '@/ui/modal/openDialog'
-import { reportFailure } from '../registration/reportFailure'
+import { explainFailure } from '../registration/explainFailure'
 import { submitAddress } from '../registration/submitAddress'
 import { UserDataService } from '@/user/data/UserDataService'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
@@ -51,7 +51,7 @@ export function useForgotpasswordStartController(
       const kind = forgotPasswordWithPhoneNumberRequested.value ? 'phone_number' : 'useremail'
       message.value = ServerErrorService.notFound(error)
         ? t(`forgotpw.error.${kind}_not_in_system`)
-        : reportFailure(error, 'ForgotpasswordStartController: sendPasswordResetLink() - Error occurred')
+        : explainFailure(error, 'ForgotpasswordStartController: sendPasswordResetLink() - Error occurred')
     }
   }
 

@@ -10,7 +10,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { openDialog } from '@/ui/modal/openDialog'
 import type { RegistrationDetails } from '../registration/records'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
-import { reportFailure } from '../registration/reportFailure'
+import { explainFailure } from '../registration/explainFailure'
 import { showError } from '../registration/showError'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -22,6 +22,8 @@ import { BASE_CONFIG, Config } from '@/shell/config'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
 
 export interface RegisterFinishProfileParameters {
   registrationDetails?: RegistrationDetails
@@ -87,13 +89,12 @@ export function useRegisterFinishProfileController(
   async function save() {
     uniqueValueAlreadyExistsCustomFieldId.value = undefined
     userEntry.alias = generateUserDisplayName(userEntry.firstname, userEntry.lastname)
-    NotificationFactory.showWithSpinner(t('common.notification.save_progress'))
     try {
       const details = { ...userEntry, ...toCustomValues(userCustomFields) }
-      await RegistrationDataService.updateRegistration(userEntry.id, details)
+      const update = () => RegistrationDataService.updateRegistration(userEntry.id, details)
+      await withSpinner(update, t('common.notification.save_progress'))
       return true
     } catch (error) {
-      NotificationFactory.hide()
       await refused(error)
       return false
     }
@@ -101,7 +102,7 @@ export function useRegisterFinishProfileController(
 
   async function refused(error: unknown) {
     if (!ServerErrorService.conflict(error))
-      return void reportFailure(error, 'RegisterFinishProfileController: Error updating registration')
+      return void explainFailure(error, 'RegisterFinishProfileController: Error updating registration')
     const fieldId = Number(ServerErrorService.getDetailValue(error, 'customFieldId'))
     if (!fieldId) {
       showError('registration_already_completed_error')
@@ -116,9 +117,13 @@ export function useRegisterFinishProfileController(
   async function goOn() {
     const { id, username } = userEntry
     const url = RegistrationDataService.imageUploadUrl(id)
-    await UploadService.uploadImage(url, imageUrl.value, picked.value, { withSpinner: true }).catch((error) =>
-      zvRemoteLogger.error('RegisterFinishProfileController: Upload image error', error),
-    )
+    try {
+      const upload = () => UploadService.uploadImage(url, imageUrl.value, picked.value)
+      await withSpinner(upload, t('common.notification.save_progress'))
+      NotificationFactory.success(t('common.notification.save_success'))
+    } catch (error) {
+      reportFailure(error, 'RegisterFinishProfileController: Upload image error')
+    }
     closeModal()
     void openDialog(
       ZvModalService.showRegisterFinishPassword({

@@ -8,7 +8,7 @@ import { openDialog } from '@/ui/modal/openDialog'
 import type { RegistrationDetails } from '../registration/records'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
 import { RegistrationService } from '../registration/RegistrationService'
-import { reportFailure } from '../registration/reportFailure'
+import { explainFailure } from '../registration/explainFailure'
 import { showError } from '../registration/showError'
 import { submitAddress } from '../registration/submitAddress'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -81,7 +81,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     if (ServerErrorService.unauthorized(error) && twoFactorAuthRequired && panel.value === 'code') {
       const fieldName = twoFactorAuthPlaceholder
       serverErrors.value.twoFactorAuth = t('register.error.code.two-factor-auth-not-valid', { fieldName })
-    } else serverErrors.value.code = reportFailure(error, 'RegisterstartController: Unexpected error confirming code')
+    } else serverErrors.value.code = explainFailure(error, 'RegisterstartController: Unexpected error confirming code')
   }
 
   /** People also type the code of a password reset here. */
@@ -116,7 +116,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
       const kind = smsSelfRegistrationEnabled ? 'email_or_phone_number' : 'email'
       serverErrors.value.address = ServerErrorService.conflict(error)
         ? t(`register.error.email.${kind}_not_available`)
-        : reportFailure(error, 'RegisterstartController: Error creating registration')
+        : explainFailure(error, 'RegisterstartController: Error creating registration')
     }
   }
 

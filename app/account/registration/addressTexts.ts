@@ -1,5 +1,5 @@
 import { t } from '@/shell/languages/texts'
-import { zvCheckEmailOrPhoneNumber, zvCheckEmailOrPhoneNumberWithWhitelist } from './addressErrors'
+import { zvCheckEmailOrPhoneNumber, zvCheckEmailOrPhoneNumberWithWhitelist } from '@/ui/utilities/addressErrors'
 
 /** What is wrong with the address of a member. */
 export const memberAddressTexts = (address: string) => ({

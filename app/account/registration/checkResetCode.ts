@@ -1,7 +1,6 @@
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { UserDataService } from '@/user/data/UserDataService'
+import { explainFailure } from './explainFailure'
 import { showError } from './showError'
 
 /** The id with which the new password is set; nothing when the code is wrong, which the user has then been told. */
@@ -9,12 +8,8 @@ export async function checkResetCode(code: string, source: string): Promise<stri
   try {
     return await UserDataService.checkNewPasswordCode(code)
   } catch (error) {
-    if (ServerErrorService.conflict(error)) {
-      showError('registration_code_wrong')
-      return undefined
-    }
-    zvRemoteLogger.error(`${source}: Unexpected error confirming code`, error)
-    NotificationFactory.unexpectedError()
+    if (ServerErrorService.conflict(error)) showError('registration_code_wrong')
+    else explainFailure(error, `${source}: Unexpected error confirming code`)
     return undefined
   }
 }

@@ -1,9 +1,10 @@
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { features } from '@/navigation/features'
+import { subjects } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
 import type { Id } from '@/shell/records'
+import { withSpinner } from '@/ui/modal/withSpinner'
 
 function tell(problem: 'add_to_group_failed' | 'not_signed_in') {
   void NotificationFactory.error(
@@ -16,9 +17,8 @@ function tell(problem: 'add_to_group_failed' | 'not_signed_in') {
 export async function confirmCodeForRegisteredUser(code: string, groupId: Id, userId: Id) {
   if (!UserService.signedIn()) return tell('not_signed_in')
   if (UserService.getUserId() === userId) return NavigationService.navigateToGroup(groupId)
-  NotificationFactory.showWithSpinner()
   try {
-    await features.groups.confirmInvitation(code)
+    await withSpinner(() => subjects.group!.confirmInvitation(code))
   } catch {
     return tell('add_to_group_failed')
   }

@@ -4,7 +4,11 @@ import { UserService } from '@/shell/session/UserService'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
 import { tenant } from '@/tenant/tenantRecord'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
-import { zvCheckEmailOrPhoneNumber, zvCheckEmailOrPhoneNumberWithWhitelist, zvEmailRegexp } from './addressErrors'
+import {
+  zvCheckEmailOrPhoneNumber,
+  zvCheckEmailOrPhoneNumberWithWhitelist,
+  zvEmailRegexp,
+} from '@/ui/utilities/addressErrors'
 import { RegistrationDataService } from './RegistrationDataService'
 import { RegistrationService } from './RegistrationService'
 import { suggestAddress } from './suggestAddress'

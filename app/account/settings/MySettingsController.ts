@@ -1,4 +1,4 @@
-import { CacheService } from '@/shell/cache/CacheService'
+import { CacheService } from '../cache/CacheService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvModalService } from '@/ui/modal/ZvModalService'

@@ -7,7 +7,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { RegistrationService } from '../registration/RegistrationService'
-import { reportFailure } from '../registration/reportFailure'
+import { explainFailure } from '../registration/explainFailure'
 import { submitAddress } from '../registration/submitAddress'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import type { FailedResponse } from '@/shell/http/FailedResponse'
@@ -83,7 +83,7 @@ export function useSignInController(closeModal: CloseModal<'cancel'>) {
 
 function explain(error: unknown) {
   if (ServerErrorService.unauthorized(error)) return t('signin.error.incorrect_signin')
-  if (ServerErrorService.getStatusCode(error) !== 403) return reportFailure(error, 'SignInController')
+  if (ServerErrorService.getStatusCode(error) !== 403) return explainFailure(error, 'SignInController')
 
   const { message } = ((error as FailedResponse).data ?? {}) as { message?: string }
   if (message?.startsWith(UNKNOWN_TENANT)) {

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { useBusy } from '@/ui/blocks/busy'
 import { useForm } from '@/ui/blocks/form'
-import { reportFailure } from '../registration/reportFailure'
+import { explainFailure } from '../registration/explainFailure'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { BASE_CONFIG } from '@/shell/config'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
@@ -48,7 +48,7 @@ export function useStartController() {
       } catch (error) {
         message.value = ServerErrorService.notFound(error)
           ? t('signin.error.incorrect_tenant_key')
-          : reportFailure(error, 'StartController')
+          : explainFailure(error, 'StartController')
       }
     })
 

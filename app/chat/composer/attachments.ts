@@ -1,7 +1,6 @@
 import { toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { Id } from '@/shell/records'
 import { BrowserUploadService } from '@/document/upload/BrowserUploadService'
@@ -9,9 +8,9 @@ import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActi
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { Config } from '@/shell/config'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { messageDrafts, type MessageDraft } from './messageDrafts'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 /** Where the files go: to a group's chat or to the comments of a channel. */
 export interface Place {
@@ -76,8 +75,7 @@ async function upload(draft: MessageDraft, place: Place, picked: DocumentForUplo
 function add(draft: MessageDraft, place: Place, picked: DocumentForUploadResult[]) {
   for (const file of picked)
     upload(draft, place, file, picked.length === 1).catch((error) => {
-      zvRemoteLogger.error('MessageFooterController: Error adding a file', error)
-      NotificationFactory.unexpectedError()
+      reportFailure(error, 'MessageFooterController: Error adding a file', { tell: true })
     })
 }
 

@@ -1,17 +1,16 @@
 import { computed, onDeactivated, onScopeDispose, shallowReactive } from 'vue'
 import { MimeTypeService } from '@/document/data/MimeTypeService'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { VibrateService } from '@/ui/utilities/VibrateService'
 import { audioRecorder, isRefusal, type Recording } from '@/device/audioRecorder'
 import { deviceFiles } from '@/device/files'
 import { BASE_CONFIG, Config, zvHelper } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { MessagesCacheService } from '../data/MessagesCacheService'
 import { clockText } from '../voicemessage/clockText'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 /** On a device the sound outlives the app until it is sent. */
 async function keep(file: File) {
@@ -51,8 +50,7 @@ export function useVoiceRecording(groupWrapper: GroupWrapper, done: () => void) 
 
   function tellFailure(error: unknown) {
     if (!isRefusal(error)) {
-      zvRemoteLogger.error('MessagesController: Error recording a voice message', error)
-      return NotificationFactory.unexpectedError()
+      return reportFailure(error, 'MessagesController: Error recording a voice message', { tell: true })
     }
     const where = Config.OS.isIOS ? 'ios' : 'not_ios'
     const { appName } = BASE_CONFIG.settings

@@ -2,7 +2,7 @@
 import { useBackend } from '@/testing/backend'
 import { later } from '@/testing/later'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
-import { messagesOf } from '../../../backend/messages'
+import { messagesOf } from '../../../backend/chat/messages'
 
 const backend = useBackend()
 type Browser = Awaited<ReturnType<typeof openBrowser>>

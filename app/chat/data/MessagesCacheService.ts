@@ -1,5 +1,4 @@
-import type { GroupReference } from '@/shell/cache/caches'
-import { CacheService } from '@/shell/cache/CacheService'
+import { caches, type GroupReference } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { appEvents, type PushMessage } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
@@ -135,7 +134,7 @@ function start() {
   appEvents.on('update:document-deleted', messageDisplay.documentDeleted)
   appEvents.on('update:document-updated', messageDisplay.documentUpdated)
   MessagesWebsocketService.start()
-  CacheService.register('MessagesCacheService', MessagesCacheService)
+  caches.MessagesCacheService = MessagesCacheService
 }
 
 /** The messages of all groups that the user has opened: loads, receives, sends and deletes them. */

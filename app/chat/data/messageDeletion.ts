@@ -4,10 +4,10 @@ import type { Id } from '@/shell/records'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { UserService } from '@/shell/session/UserService'
+import { watchSession } from '@/shell/session/sameSession'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
 import type { CachedMessage } from './CachedMessage'
-import { messageLinks } from './messageLinks'
+import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
 import { messageReceipt } from './messageReceipt'
 import { isUnconfirmed } from './messageRules'
 import { messageStore } from './messageStore'
@@ -28,12 +28,12 @@ export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
     return remove(groupId, message)
   }
   if (isUnconfirmed(message) || message.state?.state === 'deleting') return
-  const session = UserService.getSession()
+  const isOver = watchSession()
   ownMessages.enter(message, 'DELETING')
   try {
     await MessagesDataService.deleteMessage(groupId, id)
   } catch (error) {
-    if (session !== UserService.getSession()) return
+    if (isOver()) return
     zvRemoteLogger.error('MessagesCacheService: Error occurred deleting message', error)
     ownMessages.enter(message, 'RECEIVED')
     return void NotificationFactory.error(
@@ -41,10 +41,10 @@ export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
       t('messages.notification.title.delete_message_error'),
     )
   }
-  if (session !== UserService.getSession()) return
+  if (isOver()) return
   messageReceipt.markDeleted(id)
   const { messageType, content } = message
-  if (messageType === 'IMAGE') messageLinks.gallery?.removeImage(groupId, content)
+  if (messageType === 'IMAGE') GalleryCacheService.removeImage(groupId, content)
   if (messageType === 'DOCUMENT') ZvDocumentCacheService.removeDocumentFromCache(groupId, content)
   remove(groupId, message)
 }

@@ -5,8 +5,8 @@ import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import type { Id } from '@/shell/records'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { AppEvents } from '@/shell/events'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import type { CachedMessage, CachedQuote } from './CachedMessage'
 import { messageDocuments } from './messageDocuments'
 import { isUnconfirmed } from './messageRules'
@@ -32,16 +32,12 @@ function showFile(groupId: Id, message: Shown) {
   if (messageType === 'IMAGE') {
     ZvFileCacheService.getGalleryPreviewUrl(groupId, content).then(
       (url) => (message.imageUrl = url),
-      (error) => report(`Error loading the picture ${content}`, error),
+      (error) => reportFailure(error, `MessagesCacheService: Error loading the picture ${content}`),
     )
   }
   if (messageType !== 'VOICE') return
   if (content) message.voiceUrl = DocumentDataService.getDocumentUrl(groupId, content, '', true, false)
   else zvRemoteLogger.error(`MessagesCacheService: The voice message ${id} has no gallery id`)
-}
-
-function report(message: string, error: unknown) {
-  if (!ServerErrorService.handleError(error, true)) zvRemoteLogger.error(`MessagesCacheService: ${message}`, error)
 }
 
 async function showAuthor(message: Shown) {
@@ -66,7 +62,9 @@ async function showAttachments(groupId: Id, message: Shown, isSecondTry = false)
   showDocuments(message, documents)
   for (const galleryId of imageIds) void addImage(groupId, message, galleryId)
   if (documents.length === documentIds.length || previous || isSecondTry) return
-  const loaded = await messageDocuments.load(groupId).catch((error) => report('Error loading documents', error))
+  const loaded = await messageDocuments
+    .load(groupId)
+    .catch((error) => reportFailure(error, 'MessagesCacheService: Error loading documents'))
   const found = loaded?.filter(({ galleryId }) => documentIds.includes(galleryId))
   if (!found?.length) return
   // The second pass takes them from here, also when they belong to a group that the document cache doesn't follow.
@@ -91,7 +89,7 @@ async function addImage(groupId: Id, message: Shown, galleryId: Id) {
     if (!added.some((entry) => entry.galleryId === galleryId))
       message.addedDocuments = [...added, { galleryId, isImage: true, imageUrl }]
   } catch (error) {
-    report(`Error loading the picture ${galleryId}`, error)
+    reportFailure(error, `MessagesCacheService: Error loading the picture ${galleryId}`)
   }
 }
 
@@ -104,7 +102,7 @@ async function showDocument(groupId: Id, message: Shown) {
       (documents) => documents.find((record) => record.galleryId === galleryId),
       (error) => {
         couldNotBeLoaded = true
-        report('Error loading documents', error)
+        reportFailure(error, 'MessagesCacheService: Error loading documents')
       },
     ))
   if (document) message.messageDocumentMetaData = { ...document, documentMetaDataFromServer: true }

@@ -4,9 +4,7 @@ import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
-
-/** All messages that lack a file ask at the same time. */
-const requests = new Map<Id, Promise<DocumentMetadata[]>>()
+import { singleFlight } from '@/shell/singleFlight'
 
 const isComplete = (document?: DocumentMetadata) => Boolean(document && !document.documentIsNotLoadedYet)
 
@@ -17,21 +15,14 @@ function find(groupId: Id, galleryId: Id): DocumentMetadata | undefined {
   return isComplete(document) ? { ...toRaw(document)! } : undefined
 }
 
-/** The files of a group as the server has them now. The document cache only looks after the group on screen. */
-function load(groupId: Id): Promise<DocumentMetadata[]> {
-  const running = requests.get(groupId)
-  if (running) return running
-  const request = sameSession(DocumentDataService.findGroupGalleryMetadata(groupId))
-    .then((documents) => {
-      if (!documents) throw new Error('MessagesCacheService: No list of documents in the answer')
-      return documents
-        .filter(({ markedAsTrash }) => !markedAsTrash)
-        .map((document) => toRaw(ZvDocumentCacheService.enrichDocumentData(document)))
-    })
-    .finally(() => requests.delete(groupId))
-  requests.set(groupId, request)
-  return request
-}
+/** The files of a group as the server has them now: all messages that lack one ask at once. The document cache only looks after the group on screen. */
+const loads = singleFlight(async (_isOver, groupId: Id): Promise<DocumentMetadata[]> => {
+  const documents = await sameSession(DocumentDataService.findGroupGalleryMetadata(groupId))
+  if (!documents) throw new Error('MessagesCacheService: No list of documents in the answer')
+  return documents
+    .filter(({ markedAsTrash }) => !markedAsTrash)
+    .map((document) => toRaw(ZvDocumentCacheService.enrichDocumentData(document)))
+})
 
 /** The files of chats, for their messages. */
-export const messageDocuments = { find, load }
+export const messageDocuments = { find, load: loads.join }

@@ -1,10 +1,10 @@
 import type { Id } from '@/shell/records'
-import { sameSession } from '@/shell/session/sameSession'
+import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
 import type { ChatMessage } from '@/group/Group'
@@ -52,7 +52,7 @@ const confirmedOf = (groupId: Id) => new Set(messageStore.listOf(groupId).filter
 
 /** Runs the only load of its group; a failure ends in the group's status. */
 function run(groupId: Id, load: () => Promise<void>, name: string): Promise<void> {
-  const session = UserService.getSession()
+  const isOver = watchSession()
   const end = () => void (running.get(groupId) === promise && running.delete(groupId))
   const promise = load().then(
     () => {
@@ -62,8 +62,8 @@ function run(groupId: Id, load: () => Promise<void>, name: string): Promise<void
     },
     (error) => {
       end()
-      if (session !== UserService.getSession()) return
-      if (!ServerErrorService.handleError(error, true)) zvRemoteLogger.error(`MessagesCacheService: ${name}`, error)
+      if (isOver()) return
+      reportFailure(error, `MessagesCacheService: ${name}`)
       messageStore.setStatus(groupId, 'messages_loading_error')
     },
   )
@@ -155,7 +155,7 @@ function takeMissed(groupId: Id, page: ChatMessage[]) {
 
 /** Compares the end of the list with the server, and loads it anew when they disagree. */
 async function repair(groupId: Id) {
-  const session = UserService.getSession()
+  const isOver = watchSession()
   const name = 'MessagesCacheService: _analyseAndRepairMessagesForGroup() -'
   try {
     const before = confirmedOf(groupId)
@@ -166,7 +166,7 @@ async function repair(groupId: Id) {
     zvRemoteLogger.error(`${name} ${fault}`)
     await loadInitially(groupId)
   } catch (error) {
-    if (session === UserService.getSession()) zvRemoteLogger.error(`${name} Error loading messages`, error)
+    if (!isOver()) zvRemoteLogger.error(`${name} Error loading messages`, error)
   }
 }
 

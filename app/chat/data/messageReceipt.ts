@@ -6,7 +6,7 @@ import type { ChatMessage } from '@/group/Group'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
 import { messageDisplay } from './messageDisplay'
-import { messageLinks } from './messageLinks'
+import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
 import { messageMarker } from './messageMarker'
 import { merge } from './messageRules'
 import { messageStore } from './messageStore'
@@ -49,8 +49,7 @@ function receive(frame: ChatMessage) {
   if (!groupWrapper) return
   const groupId = groupWrapper.group.id
   const message = frame as CachedMessage
-  if (message.messageType === 'IMAGE' || message.imageEmbeddedGalleryIds?.length)
-    messageLinks.gallery?.refreshGallery(true)
+  if (message.messageType === 'IMAGE' || message.imageEmbeddedGalleryIds?.length) void GalleryCacheService.imagePosted()
   const isOwn = message.systemMessage ? hearSystemMessage(groupId, message) : message.userId === UserService.getUserId() // written on another device of the user
   if (message.shouldBeFiltered || deleted.has(message.id)) return
   if (!take(groupId, messageStore.listOf(groupId), [message]).length) return

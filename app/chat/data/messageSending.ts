@@ -10,6 +10,7 @@ import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { MessagesDataService, type NewMessage } from '@/group/data/MessagesDataService'
 import type { ChatMessage } from '@/group/Group'
@@ -115,8 +116,7 @@ const quoteOf = ({
 
 /** The group is the one in which the message was written, whatever is open by now. */
 async function post(groupId: Id, message: CachedMessage): Promise<CachedMessage> {
-  const session = UserService.getSession()
-  const isOver = () => session !== UserService.getSession()
+  const isOver = watchSession()
   try {
     const answer = await inTurn(groupId, async () => (isOver() ? undefined : create(groupId, message, isOver)))
     if (answer && !isOver()) ownMessages.confirm(groupId, message, answer, 'SENT')
@@ -197,7 +197,7 @@ function tellTooLarge(sizeInMb: number) {
 }
 
 async function upload(groupId: Id, message: CachedMessage) {
-  const session = UserService.getSession()
+  const isOver = watchSession()
   const path = ['group', groupId, 'user', message.userId, 'cm', String(message.cmId), 'document']
   const url = BaseUrl.message + path.map(encodeURIComponent).join('/')
   const record = toRaw(message.messageDocumentMetaData) as MessageDocument
@@ -207,11 +207,11 @@ async function upload(groupId: Id, message: CachedMessage) {
     if (file) await UploadService.uploadDocumentOnBrowser(url, file, record, options)
     else await UploadService.uploadDocumentOnDevice(url, record.url!, record, options)
   } catch (error) {
-    if (session !== UserService.getSession() || !isUnconfirmed(message)) return
+    if (isOver() || !isUnconfirmed(message)) return
     zvRemoteLogger.error('MessagesCacheService: Error uploading the file of a message', error)
     return ownMessages.enter(message, 'ERROR')
   }
-  if (session !== UserService.getSession() || !isUnconfirmed(message)) return
+  if (isOver() || !isUnconfirmed(message)) return
   // The server's id comes with the echo.
   ownMessages.enter(message, 'SENT')
   ownMessages.tellSent(groupId, message)

@@ -1,6 +1,6 @@
 import { reactive, toRaw } from 'vue'
 import type { Id } from '@/shell/records'
-import { UserService } from '@/shell/session/UserService'
+import { storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
@@ -13,9 +13,12 @@ import {
 import { findCopy, firstOfDays, isConfirmed, sortByDate } from './messageRules'
 import { unsentMessages } from './unsentMessages'
 
-const MAP = 'cachedMessagesMap'
-
 type MessageMap = Record<Id, GroupMessageCache>
+
+const stored = storedState<{ map: MessageMap }>({
+  keys: { map: 'cachedMessagesMap' },
+  owner: () => (zvStorage.p.groupsMetaData as { userId?: Id } | undefined)?.userId,
+})
 
 /**
  * Screens read through this proxy, which makes one for each message that they draw. All work on whole lists goes by the
@@ -28,14 +31,14 @@ let active: GroupWrapper | undefined
 /** Takes over what the last run has stored, unless it was another user's; tells whether there was anything. */
 function restore(): boolean {
   unsentMessages.restore()
-  const stored = zvStorage.p[MAP] as MessageMap | undefined
-  const groups = zvStorage.p.groupsMetaData as { userId?: Id } | undefined
-  const isOurs = Boolean(stored && groups?.userId && groups.userId === UserService.getUserId())
-  if (isOurs) {
-    for (const groupId of Object.keys(stored!)) bringBack(groupId, stored![groupId]!)
-    map = reactive(stored!)
-  } else clear()
-  return isOurs
+  const state = stored.restore()
+  if (!state) {
+    clear()
+    return false
+  }
+  for (const [groupId, entry] of Object.entries(state.map)) bringBack(groupId, entry)
+  map = reactive(state.map)
+  return true
 }
 
 function bringBack(groupId: Id, entry: GroupMessageCache) {
@@ -55,7 +58,7 @@ function bringBack(groupId: Id, entry: GroupMessageCache) {
 function clear() {
   for (const groupId of Object.keys(map)) delete map[groupId]
   for (const groupId of Object.keys(statuses)) delete statuses[groupId]
-  zvStorage.set(MAP, map)
+  stored.reset({ map })
 }
 
 function forget(groupId: Id) {
@@ -65,7 +68,7 @@ function forget(groupId: Id) {
 }
 
 /** To be called after a change of a message or an entry. */
-const changed = () => zvStorage.changed(MAP)
+const changed = () => stored.changed('map')
 
 /** Gives a group an empty entry, in which only its unsent messages stand. */
 function createEntry(groupId: Id) {

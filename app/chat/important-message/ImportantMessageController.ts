@@ -2,7 +2,6 @@ import { computed } from 'vue'
 import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
 import { useEditor } from '@/ui/modal/editor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { PdfMakeService } from '@/document/pdf/PdfMakeService'
 import { printableImage } from '@/document/pdf/printableImage'
@@ -10,14 +9,12 @@ import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActi
 import { pictureOf } from '@/document/upload/DocumentForUploadResult'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { Config } from '@/shell/config'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { importantMessagePdf, type ImportantMessage, type Sender } from './importantMessagePdf'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 async function loadSender(): Promise<Sender> {
   const picture = async (load: Promise<string | undefined>) =>
-    printableImage(
-      await load.catch((error) => void zvRemoteLogger.error('ImportantMessageController: No image', error)),
-    )
+    printableImage(await load.catch((error) => void reportFailure(error, 'ImportantMessageController: No image')))
   const [user, logo, own] = await Promise.all([
     UserCacheService.getCurrentUser(),
     picture(PdfMakeService.loadTenantLogo()),
@@ -66,8 +63,7 @@ export function useImportantMessageController(closeModal: CloseModal<File>) {
       const chosen = await chooseImage(clickEvent)
       if (chosen) message.base64ImageUrl = await printableImage(await ZvFileSystemService.toBase64(pictureOf(chosen)))
     } catch (error) {
-      zvRemoteLogger.error('ImportantMessageController: Error choosing a picture', error)
-      NotificationFactory.unexpectedError()
+      reportFailure(error, 'ImportantMessageController: Error choosing a picture', { tell: true })
     }
   }
 

@@ -3,8 +3,7 @@ import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/Docum
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { ZvSaveImageService } from '@/document/image/ZvSaveImageService'
-import { ZvActionSheetService, type ActionSheetButton } from '@/ui/modal/ZvActionSheetService'
-import type { PopupText } from '@/ui/modal/markupText'
+import { showActions, type SheetAction } from '@/ui/modal/showActions'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { Config } from '@/shell/config'
@@ -17,31 +16,10 @@ import { MessagesCacheService } from '../data/MessagesCacheService'
 
 const LONGEST_TITLE = 100
 
-interface Action {
-  button: ActionSheetButton
-  run(): unknown
-}
-const { addButton, addNegativeButton } = ZvActionSheetService
-const action = (key: string, run: Action['run']): Action => ({ button: addButton(t(key)), run })
+const action = (key: string, run: SheetAction['run']): SheetAction => ({ text: t(key), run })
 
 const isOwn = ({ userId }: CachedMessage) => userId === UserService.getUserId()
 const isOwner = ({ isCurrentUserGroupOwner }: GroupWrapper) => Boolean(isCurrentUserGroupOwner)
-
-function show(titleText: PopupText, actions: (Action | false | undefined)[], event?: Event) {
-  const offered = actions.filter((each) => each !== false && each !== undefined)
-  ZvActionSheetService.show(
-    {
-      titleText,
-      buttons: offered.map(({ button }) => button),
-      buttonClicked(index) {
-        offered[index]!.run()
-        return true
-      },
-      cancelText: t('common.asbutton.cancel'),
-    },
-    event,
-  )
-}
 
 const confirmAndDelete = (
   kind: 'message' | 'image' | 'document' | 'lost_file',
@@ -57,8 +35,9 @@ const confirmAndDelete = (
     if (isConfirmed) await MessagesCacheService.deleteMessage(group.id, message)
   })
 
-const deletion = (kind: 'message' | 'image', group: GroupWrapper, message: CachedMessage): Action => ({
-  button: addNegativeButton(t(`messages.asbutton.delete_${kind}`)),
+const deletion = (kind: 'message' | 'image', group: GroupWrapper, message: CachedMessage): SheetAction => ({
+  text: t(`messages.asbutton.delete_${kind}`),
+  isNegative: true,
   run: () => confirmAndDelete(kind, group, message),
 })
 
@@ -75,7 +54,7 @@ function showTextMessageActionSheet(
 ) {
   // In a chat everybody is an owner, so there people only delete what is theirs.
   const canDelete = isOwn(message) || (isOwner(group) && !group.group.rapid)
-  show(
+  void showActions(
     text.length > LONGEST_TITLE ? `${text.slice(0, LONGEST_TITLE)}...` : text,
     [
       !message.systemMessage && quote(onQuote),
@@ -91,7 +70,7 @@ const preview = (url: string) =>
 
 function showImageMessageActionSheet(group: GroupWrapper, message: CachedMessage, onQuote?: () => void, event?: Event) {
   const { imageUrl } = message
-  show(
+  void showActions(
     imageUrl === undefined ? t('common.label.image') : () => preview(imageUrl),
     [
       quote(onQuote),

@@ -11,8 +11,8 @@ import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from '../data/CachedMessage'
 import { isUnconfirmed } from '../data/messageRules'
 import { MessagesCacheService } from '../data/MessagesCacheService'
-import { groupHeader } from '../group-header/groupHeader'
-import { chatPictures } from './chatPictures'
+import { groupHeader } from '@/group/header/groupHeader'
+import { showChatPicture } from './chatPictures'
 import { showMessageActionSheet } from './messageActions'
 import { MessageActionSheetService } from './MessageActionSheetService'
 
@@ -71,7 +71,7 @@ export function useMessageController(props: MessageProps, quote: (message: Cache
       if (groupId.value) NavigationService.showEventDetailsModal(groupId.value, eventId)
     },
     openPicture(galleryId: Id, thumbnail?: HTMLElement) {
-      if (groupId.value) void chatPictures.show(groupId.value, galleryId, thumbnail)
+      if (groupId.value) void showChatPicture(groupId.value, galleryId, thumbnail)
     },
     showGenericDocumentActionSheet(document: DocumentMetadata, event?: Event) {
       const allowStatistics = Boolean(props.groupWrapper?.isCurrentUserGroupOwner)

@@ -1,14 +1,22 @@
 import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { FullscreenService } from '@/document/viewer/FullscreenService'
 import { ZvPhotoSwipeService } from '@/document/viewer/ZvPhotoSwipeService'
+import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
+import { openGallerySwiper } from '@/group/gallery/galleryPictures'
 import type { Id } from '@/shell/records'
-
-type ShowPicture = (groupId: Id, galleryId: Id, thumbnail?: HTMLElement) => Promise<unknown>
 
 async function showAlone(groupId: Id, galleryId: Id, thumbnail?: HTMLElement) {
   const imageUrl = await ZvFileCacheService.getGalleryPreviewUrl(groupId, galleryId)
   await ZvPhotoSwipeService.show(await FullscreenService.showFullscreenImage([{ imageUrl, thumbnail }]), 0)
 }
 
-/** Opens a picture of a chat. The group's gallery puts its own way in here, which shows it among all others. */
-export const chatPictures: { show: ShowPicture } = { show: showAlone }
+/** Opens a picture of a chat among those before and after it. */
+export async function showChatPicture(groupId: Id, galleryId: Id, thumbnail?: HTMLElement) {
+  const open = async () =>
+    groupId === GalleryCacheService.getGroupId() &&
+    openGallerySwiper(galleryId, (id) => (id === galleryId ? thumbnail : undefined))
+  if (await open()) return
+  // It has just come, or the gallery wasn't loaded yet.
+  await GalleryCacheService.refreshGallery(true).catch(() => undefined)
+  if (!(await open())) await showAlone(groupId, galleryId, thumbnail)
+}

@@ -1,3 +1,4 @@
+import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
 import { UserService } from '@/shell/session/UserService'
 import type { Id, Iso } from '@/shell/records'
@@ -105,4 +106,9 @@ export const DocumentDataService = {
     metadata(`${getChannelDocumentUrl(channelId, galleryId)}/metadata/public`),
   findMetadataForArticleDocumentsWithLimit: articleDocuments([]),
   findMetadataForArticleDocumentsForPublicAreaWithLimit: articleDocuments(['public']),
+
+  /** Every document that the user can see, wherever it was posted. */
+  loadAllUserDocuments: () => get<ServerDocument[]>(`${BaseUrl.content}search/document`),
+  /** Those that the user still has to open. */
+  loadImportantUnreadDocuments: () => get<ServerDocument[]>(`${BaseUrl.content}search/document/important/unread`),
 }

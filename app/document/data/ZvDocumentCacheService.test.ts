@@ -2,7 +2,7 @@
 import { useBackend } from '@/testing/backend'
 import { afterEach, beforeAll, beforeEach, expect, it, test, vi } from 'vitest'
 import { reactive } from 'vue'
-import { addFile } from '../../../backend/files'
+import { addFile } from '../../../backend/document/files'
 import { BaseUrl } from '@/shell/config'
 import { appEvents, type AppEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'

@@ -1,8 +1,7 @@
 import { appEvents, type PushMessage } from '@/shell/events'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import type { GroupReference } from '@/shell/cache/caches'
-import { CacheService } from '@/shell/cache/CacheService'
+import { caches, type GroupReference } from '@/shell/caches'
 import { documentChanges } from './documentChanges'
 import { attachProfiles } from './documentDisplay'
 import { documentLoading } from './documentLoading'
@@ -41,7 +40,7 @@ function start() {
 
   appEvents.on('badges:documents:new', (badge) => void documentLoading.documentAnnounced(badge))
   appEvents.on('group:clearcache', ({ groupId }) => documentStore.forgetGroup(groupId))
-  CacheService.register('ZvDocumentCacheService', ZvDocumentCacheService)
+  caches.ZvDocumentCacheService = ZvDocumentCacheService
 }
 
 async function pushed({ type }: PushMessage) {

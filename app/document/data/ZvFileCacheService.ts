@@ -1,11 +1,11 @@
 import type { ConfigType } from 'dayjs'
+import { fileAddress } from '@/device/fileAddress'
 import { deviceFiles, FILE_NOT_FOUND, PATH_EXISTS, type DeviceFileError, type DeviceFolders } from '@/device/files'
-import { isBackendUrl, zvHelper } from '@/shell/config'
+import { zvHelper } from '@/shell/config'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
-import { CacheService } from '@/shell/cache/CacheService'
-import { completeUrl as addRequestValues } from '@/shell/image/completeUrl'
+import { caches } from '@/shell/caches'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import type { Id } from '@/shell/records'
 import type { DocumentRefId } from './DocumentMetadata'
@@ -69,6 +69,7 @@ const rootsWhenReady = () => (ready ??= prepareFolders())
 async function prepareFolders() {
   await zvPlatformReady()
   roots = await deviceFiles.folders()
+  fileAddress.setFolder(roots.data)
   await removeFolder('cache', 'zamvel/')
   await deviceFiles.createFolder(`${roots.cache}zamvel/doc/group`).catch((error: DeviceFileError) => {
     if (error.code === PATH_EXISTS) return
@@ -110,24 +111,8 @@ function downloadOrGetDocumentUrlInLocalFileSystem(
   return get(url, path, { root: 'cache', forPublicArea })
 }
 
-/** The plain address of a stored path, for device services; addresses of our back end get what they need to load. */
-function completeAbsoluteUrl(pathOrUrl: string | undefined): string {
-  if (!pathOrUrl) return ''
-  if (isBackendUrl(pathOrUrl)) return addRequestValues(pathOrUrl)
-  // Foreign hosts above all must get nothing from us.
-  const isAddress = /^[a-z][a-z\d+.-]*:/i.test(pathOrUrl) || pathOrUrl.startsWith('images/')
-  if (!isDevice() || isAddress) return pathOrUrl
-  return /^\/(var|Users)\//.test(pathOrUrl) ? `file://${pathOrUrl}` : (roots?.data ?? '') + pathOrUrl
-}
-
-/** The form that image, audio and video elements can load. */
-function completeUrl(pathOrUrl: string | undefined): string {
-  const address = completeAbsoluteUrl(pathOrUrl)
-  return address.startsWith('file://') ? deviceFiles.toPageAddress(address) : address
-}
-
 function start() {
-  CacheService.register('ZvFileCacheService', ZvFileCacheService)
+  caches.ZvFileCacheService = ZvFileCacheService
   if (isDevice()) rootsWhenReady().catch((error) => zvRemoteLogger.error('ZvFileCacheService: No device files', error))
 }
 
@@ -170,8 +155,8 @@ export const ZvFileCacheService = {
   getMultiAttributeImageUrl: (attributeId: Id, language: string, remoteUrl: string) =>
     get(remoteUrl, imagePaths.attribute(attributeId, language)),
 
-  completeUrl,
-  completeAbsoluteUrl,
+  completeUrl: fileAddress.completeUrl,
+  completeAbsoluteUrl: fileAddress.completeAbsoluteUrl,
 
   clearCompleteCache,
   clearGroupCacheForImages: (groupId: Id) => clear('data', imageFolders.group(groupId)),

@@ -1,24 +1,21 @@
 import { appEvents, type AppEvents } from '@/shell/events'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
+import { singleFlight } from '@/shell/singleFlight'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import type { GroupReference } from '@/shell/cache/caches'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import type { GroupReference } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { attachProfiles } from './documentDisplay'
 import { DocumentDataService } from './DocumentDataService'
 import type { ServerDocument } from './DocumentMetadata'
 import { documentStore } from './documentStore'
 
-/** The loads that run. */
-let groupLoad: Promise<void> | undefined
-let feedLoad: Promise<void> | undefined
 /** The group whose whole list has come since it was opened. Until then the store may hold a few of its documents only. */
 let completeGroupId: Id | undefined
-
-const isLoading = () =>
-  ['documents_loading', 'documents_refreshing'].includes(documentStore.state().documentLoadingState)
+/** Documents that somebody looks at: they are kept although their group isn't open. */
+const wanted = new Set<Id>()
 
 const tellRefreshed = (groupIds: Id[]) =>
   appEvents.send(
@@ -26,39 +23,38 @@ const tellRefreshed = (groupIds: Id[]) =>
     groupIds.map((groupId) => ({ groupId, documents: documentStore.map()[groupId] })),
   )
 
-function report(error: unknown, message: string) {
-  if (!ServerErrorService.handleError(error, true)) zvRemoteLogger.error(message, error)
-}
-
-/** Loads the whole list of the group on screen. While the changes of all groups load, it waits for their end. */
-function refreshDocumentsForActiveGroup(): Promise<void> {
-  const groupId = documentStore.activeGroupId()
-  if (!groupId) return Promise.resolve()
-  documentStore.listOf(groupId)
-  if (isLoading() && groupLoad) return groupLoad
-  const waiting = isLoading() && feedLoad?.catch(() => undefined)
-  const load = waiting
-    ? waiting.then(() => (groupId === documentStore.activeGroupId() ? loadGroup(groupId) : undefined))
-    : loadGroup(groupId)
-  const end = () => {
-    if (groupLoad === load) groupLoad = undefined
+/** What has changed in all groups. */
+const changeLoads = singleFlight(async (isOver) => {
+  const hadGroups = Object.keys(documentStore.map()).length > 0
+  documentStore.setLoadingState(hadGroups ? 'documents_refreshing' : 'documents_loading')
+  try {
+    const result = await DocumentDataService.loadDocumentsSinceLastUpdate(documentStore.state().lastUpdate)
+    if (isOver()) return
+    const { lastUpdate, documentMetadata: documents } = result
+    if (!documents) {
+      const answer = JSON.stringify(result, undefined, 2)
+      throw new Error(`DocumentCacheService: documentMetadata is not set in server response, result: ${answer}`)
+    }
+    documentStore.setLoadingState('documents_loaded')
+    documentStore.setLastUpdate(lastUpdate)
+    documents.forEach(take)
+    if (documents.length) tellRefreshed([...new Set(documents.map(({ groupId }) => groupId!))])
+  } catch (error) {
+    if (isOver()) return
+    documentStore.setLoadingState(hadGroups ? 'documents_error_refreshing' : 'documents_error_loading')
+    reportFailure(error, 'DocumentCacheService, _refreshAllDocuments: Error refreshing documents')
+    throw error
   }
-  groupLoad = load
-  load.then(end, end)
-  return load
-}
+})
 
-/** Doesn't load again what is there. */
-async function completeListOfActiveGroup() {
-  if (completeGroupId !== documentStore.activeGroupId()) await refreshDocumentsForActiveGroup()
-}
-
-async function loadGroup(groupId: Id) {
-  const generation = documentStore.generation()
+/** The whole list of the group on screen. Both kinds of load share one state, so this one waits for the end of the other. */
+const listLoads = singleFlight(async (isOver, groupId: Id) => {
+  await changeLoads.settled()
+  if (isOver() || groupId !== documentStore.activeGroupId()) return
   documentStore.setLoadingState('documents_refreshing')
   try {
     const documents = await DocumentDataService.findGroupGalleryMetadata(groupId)
-    if (generation !== documentStore.generation()) return
+    if (isOver()) return
     if (!documents) {
       zvRemoteLogger.error('DocumentCacheService: No result from server')
       return documentStore.setLoadingState('documents_error_refreshing')
@@ -72,52 +68,33 @@ async function loadGroup(groupId: Id) {
     completeGroupId = groupId
     tellRefreshed([groupId])
   } catch (error) {
-    if (generation !== documentStore.generation()) return
+    if (isOver()) return
     documentStore.setLoadingState('documents_error_refreshing')
-    report(error, 'DocumentCacheService: find metadata error')
+    reportFailure(error, 'DocumentCacheService: find metadata error')
     throw error
   }
+})
+
+function refreshDocumentsForActiveGroup(): Promise<void> {
+  const groupId = documentStore.activeGroupId()
+  return groupId ? listLoads.join(groupId) : Promise.resolve()
 }
 
-/** Loads what has changed in all groups; `force` does so even beside a running load. */
+/** Doesn't load again what is there. */
+async function completeListOfActiveGroup() {
+  if (completeGroupId !== documentStore.activeGroupId()) await refreshDocumentsForActiveGroup()
+}
+
+/** Loads what has changed in all groups; `force` when a load that runs may have been answered too early. */
 function refreshAllDocuments(force = false, galleryIdToKeep?: Id): Promise<void> {
-  if (!force && isLoading()) return feedLoad ?? groupLoad ?? Promise.resolve()
   if (!UserService.getUserId()) return Promise.resolve()
-  const load = loadChanges(galleryIdToKeep)
-  const end = () => {
-    if (feedLoad === load) feedLoad = undefined
-  }
-  feedLoad = load
-  load.then(end, end)
-  return load
-}
-
-async function loadChanges(galleryIdToKeep: Id | undefined) {
-  const generation = documentStore.generation()
-  const hadGroups = Object.keys(documentStore.map()).length > 0
-  documentStore.setLoadingState(hadGroups ? 'documents_refreshing' : 'documents_loading')
-  try {
-    const result = await DocumentDataService.loadDocumentsSinceLastUpdate(documentStore.state().lastUpdate)
-    if (generation !== documentStore.generation()) return
-    const { lastUpdate, documentMetadata: documents } = result
-    if (!documents) {
-      const answer = JSON.stringify(result, undefined, 2)
-      throw new Error(`DocumentCacheService: documentMetadata is not set in server response, result: ${answer}`)
-    }
-    documentStore.setLoadingState('documents_loaded')
-    documentStore.setLastUpdate(lastUpdate)
-    for (const document of documents) take(document, galleryIdToKeep)
-    if (documents.length) tellRefreshed([...new Set(documents.map(({ groupId }) => groupId!))])
-  } catch (error) {
-    if (generation !== documentStore.generation()) return
-    documentStore.setLoadingState(hadGroups ? 'documents_error_refreshing' : 'documents_error_loading')
-    report(error, 'DocumentCacheService, _refreshAllDocuments: Error refreshing documents')
-    throw error
-  }
+  if (galleryIdToKeep) wanted.add(galleryIdToKeep)
+  if (force) return changeLoads.joinNext()
+  return listLoads.isRunning(documentStore.activeGroupId()) ? refreshDocumentsForActiveGroup() : changeLoads.join()
 }
 
 /** Keeps only what is needed now: the lists of other groups load when these are opened. */
-function take(document: ServerDocument, galleryIdToKeep: Id | undefined) {
+function take(document: ServerDocument) {
   const { galleryId, markedAsTrash, active, important, currentUserRead } = document
   const groupId = document.groupId!
   if (markedAsTrash) return documentStore.remove(groupId, galleryId)
@@ -125,13 +102,12 @@ function take(document: ServerDocument, galleryIdToKeep: Id | undefined) {
     (active && important && !currentUserRead) ||
     groupId === documentStore.activeGroupId() ||
     documentStore.find(groupId, galleryId) ||
-    galleryId === galleryIdToKeep
+    wanted.has(galleryId)
   if (isWanted) documentStore.merge(groupId, document)
 }
 
 /** Makes a group the one whose list is kept complete. Its stored list shows until the load that follows. */
 function changeGroup(groupWrapper: GroupReference | undefined, delay: number) {
-  groupLoad = undefined
   completeGroupId = undefined
   const groupId = groupWrapper?.group.id
   documentStore.setActiveGroup(groupId)
@@ -150,13 +126,14 @@ async function documentAnnounced({ groupId, galleryId }: AppEvents['badges:docum
     const filenameWithoutExtension = t('common.text.loading')
     list.push({ galleryId, filenameWithoutExtension, documentIsNotLoadedYet: true })
   }
-  await Promise.allSettled([groupLoad, feedLoad])
-  await refreshAllDocuments().catch(() => undefined)
+  await listLoads.settled(documentStore.activeGroupId())
+  await refreshAllDocuments(true).catch(() => undefined)
 }
 
 function reset() {
-  groupLoad = undefined
-  feedLoad = undefined
+  listLoads.forget()
+  changeLoads.forget()
+  wanted.clear()
   completeGroupId = undefined
   documentStore.reset()
 }

@@ -1,8 +1,7 @@
 import { reactive } from 'vue'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
-import { ContentDataService } from '@/channel/data/ContentDataService'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import type { Id } from '@/shell/records'
 import { attachProfiles, enrichDocument } from './documentDisplay'
 import { DocumentDataService, type ArticleDocuments } from './DocumentDataService'
@@ -39,13 +38,9 @@ async function loadOne(
   try {
     return enrichDocumentData(await request(), true, forPublicArea)
   } catch (error) {
-    report(error, `DocumentCacheService, ${name}`)
+    reportFailure(error, `DocumentCacheService, ${name}`)
     return reactive<DocumentMetadata>({ ...placeholder, loadingDocumentError: true })
   }
-}
-
-function report(error: unknown, message: string) {
-  if (!ServerErrorService.handleError(error, true)) zvRemoteLogger.error(message, error)
 }
 
 const findMetadataForEventDocument = (groupId: Id, galleryId: Id) =>
@@ -107,7 +102,7 @@ async function loadArticleDocuments(
   } catch (error) {
     const ids = JSON.stringify(galleryIds, undefined, 2)
     const where = `galleryIds ${ids} and channelId ${channelId}`
-    report(error, `DocumentCacheService, article documents: Error loading metadata for ${where}`)
+    reportFailure(error, `DocumentCacheService, article documents: Error loading metadata for ${where}`)
     return { documentMetaDataDocuments: [{ ...articlePlaceholder(channelId, ''), loadingDocumentError: true }] }
   }
 }
@@ -120,7 +115,7 @@ const found = (documents: ServerDocument[]) =>
 
 async function loadImportantUnreadDocuments() {
   try {
-    return found(await ContentDataService.loadImportantUnreadDocuments())
+    return found(await DocumentDataService.loadImportantUnreadDocuments())
   } catch (error) {
     zvRemoteLogger.error('DocumentCacheService: Error loading important unread documents', error)
     throw error
@@ -129,9 +124,9 @@ async function loadImportantUnreadDocuments() {
 
 async function loadAllUserDocuments() {
   try {
-    return found(await ContentDataService.loadAllUserDocuments())
+    return found(await DocumentDataService.loadAllUserDocuments())
   } catch (error) {
-    report(error, 'DocumentCacheService, Error loading all documents for current user.')
+    reportFailure(error, 'DocumentCacheService, Error loading all documents for current user.')
     throw error
   }
 }

@@ -1,16 +1,11 @@
 import { reactive, ref } from 'vue'
 import { UserService } from '@/shell/session/UserService'
+import { storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
-import type { GroupReference } from '@/shell/cache/caches'
+import type { GroupReference } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import type { DocumentMetadata, ServerDocument } from './DocumentMetadata'
 import { attachProfiles, enrichDocument } from './documentDisplay'
-
-const DOCUMENTS = 'cachedDocumentMap'
-const STATE = 'documentsMetaData'
-const VERSION = 'currentDocumentCacheVersion'
-/** Layout of what is stored. */
-export const NECESSARY_DOCUMENT_CACHE_VERSION = '1.4'
 
 /** One state for both kinds of load: that of the active group's list, and that of the changes in all groups. */
 export type DocumentLoadingState =
@@ -32,24 +27,27 @@ export interface DocumentCacheState {
 
 type DocumentMap = Record<Id, DocumentMetadata[]>
 
+const stored = storedState<{ documents: DocumentMap; state: DocumentCacheState }>({
+  keys: { documents: 'cachedDocumentMap', state: 'documentsMetaData' },
+  version: ['currentDocumentCacheVersion', '1.4'],
+  owner: (last) => last.state.userId,
+})
+
 let documents = reactive<DocumentMap>({})
 let state = reactive<DocumentCacheState>({ documentLoadingState: 'documents_first_loading' })
 const activeGroupId = ref<Id>()
-/** Counts the resets: answers to requests from before one are worth nothing. */
-let generation = 0
 
 /** Takes over what the last run has stored. */
 function restore(): 'restored' | 'empty' | 'old layout' {
-  const map = zvStorage.p[DOCUMENTS] as DocumentMap | undefined
-  const stored = zvStorage.p[STATE] as DocumentCacheState | undefined
-  const isOld = zvStorage.p[VERSION] !== NECESSARY_DOCUMENT_CACHE_VERSION
-  if (isOld || !map || !stored || stored.userId !== UserService.getUserId()) {
+  const isOld = stored.hasOldLayout()
+  const last = stored.restore()
+  if (isOld || !last) {
     reset()
     return isOld ? 'old layout' : 'empty'
   }
-  documents = reactive(map)
-  state = reactive(stored)
-  for (const document of Object.values(map).flat()) {
+  documents = reactive(last.documents)
+  state = reactive(last.state)
+  for (const document of Object.values(last.documents).flat()) {
     // What ran when the app closed has ended with it.
     delete document.downloadInProgress
     delete document.deleteInProgress
@@ -60,16 +58,13 @@ function restore(): 'restored' | 'empty' | 'old layout' {
 }
 
 function reset() {
-  generation++
   activeGroupId.value = undefined
   for (const groupId of Object.keys(documents)) delete documents[groupId]
   state.lastUpdate = undefined
   state.newestGalleryId = undefined
   state.documentLoadingState = 'documents_first_loading'
   state.userId = UserService.getUserId()
-  zvStorage.set(DOCUMENTS, documents)
-  zvStorage.set(STATE, state)
-  zvStorage.set(VERSION, NECESSARY_DOCUMENT_CACHE_VERSION)
+  stored.reset({ documents, state })
 }
 
 /** The group that the group cache holds as the one on screen. */
@@ -85,7 +80,7 @@ function setActiveGroup(groupId: Id | undefined) {
 
 function setLoadingState(loadingState: DocumentLoadingState) {
   state.documentLoadingState = loadingState
-  zvStorage.changed(STATE)
+  stored.changed('state')
 }
 
 /** A group's list, an empty one if it has none. */
@@ -98,7 +93,7 @@ const find = (groupId: Id | undefined, galleryId: Id) =>
   documents[groupId ?? '']?.find((document) => document.galleryId === galleryId)
 
 /** To be called after a change of a record. */
-const changed = () => zvStorage.changed(DOCUMENTS)
+const changed = () => stored.changed('documents')
 
 /** What a record may have lost: answers don't name what is empty. */
 const LOSABLE = ['documentIsNotLoadedYet', 'comment', 'dueDate', 'reminders', 'reads'] as const
@@ -158,7 +153,7 @@ export const documentStore = {
   setLoadingState,
   setLastUpdate(lastUpdate?: string) {
     state.lastUpdate = lastUpdate
-    zvStorage.changed(STATE)
+    stored.changed('state')
   },
   listOf,
   find,
@@ -170,5 +165,4 @@ export const documentStore = {
   map: () => documents,
   state: () => state,
   activeGroupId: () => activeGroupId.value,
-  generation: () => generation,
 }

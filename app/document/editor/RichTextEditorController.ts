@@ -1,11 +1,9 @@
-import './events'
+import '@/ui/keyboard/editorEvents'
 import type { Editor } from '@tiptap/vue-3'
 import { nextTick, onBeforeUnmount, onMounted, shallowRef, watch, type Ref } from 'vue'
 import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { withoutCredentials } from '@/ui/html/withoutCredentials'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { removeInternalAppLinkDomain } from '@/ui/utilities/ownLinks'
 import { createEditor, replaceText } from './createEditor'
 import { createDelayedReport } from './delayedReport'
@@ -15,6 +13,7 @@ import { usePictures } from './pictures'
 import type { EmitEditorEvent, RichTextEditorSettings } from './RichTextEditorSettings'
 import { RichTextEditorService } from './RichTextEditorService'
 import { writeStored, type Written } from './storedForm'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 const typesOf = (settings: RichTextEditorSettings) =>
   [settings.embeddedType, settings.embeddedTypeAdditionalForDisplay].filter((type) => type !== undefined)
@@ -128,8 +127,7 @@ export function useRichTextEditor(
     try {
       create()
     } catch (error) {
-      zvRemoteLogger.error('RichTextEditorController: Error init rich text editor', error)
-      NotificationFactory.unexpectedError()
+      reportFailure(error, 'RichTextEditorController: Error init rich text editor', { tell: true })
       appEvents.send('rich-text-editor-not-initialized')
       return
     }

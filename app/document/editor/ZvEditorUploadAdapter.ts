@@ -1,10 +1,10 @@
-import './events'
+import '@/ui/keyboard/editorEvents'
 import { appEvents } from '@/shell/events'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { FormDocumentRef } from '../data/DocumentMetadata'
 import type { EmbeddedType } from './imageMarks'
 import { pictureStore } from './pictureStore'
 import { RichTextEditorService } from './RichTextEditorService'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 /** Whose picture it will be. */
 export interface PictureOwner {
@@ -33,7 +33,7 @@ export class ZvEditorUploadAdapter {
     try {
       return { default: await this.store() }
     } catch (error) {
-      zvRemoteLogger.error('ZvEditorUploadAdapter: Error uploading image', error)
+      reportFailure(error, 'ZvEditorUploadAdapter: Error uploading image')
       return await Promise.reject()
     } finally {
       this.abort()

@@ -1,12 +1,11 @@
-import '../editor/events'
+import '@/ui/keyboard/editorEvents'
 import type { Picker } from 'emoji-picker-element'
 import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { RichTextEditorService } from '../editor/RichTextEditorService'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 /** Newer emojis are missing on many devices. */
 const NEWEST_VERSION = 11
@@ -117,8 +116,7 @@ async function toggleEmojiPickerOnClick(elementId: string) {
     else if (button) show(element, button)
   } catch (error) {
     pickers.delete(language) // the next click tries again
-    zvRemoteLogger.error('EmojiService: Error loading the emoji picker', error)
-    NotificationFactory.unexpectedError()
+    reportFailure(error, 'EmojiService: Error loading the emoji picker', { tell: true })
   }
 }
 

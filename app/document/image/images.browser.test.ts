@@ -14,7 +14,7 @@ const PAGE_SCRIPT = `
   import { ImageInMemoryCacheService } from '/app/ui/image/ImageInMemoryCacheService'
   import { ImageUrlService } from '/app/tenant/ImageUrlService'
   import UserAvatar from '/app/user/avatar/UserAvatar.vue'
-  import ZvImage from '/app/document/image/ZvImage.vue'
+  import ZvImage from '/app/ui/image/ZvImage.vue'
   import { detectPlatform } from '/app/start/platformDetection'
   import { AuthDataService } from '/app/shell/session/AuthDataService'
   import { UserService } from '/app/shell/session/UserService'

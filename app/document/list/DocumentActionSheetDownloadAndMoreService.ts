@@ -3,31 +3,18 @@ import type { DocumentMetadata, FormDocumentRef } from '../data/DocumentMetadata
 import { getRefId, getRefType } from '../data/documentReference'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
+import { showActions } from '@/ui/modal/showActions'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { Id } from '@/shell/records'
 import { actionsOf, type DocumentRights } from './documentActions'
-import { documentParents } from './documentParents'
+import { subjects } from '@/shell/subjects'
 import { jumpToParent } from './jumpToParent'
 
 type Rights = Omit<DocumentRights, 'refId' | 'allowStatistics' | 'showTopButtonBar'>
 
 function show(document: DocumentMetadata, rights: DocumentRights, clickEvent?: Event) {
-  const actions = actionsOf(document, rights)
-  const { addButton, addNegativeButton } = ZvActionSheetService
-  ZvActionSheetService.show(
-    {
-      titleText: document.filename,
-      buttons: actions.map(({ text, isNegative }) => (isNegative ? addNegativeButton : addButton)(text)),
-      buttonClicked(index) {
-        // Who fails has told the user.
-        void Promise.resolve(actions[index]!.run()).catch(() => undefined)
-        return true
-      },
-      cancelText: t('common.asbutton.cancel'),
-    },
-    clickEvent,
-  )
+  // Who fails has told the user.
+  showActions(document.filename, actionsOf(document, rights), clickEvent).catch(() => undefined)
 }
 
 function confirmAndDelete(document: DocumentMetadata) {
@@ -58,9 +45,9 @@ function showGenericDocumentActionSheet(
   if (refType === 'refTypeChannel') return show(document, { ...rights, allowStatistics }, clickEvent)
   if (refType !== 'refTypeGroupMessage' && refType !== 'refTypeGroupEvent') return show(document, rights, clickEvent)
 
-  const group = documentParents.getGroupWrapper(refId as Id)
+  const group = subjects.group?.find(refId as Id)
   if (!group) return NotificationFactory.unexpectedError()
-  const { userIds, userGroupIds } = documentParents.getGroupMembers(refId as Id)
+  const { userIds, userGroupIds } = subjects.group!.membersOf(refId as Id)
   const groupRights: DocumentRights = {
     ...rights,
     isOwner: group.isCurrentUserGroupOwner,

@@ -1,14 +1,15 @@
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import type { DocumentMetadata, DocumentRefId } from '../data/DocumentMetadata'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
+import type { SheetAction } from '@/ui/modal/showActions'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { Id } from '@/shell/records'
 import { StatisticUserDialogService } from '@/user/statistic/StatisticUserDialogService'
-import { documentParents } from './documentParents'
+import { subjects } from '@/shell/subjects'
 import { jumpText } from './jumpToParent'
+import { openDialog } from '@/ui/modal/openDialog'
 
 type Handler = (document: DocumentMetadata) => unknown
 
@@ -30,15 +31,10 @@ export interface DocumentRights {
   onJump?: Handler
   onQuote?: Handler
 }
-export interface DocumentAction {
-  text: string
-  isNegative?: boolean
-  run(): unknown
-}
 
 const PDF = 'application/pdf'
 
-function fileActions(document: DocumentMetadata, { refId, forPublicArea }: DocumentRights): DocumentAction[] {
+function fileActions(document: DocumentMetadata, { refId, forPublicArea }: DocumentRights): SheetAction[] {
   if (!Config.IsBuildTargetBrowser) {
     const text = t(Config.OS.isAndroid ? 'documents.asbutton.open_file_in' : 'documents.asbutton.open_file')
     return [{ text, run: () => ZvDocumentCacheService.openFileInDevice(refId, document, forPublicArea) }]
@@ -61,12 +57,13 @@ const isOfChat = ({ type }: DocumentMetadata) => type !== 'event' && type !== 'a
 async function editDetails(document: DocumentMetadata, { isOwner }: DocumentRights) {
   const groupId = document.groupId || document.firstLevelKey
   const isOfGroup = !document.type || document.type === 'event'
-  await ZvModalService.showDocumentUploadDetails({
+  const dialog = ZvModalService.showDocumentUploadDetails({
     documentMetaData: document,
-    optionalGroupName: isOfGroup && groupId ? documentParents.getGroupWrapper(groupId)?.displayName : undefined,
+    optionalGroupName: isOfGroup && groupId ? subjects.group?.find(groupId)?.displayName : undefined,
     showImportantFlag: isOwner && isOfChat(document),
     modalId: 'modal-document-upload',
-  }).catch((error) => zvRemoteLogger.error('DocumentActionSheetDownloadAndMoreService: Error updating document', error))
+  })
+  await openDialog(dialog, 'DocumentActionSheetDownloadAndMoreService: Error opening the details')
 }
 
 async function refreshReads({ type, firstLevelKey, groupId, channelId, galleryId, ...document }: DocumentMetadata) {
@@ -104,14 +101,14 @@ function showStatistic(document: DocumentMetadata, rights: DocumentRights) {
 }
 
 /** What the action sheet of a document offers, in its order. */
-export function actionsOf(document: DocumentMetadata, rights: DocumentRights): DocumentAction[] {
+export function actionsOf(document: DocumentMetadata, rights: DocumentRights): SheetAction[] {
   const { isOwner, isEditable, isDeletable, allowStatistics, uploadedBy, onJump, onQuote, onDelete } = rights
   const isMine = isOwner || (Boolean(uploadedBy) && uploadedBy === UserService.getUserId())
   const { important, active, galleryId } = document
   const jump = onJump && jumpText(document)
   const setActive = () => ZvDocumentCacheService.setActiveStateOfDocument(rights.refId as Id, galleryId, !active)
 
-  const actions: (DocumentAction | false | undefined | '')[] = [
+  const actions: (SheetAction | false | undefined | '')[] = [
     jump && { text: jump, run: () => onJump(document) },
     ...fileActions(document, rights),
     onQuote && { text: t('messages.asbutton.quote'), run: () => onQuote(document) },
@@ -127,5 +124,5 @@ export function actionsOf(document: DocumentMetadata, rights: DocumentRights): D
       isMine &&
       onDelete && { text: t('messages.asbutton.delete_document'), isNegative: true, run: () => onDelete(document) },
   ]
-  return actions.filter((action) => Boolean(action)) as DocumentAction[]
+  return actions.filter((action) => Boolean(action)) as SheetAction[]
 }

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page, Request } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { filesOfGroup } from '../../../backend/files'
+import { filesOfGroup } from '../../../backend/document/files'
 import { startDocumentPage } from './testdata/servePage'
 
 let app: Awaited<ReturnType<typeof startDocumentPage>>

@@ -1,8 +1,7 @@
 import type { DocumentMetadata } from '../data/DocumentMetadata'
-import { features } from '@/navigation/features'
 import { NavigationService } from '@/navigation/NavigationService'
 import { t } from '@/shell/languages/texts'
-import { documentParents } from './documentParents'
+import { subjects } from '@/shell/subjects'
 import { showFormOf, showGroup } from './parentLinks'
 
 /** Shows where a document was posted. */
@@ -14,7 +13,7 @@ export function jumpToParent(document: DocumentMetadata): unknown {
     case 'event':
       return NavigationService.showEventDetailsModal(firstLevelKey, secondLevelKey)
     case 'article':
-      return features.showArticle(firstLevelKey, secondLevelKey)
+      return subjects.channel?.showArticle(firstLevelKey, secondLevelKey)
     case 'form':
     case 'campaign':
     case 'survey':
@@ -28,6 +27,6 @@ export function jumpToParent(document: DocumentMetadata): unknown {
 export function jumpText({ type, firstLevelKey = '', secondLevelKey = '' }: DocumentMetadata) {
   if (type === undefined || type === 'dispatch_mapping') return undefined
   if (type === 'article') return t('documents.asbutton.show_post')
-  const isGroup = !type || (type === 'event' && !documentParents.existsCachedEvent(firstLevelKey, secondLevelKey))
+  const isGroup = !type || (type === 'event' && !subjects.event?.nameOf(firstLevelKey, secondLevelKey))
   return t(isGroup ? 'documents.asbutton.jump_to_group' : `documents.asbutton.show_${type}`)
 }

@@ -1,11 +1,11 @@
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
-import { features } from '@/navigation/features'
+import { subjects } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openForm } from '@/navigation/openForm'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { nameIn } from './documentTexts'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 export interface ParentLink {
   /** What it is, "Event" for example. */
@@ -23,7 +23,7 @@ function leaveDialogs(navigate: () => unknown) {
 /** Opens the group that a document lies in. */
 export const showGroup = (groupId: string) => leaveDialogs(() => NavigationService.navigateToGroup(groupId))
 export const showFormOf = ({ secondLevelKey }: DocumentMetadata) =>
-  openForm(secondLevelKey!).catch(NotificationFactory.unexpectedError)
+  openForm(secondLevelKey!).catch((error) => reportFailure(error, 'DocumentList: Error opening a form', { tell: true }))
 
 /** Where a document was posted, innermost first. */
 export function parentLinksOf(document: DocumentMetadata): ParentLink[] {
@@ -46,7 +46,7 @@ export function parentLinksOf(document: DocumentMetadata): ParentLink[] {
         {
           label: t('common.label.post'),
           name: second,
-          open: () => features.showArticle(firstLevelKey, secondLevelKey),
+          open: () => subjects.channel?.showArticle(firstLevelKey, secondLevelKey),
         },
         {
           label: t('common.label.channel'),

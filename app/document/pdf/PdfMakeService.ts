@@ -7,10 +7,11 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { warnAboutAdBlockerIfActive } from '../data/openInBrowser'
 import { ZvFileSystemService, type FileRequest } from '../data/ZvFileSystemService'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { passingAddress, saveInBrowser, toDataUrl } from '@/ui/utilities/blobs'
 import { printableImage } from './printableImage'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
 
 export type PdfElement = Content
 /** Data URLs by the names under which the content refers to them. */
@@ -67,22 +68,19 @@ const describe = (
   },
 })
 
-/** Shows a spinner while the PDF is written; fails when the user has been told. */
+/** Fails when the user has been told. */
 async function write(content: PdfElement[], images: PdfImages, name: string, landscape: boolean): Promise<Blob> {
-  NotificationFactory.showWithSpinner()
   try {
     const pdf = (await init()).createPdf(describe(content, images, name, landscape))
     return await (pdf as unknown as { getBlob(): Promise<Blob> }).getBlob()
   } catch (error) {
-    NotificationFactory.unexpectedError()
-    zvRemoteLogger.error('PdfMakeService: Error creating pdf, error: ', error)
+    reportFailure(error, 'PdfMakeService: Error creating the file', { tell: true })
     throw error
   }
 }
 
 async function generatePdf(content: PdfElement[], images: PdfImages, name: string, landscape = false) {
-  const pdf = await write(content, images, name, landscape)
-  NotificationFactory.hide()
+  const pdf = await withSpinner(() => write(content, images, name, landscape))
   return new File([pdf], `${name}.pdf`, { type: 'application/pdf' })
 }
 
@@ -99,10 +97,8 @@ async function openOnDevice(pdf: Blob, name: string) {
   try {
     const dataUrl = await toDataUrl(pdf)
     await ZvFileSystemService.copyBase64ToLocalDirectory(dataUrl, name, (url, request) => void open(url, request))
-    NotificationFactory.hide()
   } catch (error) {
-    NotificationFactory.unexpectedError()
-    zvRemoteLogger.error('PdfMakeService: Error generate and open PDF', error)
+    reportFailure(error, 'PdfMakeService: Error opening the file', { tell: true })
   }
 }
 
@@ -111,11 +107,12 @@ async function deliver(
   ...[content, images, name, landscape = false]: Parameters<typeof generatePdf>
 ) {
   try {
-    const pdf = await write(content, images, name, landscape)
-    if (!Config.IsBuildTargetBrowser) return await openOnDevice(pdf, name)
-    NotificationFactory.hide()
-    if (shown) shown.location.replace(passingAddress(pdf))
-    else saveInBrowser(pdf, ZvFileSystemService.makeFilenameSafe(`${name}.pdf`))
+    await withSpinner(async () => {
+      const pdf = await write(content, images, name, landscape)
+      if (!Config.IsBuildTargetBrowser) await openOnDevice(pdf, name)
+      else if (shown) shown.location.replace(passingAddress(pdf))
+      else saveInBrowser(pdf, ZvFileSystemService.makeFilenameSafe(`${name}.pdf`))
+    })
   } catch {
     shown?.close() // the user has been told
   }

@@ -1,16 +1,12 @@
 import { http } from '@/shell/http/http'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
 import { isKnownCause, showFailedAnswer } from './uploadFailures'
 
 export interface UploadOptions {
-  /** Shows that the upload runs, and that it has worked. */
-  withSpinner?: boolean
   /** For callers that tell of failures themselves. */
   hideError?: boolean
   onProgress?(percent: number): void
@@ -39,7 +35,7 @@ async function post<Answer>(
   file: Blob,
   filename: string,
   meta: object | undefined,
-  { withSpinner, onProgress, signal }: UploadOptions,
+  { onProgress, signal }: UploadOptions,
 ): Promise<UploadResult<Answer>> {
   const form = new FormData()
   form.append('file', file, encodeURIComponent(filename))
@@ -48,17 +44,15 @@ async function post<Answer>(
     signal,
     onUploadProgress: ({ loaded, total }) => onProgress?.(total ? Math.trunc((loaded / total) * 100) : 1),
   })
-  if (withSpinner) NotificationFactory.success(t('common.notification.save_success'))
   return { serverResponse: data || undefined, locationHeader: headers.location as string | undefined }
 }
 
 /** Resolves when the user has closed the message. */
-async function tellFailure(error: unknown, { withSpinner, hideError, signal }: UploadOptions, filename?: string) {
-  if (signal?.aborted) return withSpinner && NotificationFactory.hide()
+async function tellFailure(error: unknown, { hideError, signal }: UploadOptions, filename?: string) {
+  if (signal?.aborted) return
   const status = ServerErrorService.getStatusCode(error) ?? 0
   if (!isKnownCause(status)) zvRemoteLogger.error('UploadService: Error uploading browser file', error)
-  if (hideError) return NotificationFactory.hide()
-  await showFailedAnswer(status, filename)
+  if (!hideError) await showFailedAnswer(status, filename)
 }
 
 /**
@@ -71,7 +65,6 @@ async function uploadImage(
   picked?: Pick<DocumentForUploadResult, 'fileInfo'>,
   options: UploadOptions = {},
 ) {
-  if (options.withSpinner) NotificationFactory.showWithSpinner(t('common.notification.save_progress'))
   try {
     const content = await contentOf(image)
     const filename = picked?.fileInfo.filename ?? `Image.${content.type.replace(/.*\//, '')}`
@@ -90,7 +83,6 @@ async function uploadDocument<Answer>(
 ) {
   const { comment, important, dueDate, reminders, message, voice } = details
   const meta = { comment, important, dueDate, reminders, message, voice }
-  if (options.withSpinner) NotificationFactory.showWithSpinner(t('common.notification.save_progress'))
   try {
     const file = await read()
     const content = !mimeType || file.type === mimeType ? file : file.slice(0, file.size, mimeType)
@@ -101,7 +93,7 @@ async function uploadDocument<Answer>(
   }
 }
 
-/** Sends files to the back end and tells how it went. Uploads of documents go through `UploadDocumentService`. */
+/** Sends files to the back end and tells why one has failed. Uploads of documents go through `UploadDocumentService`. */
 export const UploadService = {
   uploadImage,
   /** Sends a file that the app holds in memory. */

@@ -3,6 +3,7 @@ import { FailedResponse } from '@/shell/http/FailedResponse'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { attachProfiles } from '../data/documentDisplay'
 import type { DocumentMetadata, ServerDocument } from '../data/DocumentMetadata'
@@ -104,7 +105,7 @@ async function settle(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
 }
 
 async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortSignal) {
-  const session = UserService.getSession()
+  const hasLeft = watchSession()
   if (plan.question) {
     const details = await askDetails(record.filenameWithoutExtension!, plan.question, signal)
     if (!details) return undefined
@@ -116,7 +117,7 @@ async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
   const url = plan.url()
   return inTurn(async () => {
     if (signal.aborted) return undefined
-    if (session !== UserService.getSession()) throw new Refusal('The user has signed out')
+    if (hasLeft()) throw new Refusal('The user has signed out')
     const { serverResponse } = await send(url, plan, record, signal)
     if (!serverResponse) throw new Error('UploadDocumentService: serverResponse is empty')
     if (signal.aborted) await plan.withdraw?.(serverResponse)

@@ -3,15 +3,14 @@ import type { SlideData, UIElementData } from 'photoswipe'
 import { statusBar } from '@/device/statusBar'
 import { Config, zvHelper } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ImageOptionsActionsheetService } from '../image/ImageOptionsActionsheetService'
 import { shareImage } from '../image/shareImage'
 import { openLayer } from '@/ui/modal/layers'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { features } from '@/navigation/features'
+import { appEvents } from '@/shell/events'
 import { captionFor } from './caption'
 import type { Slide } from './FullscreenService'
 import { addressesOf, connectSlides } from './slides'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 let viewer: PhotoSwipe | undefined
 let isLoading = false
@@ -25,9 +24,8 @@ async function show(slides: Slide[], index: number) {
   try {
     open(new (await load())(optionsFor(slides, index)), slides)
   } catch (error) {
-    zvRemoteLogger.error('ZvPhotoSwipeService: init - exception occured: ', error)
     viewer = undefined
-    NotificationFactory.unexpectedError()
+    reportFailure(error, 'ZvPhotoSwipeService: Error opening the viewer', { tell: true })
   } finally {
     isLoading = false
   }
@@ -52,7 +50,7 @@ const optionsFor = (slides: Slide[], index: number) => ({
 function open(created: PhotoSwipe, slides: Slide[]) {
   viewer = created
   const leave = openLayer('dialog', close)
-  features.closeFullscreenView = close // a page that leaves the screen takes the viewer with it
+  const stopListening = appEvents.on('close-fullscreen-view', close) // a page that leaves takes the viewer with it
   connectSlides(created, slides)
   created.on('uiRegister', () => {
     created.ui!.registerElement(actionFor(slides))
@@ -63,6 +61,7 @@ function open(created: PhotoSwipe, slides: Slide[]) {
   document.addEventListener('keydown', onKey)
   created.on('destroy', () => {
     document.removeEventListener('keydown', onKey)
+    stopListening()
     viewer = undefined
     void statusBar.setVisible(true)
     void leave()

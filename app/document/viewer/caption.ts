@@ -1,6 +1,7 @@
 import type { UIElementData } from 'photoswipe'
 import { h, render } from 'vue'
-import { ExternalLinkService } from '@/entrance/ExternalLinkService'
+import { openDialog } from '@/ui/modal/openDialog'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { Slide } from './FullscreenService'
 import ZvPhotoswipeGlobal from './ZvPhotoswipeGlobal.vue'
 
@@ -11,7 +12,8 @@ export const captionFor = (slides: Slide[]): UIElementData => ({
   onInit(element, viewer) {
     const onProfile = (userId: string) => {
       viewer.close()
-      ExternalLinkService.gotoUserProfile(userId)
+      const profile = ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' })
+      void openDialog(profile, 'FullscreenService: Error opening a profile')
     }
     viewer.on('change', () => {
       const { userId, uploadDate } = slides[viewer.currIndex]!

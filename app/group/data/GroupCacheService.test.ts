@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { UserDataService } from '@/user/data/UserDataService'
 import { flushPromises } from '@vue/test-utils'
 import { appEvents, rootEvents } from '@/shell/events'
+import { subjects } from '@/shell/subjects'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import type { Group } from '../Group'
@@ -178,12 +179,12 @@ it('takes over what documents and events ask of the user, for new groups too', a
   appEvents.send('documents:refreshed', [{ groupId: id }])
   await vi.waitFor(() => expect(getGroupWrapper(id)?.hasUnreadAndImportantDocument).toBe(false))
 
-  GroupCacheService.connectEvents({
+  subjects.event = {
     getEventInfos: () => ({ userHasToVote: true }),
     load: async () => undefined,
     refreshEvents: async () => undefined,
     removeFromCachedList: () => undefined,
-  })
+  } as unknown as typeof subjects.event
   appEvents.send('events:refreshed', [{ groupId: id }])
   await vi.waitFor(() => expect(getGroupWrapper(id)?.userHasToVote).toBe(true))
 })

@@ -1,4 +1,4 @@
-import { CacheService } from '@/shell/cache/CacheService'
+import { caches } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -58,7 +58,7 @@ const loadAllGroupMembers = ({ group }: GroupWrapper, options: { addDeletedPlace
 
 function start() {
   startGroups()
-  CacheService.register('GroupCacheService', GroupCacheService)
+  caches.GroupCacheService = GroupCacheService
 }
 
 /** The groups and chats of the signed-in user, as the server has them, with what the screens show of them. */
@@ -90,7 +90,6 @@ export const GroupCacheService = {
   ...groupMarks,
 
   /** The cache of events registers here. */
-  connectEvents: groupEventsLink.connect,
   /** For the other writers of a wrapper: stores what they have changed. */
   wrappersChanged: groupStore.changed,
 }

@@ -1,9 +1,9 @@
 import type { Id } from '@/shell/records'
-import { sameSession } from '@/shell/session/sameSession'
+import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { UserService } from '@/shell/session/UserService'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { GroupWrapper } from '../GroupWrapper'
 import { GroupDataService } from './GroupDataService'
@@ -18,14 +18,14 @@ const REFRESH_AFTER = 5000
 /** Loads one group anew; fails when it can't. */
 async function reloadGroup(groupId: Id): Promise<GroupWrapper | undefined> {
   if (!groupStore.find(groupId)) return loadMissingGroup(groupId)
-  const session = UserService.getSession()
+  const isOver = watchSession()
   const reading = groupStore.startReading()
   try {
     const group = await sameSession(GroupDataService.load(groupId))
     if (groupStore.isNews(groupId, reading)) mergeGroup(group, { replace: true, reading })
     return groupStore.find(groupId)
   } catch (error) {
-    if (session === UserService.getSession()) handleFailedReload(groupId, error)
+    if (!isOver()) handleFailedReload(groupId, error)
     throw error
   }
 }
@@ -36,11 +36,10 @@ async function loadMissingGroup(groupId: Id) {
 }
 
 function handleFailedReload(groupId: Id, error: unknown) {
-  const { probablyOffline, notFound, handleError, getStatusCode } = ServerErrorService
+  const { probablyOffline, notFound, getStatusCode } = ServerErrorService
   if (probablyOffline(error)) return zvRemoteLogger.info(`GroupCacheService: Offline, group ${groupId} not refreshed`)
   if (notFound(error)) return groupLoading.dropGroup(groupId, true)
-  if (!handleError(error, true))
-    zvRemoteLogger.error(`GroupCacheService: Error refreshing group, status: ${getStatusCode(error)}`, error)
+  reportFailure(error, `GroupCacheService: Error refreshing group, status: ${getStatusCode(error)}`)
 }
 
 /** The group, loaded when it is forced or not yet held; nothing when the user doesn't have it. */

@@ -6,6 +6,7 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
@@ -54,10 +55,10 @@ async function nameCreator(wrapper: GroupWrapper) {
 const hasMembers = (wrapper: GroupWrapper) => wrapper.rapidGroupMemberCount !== undefined
 
 async function nameChat(wrapper: GroupWrapper, mayRetry = true) {
-  const session = UserService.getSession()
+  const hasLeft = watchSession()
   const chat = toRaw(wrapper.group)
   // A newer record asks for its members itself.
-  const isOutdated = () => session !== UserService.getSession() || chat !== toRaw(wrapper.group)
+  const isOutdated = () => hasLeft() || chat !== toRaw(wrapper.group)
   wrapper.displayName ||= t('common.text.loading')
   try {
     const members = await loadChatMembers(chat)

@@ -11,6 +11,8 @@ declare module '@/shell/events' {
     'group:clearcache': { groupId: Id }
     /** What was on screen has gone. */
     'navigate-request:home': undefined
+    /** The list of the group's documents was on screen. */
+    'group:documents-seen': { groupWrapper?: GroupWrapper }
     /** The badges can have changed. */
     'refresh-badges': undefined
     'badges:groups': GroupBadgeChange

@@ -3,28 +3,16 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { appEvents, type EventNotice } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { subjects } from '@/shell/subjects'
 import { BackgroundUpdateService } from '@/shell/update/BackgroundUpdateService'
-import type { Group } from '../Group'
-import type { GroupEventFields } from '../GroupWrapper'
 import { groupLoading } from './groupLoading'
 import { groupStore } from './groupStore'
 
-/** What the groups need of the cache of events, which itself builds on the groups. */
-export interface EventSource {
-  refreshEvents(): Promise<unknown>
-  /** Loads one event of a group. */
-  load(group: Group, eventId: Id): Promise<unknown>
-  getEventInfos(groupId: Id): GroupEventFields
-  removeFromCachedList(groupId: Id, eventId: Id, deleteCalendarEntry: boolean): unknown
-}
-
-let events: EventSource | undefined
-
 async function reloadEvent(groupId: Id, eventId: Id, refreshBadges: boolean) {
   const wrapper = groupStore.find(groupId)
-  if (!wrapper || !events) return
+  if (!wrapper || !subjects.event) return
   try {
-    await events.load(wrapper.group, eventId)
+    await subjects.event.load(groupId, eventId)
     tellRefreshed(groupId)
     if (refreshBadges) appEvents.send('refresh-badges')
   } catch (error) {
@@ -42,9 +30,9 @@ function tellRefreshed(groupId: Id) {
 }
 
 function eventDeleted({ groupId, eventId }: EventNotice) {
-  if (!events) return
+  if (!subjects.event) return
   tellRefreshed(groupId)
-  events.removeFromCachedList(groupId, eventId, true)
+  subjects.event.removeFromCachedList(groupId, eventId, true)
   appEvents.send('refresh-badges')
 }
 
@@ -63,7 +51,7 @@ async function loadOrRefreshEventAndGroup(groupId: Id, eventId: Id) {
 /** Loads groups and events, then the newest messages. Never fails: the loading state tells. */
 async function refreshEventsAndGroups() {
   groupStore.setMetaData({ alreadyInitializedLatestMessages: false })
-  await groupLoading.loadGroupList(true, events?.refreshEvents()).catch(() => undefined)
+  await groupLoading.loadGroupList(true, subjects.event?.refreshEvents()).catch(() => undefined)
 }
 
 function start() {
@@ -78,8 +66,7 @@ function start() {
 
 export const groupEventsLink = {
   start,
-  connect: (source: EventSource) => void (events = source),
-  infosOf: (groupId: Id) => events?.getEventInfos(groupId),
+  infosOf: (groupId: Id) => subjects.event?.getEventInfos(groupId),
   loadOrRefreshEventAndGroup,
   refreshEventsAndGroups,
 }

@@ -1,10 +1,11 @@
-import { caches } from '@/shell/cache/caches'
+import { caches } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import { appEvents } from '@/shell/events'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
+import { singleFlight } from '@/shell/singleFlight'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
 import { GroupDataService } from './GroupDataService'
@@ -12,50 +13,36 @@ import { mergeGroup } from './groupDerivation'
 import { groupStore, type Reading } from './groupStore'
 import { newestEntries } from './newestEntries'
 
-type ListLoad = Promise<GroupWrapper[]>
-let running: ListLoad | undefined
-/** The load after the running one, for everybody who has asked meanwhile: that one can have been answered before. */
-let next: ListLoad | undefined
 /** The list counts as loaded when these are over, too. */
 let awaited: Promise<unknown>[] = []
+/** Counts who has asked: when somebody has since a load began, another one follows it. */
+let asked = 0
 
-/** Loads all groups. `refreshing` shows that over a list that is there. */
-function loadGroupList(refreshing = false, until?: Promise<unknown>): ListLoad {
-  if (!UserService.signedIn()) return Promise.resolve(groupStore.list())
-  if (!groupStore.list().length) groupStore.setMetaData({ groupsLoadingState: 'groups_loading' })
-  else if (refreshing) groupStore.setMetaData({ groupsLoadingState: 'groups_refreshing' })
-  if (until) awaited.push(until.catch(() => undefined))
-  if (!running) return begin()
-  return (next ??= sameSession(running.catch(() => undefined)).then(begin))
-}
-
-function begin(): ListLoad {
-  const load = requestList()
-  next = undefined
-  running = load
-  const end = () => {
-    if (running === load && !next) running = undefined
-  }
-  load.then(end, end)
-  return load
-}
-
-async function requestList() {
-  const session = UserService.getSession()
+const loads = singleFlight(async (isOver) => {
   const reading = groupStore.startReading()
   const wasEmpty = !groupStore.list().length
+  const askedBefore = asked
   try {
     take(await sameSession(GroupDataService.loadGroups()), reading)
   } catch (error) {
-    if (session !== UserService.getSession()) throw error
-    if (!ServerErrorService.handleError(error, true))
-      zvRemoteLogger.error('GroupCacheService: Error loading groups', error)
+    if (isOver()) throw error
+    reportFailure(error, 'GroupCacheService: Error loading groups')
     groupStore.setMetaData({ groupsLoadingState: wasEmpty ? 'groups_loading_error' : 'groups_refreshing_error' })
     throw error
   }
   appEvents.send('refresh-badges')
-  void complete(session)
+  void complete(isOver, askedBefore)
   return groupStore.list()
+})
+
+/** Loads all groups. `refreshing` shows that over a list that is there. */
+function loadGroupList(refreshing = false, until?: Promise<unknown>): Promise<GroupWrapper[]> {
+  if (!UserService.signedIn()) return Promise.resolve(groupStore.list())
+  if (!groupStore.list().length) groupStore.setMetaData({ groupsLoadingState: 'groups_loading' })
+  else if (refreshing) groupStore.setMetaData({ groupsLoadingState: 'groups_refreshing' })
+  if (until) awaited.push(until.catch(() => undefined))
+  asked++
+  return loads.joinNext()
 }
 
 /** What has changed since the request left is newer than the answer. */
@@ -75,10 +62,10 @@ function take(groups: Group[], reading: Reading) {
   groupStore.setMetaData({ userId: UserService.getUserId() ?? undefined })
 }
 
-async function complete(session: number) {
+async function complete(isOver: () => boolean, askedBefore: number) {
   await Promise.all(awaited.splice(0))
-  if (session !== UserService.getSession()) return
-  if (!next) groupStore.setMetaData({ groupsLoadingState: 'groups_loaded' })
+  if (isOver()) return
+  if (asked === askedBefore) groupStore.setMetaData({ groupsLoadingState: 'groups_loaded' })
   if (!groupStore.metaData().alreadyInitializedLatestMessages) await newestEntries.load()
 }
 
@@ -103,17 +90,14 @@ export const groupLoading = {
   loadGroupList,
   /** For those who don't wait: failures are logged and shown by the loading state. */
   reloadList: (refreshing?: boolean) => loadGroupList(refreshing).catch(() => undefined),
-  isRunning: () => Boolean(running),
-  /** Settles when the running load has, if there is one; never fails. */
-  settled: () => (next ?? running ?? Promise.resolve()).catch(() => undefined),
+  isRunning: () => loads.isRunning(),
+  /** Resolves when no load runs; never fails. */
+  settled: () => loads.settled(),
   removeGroupLocally,
   dropGroup(groupId: Id, reload: boolean) {
     leaveGroupOnScreen(groupId)
     if (reload) void groupLoading.reloadList(true)
   },
-  /** Loads that still run belong to nobody any more. */
-  forget() {
-    running = next = undefined
-    awaited = []
-  },
+  /** What was waited for belongs to nobody any more. */
+  forget: () => void (awaited = []),
 }

@@ -1,9 +1,6 @@
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { Id } from '@/shell/records'
-import { sameSession } from '@/shell/session/sameSession'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { UserService } from '@/shell/session/UserService'
+import { sameSession, watchSession } from '@/shell/session/sameSession'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import type { GroupWrapper } from '../GroupWrapper'
 import { GroupDataService } from './GroupDataService'
 import { mergeGroup } from './groupDerivation'
@@ -13,7 +10,7 @@ import { groupStore } from './groupStore'
 /** Makes a group a favourite, or takes it off. The screens show it at once; it goes back when the server refuses. */
 async function markGroupAsFavorite(wrapper: GroupWrapper) {
   const { id, favorite: before } = wrapper.group
-  const session = UserService.getSession()
+  const isOver = watchSession()
   const begun = Date.now()
   const show = (favorite: boolean) => {
     groupStore.noteChange(id)
@@ -24,12 +21,9 @@ async function markGroupAsFavorite(wrapper: GroupWrapper) {
   try {
     return mergeGroup(await sameSession(GroupDataService.markGroupAsFavorite(id, !before)), { begun })
   } catch (error) {
-    if (session !== UserService.getSession()) throw error
+    if (isOver()) throw error
     show(before)
-    if (!ServerErrorService.handleError(error)) {
-      zvRemoteLogger.error('GroupCacheService: Error marking group as favorite', error)
-      NotificationFactory.unexpectedError()
-    }
+    reportFailure(error, 'GroupCacheService: Error marking group as favorite', { tell: true })
     throw error
   }
 }

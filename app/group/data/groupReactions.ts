@@ -119,6 +119,7 @@ function listenToCaches() {
       Object.assign(wrapper, { userHasToVote, userHasToRSVP })
     })
   })
+  appEvents.on('menu:refresh', () => void groupEventsLink.refreshEventsAndGroups())
   appEvents.on('user:deleted', () => void reloadList())
   appEvents.on('user:updated', nameChatsAnew)
 }

@@ -1,18 +1,19 @@
 import { reactive, shallowReactive } from 'vue'
 import type { Id, Ms } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { UserService } from '@/shell/session/UserService'
+import { storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Group } from '../Group'
 import type { GroupsMetaData, GroupWrapper } from '../GroupWrapper'
 
-const GROUPS = 'cachedGroupWrappers'
-const META_DATA = 'groupsMetaData'
 const LAST_OPENED = 'lastOpenedGroups'
-const VERSION = 'currentGroupCacheVersion'
-/** Layout of the stored wrappers. */
-const NECESSARY_GROUP_CACHE_VERSION = '1.6'
+
+const stored = storedState<{ groups: GroupWrapper[]; metaData: GroupsMetaData }>({
+  keys: { groups: 'cachedGroupWrappers', metaData: 'groupsMetaData' },
+  version: ['currentGroupCacheVersion', '1.6'],
+  owner: ({ metaData }) => metaData.userId,
+})
 
 let groups = reactive<GroupWrapper[]>([])
 let metaData = reactive<GroupsMetaData>({ groupsLoadingState: 'groups_loading' })
@@ -30,14 +31,13 @@ const lastChanges = new Map<Id, number>()
 
 /** Gives back the groups of the last run, unless they were another user's; tells whether there were any. */
 function restore(): boolean {
-  const list = zvStorage.p[GROUPS] as GroupWrapper[] | undefined
-  const stored = zvStorage.p[META_DATA] as GroupsMetaData | undefined
-  if (!list || !stored?.userId || stored.userId !== UserService.getUserId()) {
+  const state = stored.restore()
+  if (!state) {
     reset()
     return false
   }
-  groups = reactive(list)
-  metaData = reactive(stored)
+  groups = reactive(state.groups)
+  metaData = reactive(state.metaData)
   metaData.groupsLoadingState = 'groups_loaded'
   metaData.alreadyInitializedLatestMessages = false // messages can have come while the app was closed
   byId.clear()
@@ -63,17 +63,8 @@ function reset() {
   metaData.groupsLoadingState = 'groups_loading'
   metaData.alreadyInitializedLatestMessages = false
   metaData.userId = undefined
-  zvStorage.set(GROUPS, groups)
-  zvStorage.set(META_DATA, metaData)
+  stored.reset({ groups, metaData })
   zvStorage.set(LAST_OPENED, [])
-  zvStorage.set(VERSION, NECESSARY_GROUP_CACHE_VERSION)
-}
-
-/** True once after an update that derives other fields. */
-function hasOldLayout() {
-  if (zvStorage.p[VERSION] === NECESSARY_GROUP_CACHE_VERSION) return false
-  zvStorage.set(VERSION, NECESSARY_GROUP_CACHE_VERSION)
-  return true
 }
 
 const startReading = (): Reading => ({ begun: Date.now(), order: ++order })
@@ -107,22 +98,22 @@ function setActive(wrapper: GroupWrapper | undefined) {
   metaData.activeGroupWrapper = wrapper
   ZvUpdateService.setActiveGroupId(wrapper?.group.id)
   changed()
-  zvStorage.changed(META_DATA)
+  stored.changed('metaData')
 }
 
 /** To be called after a change of a wrapper. */
-const changed = () => zvStorage.changed(GROUPS)
+const changed = () => stored.changed('groups')
 
 function setMetaData(values: Partial<GroupsMetaData>) {
   Object.assign(metaData, values)
-  zvStorage.changed(META_DATA)
+  stored.changed('metaData')
 }
 
 /** Holds the groups: one object for each. */
 export const groupStore = {
   restore,
   reset,
-  hasOldLayout,
+  hasOldLayout: stored.hasOldLayout,
   startReading,
   isNews,
   noteChange,

@@ -1,10 +1,8 @@
-import { sameSession } from '@/shell/session/sameSession'
+import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { appEvents } from '@/shell/events'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { newestOnly } from '@/shell/newestOnly'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { router } from '@/shell/router'
-import { UserService } from '@/shell/session/UserService'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import { groupStore } from './groupStore'
 import { MessagesDataService } from './MessagesDataService'
 import { loadingErrorEntry, toNewestEntry } from './newestEntry'
@@ -16,7 +14,7 @@ const ask = newestOnly(() => sameSession(MessagesDataService.listLatestMessagesF
 
 /** Loads the line under each group. */
 async function load() {
-  const session = UserService.getSession()
+  const isOver = watchSession()
   dirty = false
   try {
     const { latest } = (await ask()) ?? {}
@@ -27,10 +25,9 @@ async function load() {
       wrapper.newestEntry = message && toNewestEntry(message, groupStore.changed)
     }
   } catch (error) {
-    if (session !== UserService.getSession()) return
+    if (isOver()) return
     dirty = true
-    if (!ServerErrorService.handleError(error, true))
-      zvRemoteLogger.error('GroupCacheService: Error loading the newest messages', error)
+    reportFailure(error, 'GroupCacheService: Error loading the newest messages')
     groupStore.setMetaData({ alreadyInitializedLatestMessages: false })
     // What is known stays: without a connection it is all that there is.
     for (const wrapper of groupStore.list()) wrapper.newestEntry ??= loadingErrorEntry()

@@ -2,11 +2,11 @@ import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
+import { listState } from '@/ui/blocks/listState'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { appEvents } from '@/shell/events'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
-import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '../data/GroupCacheService'
 import type { GroupWrapper } from '../GroupWrapper'
 import { createDocumentMarks } from './documentMarks'
@@ -15,9 +15,15 @@ const activeGroupWrapper = () => GroupCacheService.getGroupsMetaData().activeGro
 
 export function useDocumentsController() {
   const groupWrapper = shallowRef<GroupWrapper>()
-  const searchInput = ref<string | null>('')
+  const searchInput = ref('')
   const documents = computed(() => ZvDocumentCacheService.getDocumentsForActiveGroup() ?? [])
-  const state = computed(() => ZvDocumentCacheService.getDocumentsMetaData().documentLoadingState)
+  const state = computed(() =>
+    listState(
+      ZvDocumentCacheService.getDocumentsMetaData().documentLoadingState,
+      'documents.hint.documents_could_not_be_loaded',
+      'documents.hint.documents_could_not_be_refreshed',
+    ),
+  )
   const marks = createDocumentMarks()
   let isViewActive = false
   /** What is new there was reset when the tab was entered; leaving it says nothing about the other group. */
@@ -32,7 +38,7 @@ export function useDocumentsController() {
   }
 
   const markDocuments = (isClearing: boolean) => marks.mark(documents.value, groupWrapper.value?.badges, isClearing)
-  const resetBadges = () => BadgeCacheService.resetBadgeGalleryDocument(groupWrapper.value)
+  const resetBadges = () => appEvents.send('group:documents-seen', { groupWrapper: groupWrapper.value })
 
   // A failure shows in the loading state.
   const refreshDocuments = () => ZvDocumentCacheService.refreshDocumentsForActiveGroup().catch(() => undefined)

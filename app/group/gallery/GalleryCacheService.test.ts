@@ -6,7 +6,6 @@ import { later } from '@/testing/later'
 type Answer = (images?: string[] | Error) => Promise<void>
 
 let gallery: (typeof import('./GalleryCacheService'))['GalleryCacheService']
-let links: (typeof import('@/chat/data/messageLinks'))['messageLinks']
 let events: (typeof import('@/shell/events'))['appEvents']
 let storage: Record<string, unknown>
 let userId = 'me'
@@ -46,7 +45,6 @@ async function start(stored: Record<string, unknown> = {}) {
     return promise
   })
   gallery = (await import('./GalleryCacheService')).GalleryCacheService
-  links = (await import('@/chat/data/messageLinks')).messageLinks
   events = (await import('@/shell/events')).appEvents
   gallery.start()
 }
@@ -104,8 +102,8 @@ it('a picture that was deleted or posted during a load is gone or there afterwar
   void gallery.refreshGallery(true)
   await asked[0]![1](['i1', 'i2'])
   void gallery.refreshGallery(true)
-  links.gallery!.removeImage('g', 'i1')
-  links.gallery!.refreshGallery(true)
+  gallery.removeImage('g', 'i1')
+  void gallery.imagePosted()
   await asked[1]![1](['i1', 'i2'])
   expect(shown()).toEqual(['i2'])
   await asked[2]![1](['i2', 'i3'])

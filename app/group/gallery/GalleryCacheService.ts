@@ -1,16 +1,14 @@
 import { reactive, shallowReactive, shallowRef } from 'vue'
-import type { GroupReference } from '@/shell/cache/caches'
-import { CacheService } from '@/shell/cache/CacheService'
+import { caches, type GroupReference } from '@/shell/caches'
 import type { Id } from '@/shell/records'
-import { sameSession } from '@/shell/session/sameSession'
 import { appEvents } from '@/shell/events'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { UserService } from '@/shell/session/UserService'
+import { singleFlight } from '@/shell/singleFlight'
+import { storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import type { ChangedGroup, GroupsMetaData } from '../GroupWrapper'
-import { messageLinks } from '@/chat/data/messageLinks'
 import { GalleryDataService } from './GalleryDataService'
 import { addImages, arrangeItems, type GalleryItem } from './GalleryItem'
 
@@ -19,11 +17,13 @@ export interface GalleryMetaData {
 }
 type GalleryMap = Record<Id, readonly GalleryItem[]>
 
-const MAP = 'cachedGalleryMap'
-const META_DATA = 'galleryMetaData'
-const VERSION = 'currentGalleryCacheVersion'
-/** Layout of what is stored. */
-const NECESSARY_GALLERY_CACHE_VERSION = '1.4'
+const groupsOfLastRun = () => zvStorage.p.groupsMetaData as GroupsMetaData | undefined
+const stored = storedState<{ galleries: GalleryMap; metaData: GalleryMetaData }>({
+  keys: { galleries: 'cachedGalleryMap', metaData: 'galleryMetaData' },
+  version: ['currentGalleryCacheVersion', '1.4'],
+  owner: () => groupsOfLastRun()?.userId,
+})
+
 const LOAD_AFTER_GROUP_CHANGE = 3000
 const FIRST_REFRESH = 8000
 
@@ -32,95 +32,74 @@ let galleries = shallowReactive<GalleryMap>({})
 let metaData = reactive<GalleryMetaData>({ imagesLoadingState: 'gallery_first_loading' })
 /** The group whose gallery is kept up to date. */
 const currentGroupId = shallowRef<Id>()
-/** The newest load of each group that is still running. */
-const running = new Map<Id, Promise<void>>()
 /** Deleted here: the answer to an earlier request may still name them. */
 const deleted = new Set<Id>()
 let hasResumed = false
 
 function restore() {
-  const map = zvStorage.p[MAP] as GalleryMap | undefined
-  const stored = zvStorage.p[META_DATA] as GalleryMetaData | undefined
-  const groups = zvStorage.p.groupsMetaData as GroupsMetaData | undefined
-  const isOurs = Boolean(groups?.userId) && groups?.userId === UserService.getUserId()
-  if (!isOurs || !map || !stored || zvStorage.p[VERSION] !== NECESSARY_GALLERY_CACHE_VERSION) return reset()
-  galleries = shallowReactive(map)
-  metaData = reactive(stored)
-  currentGroupId.value = groups?.activeGroupWrapper?.group.id
+  const state = stored.hasOldLayout() ? undefined : stored.restore()
+  if (!state) return reset()
+  galleries = shallowReactive(state.galleries)
+  metaData = reactive(state.metaData)
+  currentGroupId.value = groupsOfLastRun()?.activeGroupWrapper?.group.id
   setState(galleries[currentGroupId.value ?? ''] ? 'gallery_loaded' : 'gallery_first_loading')
 }
 
 function reset() {
   currentGroupId.value = undefined
-  running.clear()
+  loads.forget()
   for (const groupId of Object.keys(galleries)) delete galleries[groupId]
   metaData.imagesLoadingState = 'gallery_first_loading'
-  zvStorage.set(MAP, galleries)
-  zvStorage.set(META_DATA, metaData)
-  zvStorage.set(VERSION, NECESSARY_GALLERY_CACHE_VERSION)
+  stored.reset({ galleries, metaData })
 }
 
 function setState(state: GalleryMetaData['imagesLoadingState']) {
   metaData.imagesLoadingState = state
-  zvStorage.changed(META_DATA)
+  stored.changed('metaData')
 }
 
 function setList(groupId: Id, items: readonly GalleryItem[] | undefined) {
   if (items) galleries[groupId] = items
   else delete galleries[groupId]
-  zvStorage.changed(MAP)
+  stored.changed('galleries')
 }
 
 const isCurrent = (groupId: Id) => groupId === currentGroupId.value
 
-/** Loads the whole list of the open group, or what came after its last picture. */
-function load(isWhole: boolean): Promise<void> {
-  const groupId = currentGroupId.value
-  if (!groupId) return Promise.resolve()
-  const known = running.get(groupId)
-  if (known) return known
-  const loading = loadGroup(groupId, isWhole, () => running.get(groupId) === loading)
-  running.set(groupId, loading)
-  const end = () => {
-    if (running.get(groupId) === loading) running.delete(groupId)
-  }
-  loading.then(end, end)
-  return loading
-}
-
-async function loadGroup(groupId: Id, isWhole: boolean, isNewest: () => boolean) {
+/** Loads the whole list of a group, or what came after its last picture. */
+const loads = singleFlight(async (isOver, groupId: Id, isWhole: boolean) => {
   const lastId = isWhole ? undefined : galleries[groupId]?.at(-1)?.galleryId
   setState('gallery_refreshing')
   try {
-    const images = await sameSession(GalleryDataService.findGroupGalleryMetadata(groupId, lastId))
-    if (!isNewest()) return
+    const images = await GalleryDataService.findGroupGalleryMetadata(groupId, lastId)
+    if (isOver()) return
     if (images) {
       const news = images.filter(({ galleryId }) => !deleted.has(galleryId))
       setList(groupId, addImages((lastId && galleries[groupId]) || [], news))
     } else zvRemoteLogger.error(`GalleryCacheService: No result from server, last gallery image id: ${lastId}`)
     if (isCurrent(groupId)) setState(images ? 'gallery_loaded' : 'gallery_error_refreshing')
   } catch (error) {
-    if (isNewest() && isCurrent(groupId)) setState('gallery_error_refreshing')
-    if (!ServerErrorService.handleError(error, true))
-      zvRemoteLogger.error('GalleryCacheService: Error finding gallery metadata', error)
+    if (isOver()) return
+    if (isCurrent(groupId)) setState('gallery_error_refreshing')
+    reportFailure(error, 'GalleryCacheService: Error finding gallery metadata')
     throw error
   }
-}
+})
 
 /** Loads everything with `force`, else what is new after the app was away. */
 function refreshGallery(force = false): Promise<void> {
   if (!force && !hasResumed) return Promise.resolve()
   if (!force) hasResumed = false
-  return load(force)
+  const groupId = currentGroupId.value
+  return groupId ? loads.join(groupId, force) : Promise.resolve()
 }
 
 /** For callers who only look at the loading state. */
-const loadInBackground = () => void load(true).catch(() => undefined)
+const loadInBackground = () => void refreshGallery(true).catch(() => undefined)
 
 /** A message has brought a picture. The answer to a load that is running may not name it. */
 async function imagePosted() {
-  const earlier = running.get(currentGroupId.value ?? '')
-  await earlier?.catch(() => undefined)
+  await loads.settled(currentGroupId.value)
   loadInBackground()
 }
 
@@ -138,7 +117,7 @@ function removeImage(groupId: Id, galleryId: Id) {
 }
 
 function clearCacheForGroup({ group }: GroupReference) {
-  running.delete(group.id)
+  loads.forget(group.id)
   setList(group.id, undefined)
   changeGroup(group.id, 0)
 }
@@ -158,8 +137,7 @@ function start() {
   appEvents.on('group:clearcache', ({ groupId }) => {
     if (currentGroupId.value && !isCurrent(groupId)) setList(groupId, undefined)
   })
-  messageLinks.gallery = { refreshGallery: imagePosted, removeImage }
-  CacheService.register('GalleryCacheService', GalleryCacheService)
+  caches.GalleryCacheService = GalleryCacheService
 }
 
 /** The pictures that were posted in each chat, oldest first. */
@@ -170,6 +148,7 @@ export const GalleryCacheService = {
   getGalleryMetaData: () => metaData,
   getGroupId: () => currentGroupId.value,
   refreshGallery,
+  imagePosted,
   removeImage,
   clearCacheForAllGroups: reset,
   clearCacheForGroup,

@@ -1,4 +1,5 @@
 import { computed, watch, type ShallowRef } from 'vue'
+import { listState } from '@/ui/blocks/listState'
 import { useViewEvents } from '@/shell/viewEvents'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { GalleryCacheService } from './GalleryCacheService'
@@ -12,8 +13,12 @@ const findThumbnail = (galleryId: string) =>
 
 export function useGalleryController(box: Box, content: Box) {
   const images = computed(() => GalleryCacheService.getImagesForActiveGroup() ?? [])
-  const state = computed(() => GalleryCacheService.getGalleryMetaData().imagesLoadingState)
-  const isLoading = computed(() => ['gallery_first_loading', 'gallery_refreshing'].includes(state.value))
+  const state = computed(() =>
+    listState(
+      GalleryCacheService.getGalleryMetaData().imagesLoadingState,
+      'gallery.hint.images_could_not_be_refreshed',
+    ),
+  )
   const scroll = useGalleryScroll(box, content, () => images.value)
   let isShown = false
 
@@ -36,7 +41,6 @@ export function useGalleryController(box: Box, content: Box) {
     groupId: GalleryCacheService.getGroupId,
     images,
     state,
-    isLoading,
     layout: scroll.layout,
     rows: scroll.rows,
     scrolled: scroll.scrolled,

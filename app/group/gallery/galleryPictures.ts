@@ -4,7 +4,6 @@ import type { Slide } from '@/document/viewer/FullscreenService'
 import { ZvPhotoSwipeService } from '@/document/viewer/ZvPhotoSwipeService'
 import type { Id } from '@/shell/records'
 import { Config, zvHelper } from '@/shell/config'
-import { chatPictures } from '@/chat/message/chatPictures'
 import { GalleryCacheService } from './GalleryCacheService'
 import type { GalleryItem } from './GalleryItem'
 
@@ -45,18 +44,4 @@ export async function openGallerySwiper(galleryId: Id, thumbnail: Thumbnail) {
     index,
   )
   return true
-}
-
-/** From now on a picture that is opened in the chat shows among those before and after it. */
-export function showChatPicturesInGallery() {
-  const showAlone = chatPictures.show
-  chatPictures.show = async (groupId, galleryId, thumbnail) => {
-    const open = async () =>
-      groupId === GalleryCacheService.getGroupId() &&
-      openGallerySwiper(galleryId, (id) => (id === galleryId ? thumbnail : undefined))
-    if (await open()) return
-    // It has just come, or the gallery wasn't loaded yet.
-    await GalleryCacheService.refreshGallery(true).catch(() => undefined)
-    if (!(await open())) await showAlone(groupId, galleryId, thumbnail)
-  }
 }

@@ -1,9 +1,7 @@
-import { computed, onMounted, onScopeDispose, reactive, ref, type Ref } from 'vue'
-import { AppSystemService } from '@/tenant/AppSystemService'
-import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { onMounted, onScopeDispose, reactive, ref, type Ref } from 'vue'
 import { BASE_CONFIG, Config } from '@/shell/config'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { menuSections } from './menuSections'
+import { menuSections } from '@/ui/menu/menuSections'
 
 /** The first screen comes first: the sections follow when the menu is seen, at the latest after this time. */
 const sectionsFollow = () => (Config.IsBuildTargetBrowser ? 500 : 6000)
@@ -28,8 +26,6 @@ export const openApp = () => location.assign(`${BASE_CONFIG.settings.customUrlSc
 export function useSidemenuLeft(root: Readonly<Ref<HTMLElement | null>>) {
   const isBrowserPaused = ref(false)
   const scroller = ref<Element>()
-  const tenant = () => TenantConfigurationService.getTenantProperties()
-  const { isProtectedButAllowedForCurrentUser: isAllowed } = AppSystemService
 
   menuSections.restore()
   useRendered(root)
@@ -41,11 +37,5 @@ export function useSidemenuLeft(root: Readonly<Ref<HTMLElement | null>>) {
     isBrowserPaused,
     /** What scrolls the menu. */
     scroller,
-    currentUserMayCreateGroups: computed(
-      () => Boolean(tenant().groupEnabled) && isAllowed(tenant().createGroupProtection),
-    ),
-    currentUserMayCreateRapidGroups: computed(
-      () => Boolean(tenant().rapidGroupEnabled) && isAllowed(tenant().createRapidGroupProtection),
-    ),
   })
 }

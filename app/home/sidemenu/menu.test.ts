@@ -3,15 +3,16 @@ import { appEvents } from '@/shell/events'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import { groupLists } from './groupLists'
-import { menuSections, type SectionName } from './menuSections'
+import { groupLists } from '@/chat/menu/groupLists'
+import type { MenuSectionName } from '@/shell/Subject'
+import { menuSections } from '@/ui/menu/menuSections'
 
 const KEY = 'leftSidemenuShowModules'
-const names: SectionName[] = ['favorites', 'groups', 'rapidGroups']
+const names: MenuSectionName[] = ['favorites', 'groups', 'rapidGroups']
 const open = () => names.filter(menuSections.isOpen)
 
 beforeEach(() => {
-  document.body.innerHTML = [menuSections.TOP, ...Object.values(menuSections.anchors)]
+  document.body.innerHTML = [menuSections.TOP, ...names.map((name) => menuSections.anchors[name])]
     .map((id) => `<div id="${id}"></div>`)
     .join('')
 })

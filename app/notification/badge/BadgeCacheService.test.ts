@@ -3,13 +3,14 @@ import { useBackend } from '@/testing/backend'
 import { later } from '@/testing/later'
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi, type MockInstance } from 'vitest'
-import { raiseBadge, raiseGroupBadge, topOf } from '../../../backend/badges'
+import { raiseBadge, raiseGroupBadge, topOf } from '../../../backend/notification/badges'
 import { NavigationService } from '@/navigation/NavigationService'
 import { InAppNotificationService } from '../InAppNotificationService'
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { pageTitle } from '@/shell/pageTitle'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { subjects } from '@/shell/subjects'
 import { UserService } from '@/shell/session/UserService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { groupLoading } from '@/group/data/groupLoading'
@@ -160,11 +161,12 @@ it('marks a new group as seen when it opens', async () => {
 
 it('gives channels their badges once their cache is there', async () => {
   const channels: BadgedChannel[] = [{ channel: { id: 'c1' } }]
-  BadgeCacheService.connectChannels({
+  const source = {
     wrappers: () => channels,
     wrappersChanged: () => undefined,
     getBadgeCountSum: () => channels[0]!.badges?.sum ?? 0,
-  })
+  }
+  subjects.channel = { badges: source } as typeof subjects.channel
   await badgeLoading.load()
   expect(channels[0]!.badges).toMatchObject({ articleSum: 1, articleCommentSum: 1 })
   await vi.waitFor(() => expect(totals()!.channelBadgeCount).toBe(2))

@@ -1,5 +1,5 @@
-import { CacheService } from '@/shell/cache/CacheService'
-import { features } from '@/navigation/features'
+import { caches } from '@/shell/caches'
+import { subjects } from '@/shell/subjects'
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import { appBadge } from '@/device/appBadge'
@@ -15,7 +15,6 @@ import { badgeLoading } from './badgeLoading'
 import { badgeMerge } from './badgeMerge'
 import { badgeNotices } from './badgeNotices'
 import { badgeResets, forgetSeenComments, startResets } from './badgeResets'
-import { badgeSources } from './badgeSources'
 import { badgeTotals } from './badgeTotals'
 import { resetNewGroup } from './resetLists'
 
@@ -96,10 +95,11 @@ function start() {
     if (!receivedInThePast) happenedNow(GroupCacheService.getGroupWrapper(groupWrapper.group.id), groupKind)
   })
   appEvents.on('update:new-article-published', ({ channelWrapper }) => happenedNow(channelWrapper, channelKind))
+  appEvents.on('group:documents-seen', ({ groupWrapper }) => badgeResets.resetBadgeGalleryDocument(groupWrapper))
   startResets()
   badgeNotices.start()
-  CacheService.register('BadgeCacheService', { reset })
-  features.isUnread.myDocuments = () => badgeTotals.dispatchEntries().length > 0
+  caches.BadgeCacheService = { reset }
+  subjects.dispatch = { hasNews: () => badgeTotals.dispatchEntries().length > 0 }
 }
 
 /** What is new to the user, as the server counts it: loads it, shows the sums and tells the server what was seen. */
@@ -119,11 +119,4 @@ export const BadgeCacheService = {
     increase(groupWrapper, 'messageNew', messageId),
   increaseBadgeDocument: (groupWrapper: GroupWrapper | undefined, galleryId: Id) =>
     increase(groupWrapper, 'galleryDocumentNew', galleryId),
-
-  /** Caches whose records carry badges register here when they start. */
-  connectChannels: (channels: NonNullable<typeof badgeSources.channels>) => void (badgeSources.channels = channels),
-  connectForms: (forms: NonNullable<typeof badgeSources.forms>) => void (badgeSources.forms = forms),
-  /** For the device's notifications of what was seen meanwhile. */
-  connectNotifications: (clear: NonNullable<typeof badgeSources.clearNotifications>) =>
-    void (badgeSources.clearNotifications = clear),
 }

@@ -7,6 +7,15 @@ interface DocumentBadge {
   type: 'galleryDocumentNew' | 'galleryDocumentUnread'
 }
 
+export type NotificationKind =
+  | 'group-message'
+  | 'group-member'
+  | 'group-event'
+  | 'group-gallery'
+  | 'channel-article'
+  | 'form-instance'
+  | 'dispatch-entry'
+
 declare module '@/shell/events' {
   interface AppEvents {
     'badges:channels': {
@@ -23,6 +32,8 @@ declare module '@/shell/events' {
       newConfirmations: boolean
       newCancellations: boolean
     }
+    /** The user has looked at it: the device's notifications of it can go. */
+    'badges:seen': { kind: NotificationKind; id?: Id; subId?: Id }
     'badges:new-badges': BadgeTotals
     'badges:documents:new': DocumentBadge
     'badges:documents:reminder': DocumentBadge

@@ -17,7 +17,7 @@ import type {
 } from '@/shell/Badge'
 import { BadgeDataService } from './BadgeDataService'
 import { channelSummary, formSummary, groupSummary, withEmptied, withoutEmptyLists } from './badgeRules'
-import { badgeSources } from './badgeSources'
+import { subjects } from '@/shell/subjects'
 import { badgeTotals } from './badgeTotals'
 
 /** What differs between groups, channels and form templates. */
@@ -98,8 +98,8 @@ export const groupKind = createKind<GroupWrapper, GroupBadgeSummary>({
 
 export const channelKind = createKind<BadgedChannel, ChannelBadgeSummary>({
   name: 'channel',
-  wrappers: () => badgeSources.channels?.wrappers() ?? [],
-  wrappersChanged: () => badgeSources.channels?.wrappersChanged(),
+  wrappers: () => subjects.channel?.badges.wrappers() ?? [],
+  wrappersChanged: () => subjects.channel?.badges.wrappersChanged(),
   idOf: ({ channel }) => channel.id,
   summaryOf: channelSummary,
   requestReset: (...target) => BadgeDataService.resetChannelBadge(...target),
@@ -115,8 +115,8 @@ export const channelKind = createKind<BadgedChannel, ChannelBadgeSummary>({
 
 export const formKind = createKind<BadgedFormTemplate, FormBadgeSummary>({
   name: 'form template',
-  wrappers: () => badgeSources.forms?.wrappers() ?? [],
-  wrappersChanged: () => badgeSources.forms?.wrappersChanged(),
+  wrappers: () => subjects.form?.badges.wrappers() ?? [],
+  wrappersChanged: () => subjects.form?.badges.wrappersChanged(),
   idOf: ({ formTemplate }) => formTemplate.id,
   summaryOf: formSummary,
   requestReset: (...target) => BadgeDataService.resetFormTemplateBadge(...target),

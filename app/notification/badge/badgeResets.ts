@@ -2,6 +2,7 @@ import type { Id } from '@/shell/records'
 import { appEvents, type AppEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
@@ -17,7 +18,7 @@ import { BadgeDataService } from './BadgeDataService'
 import { channelKind, formKind, groupKind } from './badgeKinds'
 import { badgeLoading } from './badgeLoading'
 import { badgeMerge } from './badgeMerge'
-import { badgeSources, type NotificationKind } from './badgeSources'
+import type { NotificationKind } from './badgeEvents'
 import { resetLists } from './resetLists'
 
 /** The new comments that the last reset has taken away: the article that opens next still marks them. */
@@ -34,7 +35,7 @@ async function resetOne(request: Promise<unknown>, failure: string) {
 }
 
 const clearNotifications = (kind: NotificationKind, id?: Id, subId?: Id) =>
-  badgeSources.clearNotifications?.(kind, id, subId)
+  appEvents.send('badges:seen', { kind, id, subId })
 
 const groupReset =
   (keys: readonly BadgeKey[], notifications: NotificationKind) =>
@@ -136,10 +137,10 @@ export const badgeResets = {
 
   /** Everything counts as seen. Fails when the server can't do it. */
   async resetAllBadges() {
-    const session = UserService.getSession()
+    const isOver = watchSession()
     try {
       const badges = await BadgeDataService.resetAllBadges(UserService.getUserId())
-      if (session !== UserService.getSession()) return
+      if (isOver()) return
       badgeMerge.merge(badges)
       badgeLoading.replaceRunning()
     } catch (error) {

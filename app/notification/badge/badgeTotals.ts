@@ -8,7 +8,7 @@ import { UserService } from '@/shell/session/UserService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { BadgeTotals } from '@/shell/Badge'
 import { totalsOf } from './badgeRules'
-import { badgeSources } from './badgeSources'
+import { subjects } from '@/shell/subjects'
 
 /** Changes come in bursts. */
 const TELL_AFTER = 600
@@ -21,8 +21,8 @@ let timer: ReturnType<typeof setTimeout> | undefined
 const current = () =>
   totalsOf({
     groups: GroupCacheService.getBadgeCountSum(),
-    channels: badgeSources.channels?.getBadgeCountSum(),
-    forms: badgeSources.forms?.getBadgeCountSum(),
+    channels: subjects.channel?.badges.getBadgeCountSum(),
+    forms: subjects.form?.badges.getBadgeCountSum(),
     dispatch: dispatchEntries?.length,
   })
 

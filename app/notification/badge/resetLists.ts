@@ -1,4 +1,5 @@
 import type { Id } from '@/shell/records'
+import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
@@ -24,8 +25,8 @@ export async function resetLists<Wrapper extends BadgedWrapper>(
   force = false,
 ) {
   if (!wrapper || ZvUpdateService.isPaused() || isLeaving(kind.idOf(wrapper))) return
-  const session = UserService.getSession()
-  const isOver = () => session !== UserService.getSession() || isLeaving(kind.idOf(wrapper))
+  const hasLeft = watchSession()
+  const isOver = () => hasLeft() || isLeaving(kind.idOf(wrapper))
   await new Promise((resolve) => setTimeout(resolve)) // whoever calls can still read the lists
   if (isOver()) return
   const known = keys.filter((key) => force || kind.held(wrapper)?.[key])
@@ -51,7 +52,7 @@ async function resetOnServer<Wrapper extends BadgedWrapper>(
 
 async function resetList<Wrapper extends BadgedWrapper>(kind: BadgeKind<Wrapper>, wrapper: Wrapper, key: BadgeKey) {
   const id = kind.idOf(wrapper)
-  const session = UserService.getSession()
+  const isOver = watchSession()
   const endReset = kind.beginReset(id, key)
   try {
     await kind.requestReset(UserService.getUserId(), id, resetTypeOf(key))
@@ -60,7 +61,7 @@ async function resetList<Wrapper extends BadgedWrapper>(kind: BadgeKind<Wrapper>
   } finally {
     endReset()
   }
-  if (session !== UserService.getSession()) return
+  if (isOver()) return
   const held = kind.held(wrapper)
   if (held) kind.update(wrapper, withReset(held, key), true)
 }
@@ -68,8 +69,8 @@ async function resetList<Wrapper extends BadgedWrapper>(kind: BadgeKind<Wrapper>
 /** The user has opened a group; the server calls that a reset of the new members. */
 export async function resetNewGroup(groupWrapper?: GroupWrapper) {
   if (!groupWrapper || ZvUpdateService.isPaused()) return
-  const session = UserService.getSession()
+  const isOver = watchSession()
   await badgeLoading.settled()
-  if (session !== UserService.getSession() || groupKind.held(groupWrapper)?.groupSeen !== false) return
+  if (isOver() || groupKind.held(groupWrapper)?.groupSeen !== false) return
   await resetOnServer(groupKind, groupWrapper, ['memberNew'])
 }

@@ -1,11 +1,11 @@
 import { computed, reactive } from 'vue'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { UserService } from '@/shell/session/UserService'
+import { singleFlight } from '@/shell/singleFlight'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import type { NotificationHistoryEntry } from '@/shell/Badge'
 import { BadgeCacheService } from '../badge/BadgeCacheService'
-import { notificationSources } from './notificationSources'
+import { subjects } from '@/shell/subjects'
 import { isAboutEvent } from './notificationText'
 import { postNames } from './postNames'
 
@@ -21,12 +21,11 @@ const state = reactive({
   lastDisplay: undefined as number | undefined,
   failed: false,
 })
-let running: Promise<void> | undefined
 
 function isKnown(entry: NotificationHistoryEntry) {
-  if (entry.topType === 'group') return !isAboutEvent(entry) || Boolean(notificationSources.eventName)
-  if (entry.topType === 'channel') return Boolean(notificationSources.channels)
-  return entry.topType === 'dispatch' || Boolean(notificationSources.forms)
+  if (entry.topType === 'group') return !isAboutEvent(entry) || Boolean(subjects.event)
+  if (entry.topType === 'channel') return Boolean(subjects.channel)
+  return entry.topType === 'dispatch' || Boolean(subjects.form)
 }
 
 const entries = computed(() => state.entries?.filter(isKnown))
@@ -47,8 +46,7 @@ function show(badges: NotificationHistoryEntry[]) {
   void postNames.load(shown.value ?? [])
 }
 
-async function request() {
-  const session = UserService.getSession()
+const loads = singleFlight(async (isOver) => {
   state.failed = false
   try {
     const history = await BadgeCacheService.loadBadgeHistoryForUser(
@@ -58,36 +56,24 @@ async function request() {
     if (!history.badges) throw new Error('The history has no list of badges')
     show(history.badges)
   } catch (error) {
-    if (session !== UserService.getSession()) return
+    if (isOver()) return
     state.failed = true // what was there stays
-    if (!ServerErrorService.handleError(error, true))
-      zvRemoteLogger.error('NotificationListService: Error loading the history', error)
-    return
+    return reportFailure(error, 'NotificationListService: Error loading the history')
   }
   BadgeCacheService.setHistorySeenDate().catch((error: unknown) => {
-    if (session !== UserService.getSession() || ServerErrorService.handleError(error, true)) return
-    zvRemoteLogger.error('NotificationListService: Error telling that the list was shown', error)
+    if (!isOver()) reportFailure(error, 'NotificationListService: Error telling that the list was shown')
   })
-}
-
-/** Loads the list, or waits for the load that runs. */
-function load(): Promise<void> {
-  if (running) return running
-  const mine = (running = request().finally(() => {
-    if (running === mine) running = undefined
-  }))
-  return mine
-}
+})
 
 /** Something is new or was seen. The list is short again then. */
 function refresh() {
-  if (!running) state.showAll = false
-  return load()
+  if (!loads.isRunning()) state.showAll = false
+  return loads.join()
 }
 
 function loadAll() {
   state.showAll = true
-  return load()
+  return loads.join()
 }
 
 function toggleShowOnlySeen() {
@@ -112,7 +98,7 @@ async function markAllAsRead() {
 /** For a frame that is entered: its list belongs to whoever is signed in now. */
 function startOver() {
   Object.assign(state, { entries: undefined, showAll: false, showOnlyUnseen: false, lastDisplay: undefined })
-  running = undefined
+  loads.forget()
   postNames.forget()
 }
 

@@ -4,7 +4,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { NotificationHistoryEntry } from '@/shell/Badge'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import { notificationSources } from './notificationSources'
+import { subjects } from '@/shell/subjects'
 import { descriptionOf, originatorOf } from './notificationText'
 import { postNames } from './postNames'
 
@@ -25,16 +25,18 @@ const posts = new Map([
   ['p1', { name: 'Signed', showAuthor: true }],
   ['p2', { name: 'Unsigned', showAuthor: false }],
 ])
-const loadPosts = vi.fn<NonNullable<typeof notificationSources.channels>['loadPosts']>(async () => posts)
+const loadPosts = vi.fn<NonNullable<typeof subjects.channel>['loadPosts']>(async () => posts)
 
 beforeAll(() => ZvLanguageService.start())
 beforeEach(() => {
   vi.spyOn(GroupCacheService, 'getGroupWrapper').mockImplementation((id) => groups[id ?? ''])
-  notificationSources.eventName = (_groupId, id) => (id === 'e1' ? 'Picnic' : undefined)
-  notificationSources.channels = { nameOf: () => 'News', findPost: () => undefined, loadPosts }
   const templateOf = (id: string) =>
     id === 'gone' ? undefined : { name: 'Leave', type: id as 'form' | 'campaign' | 'survey' }
-  notificationSources.forms = { templateOf, showForm: () => undefined }
+  Object.assign(subjects, {
+    event: { nameOf: (_groupId: string, id: string) => (id === 'e1' ? 'Picnic' : undefined) },
+    channel: { nameOf: () => 'News', findPost: () => undefined, loadPosts },
+    form: { templateOf },
+  })
   postNames.forget()
   loadPosts.mockClear()
 })

@@ -1,7 +1,7 @@
 import { t, tHtml } from '@/shell/languages/texts'
 import type { NotificationHistoryEntry } from '@/shell/Badge'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
-import { notificationSources } from './notificationSources'
+import { subjects } from '@/shell/subjects'
 import { postNames } from './postNames'
 
 const TEXTS = 'mynotifications.label.notification_description.'
@@ -62,7 +62,7 @@ function groupText(entry: NotificationHistoryEntry) {
     tHtml(TEXTS + name, {
       groupName: GroupCacheService.getGroupWrapper(topId)?.displayName ?? '',
       ...(isAboutEvent(entry) && {
-        eventName: notificationSources.eventName?.(topId, id) ?? t('mynotifications.label.does_not_exist_anymore'),
+        eventName: subjects.event?.nameOf(topId, id) ?? t('mynotifications.label.does_not_exist_anymore'),
       }),
     })
   )
@@ -76,12 +76,12 @@ function postText(entry: NotificationHistoryEntry) {
     articleReactionNew: 'new_post_like',
   }
   const name = texts[entry.type]
-  const channelName = notificationSources.channels?.nameOf(entry.topId) ?? ''
+  const channelName = subjects.channel?.nameOf(entry.topId) ?? ''
   return name && tHtml(TEXTS + name, { articleName: postNames.nameOf(entry), channelName })
 }
 
 function formText(entry: NotificationHistoryEntry) {
-  const template = notificationSources.forms?.templateOf(entry.topId)
+  const template = subjects.form?.templateOf(entry.topId)
   if (!template) return `[${tHtml('common.label.deleted')}]`
   const name = formTexts[entry.type]
   const isAnonymous = entry.type === 'templateFormAssignment' && !originatorOf(entry)

@@ -1,10 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { features } from '@/navigation/features'
+import { subjects } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { NotificationHistoryEntry } from '@/shell/Badge'
-import { notificationSources } from './notificationSources'
 import { navigateToNotificationCause } from './openNotification'
 
 const opened: string[] = []
@@ -16,16 +15,21 @@ vi.spyOn(NavigationService, 'navigateToGroup').mockImplementation(note('group'))
 vi.spyOn(NavigationService, 'navigateToGroupDocumentsTab').mockImplementation(note('documents'))
 vi.spyOn(NavigationService, 'navigateToGroupEventTab').mockImplementation(note('events'))
 vi.spyOn(NavigationService, 'navigateToMyDocuments').mockImplementation(note('my documents'))
-features.showArticle = note('post')
-features.showEventDetails = (groupId, eventId) => {
-  if (eventId === 'gone') return undefined
-  note('event')(groupId, eventId)
-  return eventId === 'broken' ? Promise.reject(new Error(eventId)) : Promise.resolve()
-}
-notificationSources.forms = {
-  templateOf: (id) => (id === 'gone' ? undefined : { name: id, type: 'form' }),
-  showForm: note('form'),
-}
+Object.assign(subjects, {
+  channel: { nameOf: () => undefined, findPost: () => undefined, showArticle: note('post') },
+  event: {
+    nameOf: () => undefined,
+    showDetails(groupId: string, eventId: string) {
+      if (eventId === 'gone') return undefined
+      note('event')(groupId, eventId)
+      return eventId === 'broken' ? Promise.reject(new Error(eventId)) : Promise.resolve()
+    },
+  },
+  form: {
+    templateOf: (id: string) => (id === 'gone' ? undefined : { name: id, type: 'form' }),
+    showForm: note('form'),
+  },
+})
 
 const open = (entry: string) => {
   const [topType, topId, type, id, parentId] = entry.split(' ')

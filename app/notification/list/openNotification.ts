@@ -1,16 +1,15 @@
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { features } from '@/navigation/features'
 import { NavigationService } from '@/navigation/NavigationService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { NotificationHistoryEntry } from '@/shell/Badge'
-import { SideMenuService } from '@/home/SideMenuService'
+import { SideMenuService } from '@/ui/menu/SideMenuService'
 import { NotificationListService } from './NotificationListService'
-import { notificationSources } from './notificationSources'
+import { subjects } from '@/shell/subjects'
 import { descriptionOf, isAboutEvent } from './notificationText'
 import { postIdOf } from './postNames'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 function openGroupCause({ topId, type, id }: NotificationHistoryEntry) {
-  if (isAboutEvent({ type })) return features.showEventDetails(topId, id)
+  if (isAboutEvent({ type })) return subjects.event?.showDetails(topId, id)
   if (type.startsWith('galleryDocument')) NavigationService.navigateToGroupDocumentsTab(topId)
   else NavigationService.navigateToGroup(topId)
   SideMenuService.closeSideMenus()
@@ -20,13 +19,13 @@ function openGroupCause({ topId, type, id }: NotificationHistoryEntry) {
 async function openPost(entry: NotificationHistoryEntry) {
   const postId = postIdOf(entry)
   if (!postId) return zvRemoteLogger.error(`NotificationListService: No post in an entry of channel ${entry.topId}`)
-  await features.showArticle(entry.topId, postId, entry.type === 'articleCommentNew')
+  await subjects.channel?.showArticle(entry.topId, postId, entry.type === 'articleCommentNew')
   if (!entry.seen) await NotificationListService.refresh()
 }
 
 function openForm({ topId, id }: NotificationHistoryEntry) {
-  const { forms } = notificationSources
-  return forms?.templateOf(topId) && forms.showForm(topId, id)
+  const { form } = subjects
+  return form?.templateOf(topId) && form.showForm(topId, id)
 }
 
 const ways = {
@@ -42,7 +41,6 @@ export async function navigateToNotificationCause(entry: NotificationHistoryEntr
   try {
     await ways[entry.topType]?.(entry)
   } catch (error) {
-    zvRemoteLogger.error(`NotificationListService: Error opening an entry of type ${entry.type}`, error)
-    NotificationFactory.unexpectedError()
+    reportFailure(error, `NotificationListService: Error opening an entry of type ${entry.type}`, { tell: true })
   }
 }

@@ -4,7 +4,7 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { NotificationHistoryEntry } from '@/shell/Badge'
-import { notificationSources, type PostInfo } from './notificationSources'
+import { subjects, type PostInfo } from '@/shell/subjects'
 
 const LOADING = 'common.text.loading'
 const GONE = 'mynotifications.label.does_not_exist_anymore'
@@ -18,7 +18,7 @@ export const postIdOf = ({ type, id, parentId }: NotificationHistoryEntry) =>
 
 function postOf(entry: NotificationHistoryEntry) {
   const id = postIdOf(entry)
-  return id ? (notificationSources.channels?.findPost(id) ?? answers.get(id) ?? LOADING) : GONE
+  return id ? (subjects.channel?.findPost(id) ?? answers.get(id) ?? LOADING) : GONE
 }
 
 function nameOf(entry: NotificationHistoryEntry) {
@@ -34,7 +34,7 @@ function showsAuthor(entry: NotificationHistoryEntry) {
 
 /** Asks in one call for the posts of these entries that aren't known yet. */
 async function load(entries: NotificationHistoryEntry[]) {
-  const { channels } = notificationSources
+  const channels = subjects.channel
   const wanted = entries.filter(({ type }) => type.startsWith('article')).flatMap((entry) => postIdOf(entry) ?? [])
   const missing = [...new Set(wanted)].filter((id) => !channels?.findPost(id) && typeof answers.get(id) !== 'object')
   if (!channels || !missing.length) return

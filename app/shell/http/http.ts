@@ -1,7 +1,7 @@
 import axios, { Axios, mergeConfig, type AxiosRequestConfig } from 'axios'
 import { Config, ENV, isBackendUrl } from '../config'
+import { watchSession } from '../session/sameSession'
 import { tokenAuthInterceptor } from '../session/tokenAuthInterceptor'
-import { UserService } from '../session/UserService'
 import { appHeaders } from './appHeaders'
 import { errorInterceptor } from './errorInterceptor'
 import { FailedResponse, toFailedResponse } from './FailedResponse'
@@ -21,18 +21,18 @@ const send = http.request.bind(http)
 
 /** Everything up to `send` runs at once: a caller may remove the token right after the call. */
 http.request = async (config: AxiosRequestConfig): Promise<never> => {
-  const session = UserService.getSession()
+  const isOver = watchSession()
   const request = prepare(config)
   const response = await send(request).catch((error: unknown) => {
     const failure = toFailedResponse(error, request)
     if (failure instanceof FailedResponse) {
       // An answer to the last user must not sign out the next one.
-      if (session === UserService.getSession()) tokenAuthInterceptor.responseError(failure)
+      if (!isOver()) tokenAuthInterceptor.responseError(failure)
       errorInterceptor.responseError(failure)
     }
     throw failure
   })
-  if (session === UserService.getSession()) tokenAuthInterceptor.response(response)
+  if (!isOver()) tokenAuthInterceptor.response(response)
   return response as never
 }
 

@@ -15,6 +15,6 @@ test('keys pressed on a control of the row reach only the control', async () => 
   await row.get('#control').trigger('keyup', { keyCode: 13 })
   await row.get('#control').trigger('click')
   expect(onClick).not.toHaveBeenCalled()
-  await row.get('[role=button]').trigger('keyup', { keyCode: 13 })
+  await row.get('button').trigger('click') // so does Enter on a button
   expect(onClick).toHaveBeenCalledOnce()
 })

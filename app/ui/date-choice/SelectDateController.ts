@@ -1,12 +1,11 @@
 import { computed, type Ref } from 'vue'
 import { dayjs } from '@/shell/languages/dates'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { TimeOfDay } from './serverDates'
 import { ZvAddTimeService } from './ZvAddTimeService'
-import { NotificationFactory } from '../modal/NotificationFactory'
 import { ZvModalService } from '../modal/ZvModalService'
 import type { Iso, ServerDate } from '@/shell/records'
 import { withFirstTime } from './firstTime'
+import { openDialog } from '../modal/openDialog'
 
 interface Settings {
   minDate?: Date | ServerDate
@@ -27,19 +26,15 @@ export function useSelectDateController(date: Ref<Iso | undefined>, settings: Se
   })
 
   async function selectSelectedDate() {
-    try {
-      const day = (await ZvModalService.showEventAddDate({
-        realDateList: date.value ? [new Date(date.value)] : [],
-        minDateInsteadOfToday: settings.minDate,
-        maxDateInsteadOfInTwoYears: settings.maxDate,
-        modalId: 'modal-documentaddselecteddate',
-        zvIsNarrowInsetModal: true,
-      })) as Date | null
-      if (day) date.value = (date.value ? atTime(day, time.value) : withFirstTime(day)).toISOString()
-    } catch (error) {
-      zvRemoteLogger.error('SelectDateController: Close edit single date with error', error)
-      NotificationFactory.unexpectedError()
-    }
+    const dialog = ZvModalService.showEventAddDate({
+      realDateList: date.value ? [new Date(date.value)] : [],
+      minDateInsteadOfToday: settings.minDate,
+      maxDateInsteadOfInTwoYears: settings.maxDate,
+      modalId: 'modal-documentaddselecteddate',
+      zvIsNarrowInsetModal: true,
+    })
+    const day = (await openDialog(dialog, 'SelectDateController: Error choosing a day')) as Date | null
+    if (day) date.value = (date.value ? atTime(day, time.value) : withFirstTime(day)).toISOString()
   }
 
   /** With the device's own picker. */

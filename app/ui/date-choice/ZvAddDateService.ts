@@ -1,11 +1,10 @@
 import { toRaw } from 'vue'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { NotificationFactory } from '../modal/NotificationFactory'
 import { ZvModalService } from '../modal/ZvModalService'
 import type { ServerDate } from '@/shell/records'
 import type { EventAddDateParameters } from './EventAddDateController'
 import { initPossibleEventDates, type PossibleEventDate } from './possibleEventDates'
 import { createRealDate, dayOf } from './serverDates'
+import { reportFailure } from '../modal/reportFailure'
 
 /** Those of the poll being edited. */
 let possibleDates: PossibleEventDate[] = []
@@ -18,8 +17,7 @@ async function choose(parameters: EventAddDateParameters) {
       zvIsNarrowInsetModal: true,
     })
   } catch (error) {
-    zvRemoteLogger.error('ZvAddDateService: Error choosing a date', error)
-    NotificationFactory.unexpectedError()
+    reportFailure(error, 'ZvAddDateService: Error choosing a date', { tell: true })
     throw error
   }
 }

@@ -1,9 +1,9 @@
 import { t } from '@/shell/languages/texts'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { ZvModalService } from '../modal/ZvModalService'
 import { toDataUrl } from '../utilities/blobs'
 import type { ImageCropParameters } from './ImageCrop.vue'
+import { reportFailure } from '../modal/reportFailure'
 
 /**
  * Lets the user cut a picked picture to size before it is uploaded; resolves with a data URL, or with null after a
@@ -46,8 +46,7 @@ async function readUncropped(file: File) {
   try {
     return await toDataUrl(file)
   } catch (error) {
-    zvRemoteLogger.error('ImageCropService: error transforming file to base64', error)
-    NotificationFactory.unexpectedError()
+    reportFailure(error, 'ImageCropService: error transforming file to base64', { tell: true })
     return Promise.reject()
   }
 }

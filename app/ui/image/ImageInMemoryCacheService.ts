@@ -1,7 +1,8 @@
 import { UserService } from '@/shell/session/UserService'
+import { singleFlight } from '@/shell/singleFlight'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { downloadImage } from '@/shell/image/serverImage'
+import { downloadImage } from './serverImage'
 
 const MAX_IMAGES = 100
 
@@ -9,27 +10,18 @@ const MAX_IMAGES = 100
 const images = new Map<string, string>()
 /** Addresses without a picture. They take no room, so they drive out no picture. */
 const missing = new Set<string>()
-const loading = new Map<string, Promise<string | undefined>>()
 
 /** Only these addresses change when a picture comes to a record that had none. */
 const hasMarker = (url: string) => /[?&]last_modified=\d/.test(url)
 
 /** The picture as a data URL; nothing when the server has none. Rejects with the address when it can't be loaded. */
 async function cacheInMemory(url: string): Promise<string | undefined> {
-  if (images.has(url) || missing.has(url)) return images.get(url)
-  const running = loading.get(url)
-  if (running) return running
-  const started = load(url)
-  loading.set(url, started)
-  const release = () => loading.get(url) === started && loading.delete(url)
-  started.then(release, release)
-  return started
+  return images.has(url) || missing.has(url) ? images.get(url) : loads.join(url)
 }
 
-async function load(url: string) {
-  const session = UserService.getSession()
+const loads = singleFlight(async (isOver, url: string) => {
   const hasUser = UserService.signedIn()
-  const isObsolete = () => hasUser && session !== UserService.getSession()
+  const isObsolete = () => hasUser && isOver()
   try {
     const image = await ZvTaskPoolService.runWithLowPrioWithoutSignInCheck('in_memory_image_download', async () => {
       // The token is gone: asking now would be taken for an expired session.
@@ -41,7 +33,7 @@ async function load(url: string) {
   } catch (error) {
     throw new Error(url, { cause: error })
   }
-}
+})
 
 function hold(url: string, image: string | undefined) {
   if (!image) {
@@ -55,12 +47,12 @@ function hold(url: string, image: string | undefined) {
 function clear() {
   images.clear()
   missing.clear()
-  loading.clear()
+  loads.forget()
 }
 
 /** Pictures of the back end, each loaded once and shared by all who show it. */
 export const ImageInMemoryCacheService = {
   start: () => ZvUpdateService.onSignInAndSignOut('image-in-memory-cache', undefined, clear),
   cacheInMemory,
-  isInMemoryCache: (url: string) => images.has(url) || missing.has(url) || loading.has(url),
+  isInMemoryCache: (url: string) => images.has(url) || missing.has(url) || loads.isRunning(url),
 }

@@ -1,4 +1,4 @@
-import '@/document/editor/events'
+import './editorEvents'
 import { watch } from 'vue'
 import { deviceKeyboard } from '@/device/keyboard'
 import { Config } from '@/shell/config'

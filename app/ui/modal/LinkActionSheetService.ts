@@ -1,22 +1,13 @@
 import { t } from '@/shell/languages/texts'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvOpenUrlService } from '../open-url/ZvOpenUrlService'
 import { ZvUtilsService } from '../utilities/ZvUtilsService'
-import { ZvActionSheetService } from './ZvActionSheetService'
+import { showActions } from './showActions'
 
-function show(url: string, openText: string, copied: string) {
-  const actions = [() => ZvOpenUrlService.openUrl(url), () => ZvUtilsService.copyTextToClipboard(copied)]
-  ZvActionSheetService.show({
-    buttons: [openText, t('common.linkaction.asbutton.copy')].map((text) => ZvActionSheetService.addButton(text)),
-    buttonClicked(index) {
-      const action = actions[index]
-      if (action) action()
-      else zvRemoteLogger.error('LinkActionSheetService: button index unknown')
-      return true
-    },
-    cancelText: t('common.button.cancel'),
-  })
-}
+const show = (url: string, openText: string, copied: string) =>
+  void showActions(undefined, [
+    { text: openText, run: () => ZvOpenUrlService.openUrl(url) },
+    { text: t('common.linkaction.asbutton.copy'), run: () => ZvUtilsService.copyTextToClipboard(copied) },
+  ])
 
 /** What can be done with a link that is held down. */
 export const LinkActionSheetService = {

@@ -2,7 +2,7 @@ import { shallowReactive } from 'vue'
 import { t } from '@/shell/languages/texts'
 import type { PopupText } from './markupText'
 
-export interface ActionSheetButton {
+interface ActionSheetButton {
   text: string
   /** CSS classes of the picture before the text. */
   iconClass?: string
@@ -48,7 +48,7 @@ export function placeSheet(screen: Size, sheet: Size, anchor?: Position): Positi
   return { left: left < 0 ? MARGIN : left, top: top <= 0 ? MARGIN : top }
 }
 
-/** Offers a few actions beside the element that was clicked. */
+/** Opens a sheet beside the element that was clicked. Screens call `showActions`, whose entries carry their action. */
 function show(options: ActionSheetOptions, clickEvent?: Event) {
   const clicked = clickEvent?.currentTarget
   const anchor = clicked instanceof Element ? clicked.getBoundingClientRect() : undefined
@@ -59,13 +59,6 @@ export function removeSheet(sheet: OpenSheet) {
   const at = sheets.indexOf(sheet)
   if (at >= 0) sheets.splice(at, 1)
 }
-
-const addButton = (text: string, iconClass?: string): ActionSheetButton => ({ text, iconClass })
-const addNegativeButton = (text: string, iconClass?: string): ActionSheetButton => ({
-  text,
-  iconClass,
-  className: 'text-negative-color',
-})
 
 /** Asks whether to drop what has been edited. */
 function showConfirmCancelActionSheet(onDismiss?: () => void, clickEvent?: Event) {
@@ -81,4 +74,4 @@ function showConfirmCancelActionSheet(onDismiss?: () => void, clickEvent?: Event
   show(options, clickEvent)
 }
 
-export const ZvActionSheetService = { show, addButton, addNegativeButton, showConfirmCancelActionSheet }
+export const ZvActionSheetService = { show, showConfirmCancelActionSheet }

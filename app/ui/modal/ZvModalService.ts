@@ -1,3 +1,4 @@
+import { NotificationFactory } from './NotificationFactory'
 import {
   ModalPresenterService,
   type LoadDialog,
@@ -27,19 +28,26 @@ const row =
 export const fromBottom = row('showFromBottom')
 export const fromRight = row('showFromRight')
 
-/** The operations of all dialogs; `app/start/dialogs.ts` names them. */
+/** A dialog that a coming version brings: callers are ready for it and the user is told. */
+export const coming =
+  <Parameters, Result = void>(): ShowDialog<Parameters, Result> =>
+  () => {
+    NotificationFactory.comingSoon()
+    return Promise.resolve(null)
+  }
+
+/** The operations of all dialogs; each folder names its own. */
 // oxlint-disable-next-line typescript/no-empty-object-type
 export interface Dialogs {}
 
 /**
- * Every dialog of the app: `await ZvModalService.showSignin({ … })`. Dialogs lie in all layers, so the one table that
- * knows them is filled in at the top:
+ * Every dialog of the app: `await ZvModalService.showSignin({ … })`. Each folder has a `dialogs.ts`, and the app's start
+ * brings them together, so that a dialog can be opened from everywhere:
  *
- *     const rows = { showSignin: fromBottom<SigninParameters, boolean>(() => import('./signin/Signin.vue')) }
- *     type Rows = typeof rows
+ *     export const dialogs = { showSignin: fromBottom<SigninParameters, boolean>(() => import('./signin/Signin.vue')) }
+ *     type Rows = typeof dialogs
  *     declare module '@/ui/modal/ZvModalService' { interface Dialogs extends Rows {} }
- *     export const startDialogs = () => registerDialogs(rows)
  */
 export const ZvModalService = {} as Dialogs
 
-export const registerDialogs = (rows: Dialogs) => void Object.assign(ZvModalService, rows)
+export const registerDialogs = (rows: object) => void Object.assign(ZvModalService, rows)

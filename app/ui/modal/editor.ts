@@ -1,11 +1,10 @@
 import { extend, is } from 'quasar'
 import { reactive } from 'vue'
 import { t } from '@/shell/languages/texts'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { CloseModal } from './ModalPresenterService'
-import { hideNotice, notice } from './notice'
-import { NotificationFactory } from './NotificationFactory'
 import { ZvActionSheetService } from './ZvActionSheetService'
+import { reportFailure } from './reportFailure'
+import { withSpinner } from './withSpinner'
 
 interface EditorOptions<T extends object, Result> {
   /** Named in the log. */
@@ -38,18 +37,13 @@ export function useEditor<T extends object, Result>(options: EditorOptions<T, Re
   async function save() {
     if (isSaving) return
     isSaving = true
-    NotificationFactory.showWithSpinner(t('common.notification.save_progress'))
-    const spinner = notice.value
     try {
-      const result = await options.save(copyOf(copy))
+      const result = await withSpinner(() => options.save(copyOf(copy)), t('common.notification.save_progress'))
       if (result !== undefined) options.closeModal(result)
     } catch (error) {
-      zvRemoteLogger.error(`${options.name}: Error saving`, error)
-      NotificationFactory.unexpectedError()
+      reportFailure(error, `${options.name}: Error saving`, { tell: true })
     } finally {
       isSaving = false
-      // A notice of the outcome has taken its place, or nothing has.
-      if (notice.value === spinner) hideNotice()
     }
   }
 

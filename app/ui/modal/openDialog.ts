@@ -1,13 +1,10 @@
-import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { NotificationFactory } from './NotificationFactory'
-
-/** Waits for a dialog's result. One that can't be opened is reported, and the screen below stays as it is. */
+import { reportFailure } from './reportFailure'
+/** Waits for a dialog's result: null when it was left without one, or couldn't be opened, which the user has then been told. */
 export async function openDialog<Result>(dialog: Promise<Result>, failure: string): Promise<Result | null> {
   try {
     return await dialog
   } catch (error) {
-    zvRemoteLogger.error(failure, error)
-    NotificationFactory.unexpectedError()
+    reportFailure(error, failure, { tell: true })
     return null
   }
 }

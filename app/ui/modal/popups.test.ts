@@ -6,7 +6,9 @@ import DialogHosts from './DialogHosts.vue'
 import { notice } from './notice'
 import { NotificationFactory } from './NotificationFactory'
 import { popups } from './popups'
-import { placeSheet } from './ZvActionSheetService'
+import { showActions } from './showActions'
+import { withSpinner } from './withSpinner'
+import { placeSheet, sheets } from './ZvActionSheetService'
 import { ZvPopupService } from './ZvPopupService'
 
 let hosts: VueWrapper
@@ -99,6 +101,33 @@ test('a notice ends by its own time only', () => {
   expect(notice.value?.message).toBe('Saved')
   vi.advanceTimersByTime(1)
   expect(notice.value).toBeUndefined()
+})
+
+test('a spinner ends with its work, and leaves what the work has told', async () => {
+  const fail = () => Promise.reject(new Error('500'))
+  await expect(withSpinner(fail, 'Saving')).rejects.toThrow('500')
+  expect(notice.value).toBeUndefined()
+  await withSpinner(async () => NotificationFactory.success('Saved'))
+  expect(notice.value?.message).toBe('Saved')
+})
+
+test('an action sheet offers what applies, and gives what the chosen action gives', async () => {
+  const offer = () => {
+    const chosen = showActions('T', [
+      false,
+      { text: 'Copy', run: () => 'copied' },
+      { text: 'Delete', run: () => 'gone' },
+    ])
+    return { chosen, ...sheets.at(-1)!.options }
+  }
+  const { chosen, buttons, buttonClicked } = offer()
+  expect(buttons!.map(({ text }) => text)).toEqual(['Copy', 'Delete'])
+  buttonClicked!(1)
+  expect(await chosen).toBe('gone')
+  const left = offer()
+  left.cancel!()
+  expect(await left.chosen).toBeUndefined()
+  sheets.splice(0)
 })
 
 test('the page under a spinner gets no keys', async () => {

@@ -16,6 +16,7 @@ import {
   mailtoLink,
   normaliseUrl,
 } from './addresses'
+import { reportFailure } from '../modal/reportFailure'
 
 const NAME = 'ZvOpenUrlService'
 /** The page settles before the keyboard may move it again, in milliseconds. */
@@ -75,8 +76,7 @@ async function sendEmailTo(
     const isSent = await mail.compose({ to, subject: subject ?? '', body: htmlBody ?? '', attachments })
     if (isSent && Config.OS.isIOS) NotificationFactory.success(t('common.notification.body.send_email_success'))
   } catch (error) {
-    zvRemoteLogger.error('Error sending email, error: ', error)
-    NotificationFactory.unexpectedError()
+    reportFailure(error, 'ZvOpenUrlService: Error sending a mail', { tell: true })
   }
 }
 

@@ -2,9 +2,9 @@ import { contacts } from '@/device/contacts'
 import { BASE_CONFIG, Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { reportFailure } from '../modal/reportFailure'
 
 /** Puts the organisation's support into the device's address book; a browser has none. */
 async function saveContact() {
@@ -29,8 +29,7 @@ async function saveContact() {
       )
       return
     }
-    zvRemoteLogger.error('ZvPhoneContactsService: Error creating contact', error)
-    NotificationFactory.unexpectedError()
+    reportFailure(error, 'ZvPhoneContactsService: Error creating contact', { tell: true })
   }
 }
 

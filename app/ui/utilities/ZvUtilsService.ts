@@ -2,7 +2,6 @@ import { getCurrentInstance } from 'vue'
 import { clipboard } from '@/device/clipboard'
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { clearViewCache } from '@/shell/viewCache'
 import { useViewEvents } from '@/shell/viewEvents'
 import { NotificationFactory } from '../modal/NotificationFactory'
@@ -10,14 +9,15 @@ import { getFirstImageUrl, getTextWithoutHtmlTags, removeImageTags } from './htm
 import { warnOnReloadPageAndDisableBackButton } from './leaveWarning'
 import { getWebBaseUrl, getWebBaseUrlDynamic, isInternalAppLink, removeInternalAppLinkDomain } from './ownLinks'
 import { printModal } from './printModal'
+import { reportFailure } from '../modal/reportFailure'
 
 async function copyTextToClipboard(text: string, stripHtml = false) {
   try {
     await clipboard.copy(stripHtml ? getTextWithoutHtmlTags(text) : text)
   } catch (error) {
-    if (Config.IsBuildTargetBrowser) return zvRemoteLogger.error('ZvUtilsService: Oops, unable to copy', error)
-    zvRemoteLogger.error('ZvUtilsService: ERROR copying text to clipboard', error)
-    return NotificationFactory.unexpectedError()
+    return reportFailure(error, 'ZvUtilsService: Error copying to the clipboard', {
+      tell: !Config.IsBuildTargetBrowser,
+    })
   }
   NotificationFactory.success(Config.IsBuildTargetBrowser ? '' : t('common.notification.copied_to_clipboard_success'))
 }

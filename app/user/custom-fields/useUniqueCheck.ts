@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserDataService } from '../data/UserDataService'
+import { reportFailure } from '@/ui/modal/reportFailure'
 
 /** Asks the server whether somebody else already has a value. Only the newest question counts. */
 export function useUniqueCheck(customFieldId: number) {
@@ -27,7 +27,7 @@ export function useUniqueCheck(customFieldId: number) {
     } catch (error) {
       if (ServerErrorService.conflict(error)) return false
       // The server judges the value again when it is saved.
-      zvRemoteLogger.error('EditCustomFieldController: Error validate unique value custom field', error)
+      reportFailure(error, 'EditCustomFieldController: Error validate unique value custom field')
     }
     return true
   }

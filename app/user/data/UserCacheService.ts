@@ -1,8 +1,8 @@
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { upperLayers } from '@/shell/upperLayers'
-import { CacheService } from '@/shell/cache/CacheService'
-import { downloadImage } from '@/shell/image/serverImage'
+import { caches } from '@/shell/caches'
+import { downloadImage } from '@/ui/image/serverImage'
 import type { Id } from '@/shell/records'
 import { currentUser } from './currentUser'
 import { getUser } from './getUser'
@@ -26,7 +26,7 @@ function start() {
   ZvUpdateService.onInterval('users', userLoading.refreshAllUsers, REFRESH_INTERVAL)
   ZvUpdateService.onSignInAndSignOut('users', undefined, clearCache)
   ZvUpdateService.onChangedLanguage('users', userStore.translate)
-  CacheService.register('UserCacheService', { clearCache })
+  caches.UserCacheService = { clearCache }
   upperLayers.userDisplayName = userDisplayName
 }
 

@@ -5,36 +5,35 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
+import { singleFlight } from '@/shell/singleFlight'
 import { markupText } from '@/ui/modal/markupText'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { sameSession } from '@/shell/session/sameSession'
 import type { User, UserWrapper } from './User'
 import { UserDataService } from './UserDataService'
 import { userStore } from './userStore'
 
-/** The newest load, while it runs. */
-let running: Promise<UserWrapper> | undefined
 let termsPopup: ReturnType<typeof ZvPopupService.show<boolean>> | undefined
 
 /** The signed-in user, loaded if forced or not yet held. */
 async function getCurrentUser(force = false): Promise<UserWrapper> {
   const held = userStore.current()
-  return held && !force ? held : (running ?? loadCurrentUser())
+  return held && !force ? held : loads.join()
 }
+
+const loads = singleFlight((isOver): Promise<UserWrapper> =>
+  sameSession(UserDataService.loadCurrentUser()).then(
+    // An answer that was overtaken gives way to the newer one.
+    (user) => (isOver() ? getCurrentUser() : take(user)),
+    fail,
+  ),
+)
 
 /** Loads the signed-in user also while an earlier load runs: that one may have been answered before a change. */
 function loadCurrentUser() {
-  const load: Promise<UserWrapper> = sameSession(UserDataService.loadCurrentUser()).then(
-    // An answer that was overtaken gives way to the newer one.
-    (user) => (running === load ? take(user) : getCurrentUser()),
-    fail,
-  )
-  running = load
-  const end = () => {
-    if (running === load) running = undefined
-  }
-  load.then(end, end)
-  return load
+  loads.forget()
+  return loads.join()
 }
 
 function take(user: User) {
@@ -49,8 +48,7 @@ function take(user: User) {
 function fail(error: unknown): never {
   const id = UserService.getUserId()
   if (id) errorReporter.setUser({ id })
-  if (!ServerErrorService.handleError(error, true))
-    zvRemoteLogger.error('UserCacheService: Error loading current user profile', error)
+  reportFailure(error, 'UserCacheService: Error loading current user profile')
   throw error
 }
 
@@ -105,8 +103,7 @@ async function sendTimezone({ timezone }: User) {
   try {
     await UserDataService.setTimezone(own)
   } catch (error) {
-    if (!ServerErrorService.handleError(error, true))
-      zvRemoteLogger.error('UserCacheService: Error sending device timezone to server', error)
+    reportFailure(error, 'UserCacheService: Error sending device timezone to server')
   }
 }
 
@@ -115,7 +112,7 @@ export const currentUser = {
   getCurrentUser,
   loadCurrentUser,
   forget() {
-    running = undefined
+    loads.forget()
     termsPopup?.close()
   },
 }

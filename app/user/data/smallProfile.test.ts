@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { UserService } from '@/shell/session/UserService'
-import { generateUserDisplayName, normalForm, smallProfileOf } from './smallProfile'
+import { generateUserDisplayName, smallProfileOf } from './smallProfile'
+import { normalForm } from '@/ui/utilities/normalForm'
 import type { User } from './User'
 
 it.each([

@@ -1,28 +1,8 @@
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
+import { normalForm } from '@/ui/utilities/normalForm'
 import type { SmallProfile, User } from './User'
-
-/** Letters that don't consist of a base letter and a mark. */
-const BASE_LETTERS: Record<string, string> = {
-  ß: 'ss',
-  æ: 'ae',
-  œ: 'oe',
-  ø: 'o',
-  ł: 'l',
-  đ: 'd',
-  ð: 'd',
-  þ: 'th',
-  ı: 'i',
-}
-
-/** For comparing and sorting names: without case and accents. */
-export const normalForm = (text: string) =>
-  text
-    .toLowerCase()
-    .normalize('NFD')
-    .replace(/\p{M}/gu, '')
-    .replace(/[ßæœøłđðþı]/g, (letter) => BASE_LETTERS[letter]!)
 
 /** "Berg, Anna", in short "A Berg". */
 export function generateUserDisplayName(firstname?: string, lastname?: string, alias?: string, short = false) {

@@ -4,6 +4,8 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
+import { singleFlight } from '@/shell/singleFlight'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import type { User, UserWrapper } from './User'
 import { UserDataService } from './UserDataService'
 import { userStore } from './userStore'
@@ -22,7 +24,6 @@ interface Batch {
 
 /** Takes the ids that are asked for until it is sent. */
 let openBatch: Batch | undefined
-const answers = new Map<Id, Promise<UserWrapper>>()
 
 function createBatch(): Batch {
   const ids: Id[] = []
@@ -35,25 +36,15 @@ function createBatch(): Batch {
 }
 
 /** Gathers single requests. Gives a placeholder for a user who can't be loaded; the next call tries again then. */
-function loadInBatch(id: Id): Promise<UserWrapper> {
-  const known = answers.get(id)
-  if (known) return known
-
+const requests = singleFlight(async (_isOver, id: Id): Promise<UserWrapper> => {
   const batch = (openBatch ??= createBatch())
   batch.ids.push(id)
   clearTimeout(batch.timer)
   if (batch.ids.length === BATCH_SIZE) send(batch)
   else batch.timer = setTimeout(() => send(batch), BATCH_WAIT)
-
-  const answer = batch.loaded.then(() => {
-    const wrapper = userStore.users()[id]
-    if (wrapper) return wrapper
-    if (answers.get(id) === answer) answers.delete(id)
-    return placeholderFor(id)
-  })
-  answers.set(id, answer)
-  return answer
-}
+  await batch.loaded
+  return userStore.users()[id] ?? placeholderFor(id)
+})
 
 function send(batch: Batch) {
   if (openBatch === batch) openBatch = undefined
@@ -82,8 +73,7 @@ async function loadChunk(ids: Id[], name: string, forced: boolean) {
     const answer = await sameSession(ZvTaskPoolService.runWithLowPrio(name, UserDataService.loadUsers, ids))
     if (answer) take(answer.loadedUsers, ids, forced)
   } catch (error) {
-    if (ServerErrorService.handleError(error, true)) return
-    zvRemoteLogger.error('UserCacheService: Refresh Users: An error occurred refreshing users', error)
+    reportFailure(error, 'UserCacheService: Refresh Users: An error occurred refreshing users')
   }
 }
 
@@ -127,13 +117,13 @@ async function refreshUser(held: UserWrapper) {
 const refreshAllUsers = (forced = false) => loadUsers(Object.keys(userStore.users()), 'refresh_all_users', forced)
 
 export const userLoading = {
-  loadInBatch,
+  loadInBatch: requests.join,
   reloadUser,
   refreshUser,
   refreshAllUsers,
   /** Answers that are still to come belong to nobody any more. */
   forget() {
     openBatch = undefined
-    answers.clear()
+    requests.forget()
   },
 }

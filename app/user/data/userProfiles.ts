@@ -1,8 +1,8 @@
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import type { Id } from '@/shell/records'
 import { currentUser } from './currentUser'
 import type { UserProfile } from './User'
@@ -15,13 +15,12 @@ async function updateUserProfile(userId: Id, profile: UserProfile) {
   try {
     await UserDataService.updateUserProfile(userId, profile)
   } catch (error) {
-    if (!ServerErrorService.handleError(error)) {
-      zvRemoteLogger.error('UserCacheService: Error updating user profile', error)
-      void NotificationFactory.error(
-        t('editprofile.notification.body.update_profile_error'),
-        t('editprofile.notification.title.update_profile_error'),
-      )
-    }
+    reportFailure(error, 'UserCacheService: Error updating user profile', {
+      tell: [
+        'editprofile.notification.body.update_profile_error',
+        'editprofile.notification.title.update_profile_error',
+      ],
+    })
     throw error
   }
   const reload = userId === UserService.getUserId() ? currentUser.loadCurrentUser() : userLoading.reloadUser(userId)

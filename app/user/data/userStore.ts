@@ -1,6 +1,7 @@
 import { reactive, shallowReactive, toRaw } from 'vue'
 import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
+import { storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import type { Id } from '@/shell/records'
 import { smallProfileOf } from './smallProfile'
@@ -13,16 +14,20 @@ declare module '@/shell/events' {
   }
 }
 
-const USERS = 'userWrapperMap'
 const CURRENT = 'currentUserWrapper'
-const VERSION = 'currentUserCacheVersion'
-/** Layout of the stored wrappers. */
-const NECESSARY_USER_CACHE_VERSION = '1.3'
 
-type UserMap = Record<Id, UserWrapper>
+/** The users that the app has asked for by their id, and the signed-in one. */
+interface KeptUsers {
+  users: Record<Id, UserWrapper>
+  current: UserWrapper | undefined
+}
 
-/** What is kept over a restart: the users that the app has asked for by their id, and the signed-in one. */
-const stored = shallowReactive<{ users: UserMap; current?: UserWrapper }>({ users: reactive({}) })
+const stored = storedState<KeptUsers>({
+  keys: { users: 'userWrapperMap', current: CURRENT },
+  version: ['currentUserCacheVersion', '1.3'],
+  owner: ({ current }) => current?.user?.id,
+})
+const kept = shallowReactive<KeptUsers>({ users: reactive({}), current: undefined })
 
 /** The one object of each user, also of those who only stand in search results. */
 const wrappers = new Map<Id, UserWrapper>()
@@ -31,32 +36,21 @@ const outdated = new WeakSet<UserWrapper>()
 
 /** Gives what the last run has stored, unless it was another user's. */
 function restore() {
-  const users = zvStorage.p[USERS] as UserMap | undefined
-  const current = zvStorage.p[CURRENT] as UserWrapper | undefined
-  if (!users || !current?.user || current.user.id !== UserService.getUserId()) return clear()
-  stored.users = reactive(users)
-  stored.current = reactive(current)
+  const state = stored.restore()
+  if (!state) return clear()
+  const current = reactive(state.current!)
+  Object.assign(kept, { users: reactive(state.users), current })
   wrappers.clear()
-  for (const id of Object.keys(users)) wrappers.set(id, reactive(users[id]!))
-  wrappers.set(current.user.id, stored.current)
-}
-
-/** True once after an update that stores users in another way. */
-function hasOldLayout() {
-  if (zvStorage.p[VERSION] === NECESSARY_USER_CACHE_VERSION) return false
-  zvStorage.set(VERSION, NECESSARY_USER_CACHE_VERSION)
-  return true
+  for (const [id, wrapper] of Object.entries(kept.users)) wrappers.set(id, wrapper)
+  wrappers.set(current.user.id, current)
 }
 
 function clear() {
   // Screens of a signed-in user go on showing their objects: these will be filled again, not replaced.
   if (!UserService.signedIn()) wrappers.clear()
   for (const wrapper of wrappers.values()) outdated.add(wrapper)
-  stored.users = reactive({})
-  stored.current = undefined
-  zvStorage.set(USERS, stored.users)
-  zvStorage.set(CURRENT, undefined)
-  zvStorage.set(VERSION, NECESSARY_USER_CACHE_VERSION)
+  Object.assign(kept, { users: reactive({}), current: undefined })
+  stored.reset(kept)
 }
 
 /** Writes what the server knows into the user's object. Without `forced` only when that is news. */
@@ -71,7 +65,7 @@ function update(user: User, forced = false): UserWrapper {
   if (outdated.delete(known) || forced || isNews) {
     known.user = user
     changed(known)
-    if (user.id !== UserService.getUserId() && (isNews || stored.users[user.id])) tellOfUpdate()
+    if (user.id !== UserService.getUserId() && (isNews || kept.users[user.id])) tellOfUpdate()
   }
   return known
 }
@@ -92,35 +86,35 @@ function tellOfUpdate() {
 function changed(wrapper: UserWrapper) {
   Object.assign(wrapper.smallProfile, smallProfileOf(toRaw(wrapper.user)))
   const { id } = wrapper.user
-  if (id === stored.current?.user.id) zvStorage.changed(CURRENT)
-  else if (stored.users[id]) zvStorage.changed(USERS)
+  if (id === kept.current?.user.id) stored.changed('current')
+  else if (kept.users[id]) stored.changed('users')
 }
 
 function hold(user: User, forced?: boolean) {
-  stored.users[user.id] = update(user, forced || !stored.users[user.id])
-  zvStorage.changed(USERS)
+  kept.users[user.id] = update(user, forced || !kept.users[user.id])
+  stored.changed('users')
 }
 
 /** Keeps a user who was only found by a search so far, now that somebody asks for the id. */
 function adopt(id: Id) {
   const wrapper = wrappers.get(id)
   if (!wrapper || outdated.has(wrapper)) return undefined
-  stored.users[id] = wrapper
-  zvStorage.changed(USERS)
+  kept.users[id] = wrapper
+  stored.changed('users')
   return wrapper
 }
 
 function drop(id: Id) {
   wrappers.delete(id)
-  if (!stored.users[id]) return
-  delete stored.users[id]
-  zvStorage.changed(USERS)
+  if (!kept.users[id]) return
+  delete kept.users[id]
+  stored.changed('users')
 }
 
 function setCurrent(user: User) {
-  stored.current = update(user, true)
-  zvStorage.set(CURRENT, stored.current)
-  return stored.current
+  kept.current = update(user, true)
+  zvStorage.set(CURRENT, kept.current)
+  return kept.current
 }
 
 /** The names of deleted users are texts of the app. */
@@ -131,7 +125,7 @@ function translate() {
 /** Holds the users: one object for each, changed in place and only here. */
 export const userStore = {
   restore,
-  hasOldLayout,
+  hasOldLayout: stored.hasOldLayout,
   clear,
   update,
   changed,
@@ -141,11 +135,11 @@ export const userStore = {
   setCurrent,
   translate,
   /** The signed-in user; nothing until the first load. */
-  current: () => stored.current,
+  current: () => kept.current,
   /** The users who are kept, by id. */
-  users: () => stored.users,
+  users: () => kept.users,
   /** A user who is kept; templates follow when one comes or goes. */
-  find: (id: Id) => (id === stored.current?.user.id ? stored.current : stored.users[id]),
+  find: (id: Id) => (id === kept.current?.user.id ? kept.current : kept.users[id]),
   /** Also a user who was only found by a search. */
   findAnywhere: (id: Id) => wrappers.get(id),
 }

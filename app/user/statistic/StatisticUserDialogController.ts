@@ -1,11 +1,11 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { newestOnly } from '@/shell/newestOnly'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { ZvModalService, type ShowDialog } from '@/ui/modal/ZvModalService'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { Id } from '@/shell/records'
 import type { SmallProfile } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { openDialog } from '@/ui/modal/openDialog'
 
 export interface ReadStatisticEntry {
   userId: Id
@@ -85,7 +85,7 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
       if (users) show(users)
     } catch (error) {
       // Whoever asked the server has told the user.
-      zvRemoteLogger.error('StatisticUserDialogController: Error loading the list', error)
+      reportFailure(error, 'StatisticUserDialogController: Error loading the list')
     } finally {
       isChanging.value = false
     }
@@ -101,7 +101,7 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
       audience.value = await UserCacheService.loadUserVisibility(all)
       audienceState.value = 'loaded'
     } catch (error) {
-      zvRemoteLogger.error('StatisticUserDialogController: Error loading user visibility', error)
+      reportFailure(error, 'StatisticUserDialogController: Error loading user visibility')
       audienceState.value = 'failed'
     }
   }
@@ -140,7 +140,6 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
 }
 
 async function openUserProfileModal(userId: Id) {
-  const { showUserProfile } = ZvModalService as { showUserProfile?: ShowDialog<{ userId: Id }, unknown> }
-  if (!showUserProfile) return NotificationFactory.comingSoon()
-  await showUserProfile({ userId, modalId: 'modal-userprofile' }).catch(NotificationFactory.unexpectedError)
+  const dialog = ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' })
+  await openDialog(dialog, 'StatisticUserDialogController: Error opening a profile')
 }

@@ -1,11 +1,10 @@
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { StatisticUserDialogParameters } from './StatisticUserDialogController'
+import { openDialog } from '@/ui/modal/openDialog'
 
 function showUsers(parameters: StatisticUserDialogParameters) {
-  ZvModalService.showUsers({ ...parameters, modalId: 'modal-read-statistic' }).catch((error) =>
-    zvRemoteLogger.error('StatisticUserDialogService: Error updating document', error),
-  )
+  const dialog = ZvModalService.showUsers({ ...parameters, modalId: 'modal-read-statistic' })
+  void openDialog(dialog, 'StatisticUserDialogService: Error opening the list')
 }
 
 /** Shows who has read, liked or can see something. */

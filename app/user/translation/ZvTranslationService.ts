@@ -1,9 +1,9 @@
-import { UserService } from '@/shell/session/UserService'
+import { watchSession } from '@/shell/session/sameSession'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { UserCacheService } from '../data/UserCacheService'
 
 /** Of the user who is signed in; a failure isn't kept. */
-let held: { session: unknown; language: Promise<string> } | undefined
+let held: { isOver(): boolean; language: Promise<string> } | undefined
 
 /** The browser's language when the organisation translates into it. */
 function getDeviceLanguageForTranslation() {
@@ -14,12 +14,11 @@ function getDeviceLanguageForTranslation() {
 
 /** The language into which this user wants to have texts translated. With `force` it is asked for again. */
 function getUserTranslateToLanguage(force = false) {
-  const session = UserService.getSession()
-  if (!force && held?.session === session) return held.language
+  if (!force && held && !held.isOver()) return held.language
   const language = UserCacheService.getCurrentUser().then(
     ({ user }) => user.languageTranslation || getDeviceLanguageForTranslation(),
   )
-  held = { session, language }
+  held = { isOver: watchSession(), language }
   language.catch(() => (held = undefined))
   return language
 }

@@ -3,7 +3,7 @@ import type { Node as TextNode } from '@tiptap/pm/model'
 import { isBackendUrl } from '@/shell/config'
 import { allowedClasses, allowedStyles } from '@/ui/html/allowedStyles'
 import { withoutCredentials } from '@/ui/html/withoutCredentials'
-import { completeUrl } from '@/shell/image/completeUrl'
+import { completeUrl } from '@/shell/http/completeUrl'
 import { editorText } from '../editorTexts'
 import { pictureUploads } from '../pictureUploads'
 

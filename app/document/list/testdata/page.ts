@@ -7,7 +7,9 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { router } from '@/shell/router'
 import { AuthDataService } from '@/shell/session/AuthDataService'
 import { UserService } from '@/shell/session/UserService'
-import { startDialogs } from '@/start/dialogs'
+import { dialogs } from '../../dialogs'
+import { dialogs as widgets } from '@/ui/dialogs'
+import { registerDialogs } from '@/ui/modal/ZvModalService'
 import { detectPlatform } from '@/start/platformDetection'
 import { followLanguage } from '@/ui/blocks/quasarLanguage'
 import { DocumentDataService } from '../../data/DocumentDataService'
@@ -23,7 +25,7 @@ import { UploadDocumentService } from '../../upload/UploadDocumentService'
 import { DocumentActionSheetDownloadAndMoreService } from '../DocumentActionSheetDownloadAndMoreService'
 import DocumentList from '../DocumentList.vue'
 import type { DocumentListProps } from '../DocumentListController'
-import { documentParents } from '../documentParents'
+import { subjects } from '@/shell/subjects'
 
 /** A list of documents, and ways to add some to a group's chat, as the chat offers them. */
 const GROUP_ID = 'g1'
@@ -31,8 +33,11 @@ const GROUP_ID = 'g1'
 detectPlatform()
 await ZvLanguageService.start()
 ModalPresenterService.start()
-startDialogs()
-documentParents.getGroupWrapper = () => ({ displayName: 'Project Harbour', group: {}, isCurrentUserGroupOwner: true })
+registerDialogs({ ...widgets, ...dialogs })
+subjects.group = {
+  find: () => ({ displayName: 'Project Harbour', group: {}, isCurrentUserGroupOwner: true }),
+  membersOf: () => ({ userIds: [], userGroupIds: [] }),
+} as unknown as typeof subjects.group
 
 interface PageState {
   documents: DocumentMetadata[]

@@ -1,5 +1,5 @@
 import type { Id } from '@/shell/records'
-import { normalForm } from '@/user/data/smallProfile'
+import { normalForm } from '../../utilities/normalForm'
 import type { PlaceDetails, PlacePrediction } from '../mapProvider'
 
 const countries = { DE: 'Deutschland', AT: 'Österreich', CH: 'Schweiz' }

@@ -1,0 +1,48 @@
+import type { LegalTextParameters } from './legal/LegalTextDialog.vue'
+import type { ForgotpasswordParameters } from './password/ForgotpasswordStartController'
+import type { ForgotpasswordFinishParameters } from './password/ForgotpasswordFinish.vue'
+import type { RegisterFinishPasswordParameters } from './register/RegisterFinishPassword.vue'
+import type { RegisterFinishProfileParameters } from './register/RegisterFinishProfileController'
+import type { RegisterParameters } from './register/RegisterstartController'
+import type { RequestCodeParameters } from './register/RequestCode.vue'
+import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+
+export const dialogs = {
+  showSwitchDialog: fromBottom(() => import('./switch/SwitchDialog.vue'), { narrow: 'always' }),
+  showSignin: fromBottom<object, 'cancel'>(() => import('./signin/Signin.vue'), {
+    narrow: 'always',
+    dontCloseOnAutomaticSignOut: true,
+  }),
+  showRequestCode: fromBottom<RequestCodeParameters, 'cancel'>(() => import('./register/RequestCode.vue'), {
+    narrow: 'always',
+  }),
+  showRegister: fromBottom<RegisterParameters, 'cancel'>(() => import('./register/RegisterStart.vue'), {
+    narrow: 'always',
+  }),
+  showRegisterFinishProfile: fromBottom<RegisterFinishProfileParameters>(
+    () => import('./register/RegisterFinishProfile.vue'),
+  ),
+  showRegisterFinishPassword: fromBottom<RegisterFinishPasswordParameters>(
+    () => import('./register/RegisterFinishPassword.vue'),
+    { narrow: 'always' },
+  ),
+  showForgotpassword: fromBottom<ForgotpasswordParameters, 'cancel'>(
+    () => import('./password/ForgotpasswordStart.vue'),
+    { narrow: 'always' },
+  ),
+  showForgotpasswordFinish: fromBottom<ForgotpasswordFinishParameters>(
+    () => import('./password/ForgotpasswordFinish.vue'),
+    { narrow: 'always' },
+  ),
+  showWalkthrough: fromRight(() => import('./walkthrough/Walkthrough.vue')),
+  showLegalText: fromRight<LegalTextParameters>(() => import('./legal/LegalTextDialog.vue')),
+  showMySpace: fromBottom(() => import('./settings/MySpace.vue'), { narrow: 'always' }),
+  showMySettings: fromBottom<object, 'settings_not_loaded'>(() => import('./settings/MySettings.vue'), {
+    narrow: 'always',
+  }),
+}
+
+type Rows = typeof dialogs
+declare module '@/ui/modal/ZvModalService' {
+  interface Dialogs extends Rows {}
+}

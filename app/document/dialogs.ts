@@ -1,0 +1,21 @@
+import type { DocumentUploadDetailsParameters } from './upload/DocumentUploadDetailsController'
+import type { DocumentDetailsResult } from './upload/askDetails'
+import type { BrowserUploadParameters } from './upload/BrowserUpload.vue'
+import type { DocumentForUploadResult } from './upload/DocumentForUploadResult'
+import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+
+export const dialogs = {
+  showBrowserUploadDialog: fromRight<BrowserUploadParameters, DocumentForUploadResult[]>(
+    () => import('./upload/BrowserUpload.vue'),
+    { narrow: 'byDefault' },
+  ),
+  showDocumentUploadDetails: fromBottom<DocumentUploadDetailsParameters, DocumentDetailsResult>(
+    () => import('./upload/DocumentUploadDetails.vue'),
+    { narrow: 'byDefault' },
+  ),
+}
+
+type Rows = typeof dialogs
+declare module '@/ui/modal/ZvModalService' {
+  interface Dialogs extends Rows {}
+}

@@ -1,0 +1,13 @@
+import type { Subject } from '@/shell/Subject'
+import { GroupCacheService } from './data/GroupCacheService'
+import { GalleryCacheService } from './gallery/GalleryCacheService'
+import { GroupNavigationService } from './GroupNavigationService'
+
+export const group: Subject = {
+  screens: {
+    'home.main.group': () => import('./Group.vue'),
+    'home.main.group.gallery': () => import('./gallery/Gallery.vue'),
+    'home.main.group.documents': () => import('./documents/Documents.vue'),
+  },
+  services: [GroupCacheService, GalleryCacheService, GroupNavigationService],
+}

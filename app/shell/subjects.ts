@@ -1,0 +1,96 @@
+import { shallowReactive } from 'vue'
+import type { BadgedChannel, BadgedFormTemplate } from './Badge'
+import type { Id } from './records'
+
+/** Something whose things the app's frame follows: one group, channel or link at most is on screen. */
+interface Shown {
+  /** Tells which one is on screen; none without an id. */
+  setActive(id?: Id): unknown
+}
+/** Something in which news wait. */
+interface WithNews {
+  isUnread(id: Id): boolean
+}
+/** A cache whose records carry badges. */
+interface Badged<Wrapper> {
+  wrappers(): Wrapper[]
+  /** The badges of some wrappers are different: they are to be stored. */
+  wrappersChanged(): void
+}
+
+export interface PostInfo {
+  name: string
+  showAuthor: boolean
+}
+
+export interface GroupAnswers extends Shown, WithNews {
+  toDefaultTab(groupId: Id): Promise<unknown>
+  toEvent(groupId: Id, eventId?: Id): Promise<unknown>
+  toEventWithReload(groupId: Id, eventId: Id): Promise<unknown>
+  /** Gives the event's group; nothing when no event was opened. Fails when there is no such event. */
+  toEventWithoutGroupId(eventId: Id): Promise<Id | void>
+  toDocuments(groupId: Id): Promise<unknown>
+  toMembers(groupId: Id): Promise<unknown>
+  /** Opens the chat with one person; gives nothing when that isn't possible for somebody signed out. */
+  toRapidGroup(userId: Id): Promise<{ group: { id: Id } } | void>
+  /** Gives the group that the user has joined. */
+  confirmInvitation(code: string): Promise<Id>
+  /** A group that is held. */
+  find(groupId: Id): { displayName: string; group: { rapid?: boolean }; isCurrentUserGroupOwner?: boolean } | undefined
+  /** Everybody who can see the group's documents. */
+  membersOf(groupId: Id): { userIds: Id[]; userGroupIds: Id[] }
+}
+
+interface EventAnswers {
+  /** Nothing when the event is gone. */
+  nameOf(groupId: Id, eventId: Id): string | undefined
+  /** The group of an event that is still to come, when the event is held. */
+  findGroupOfEvent(eventId: Id): Id | undefined
+  refreshEvents(): Promise<unknown>
+  /** Loads one event of a group. */
+  load(groupId: Id, eventId: Id): Promise<unknown>
+  /** What the group's events ask of the user. */
+  getEventInfos(groupId: Id): { userHasToVote?: boolean; userHasToRSVP?: boolean }
+  removeFromCachedList(groupId: Id, eventId: Id, deleteCalendarEntry: boolean): unknown
+  /** Opens the details of an event; gives nothing when the event isn't held. */
+  showDetails(groupId: Id, eventId: Id): Promise<unknown> | undefined
+}
+
+interface ChannelAnswers extends Shown, WithNews {
+  /** Nothing when the user no longer has the channel. */
+  nameOf(channelId: Id): string | undefined
+  /** A post that is held. */
+  findPost(postId: Id): PostInfo | undefined
+  /** Loads posts in one call. Those that are gone are missing in the answer. */
+  loadPosts(postIds: Id[]): Promise<Map<Id, PostInfo>>
+  showArticle(channelId: Id, articleId: Id, scrollToLastComment?: boolean): unknown
+  badges: Badged<BadgedChannel> & { getBadgeCountSum(): number }
+}
+
+interface FormAnswers extends WithNews {
+  /** Nothing when there is no such template any more. */
+  templateOf(templateId: Id): { name: string; type: 'form' | 'campaign' | 'survey' } | undefined
+  showForm(templateId: Id, formId: Id): unknown
+  /** Loads a form that somebody has filled in or is to fill in. */
+  loadForm(formId: Id): Promise<{ formTemplateId: Id }>
+  showAnswerInput(form: { formTemplateId: Id }): unknown
+  badges: Badged<BadgedFormTemplate> & {
+    getBadgeCountSum(): { newBadgeCountForms: number; newBadgeCountCampaigns: number; newBadgeCountSurveys: number }
+  }
+}
+
+interface Subjects {
+  group?: GroupAnswers
+  event?: EventAnswers
+  channel?: ChannelAnswers
+  form?: FormAnswers
+  link?: Shown
+  /** Personal documents. */
+  dispatch?: { hasNews(): boolean }
+}
+
+/**
+ * What subjects answer to the folders below them, which cannot import them. Each gives its part when it starts
+ * (`subjects.link = { setActive }`); until then there is nothing of it: `subjects.channel?.nameOf(id)`.
+ */
+export const subjects = shallowReactive<Subjects>({})

@@ -1,0 +1,36 @@
+import { expect, test, vi } from 'vitest'
+import type { RouteRecordRaw } from 'vue-router'
+import { rootEvents } from '@/shell/events'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { installed } from '@/shell/Subject'
+import { states } from '@/routes/states'
+import { startSubjects, subjects } from './subjects'
+
+test('what only users need starts with the first sign-in, at a later one if it could not be loaded', async () => {
+  const logged = vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
+  const start = vi.fn<() => void>()
+  const load = vi
+    .fn<() => Promise<{ start: () => void }[]>>(async () => [{ start }])
+    .mockRejectedValueOnce(new Error('offline'))
+  ZvUpdateService.start()
+  startSubjects([{ servicesWhenSignedIn: load }])
+  expect(load).not.toHaveBeenCalled()
+
+  rootEvents.send('user:signin')
+  await vi.waitFor(() => expect(logged).toHaveBeenCalledOnce())
+  expect(start).not.toHaveBeenCalled()
+  rootEvents.send('user:signin')
+  await vi.waitFor(() => expect(start).toHaveBeenCalledOnce())
+  rootEvents.send('user:signin')
+  expect(load).toHaveBeenCalledTimes(2)
+})
+
+test('every screen has an address that leads to it', () => {
+  installed.push(...subjects)
+  const shown = (records: RouteRecordRaw[]): unknown[] =>
+    records.flatMap(({ component, children = [] }) => [component, ...shown(children)])
+  const reached = shown(states())
+  const screens = subjects.flatMap((subject) => Object.entries(subject.screens ?? {}))
+  expect(screens.filter(([, screen]) => !reached.includes(screen)).map(([name]) => name)).toEqual([])
+})

@@ -1,0 +1,53 @@
+import { ref, watch, type Ref } from 'vue'
+import { isBackendUrl } from '@/shell/config'
+import { UserService } from '@/shell/session/UserService'
+import { fileAddress } from '@/device/fileAddress'
+import { ImageInMemoryCacheService } from './ImageInMemoryCacheService'
+import { whenSeen } from './whenSeen'
+
+const withoutQuery = (address: string | undefined) => address?.split('?')[0]
+
+/**
+ * What an image element can load for an address: pictures of our back end as a data URL from the cache, files that the
+ * device keeps by the address that its pages can load, all others as they are, so that no other host gets our headers. Nothing while it loads and when there is no picture. With an
+ * element the download waits until the element is seen.
+ */
+export function useImage(address: () => string | undefined, element?: Readonly<Ref<Element | null>>) {
+  const url = ref<string>()
+
+  watch(
+    address,
+    (wanted, before, onCleanup) => {
+      // A new picture of the same record replaces the old one when it is there; another record's must go at once.
+      if (withoutQuery(wanted) !== withoutQuery(before)) url.value = undefined
+      if (!wanted || !isBackendUrl(wanted)) {
+        url.value = fileAddress.completeUrl(wanted) || undefined
+        return
+      }
+      let isCurrent = true
+      const [hadUser, session] = [UserService.signedIn(), UserService.getSession()]
+      const load = async () => {
+        // Seen while its user signs out: asking now would be taken for an expired session.
+        if (hadUser && session !== UserService.getSession()) return
+        const image = await ImageInMemoryCacheService.cacheInMemory(wanted).catch(() => undefined)
+        if (isCurrent) url.value = image
+      }
+      const stopWaiting = element && !ImageInMemoryCacheService.isInMemoryCache(wanted) && onceSeen(element, load)
+      if (!stopWaiting) void load()
+      onCleanup(() => {
+        isCurrent = false
+        if (stopWaiting) stopWaiting()
+      })
+    },
+    { immediate: true },
+  )
+  return url
+}
+
+/** The element may not be on the page yet. */
+function onceSeen(element: Readonly<Ref<Element | null>>, callback: () => void) {
+  const wait = (place: Element | null, _before: unknown, onCleanup: (stop: () => void) => void) => {
+    if (place) onCleanup(whenSeen(place, callback))
+  }
+  return watch(element, wait, { immediate: true, flush: 'post' })
+}

@@ -1,0 +1,10 @@
+import type { Subject } from '@/shell/Subject'
+import { dialogs } from './dialogs'
+import { HelpCenterService } from './help/HelpCenterService'
+import { ImageInMemoryCacheService } from './image/ImageInMemoryCacheService'
+import { ModalPresenterService } from './modal/ModalPresenterService'
+
+export const ui: Subject = {
+  dialogs,
+  services: [ImageInMemoryCacheService, ModalPresenterService, HelpCenterService],
+}

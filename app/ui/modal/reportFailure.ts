@@ -1,0 +1,23 @@
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { NotificationFactory } from './NotificationFactory'
+
+interface Report {
+  /** Tells the user as well: in general words, or by the keys of the popup's text and title. */
+  tell?: boolean | [body: string, title: string]
+}
+
+/**
+ * The one way to end work that has failed, a request above all. Causes that everybody has been told of (no connection, an
+ * ended session, a service that is down) are neither logged nor told again. `logText` begins with the service's name.
+ *
+ * `openDialog` does it for a dialog, `explainFailure` for the signed-out screens. What people can put right themselves is
+ * told by `NotificationFactory.error` and isn't logged.
+ */
+export function reportFailure(error: unknown, logText: string, { tell = false }: Report = {}) {
+  if (ServerErrorService.handleError(error, !tell)) return
+  zvRemoteLogger.error(logText, error)
+  if (Array.isArray(tell)) void NotificationFactory.error(t(tell[0]), t(tell[1]))
+  else if (tell) NotificationFactory.unexpectedError()
+}

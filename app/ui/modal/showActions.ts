@@ -1,0 +1,43 @@
+import { t } from '@/shell/languages/texts'
+import type { PopupText } from './markupText'
+import { ZvActionSheetService } from './ZvActionSheetService'
+
+export interface SheetAction<Result = unknown> {
+  text: string
+  /** CSS class of the picture before the text. */
+  icon?: string
+  /** Shown in red: it deletes something. */
+  isNegative?: boolean
+  run(): Result | Promise<Result>
+}
+
+/**
+ * Offers actions beside the element that was clicked; those that don't apply are `false`. Resolves with what the chosen
+ * one gives, with nothing after a cancel.
+ */
+export function showActions<Result>(
+  title: PopupText | undefined,
+  actions: (SheetAction<Result> | false | undefined)[],
+  clickEvent?: Event,
+) {
+  const offered = actions.filter((action) => action !== false && action !== undefined)
+  return new Promise<Result | undefined>((resolve) =>
+    ZvActionSheetService.show(
+      {
+        titleText: title,
+        buttons: offered.map(({ text, icon, isNegative }) => ({
+          text,
+          iconClass: icon,
+          className: isNegative ? 'text-negative-color' : undefined,
+        })),
+        buttonClicked(index) {
+          resolve(offered[index]!.run())
+          return true
+        },
+        cancelText: t('common.asbutton.cancel'),
+        cancel: () => resolve(undefined),
+      },
+      clickEvent,
+    ),
+  )
+}

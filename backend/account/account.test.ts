@@ -1,0 +1,125 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { claimsIn, PASSWORD, startTestServer } from '../testClient'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  server = await startTestServer({ testSwitches: true })
+})
+afterEach(() => server.stop())
+
+const call = (method: string, path: string, body?: unknown, token?: string, headers = {}) =>
+  server.ask(`/service/${path}`, { method, body, token, headers })
+const lastCode = async (): Promise<string> => (await server.ask('/test/outbox')).data.at(-1).code
+
+test('from a mail address to the first sign-in', async () => {
+  const register = (username: string) => call('POST', 'registration/v1', { username, language: 'en' })
+  expect((await register('tom@demo.example')).status).toBe(409)
+  expect((await register('new@elsewhere.example')).status).toBe(400)
+  expect((await register('new@partner.example')).status).toBe(204)
+
+  const code = await lastCode()
+  const confirm = (value: string) =>
+    call('POST', 'registration/v1/confirmation/code', { code: value, multiFactorAuth: [null] })
+  expect((await confirm('aaaaaa')).status).toBe(404)
+  const { data: details } = await confirm(code)
+  expect(details).toMatchObject({ username: 'new@partner.example', emailExists: true, mobilePhoneNumberExists: false })
+
+  const path = `registration/v1/confirmation/${details.id}`
+  const profile = {
+    ...details,
+    firstname: 'Ana',
+    lastname: 'Sol',
+    alias: 'Sol, Ana',
+    custom1: 'P-1004',
+    custom3: '30,31',
+  }
+  const taken = await call('PUT', path, profile)
+  expect([taken.status, taken.data.status.details]).toEqual([409, { customFieldId: 1 }])
+  expect((await call('PUT', path, { ...profile, custom1: 'P-1' })).status).toBe(204)
+
+  const choose = (password: string) => call('POST', `${path}/password`, { password })
+  expect((await choose('password1')).data.status.details).toEqual({ password: 'TOO_COMMON' })
+  expect((await choose('onlysmallletters')).data.status.details).toEqual({ password: 'TOO_WEAK' })
+  const { token } = await choose('Quiet-River-22')
+  expect(claimsIn(token).roles).toEqual([]) // the option that makes superiors is not for newcomers
+  expect((await choose('Quiet-River-23')).status).toBe(409)
+  expect((await confirm(code)).status).toBe(409)
+
+  const { data: me } = await call('GET', `user/v1/${claimsIn(token).id}`, undefined, token!)
+  expect(me).toMatchObject({ state: 'CONFIRMED', alias: 'Sol, Ana', custom3: '30' })
+  const body = { username: 'new@partner.example', password: 'Quiet-River-22' }
+  expect((await call('POST', 'authentication/v1/login', body)).status).toBe(204)
+})
+
+test('invitations: an address can follow later, and a second factor is asked for', async () => {
+  const confirm = (code: string, value?: string, headers = {}) =>
+    call(
+      'POST',
+      'registration/v1/confirmation/code',
+      { code, multiFactorAuth: [value ? { customFieldId: 1, value } : null] },
+      undefined,
+      headers,
+    )
+  const { data: details } = await confirm('DEF456')
+  expect([details.emailExists, details.mobilePhoneNumberExists]).toEqual([false, false])
+  const address = { mobilePhoneNumber: '+491713920008', registrationId: details.id, language: 'de' }
+  expect((await call('POST', 'registration/v1/', address)).status).toBe(204)
+  expect((await confirm(await lastCode())).data).toMatchObject({ id: details.id, mobilePhoneNumberExists: true })
+  expect((await confirm('USED99')).status).toBe(409)
+
+  const harbour = { 'X-TENANT-KEY': 'hafenwerk' }
+  expect((await confirm('TWOFA1', undefined, harbour)).status).toBe(401)
+  expect((await confirm('TWOFA1', '0815', harbour)).status).toBe(401)
+  expect((await confirm('TWOFA1', '4711', harbour)).status).toBe(200)
+
+  const token = await server.signIn('tom')
+  const invitee = { lastname: 'Berg', email: 'berg@demo.example', username: 'berg@demo.example', notSearchable: false }
+  const { data: invited } = await call('POST', 'registration/v1/appinvitation', { ...invitee, superior: true }, token)
+  expect(
+    (await call('GET', `registration/v1/confirmation/code/user/${invited.userId}`, undefined, token)).data.code,
+  ).toBe(invited.code)
+  expect((await call('GET', `user/v1/${invited.userId}`, undefined, token)).data).toMatchObject({
+    state: 'INVITED',
+    superior: false,
+  })
+  const remind = () => call('PUT', 'registration/v1/appinvitation/reminder', { userId: invited.userId }, token)
+  expect([(await remind()).status, (await remind()).status, (await remind()).status, (await remind()).status]).toEqual([
+    204, 204, 204, 409,
+  ])
+})
+
+test('a forgotten password is replaced once', async () => {
+  expect((await call('POST', 'user/v1/newpassword', { username: 'nobody@demo.example' })).status).toBe(404)
+  await call('POST', 'user/v1/newpassword', { mobilePhoneNumber: '+491713920001' })
+  const check = async () => call('PUT', 'user/v1/changepassword/check', { code: await lastCode() })
+  const { confirmationId } = (await check()).data
+  const change = (password: string) => call('POST', 'user/v1/changepassword/confirmation', { password, confirmationId })
+  expect((await change('short')).status).toBe(400)
+  expect(claimsIn((await change('Quiet-River-22')).token).id).toBe('u5')
+  expect((await check()).status).toBe(409)
+  const login = (password: string) =>
+    call('POST', 'authentication/v1/login', { mobilePhoneNumber: '+491713920001', password })
+  expect([(await login(PASSWORD)).status, (await login('Quiet-River-22')).status]).toEqual([401, 204])
+})
+
+test('the company account signs in with a token that works once', async () => {
+  const { data: organisation } = await call('GET', 'tenant/v1/config/app/search?tenantKey=tellimora')
+  const address = (redirect: string) =>
+    organisation.outboundAuthenticationUrlAuthorize
+      .replace('{state}', 's1')
+      .replace('{nonce}', 'n1')
+      .replace('{redirect_uri}', redirect)
+  expect((await fetch(address('https://evil.example/'))).status).toBe(400)
+  const page = await (await fetch(address(server.origin))).text()
+  const back = /href="([^"]+)"/.exec(page)![1]!.replaceAll('&amp;', '&')
+  expect(back.startsWith(`${server.origin}/#`)).toBe(true)
+  const answer = new URLSearchParams(new URL(back).hash.slice(1))
+  expect(answer.get('state')).toBe('s1')
+  const exchange = () =>
+    call('POST', 'authentication/v1/login/outbound/authentication', { token: answer.get('access_token') })
+  const first = await exchange()
+  expect([first.data.firstLogin, first.token, claimsIn(first.data.token).id]).toEqual([true, null, 'u10'])
+  expect((await exchange()).status).toBe(400)
+})

@@ -1,0 +1,33 @@
+import { Hono } from 'hono'
+import { bodyOf, refuse, textOf, type CallEnv } from '../frame/call'
+import { ownRecords } from '../frame/tenant'
+import { answerSignedIn, issueToken } from '../frame/tokens'
+import { findByAddress, findByPhone } from '../user/users'
+import { userOfAccessToken } from './idp'
+import { checkPassword } from './passwords'
+
+export const authenticationService = new Hono<CallEnv>()
+
+/** Who has signed in with a company account before. */
+const companySignIns = ownRecords(() => new Set<string>())
+
+authenticationService.post('/login', async (call) => {
+  const tenant = call.get('tenant')
+  if (tenant.otherEnvironment) refuse(403, 'message: [ZAMVEL_API_3100] Unsupported context')
+  const body = await bodyOf(call)
+  const user =
+    findByAddress(tenant, textOf(body.username)) ?? findByPhone(tenant, textOf(body.mobilePhoneNumber)) ?? refuse(401)
+  checkPassword(tenant, user.id, textOf(body.password))
+  if (!user.enabled || user.state !== 'CONFIRMED') refuse(401)
+  return answerSignedIn(call, tenant, user)
+})
+
+authenticationService.post('/login/outbound/authentication', async (call) => {
+  const tenant = call.get('tenant')
+  const user = userOfAccessToken(tenant, textOf((await bodyOf(call)).token))
+  if (!user?.enabled || user.state !== 'CONFIRMED') refuse(400, 'sign-in with the company account failed')
+  const signIns = companySignIns(tenant)
+  const firstLogin = !signIns.has(user.id)
+  signIns.add(user.id)
+  return call.json({ token: issueToken(tenant, user), firstLogin })
+})

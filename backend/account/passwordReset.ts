@@ -1,0 +1,51 @@
+import { Hono } from 'hono'
+import type { Id } from '@/shell/records'
+import { bodyOf, refuse, textOf, type CallEnv } from '../frame/call'
+import { send } from '../frame/outbox'
+import { ownRecords, type Tenant } from '../frame/tenant'
+import { answerSignedIn } from '../frame/tokens'
+import { findByAddress, findByPhone, newCode, secretId } from '../user/users'
+import { setPassword } from './passwords'
+
+/** Requested resets by code. The code leads to the confirmation id, and that one to the new password. */
+const resetsOf = ownRecords(() => new Map<string, { userId: Id; confirmationId: string }>())
+
+export const addReset = (tenant: Tenant, userId: Id, code = newCode()) => {
+  resetsOf(tenant).set(code, { userId, confirmationId: secretId() })
+  return code
+}
+
+export const passwordReset = new Hono<CallEnv>()
+
+passwordReset.post('/newpassword', async (call) => {
+  const tenant = call.get('tenant')
+  const { username, mobilePhoneNumber } = await bodyOf(call)
+  const user = findByAddress(tenant, textOf(username)) ?? findByPhone(tenant, textOf(mobilePhoneNumber))
+  if (!user?.enabled || user.state !== 'CONFIRMED') refuse(404, 'not registered')
+  const to = (textOf(username) && user.username) || user.mobilePhoneNumber || ''
+  send(
+    tenant,
+    to,
+    `${tenant.properties.title}: choose a new password`,
+    addReset(tenant, user.id),
+    '/external/forgotpassword',
+  )
+  return call.body(null, 204)
+})
+
+passwordReset.put('/changepassword/check', async (call) => {
+  const reset = resetsOf(call.get('tenant')).get(textOf((await bodyOf(call)).code))
+  return call.json({ confirmationId: (reset ?? refuse(409, 'wrong or used code')).confirmationId })
+})
+
+passwordReset.post('/changepassword/confirmation', async (call) => {
+  const tenant = call.get('tenant')
+  const { password, confirmationId } = await bodyOf(call)
+  const resets = resetsOf(tenant)
+  const [code, reset] = [...resets].find(([, entry]) => entry.confirmationId === confirmationId) ?? refuse(409, 'used')
+  const user = tenant.users.get(reset.userId)
+  if (!user?.enabled || user.state !== 'CONFIRMED') refuse(404, 'not registered')
+  setPassword(tenant, user, textOf(password))
+  resets.delete(code)
+  return answerSignedIn(call, tenant, user)
+})

@@ -1,0 +1,173 @@
+import { Hono } from 'hono'
+import type { User } from '@/user/data/User'
+import { readUpload } from '../document/files'
+import { setPicture, uploadedPicture } from '../document/ownPictures'
+import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
+import { mayUse } from '../frame/rights'
+import { newId, touch, type Tenant } from '../frame/tenant'
+import { answerSignedIn } from '../frame/tokens'
+import { announceRegistered } from '../group/memberChanges'
+import { fieldsOf, writeProfile } from '../user/profile'
+import {
+  addRegistration,
+  allRegistrations,
+  registrationOf,
+  remind,
+  sendCode,
+  type Registration,
+} from '../user/registrations'
+import {
+  displayName,
+  findByAddress,
+  findByPhone,
+  newCode,
+  newUser,
+  plainPhone,
+  setAddress,
+  setPhone,
+  slotOf,
+} from '../user/users'
+import { setPassword } from './passwords'
+
+export const registrationService = new Hono<CallEnv>()
+
+registrationService.post('/', async (call) => {
+  const tenant = call.get('tenant')
+  const body = await bodyOf(call)
+  const username = textOf(body.username).trim()
+  const phone = plainPhone(textOf(body.mobilePhoneNumber))
+  if (username ? !/^[^\s@]+@[^\s@]+$/.test(username) : !/^\+\d{7,15}$/.test(phone)) refuse(400, 'invalid address')
+  const known = body.registrationId ? openRegistration(tenant, textOf(body.registrationId)) : undefined
+  if (!known) refuseUninvited(tenant, username)
+  const taken = username ? findByAddress(tenant, username) : findByPhone(tenant, phone)
+  if (taken && taken !== known?.user) refuse(409, 'address or number taken')
+  const registration = known ?? unfinishedOf(tenant, username, phone) ?? addRegistration(tenant, newcomer(tenant))
+  if (username) setAddress(registration.user, username)
+  else setPhone(registration.user, phone)
+  registration.user.language = textOf(body.language) === 'en' ? 'en' : 'de'
+  registration.code = newCode()
+  sendCode(tenant, registration)
+  return call.body(null, 204)
+})
+
+const newcomer = (tenant: Tenant) =>
+  newUser({ id: newId('u'), state: 'INVITED', notSearchable: Boolean(tenant.properties.userNotSearchable) })
+
+/** Who asks twice gets a new code for the same registration. */
+const unfinishedOf = (tenant: Tenant, username: string, phone: string) =>
+  allRegistrations(tenant).find(
+    ({ user, completed }) =>
+      !completed &&
+      (username ? user.username?.toLowerCase() === username.toLowerCase() : user.mobilePhoneNumber === phone),
+  )
+
+/** Whether people may register by themselves is the organisation's choice. */
+function refuseUninvited({ properties }: Tenant, username: string) {
+  if (!(username ? properties.registrationWithEmailAllowed : properties.smsSelfRegistrationEnabled))
+    refuse(400, 'registration only by invitation')
+  if (username && properties.emailWhitelistRegex && !new RegExp(properties.emailWhitelistRegex, 'i').test(username))
+    refuse(400, 'address not allowed')
+}
+
+function openRegistration(tenant: Tenant, id: string | undefined): Registration {
+  const registration = allRegistrations(tenant).find((entry) => entry.id === id) ?? refuse(404, 'no such registration')
+  return registration.completed ? refuse(409, 'already completed') : registration
+}
+
+registrationService.post('/confirmation/code', async (call) => {
+  const tenant = call.get('tenant')
+  const body = await bodyOf(call)
+  const registration = allRegistrations(tenant).find(({ code }) => code === body.code) ?? refuse(404, 'unknown code')
+  if (registration.completed) refuse(409, 'already completed')
+  const { id, user } = registration
+  if (!secondFactorFits(tenant, user, body.multiFactorAuth)) refuse(401, 'wrong second factor')
+  const { username, emailExists, mobilePhoneNumberExists, firstname, lastname } = user
+  const values = fieldsOf(tenant).map(({ customFieldId }) => [slotOf(customFieldId), user[slotOf(customFieldId)]])
+  return call.json({
+    id,
+    username,
+    emailExists,
+    mobilePhoneNumberExists,
+    firstname,
+    lastname,
+    ...Object.fromEntries(values),
+  })
+})
+
+/** Who was invited with a value in the second-factor field must know it. */
+function secondFactorFits(tenant: Tenant, user: User, sent: unknown) {
+  const answers = Array.isArray(sent) ? sent.filter(isRecord) : []
+  return fieldsOf(tenant)
+    .filter((field) => field.multiFactorAuth && user[slotOf(field.customFieldId)])
+    .every(({ customFieldId }) =>
+      answers.some(
+        (answer) => Number(answer.customFieldId) === customFieldId && answer.value === user[slotOf(customFieldId)],
+      ),
+    )
+}
+
+registrationService.put('/confirmation/:id', async (call) => {
+  const tenant = call.get('tenant')
+  const { user } = openRegistration(tenant, call.req.param('id'))
+  // The address was proved by the code; a form cannot replace it.
+  const { username: _, mobilePhoneNumber: __, ...sent } = await bodyOf(call)
+  writeProfile(tenant, user, sent, user)
+  touch(user)
+  return call.body(null, 204)
+})
+
+registrationService.post('/confirmation/:id/image', async (call) => {
+  const tenant = call.get('tenant')
+  const { user } = openRegistration(tenant, call.req.param('id'))
+  setPicture(tenant, `user ${user.id}`, uploadedPicture(await readUpload(call)))
+  touch(user)
+  return call.body(null, 204)
+})
+
+registrationService.post('/confirmation/:id/password', async (call) => {
+  const tenant = call.get('tenant')
+  const registration = openRegistration(tenant, call.req.param('id'))
+  const { user } = registration
+  if (!user.emailExists && !user.mobilePhoneNumberExists) refuse(400, 'no address to sign in with')
+  setPassword(tenant, user, textOf((await bodyOf(call)).password))
+  registration.completed = true
+  user.state = 'CONFIRMED'
+  user.alias ??= displayName(user.firstname, user.lastname)
+  touch(user)
+  tenant.users.set(user.id, user)
+  announceRegistered(tenant, user)
+  return answerSignedIn(call, tenant, user)
+})
+
+/** The signed-in user, who must be allowed to bring in new people. */
+function inviter(call: Call) {
+  const caller = signedIn(call)
+  if (!mayUse(caller.tenant.properties.inviteNotRegisteredUsersProtection, caller.me)) refuse(400, 'may not invite')
+  return caller
+}
+
+registrationService.get('/confirmation/code/user/:userId', (call) => {
+  const { tenant } = inviter(call)
+  const registration = registrationOf(tenant, call.req.param('userId'))
+  if (!registration || registration.completed) refuse(404, 'not invited')
+  return call.json({ code: registration.code })
+})
+
+registrationService.post('/appinvitation', async (call) => {
+  const { tenant, me } = inviter(call)
+  const body = await bodyOf(call)
+  const user = { ...newcomer(tenant), invitedBy: me.id, language: textOf(body.language) || me.language }
+  writeProfile(tenant, user, { ...body, username: textOf(body.username) || textOf(body.email) }, me)
+  if (body.superior === true && (me.admin || me.superior)) user.superior = true
+  if (!user.lastname) refuse(400, 'a last name is needed')
+  user.alias ??= displayName(user.firstname, user.lastname)
+  tenant.users.set(user.id, user)
+  return call.json({ userId: user.id, code: addRegistration(tenant, user).code })
+})
+
+registrationService.put('/appinvitation/reminder', async (call) => {
+  const { tenant } = inviter(call)
+  const user = tenant.users.get(textOf((await bodyOf(call)).userId)) ?? refuse(404, 'no such user')
+  remind(tenant, user)
+  return call.body(null, 204)
+})

@@ -1,0 +1,254 @@
+// @vitest-environment node
+import { Client, type IMessage } from '@stomp/stompjs'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { WebSocket } from 'ws'
+import type { ChatMessage, Group } from '@/group/Group'
+import { issueToken } from '../frame/tokens'
+import type { BadgeList } from '../notification/badges'
+import { startServer } from '../server'
+
+let server: Awaited<ReturnType<typeof startServer>>
+let clients: Client[] = []
+beforeAll(async () => {
+  server = await startServer(0)
+})
+beforeEach(() => () => Promise.all(clients.splice(0).map((client) => client.deactivate({ force: true }))))
+afterAll(() => server.stop())
+
+const tenant = () => server.tenants.get('tellimora')!
+const tokenOf = (userId: string) => issueToken(tenant(), tenant().users.get(userId)!)
+
+/** One call by a user; the answer's status and body. */
+async function call(userId: string, method: string, path: string, body?: unknown) {
+  const isForm = body instanceof FormData
+  const response = await fetch(`http://127.0.0.1:${server.port}/service/${path}`, {
+    method,
+    headers: {
+      'X-TENANT-KEY': 'tellimora',
+      'X-AUTH-TOKEN': tokenOf(userId),
+      ...(isForm ? {} : { 'Content-Type': 'application/json' }),
+    },
+    body: isForm ? body : body === undefined ? undefined : JSON.stringify(body),
+  })
+  const text = await response.text()
+  const isJson = response.headers.get('Content-Type')?.includes('json')
+  return { status: response.status, headers: response.headers, body: isJson ? JSON.parse(text) : text }
+}
+
+const send = (userId: string, groupId: string, cmId: number, content: string) =>
+  call(userId, 'POST', `message/v1/group/${groupId}`, { userId: 'u1', cmId, content, systemMessage: true })
+
+const topicOf = (groupId: string) => `/topic/service.message.v1.group.${groupId}.messages`
+
+/** Opens a group's chat; `heard` fills with what arrives, `errors` with the broker's complaints. */
+async function listen(userId: string, groupId: string, token = tokenOf(userId)) {
+  const heard: ChatMessage[] = []
+  const errors: string[] = []
+  const query = new URLSearchParams({ 'X-TENANT-KEY': 'tellimora', 'X-AUTH-TOKEN': token })
+  const address = `ws://127.0.0.1:${server.port}/chat?${query}`
+  const client = new Client({ webSocketFactory: () => new WebSocket(address, ['v12.stomp']), reconnectDelay: 0 })
+  clients.push(client)
+  await new Promise<void>((settled) => {
+    client.onStompError = ({ headers }) => {
+      errors.push(headers.message ?? '')
+      settled()
+    }
+    client.onConnect = () => {
+      client.watchForReceipt('ready', () => settled())
+      const hear = ({ body }: IMessage) => void heard.push(JSON.parse(body) as ChatMessage)
+      client.subscribe(topicOf(groupId), hear, { receipt: 'ready' })
+    }
+    client.activate()
+  })
+  return { client, heard, errors }
+}
+
+const until = (condition: () => boolean) => expect.poll(condition, { interval: 5, timeout: 2000 }).toBe(true)
+
+test('a message reaches everybody who has the chat open, and is stored once however often it is sent', async () => {
+  const [writer, reader, elsewhere] = await Promise.all([listen('u4', 'g1'), listen('u2', 'g1'), listen('u2', 'g2')])
+  const first = await send('u4', 'g1', 77, '<p>Hello</p>')
+  const again = await send('u4', 'g1', 77, '<p>Hello</p>')
+  await send('u4', 'g1', 77, '<p>Another text under the same number</p>')
+  await until(() => writer.heard.length === 2 && reader.heard.length === 2)
+
+  expect(first.body).toMatchObject({ userId: 'u4', systemMessage: false, content: '<p>Hello</p>' })
+  expect(again.body.id).toBe(first.body.id)
+  expect(writer.heard[0]).toMatchObject({ cmId: 77, id: first.body.id })
+  expect(reader.heard[0]).toEqual(writer.heard[0])
+  expect(elsewhere.heard).toEqual([])
+})
+
+test('outsiders, forged tokens and plain members of a notice group are kept out', async () => {
+  const outsider = await listen('u4', 'g8')
+  const forged = await listen('u4', 'g1', `${tokenOf('u4').slice(0, -3)}abc`)
+  expect([outsider.errors, forged.errors]).toEqual([['not a member'], ['not signed in']])
+  expect((await send('u4', 'g8', 1, 'x')).status).toBe(404)
+  expect((await send('u4', 'g2', 1, 'x')).status).toBe(400)
+  expect((await send('u4', 'g1', 1, '')).status).toBe(400)
+  expect((await call('u4', 'GET', 'badge/v1/user/u1')).status).toBe(400)
+})
+
+test('who leaves a group hears about it, and nothing after that', async () => {
+  const [leaver, other] = await Promise.all([listen('u5', 'g3'), listen('u3', 'g3')])
+  const left = await call('u5', 'DELETE', 'group/v1/g3/member/u5')
+  expect(left.body).toEqual({ currentUserInGroup: false })
+  expect(left.headers.get('X-AUTH-TOKEN')).toBeTruthy()
+  await send('u3', 'g3', 5, 'after')
+  await until(() => other.heard.length === 2)
+  await send('u3', 'g3', 6, 'later')
+  await until(() => other.heard.length === 3)
+
+  expect(leaver.heard.map(({ content }) => JSON.parse(content))).toEqual([
+    { type: 'GROUP_MEMBER_REMOVED', value: { memberId: 'u5', lastModifiedBy: 'u5' } },
+  ])
+  expect((await call('u5', 'GET', 'group/v1/g3')).status).toBe(404)
+})
+
+test('who is blocked or falls out of a user group hears nothing more', async () => {
+  const users = tenant().users
+  const inHamburg = [...users.values()].filter(
+    ({ id, custom2, enabled }) => Number(id.slice(1)) >= 16 && enabled && custom2 === '12',
+  )
+  const [blocked, moved, staying] = inHamburg.map(({ id }) => id)
+  const [first, second, third] = await Promise.all([blocked, moved, staying].map((id) => listen(id!, 'g4')))
+  users.get(blocked!)!.enabled = false
+  users.get(moved!)!.custom2 = '2'
+  await send('u1', 'g4', 1, 'only for Hamburg')
+  await until(() => third!.heard.length === 1)
+  expect([first!.heard, second!.heard]).toEqual([[], []])
+})
+
+const newMessages = async (userId: string, groupId: string) => {
+  const { badges } = (await call(userId, 'GET', `badge/v1/user/${userId}`)).body
+  return (badges[groupId]?.messageNew as BadgeList | undefined)?.values.map(({ id }) => id) ?? []
+}
+
+test('badges count what others write, until they are reset', async () => {
+  const before = await newMessages('u5', 'g9')
+  const { body: message } = await send('u2', 'g9', 1, 'news')
+  const { body: taken } = await send('u2', 'g9', 2, 'taken back')
+  await call('u2', 'DELETE', `message/v1/group/g9/user/u2/message/${taken.id}`)
+  expect(await newMessages('u5', 'g9')).toEqual([...before, message.id])
+  expect(await newMessages('u2', 'g9')).toEqual([])
+
+  expect((await call('u5', 'DELETE', 'badge/v1/user/u5/group/g9/type/MESSAGE_NEW')).status).toBe(204)
+  expect((await call('u5', 'DELETE', 'badge/v1/user/u5/group/g9/type/NONSENSE')).status).toBe(400)
+  expect(await newMessages('u5', 'g9')).toEqual([])
+  const { badges } = (await call('u5', 'GET', 'badge/v1/user/u5/history')).body
+  expect(badges[0]).toMatchObject({ topId: 'g9', id: message.id, originatorUserId: 'u2', seen: true })
+})
+
+test('the main demo user finds news of all kinds', async () => {
+  const { badges } = (await call('u4', 'GET', 'badge/v1/user/u4/history')).body as {
+    badges: { topType: string; seen: boolean; createdAt: string }[]
+  }
+  const atStart = badges.slice(-25)
+  expect(atStart.filter(({ seen }) => !seen)).toHaveLength(8)
+  expect(new Set(atStart.map(({ topType }) => topType)).size).toBe(4)
+  expect(badges).toEqual(badges.toSorted((a, b) => b.createdAt.localeCompare(a.createdAt)))
+})
+
+test.each([
+  ['new?fetchSize=3', ['m2', 'm3', 'm4']],
+  ['new?fromMessageId=&fetchSize=2', ['m3', 'm4']],
+  ['new?fromMessageId=temp_id_1&fetchSize=2', ['m3', 'm4']],
+  ['new?fromMessageId=m0&fetchSize=3', ['m1', 'm2', 'm3']],
+  ['new?fromMessageId=m4&fetchSize=3', []],
+  ['old?fromMessageId=m3&fetchSize=2', ['m1', 'm2']],
+  ['old?fromMessageId=m1&fetchSize=5', ['m0']],
+  ['next?fromMessageId=m1&fetchSize=2', ['m2', 'm3']],
+  ['surround?fromMessageId=m2&fetchSize=1', ['m1', 'm2', 'm3']],
+  ['surround?fromMessageId=m0&fetchSize=2', ['m0', 'm1', 'm2']],
+  ['old?fromMessageId=gone&fetchSize=2', ['m0', 'm1']],
+])('page %s', async (page, expected) => {
+  const line = (id: string, creationDate: number): ChatMessage => {
+    return { id, creationDate, userId: 'u2', content: id, messageType: 'TEXT', systemMessage: false }
+  }
+  const lines = [line('m0', 10), line('m1', 20), line('gone', 25), line('m2', 30), line('m3', 40), line('m4', 50)]
+  tenant().messages.set('g5', lines)
+  await call('u2', 'DELETE', 'message/v1/group/g5/user/u2/message/gone')
+  const { body } = await call('u4', 'GET', `message/v1/group/g5/${page}`)
+  expect(body.messages.map(({ id }: ChatMessage) => id)).toEqual(expected)
+})
+
+test('two people have one chat; a hidden one comes back with the next message', async () => {
+  const start = (userIds: string[]) =>
+    call('u3', 'POST', 'group/v1', { rapid: true, name: '', ownerRestriction: { userIds, userGroupIds: [] } })
+  const listed = async () => ((await call('u3', 'GET', 'group/v1/')).body as Group[]).map(({ id }) => id)
+  const [first, second, three] = [await start(['u2']), await start(['u2']), await start(['u2', 'u5'])]
+  expect(second.body.id).toBe(first.body.id)
+  expect(three.body.id).not.toBe(first.body.id)
+  expect(first.headers.get('X-AUTH-TOKEN')).toBeTruthy()
+  expect((await start(Array.from({ length: 8 }, (_, n) => `u${n + 20}`))).status).toBe(400)
+
+  await call('u3', 'PUT', `group/v1/${first.body.id}/hide`, { hide: true })
+  expect(await listed()).not.toContain(first.body.id)
+  await send('u2', first.body.id, 1, 'still there?')
+  expect(await listed()).toContain(first.body.id)
+})
+
+test('roles decide who changes members, and one owner always stays', async () => {
+  const restriction = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
+  const change = (by: string, roles: object) => call(by, 'PUT', 'group/v1/g10/member/restriction', roles)
+  const roles = { readerRestriction: restriction('u4', 'u27', 'u5'), authorRestriction: restriction() }
+  expect((await change('u4', roles)).status).toBe(400)
+  expect((await change('u3', { ...roles, ownerRestriction: restriction() })).status).toBe(400)
+  expect((await change('u3', { ...roles, readerRestriction: { userIds: [], userGroupIds: ['ug1'] } })).status).toBe(400)
+  expect((await call('u3', 'DELETE', 'group/v1/g10/member/u3')).status).toBe(400)
+
+  const { body } = await change('u3', { ...roles, ownerRestriction: restriction('u3', 'u4') })
+  expect(body).toMatchObject({ readerRestriction: restriction('u27', 'u5'), ownerRestriction: restriction('u3', 'u4') })
+  const { badges } = (await call('u5', 'GET', 'badge/v1/user/u5')).body
+  expect(badges.g10.groupSeen).toBe(false)
+  expect((await call('u4', 'PUT', 'group/v1/invitation/confirm/code', { userId: 'u4', code: 'GRP777' })).body).toEqual({
+    groupId: 'g8',
+  })
+  expect((await call('u4', 'GET', 'group/v1/g8')).status).toBe(200)
+})
+
+test('pictures: drawn ones, uploads by their content, and a new date for the owner', async () => {
+  const drawn = await fetch(
+    `http://127.0.0.1:${server.port}/service/image/v1/user/u1/avatar?last_modified=1&X-TENANT-KEY=tellimora&X-AUTH-TOKEN=${tokenOf('u4')}`,
+  )
+  expect(drawn.headers.get('Content-Type')).toBe('image/png')
+  const bytes = new Uint8Array(await drawn.arrayBuffer())
+  const form = (content: BlobPart) => {
+    const data = new FormData()
+    data.set('file', new File([content], 'me%20%C3%BC.png', { type: 'image/png' }))
+    return data
+  }
+  const { lastModified } = tenant().users.get('u4')!
+  expect((await call('u4', 'POST', 'image/v1/user/u4', form('<svg onload="x">'.repeat(9)))).status).toBe(400)
+  expect((await call('u4', 'POST', 'image/v1/user/u1', form(bytes))).status).toBe(400)
+  expect((await call('u4', 'POST', 'image/v1/user/u4', form(bytes))).status).toBe(200)
+  expect(tenant().users.get('u4')!.lastModified > lastModified).toBe(true)
+  expect((await call('u4', 'GET', 'image/v1/user/u15/avatar')).status).toBe(404)
+
+  const { body } = await call('u4', 'POST', 'image/v1/group/g1/gallery/user/u4/multipart', form(bytes))
+  const { body: gallery } = await call('u2', 'GET', 'image/v1/group/g1/gallery/metadata?galleryId=gp12')
+  expect(gallery.imageMetadata).toEqual(body.imageMetadata)
+  expect(gallery.imageMetadata[0]).toMatchObject({ width: 120, height: 120, userId: 'u4' })
+})
+
+test('a voice message is stored once, with its file', async () => {
+  const upload = () => {
+    const data = new FormData()
+    data.set('file', new File(['sound'], 'voice.m4a', { type: 'audio/mp4' }))
+    data.set('meta', JSON.stringify({ voice: true }))
+    return call('u4', 'POST', 'message/v1/group/g6/user/u4/cm/9/document', data)
+  }
+  const { heard } = await listen('u3', 'g6')
+  expect([(await upload()).status, (await upload()).status]).toEqual([200, 200])
+  await send('u3', 'g6', 1, 'heard it')
+  await until(() => heard.some(({ content }) => content === 'heard it'))
+  expect(heard).toMatchObject([{ messageType: 'VOICE', cmId: 9, userId: 'u4' }, { userId: 'u3' }])
+})
+
+test('the bot answers in its own chat, without the markup that it was sent', async () => {
+  const { heard } = await listen('u4', 'r2')
+  await send('u4', 'r2', 1, '<p>Hi <b>you</b> <img src=x onerror=alert(1)></p>')
+  await expect
+    .poll(() => heard.at(1), { timeout: 4000 })
+    .toMatchObject({ userId: 'u15', content: '<p>Noted: Hi you</p>' })
+})

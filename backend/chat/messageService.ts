@@ -1,0 +1,136 @@
+import { Hono } from 'hono'
+import type { ChatMessage, Quote } from '@/group/Group'
+import { addFile, findFile, readUpload, trashFile } from '../document/files'
+import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, textsOf, type CallEnv } from '../frame/call'
+import { groupsOf } from '../frame/groupList'
+import { chatOfCall, groupOfCall, isOwner } from '../frame/membership'
+import { newId, now } from '../frame/tenant'
+import { withdrawBadge } from '../notification/badges'
+import { dateOfMessage, deleteMessage, messagesOf, quoteOf, writeMessage } from './messages'
+
+/** A sender's numbers of messages come again after a while; until then the same number and content is the same message. */
+const SAME_MESSAGE = 24 * 3600 * 1000
+const LARGEST_PAGE = 500
+
+export const messageService = new Hono<CallEnv>()
+
+/** The message that the caller has sent before, when an answer was lost on the way. */
+const sentBefore = (messages: ChatMessage[], userId: string, cmId: number, isSame: (message: ChatMessage) => boolean) =>
+  messages.findLast(
+    (message) =>
+      message.userId === userId &&
+      message.cmId === cmId &&
+      message.creationDate > now() - SAME_MESSAGE &&
+      isSame(message),
+  )
+
+const cmIdOf = (value: unknown) => {
+  const cmId = Number(value ?? Number.NaN)
+  return Number.isInteger(cmId) && cmId >= 0 ? cmId : refuse(400, 'cmId is missing')
+}
+
+/** Only messages of this chat can be quoted, and only as they stand. */
+function quoteFrom(messages: ChatMessage[], quote: unknown): Quote | undefined {
+  const quoted = isRecord(quote) ? messages.find(({ id }) => id === quote.id) : undefined
+  return quoted && !quoted.systemMessage ? quoteOf(quoted) : undefined
+}
+
+messageService.post('/group/:groupId', async (call) => {
+  const body = await bodyOf(call)
+  const { tenant, me, group } = chatOfCall(call)
+  const messages = messagesOf(tenant, group.id)
+  const cmId = cmIdOf(body.cmId)
+  const content = textOf(body.content)
+  const documentEmbeddedGalleryIds = textsOf(body.documentEmbeddedGalleryIds)
+  const imageEmbeddedGalleryIds = textsOf(body.imageEmbeddedGalleryIds)
+  if (!content && !documentEmbeddedGalleryIds.length && !imageEmbeddedGalleryIds.length) refuse(400, 'empty message')
+  const stored = sentBefore(messages, me.id, cmId, (message) => message.content === content)
+  const message =
+    stored ??
+    writeMessage(tenant, group.id, {
+      cmId,
+      userId: me.id,
+      content,
+      messageType: 'TEXT',
+      documentEmbeddedGalleryIds,
+      imageEmbeddedGalleryIds,
+      quote: quoteFrom(messages, body.quote),
+    })
+  return call.json(message)
+})
+
+/** An important message (a PDF file) or a voice message. */
+messageService.post('/group/:groupId/user/:userId/cm/:cmId/document', async (call) => {
+  signedInAs(call, call.req.param('userId'))
+  chatOfCall(call)
+  const { bytes, details, ...upload } = await readUpload(call)
+  const { tenant, me, group } = chatOfCall(call) // the rights may have changed during the upload
+  const messages = messagesOf(tenant, group.id)
+  const cmId = cmIdOf(call.req.param('cmId'))
+  const isSame = ({ content }: ChatMessage) => {
+    const sent = findFile(tenant, group.id, content)?.read()
+    return sent !== undefined && Buffer.compare(sent, bytes) === 0
+  }
+  if (!sentBefore(messages, me.id, cmId, isSame)) {
+    const galleryId = newId('d')
+    const uploadAt = new Date(now()).toISOString()
+    const own = { galleryId, groupId: group.id, uploadBy: me.id, uploadAt, markedAsTrash: false }
+    addFile(tenant, { ...upload, ...own, details, picture: false, read: () => bytes })
+    const messageType = details.voice ? 'VOICE' : 'DOCUMENT'
+    writeMessage(tenant, group.id, { cmId, userId: me.id, content: galleryId, messageType })
+  }
+  return call.json({})
+})
+
+messageService.delete('/group/:groupId/user/:userId/message/:messageId', (call) => {
+  signedInAs(call, call.req.param('userId'))
+  const { tenant, me, group } = groupOfCall(call)
+  const message = messagesOf(tenant, group.id).find(({ id }) => id === call.req.param('messageId'))
+  if (!message) return call.body(null, 204) // deleted before
+  const isOwn = message.userId === me.id && !message.systemMessage
+  if (!isOwn && (group.rapid || !isOwner(tenant, group, me))) refuse(400, 'not your own message')
+  deleteMessage(tenant, group.id, message)
+  withdrawBadge(tenant, 'group', group.id, message.id)
+  if (message.messageType !== 'TEXT') {
+    trashFile(tenant, group.id, message.content)
+    withdrawBadge(tenant, 'group', group.id, message.content)
+  }
+  return call.body(null, 204)
+})
+
+/** Pages of a chat, as seen from the message that the client names. */
+const pages: Record<string, (messages: ChatMessage[], date: number | undefined, size: number) => ChatMessage[]> = {
+  new: (messages, date, size) => (date === undefined ? messages.slice(-size) : after(messages, date).slice(0, size)),
+  old: (messages, date, size) => before(messages, date ?? notFound()).slice(-size),
+  next: (messages, date, size) => after(messages, date ?? notFound()).slice(0, size),
+  surround(messages, date = notFound(), size) {
+    const anchor = messages.filter((message) => message.creationDate === date)
+    return [...before(messages, date).slice(-size), ...anchor, ...after(messages, date).slice(0, size)]
+  },
+}
+const notFound = () => refuse(404, 'no such message')
+const before = (messages: ChatMessage[], date: number) => messages.filter((message) => message.creationDate < date)
+const after = (messages: ChatMessage[], date: number) => messages.filter((message) => message.creationDate > date)
+
+messageService.get('/group/:groupId/:page{new|old|next|surround}', (call) => {
+  const { tenant, group } = groupOfCall(call)
+  const date = dateOfMessage(tenant, group.id, call.req.query('fromMessageId') ?? '')
+  const size = Math.min(Math.max(Math.trunc(Number(call.req.query('fetchSize'))) || 1, 1), LARGEST_PAGE)
+  return call.json({ messages: pages[call.req.param('page')]!(messagesOf(tenant, group.id), date, size) })
+})
+
+messageService.get('/group/latest', (call) => {
+  const { tenant, me } = signedIn(call)
+  const latest = groupsOf(tenant, me).map(({ id }) => [id, messagesOf(tenant, id).at(-1)])
+  return call.json({ latest: Object.fromEntries(latest) })
+})
+
+/** Stands in for a translation: the language's code before the text, inside its first paragraph. */
+messageService.put('/group/:groupId/message/:messageId/translation', async (call) => {
+  const language = textOf((await bodyOf(call)).isoCode639_1)
+  const { tenant, group } = groupOfCall(call)
+  if (!tenant.properties.languageTranslationEnabled || !/^[a-z]{2}$/i.test(language)) refuse(400, 'no translation')
+  const message = messagesOf(tenant, group.id).find(({ id }) => id === call.req.param('messageId'))
+  if (!message) refuse(404, 'no such message')
+  return call.json({ content: message.content.replace(/^(?:<[^>]+>)*/, `$&[${language}] `) })
+})

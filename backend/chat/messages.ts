@@ -1,0 +1,59 @@
+import type { Id } from '@/shell/records'
+import type { ChatMessage, Quote } from '@/group/Group'
+import { showToAll } from '../frame/groupList'
+import { endLostSubscriptions, publishMessage } from '../frame/socket'
+import { newId, now, ownRecords, type Tenant } from '../frame/tenant'
+import { raiseGroupBadge } from '../notification/badges'
+
+export type NewMessage = Omit<ChatMessage, 'id' | 'creationDate'>
+type Listener = (groupId: Id, message: ChatMessage) => void
+
+/** Those who answer to messages without a socket, such as the bot. */
+const listenersOf = ownRecords(() => new Set<Listener>())
+export const onMessage = (tenant: Tenant, listener: Listener) => void listenersOf(tenant).add(listener)
+
+export function messagesOf(tenant: Tenant, groupId: Id) {
+  if (!tenant.messages.has(groupId)) tenant.messages.set(groupId, [])
+  return tenant.messages.get(groupId)!
+}
+
+/** What an answer repeats of the message that it quotes. */
+export function quoteOf(message: ChatMessage): Quote {
+  const { id, userId, content, messageType, documentEmbeddedGalleryIds = [], imageEmbeddedGalleryIds = [] } = message
+  return { id, userId, content, messageType, documentEmbeddedGalleryIds, imageEmbeddedGalleryIds }
+}
+
+/** Stores a line in a group's chat and sends it to all who have the chat open. */
+export function addLine(tenant: Tenant, groupId: Id, line: NewMessage): ChatMessage {
+  const messages = messagesOf(tenant, groupId)
+  const creationDate = Math.max(now(), (messages.at(-1)?.creationDate ?? 0) + 1) // clients sort by it
+  const message: ChatMessage = { ...line, id: newId('m'), creationDate }
+  messages.push(message)
+  publishMessage(tenant, groupId, message)
+  return message
+}
+
+/** A message that somebody writes: the others get a badge, and who had hidden the chat sees it again. */
+export function writeMessage(tenant: Tenant, groupId: Id, line: Omit<NewMessage, 'systemMessage'>) {
+  endLostSubscriptions(tenant) // people also lose a group when their profile or a user group changes
+  const message = addLine(tenant, groupId, { ...line, systemMessage: false })
+  showToAll(tenant, groupId)
+  const isDocument = message.messageType === 'DOCUMENT'
+  const [key, id] = isDocument ? ['galleryDocumentNew', message.content] : ['messageNew', message.id]
+  raiseGroupBadge(tenant, groupId, key!, id!, message.userId)
+  for (const listener of listenersOf(tenant)) listener(groupId, message)
+  return message
+}
+
+/** When deleted messages were written: clients that still hold one go on reading from there. */
+const deletedOf = ownRecords(() => new Map<Id, number>())
+
+export function deleteMessage(tenant: Tenant, groupId: Id, message: ChatMessage) {
+  const messages = messagesOf(tenant, groupId)
+  messages.splice(messages.indexOf(message), 1)
+  deletedOf(tenant).set(message.id, message.creationDate)
+}
+
+/** When the message was written; nothing when the chat never had it. */
+export const dateOfMessage = (tenant: Tenant, groupId: Id, messageId: Id) =>
+  messagesOf(tenant, groupId).find(({ id }) => id === messageId)?.creationDate ?? deletedOf(tenant).get(messageId)

@@ -1,0 +1,52 @@
+import type { Id } from '@/shell/records'
+import type { Tenant } from '../frame/tenant'
+import { addLine } from './messages'
+
+/** What the lines about an event say. */
+export interface EventNotice {
+  id: Id
+  name: string
+  lastModifiedBy: Id
+  /** The event is or was a poll. */
+  fromVote: boolean
+  /** It is a poll now. */
+  openVote: boolean
+  personalNote?: string
+}
+
+type Answer = 'YES' | 'MAYBE'
+type ParticipationKind =
+  | `EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_${Answer}${'' | '_ADDITIONAL_SINGLE_PERSON' | '_ADDITIONAL_PEOPLE'}`
+  | 'EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_NO'
+type EventKind =
+  | 'EVENT_NEW'
+  | 'EVENT_UPDATED_VOTE'
+  | 'EVENT_UPDATED_FINALIZED'
+  | 'EVENT_FINALIZED'
+  | 'EVENT_CANCELED'
+  | 'EVENT_DELETED'
+type MemberKind = 'GROUP_INVITATION_JOINED' | 'GROUP_ADMIN_ADDED' | 'GROUP_MEMBER_REMOVED'
+
+export type SystemMessage =
+  | { type: EventKind; value: EventNotice }
+  | { type: ParticipationKind | 'EVENT_UPDATED_VOTE_POLL'; value: { userId: Id; eventId: Id; eventName: string } }
+  | { type: MemberKind; value: { memberId: Id; lastModifiedBy: Id } }
+  | { type: 'GROUP_INVITATION'; value: { userId: Id; invitedFromUserWithId: Id } }
+  | { type: 'GROUP_TRASHED'; value: { lastModifiedBy: Id } }
+
+/** Who caused the line: it is no news to that person. */
+export function causeOf({ type, value }: SystemMessage): Id {
+  if (type === 'GROUP_INVITATION') return value.invitedFromUserWithId
+  return 'lastModifiedBy' in value ? value.lastModifiedBy : value.userId
+}
+
+/** The line of a chat by which open clients learn what has happened in the group. */
+export const systemLine = (message: SystemMessage) => ({
+  userId: causeOf(message),
+  content: JSON.stringify(message),
+  messageType: 'TEXT' as const,
+  systemMessage: true,
+})
+
+export const postSystemMessage = (tenant: Tenant, groupId: Id, message: SystemMessage) =>
+  addLine(tenant, groupId, systemLine(message))

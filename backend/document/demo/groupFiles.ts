@@ -1,0 +1,72 @@
+import type { Id } from '@/shell/records'
+import { isoMoment } from '../../frame/moments'
+import type { Tenant } from '../../frame/tenant'
+import { addFile, type Bytes, type StoredFile } from '../files'
+import { landscapePicture } from '../ownPictures'
+import checklist from './files/checklist.docx?url&inline'
+import podcast from './files/podcast.m4a?url&inline'
+import quayPhoto from './files/quay.jpg?url&inline'
+import quayFilm from './files/quay.mp4?url&inline'
+import safetyRules from './files/safety-rules.pdf?url&inline'
+import voice from './files/voice.m4a?url&inline'
+
+const bytesOf = (dataUrl: string): Bytes => new Uint8Array(Buffer.from(dataUrl.split(',')[1]!, 'base64'))
+
+const word = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
+
+/** Gallery id, file name, kind, uploader, moment, content. */
+const documents = (): [Id, string, string, Id, string, string, Partial<StoredFile>?][] => [
+  [
+    'gd1',
+    'Safety rules for the quay.pdf',
+    'application/pdf',
+    'u1',
+    '6 08:30',
+    safetyRules,
+    {
+      details: {
+        important: true,
+        comment: 'Bitte vor dem ersten Einsatz lesen.',
+        dueDate: isoMoment('-4 16:00'),
+        reminders: [{ hours: 24 }, { hours: 4 }],
+      },
+      reads: ['u1', 'u2', 'u3'].map((userId) => ({ userId })),
+    },
+  ],
+  ['gd2', 'Checkliste Übergabe.docx', word, 'u3', '5 11:20', checklist],
+  ['gd3', 'Kai 4 am Morgen.jpg', 'image/jpeg', 'u5', '4 07:50', quayPhoto],
+  ['gd4', 'Einfahrt der Barge.mp4', 'video/mp4', 'u5', '4 07:52', quayFilm],
+  ['gd5', 'Interview Hafenkapitänin.m4a', 'audio/mp4', 'u2', '3 15:05', podcast],
+  ['gd6', 'Sprachnachricht.m4a', 'audio/mp4', 'u3', '2 17:40', voice, { details: { voice: true } }],
+  ['gdgone', 'Alter Zeitplan.docx', word, 'u1', '4 12:00', checklist, { markedAsTrash: true }],
+  ['gd7', 'Rechnung_4711.docx', word, 'u2', '2 10:15', checklist, { virusFound: true }],
+]
+
+/** Twelve pictures over three months, newest last. */
+const pictureMoments = ['88', '81', '74', '66', '59', '52', '43', '36', '24', '15', '7', '4']
+
+export function addGroupFiles(tenant: Tenant) {
+  const common = { groupId: 'g1', markedAsTrash: false }
+  pictureMoments.forEach((days, index) => {
+    const { read, mimeType } = landscapePicture(index + 1, index % 4 === 3 ? 4 / 3 : 2 / 3)
+    const [width, height] = [1200, index % 4 === 3 ? 1600 : 800]
+    const uploadAt = isoMoment(`${days} 1${index % 8}:20`)
+    const own = { galleryId: `gp${index + 1}`, filename: `Hafen ${index + 1}.png`, uploadBy: `u${(index % 5) + 1}` }
+    addFile(tenant, {
+      ...common,
+      ...own,
+      uploadAt,
+      picture: true,
+      mimeType,
+      width,
+      height,
+      read: (size = width) => read(size),
+    })
+  })
+  for (const [galleryId, filename, mimeType, uploadBy, when, content, more] of documents()) {
+    const bytes = bytesOf(content)
+    const uploadAt = isoMoment(when)
+    const own = { galleryId, filename, mimeType, uploadBy, uploadAt }
+    addFile(tenant, { ...common, ...own, picture: false, read: () => bytes, ...more })
+  }
+}

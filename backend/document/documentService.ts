@@ -1,0 +1,258 @@
+import { Hono } from 'hono'
+import type { Id } from '@/shell/records'
+import { bodyOf, isRecord, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
+import { chatOfCall, groupOfCall, isOwner, isOwnerOrAllowedAuthor, membersOf } from '../frame/membership'
+import { newId, now, type Tenant } from '../frame/tenant'
+import { raiseGroupBadge, withdrawBadge } from '../notification/badges'
+import { findPlace, isPublic, kindOf, mayRead, metadataOf, type PlaceKind } from './documents'
+import { feedFor } from './feeds'
+import { answerWithFile } from './fileAnswer'
+import {
+  addFile,
+  allFiles,
+  filesOfGroup,
+  findFile,
+  readUpload,
+  remindersIn,
+  touchFile,
+  trashFile,
+  type StoredFile,
+} from './files'
+import { imageFormatOf } from './imageFormat'
+
+const MB = 1024 * 1024
+const CHAT_LIMIT = 50
+
+export const documentService = new Hono<CallEnv>()
+
+const isDocument = ({ picture, markedAsTrash }: StoredFile) => !picture && !markedAsTrash
+
+/** The address must name what the file belongs to, though not every step below it: previews of forms keep old files. */
+const liesIn = ({ groupId, owner }: StoredFile, kind: string, id: Id) =>
+  kind === 'group' ? groupId === id : owner !== undefined && kindOf(owner) === kind && owner.firstLevelKey === id
+
+/** The file of a call, when the caller may see it. */
+function fileOfCall(call: Call) {
+  const tenant = call.get('tenant')
+  const me = call.get('me')
+  const { id = '', galleryId } = call.req.param() as { id?: Id; galleryId: Id }
+  const path = call.req.path.split('/v1/')[1]!
+  const kind = path.split('/')[0]!
+  const file = allFiles(tenant).find((entry) => entry.galleryId === galleryId && isDocument(entry))
+  if (!file || !(kind === 'dispatch' ? file.owner?.type === 'dispatch_mapping' : liesIn(file, kind, id)))
+    refuse(404, 'no such document')
+  const isVisible = path.endsWith('/public') ? isPublic(tenant, file) : me && mayRead(tenant, me, file)
+  return isVisible ? { tenant, me, file } : refuse(404, 'no such document')
+}
+
+/* Lists and records */
+
+documentService.get('/user/:userId', (call) => {
+  const { tenant, me } = signedInAs(call, call.req.param('userId'))
+  const { lastUpdate, isNews } = feedFor(tenant, me, call.req.query('lastUpdate'))
+  const changed = allFiles(tenant).filter(({ picture, groupId, change }) => !picture && isNews(groupId, change!))
+  return call.json({ lastUpdate, documentMetadata: changed.map((file) => metadataOf(tenant, me, file)) })
+})
+
+documentService.get('/group/:groupId/gallery/metadata', (call) => {
+  const { tenant, me, group } = groupOfCall(call)
+  const createdAt = call.req.query('createdAt') ?? ''
+  const files = filesOfGroup(tenant, group.id).filter((file) => isDocument(file) && file.uploadAt > createdAt)
+  return call.json({ documentMetadata: files.map((file) => metadataOf(tenant, me, file)) })
+})
+
+const answerRecord = (call: Call) => {
+  const { tenant, me, file } = fileOfCall(call)
+  return call.json({ documentMetadata: metadataOf(tenant, me, file) })
+}
+documentService.get('/group/:id/gallery/:galleryId/event/metadata', answerRecord)
+documentService.get('/template/:id/form/:formId/item/:itemId/gallery/:galleryId/metadata', answerRecord)
+documentService.get('/channel/:id/article/gallery/:galleryId/metadata', answerRecord)
+documentService.get('/channel/:id/article/gallery/:galleryId/metadata/public', answerRecord)
+
+/** The documents of a post by their kind, in the order of the ids. */
+async function answerPriorities(call: Call) {
+  const { galleryIds, ...limits } = await bodyOf(call)
+  const [tenant, me] = [call.get('tenant'), call.get('me')]
+  const forVisitors = call.req.path.endsWith('/public')
+  const files = textsOf(galleryIds).flatMap((id) => {
+    const file = allFiles(tenant).find(({ galleryId }) => galleryId === id)
+    if (!file || !isDocument(file) || !liesIn(file, 'channel', call.req.param('channelId')!)) return []
+    return (forVisitors ? isPublic(tenant, file) : me && mayRead(tenant, me, file)) ? [file] : []
+  })
+  const kinds = { images: /^image\/(jpeg|png|gif)$/, videos: /^video\// }
+  const images = files.filter(({ mimeType }) => kinds.images.test(mimeType))
+  const videos = files.filter(({ mimeType }) => kinds.videos.test(mimeType))
+  const documents = files.filter((file) => !images.includes(file) && !videos.includes(file))
+  const records = (list: StoredFile[], limit: unknown) =>
+    list.slice(0, Number(limit) || 0).map((file) => ({ documentMetadata: metadataOf(tenant, me, file) }))
+  return call.json({
+    images: records(images, limits.fetchLimitImages),
+    videos: records(videos, limits.fetchLimitVideos),
+    documents: records(documents, limits.fetchLimitDocuments),
+    totalImages: images.length,
+    totalVideos: videos.length,
+    totalDocs: documents.length,
+  })
+}
+documentService.put('/channel/:channelId/article/gallery/priority/metadata', answerPriorities)
+documentService.put('/channel/:channelId/article/gallery/priority/metadata/public', answerPriorities)
+
+/* Changes */
+
+/** A document of a group, for those who may change it: its uploader and the group's owners. */
+function ownDocumentOfCall(call: Call) {
+  const { tenant, me, group } = groupOfCall(call)
+  const file = findFile(tenant, group.id, call.req.param('galleryId') ?? '')
+  if (!file || file.picture) refuse(404, 'no such document')
+  if (file.uploadBy !== me.id && !isOwner(tenant, group, me)) refuse(400, 'not your own document')
+  const answer = () => {
+    touchFile(tenant, file)
+    return call.json({ documentMetadata: metadataOf(tenant, me, file) })
+  }
+  return { tenant, me, group, file, answer }
+}
+
+documentService.put('/group/:groupId/gallery/:galleryId', async (call) => {
+  const { name, meta } = await bodyOf(call)
+  const { file, answer } = ownDocumentOfCall(call)
+  if (!textOf(name).trim() || !isRecord(meta)) refuse(400, 'a name and details are expected')
+  file.filename = textOf(name)
+  file.details = {
+    ...file.details,
+    important: meta.important === true,
+    active: meta.active !== false,
+    comment: textOf(meta.comment) || undefined,
+    dueDate: textOf(meta.dueDate) || undefined,
+    reminders: remindersIn(meta.reminders),
+  }
+  return answer()
+})
+
+documentService.put('/group/:groupId/gallery/:galleryId/active', async (call) => {
+  const { enabled } = await bodyOf(call)
+  const { file, answer } = ownDocumentOfCall(call)
+  file.details = { ...file.details, active: enabled === true }
+  return answer()
+})
+
+documentService.put('/group/:groupId/gallery/:galleryId/read', async (call) => {
+  const { userId, read } = await bodyOf(call)
+  const { tenant, me, group, file, answer } = ownDocumentOfCall(call)
+  const reader = textOf(userId)
+  if (!membersOf(tenant, group).has(reader)) refuse(400, 'not in this group')
+  file.reads = file.reads!.filter((entry) => entry.userId !== reader)
+  if (read === true) file.reads.push({ userId: reader, ...(reader !== me.id && { byUserId: me.id }) })
+  return answer()
+})
+
+documentService.put('/group/:groupId/gallery/:galleryId/user/:userId', async (call) => {
+  signedInAs(call, call.req.param('userId'))
+  const { markedAsTrash } = await bodyOf(call)
+  const { tenant, group, file } = ownDocumentOfCall(call)
+  if (markedAsTrash !== true) refuse(400, 'documents can only be deleted here')
+  trashFile(tenant, group.id, file.galleryId)
+  withdrawBadge(tenant, 'group', group.id, file.galleryId)
+  return call.body(null, 204)
+})
+
+/* Uploads */
+
+/** `check` finds the place and refuses callers without the right; it runs again when the bytes are there. */
+async function takeUpload(call: Call, limit: number, check: () => Pick<StoredFile, 'groupId' | 'owner'>) {
+  check()
+  const { bytes, ...upload } = await readUpload(call)
+  if (bytes.length > limit * MB) refuse(413, 'file too large')
+  const place = check()
+  const [tenant, me] = [call.get('tenant'), call.get('me')]
+  const format = imageFormatOf(bytes)
+  const file: StoredFile = {
+    ...upload,
+    ...place,
+    ...(format && { width: format.width, height: format.height }),
+    galleryId: newId('d'),
+    picture: false,
+    uploadBy: me?.id ?? 'unknown',
+    uploadAt: new Date(now()).toISOString(),
+    markedAsTrash: false,
+    read: () => bytes,
+  }
+  addFile(tenant, file)
+  if (place.groupId && !place.owner && me)
+    raiseGroupBadge(tenant, place.groupId, 'galleryDocumentNew', file.galleryId, me.id)
+  return call.json({ documentMetadata: metadataOf(tenant, me, file) })
+}
+
+const tenantLimit = ({ properties }: Tenant) => properties.maxDocumentUploadSizeInMb ?? CHAT_LIMIT
+
+documentService.post('/group/:groupId/message/gallery/user/:userId/multipart', (call) => {
+  signedInAs(call, call.req.param('userId'))
+  return takeUpload(call, CHAT_LIMIT, () => ({ groupId: chatOfCall(call).group.id }))
+})
+
+documentService.post('/group/:groupId/event/user/:userId/multipart', (call) => {
+  signedInAs(call, call.req.param('userId'))
+  return takeUpload(call, tenantLimit(call.get('tenant')), () => {
+    const { tenant, me, group } = groupOfCall(call)
+    if (!isOwnerOrAllowedAuthor(tenant, group, me, group.options?.eventCreationByAnyUser))
+      refuse(400, 'you may not make events here')
+    return { groupId: group.id, owner: { type: 'event', firstLevelKey: group.id } }
+  })
+})
+
+/** A place of the kind to which the caller may add documents. */
+function openPlace(call: Call, kind: PlaceKind, id: Id) {
+  const [tenant, me] = [call.get('tenant'), call.get('me')]
+  const place = findPlace(tenant, kind, id) ?? refuse(404, 'no such place')
+  const isOpen = call.req.path.endsWith('/public') ? place.publicUploads : me && place.mayAdd(me)
+  return isOpen ? place : refuse(400, 'you may not add documents here')
+}
+
+const uploadToChannel = (call: Call) => {
+  const { channelId, userId } = call.req.param() as { channelId: Id; userId: Id }
+  signedInAs(call, userId)
+  return takeUpload(call, tenantLimit(call.get('tenant')), () => {
+    openPlace(call, 'channel', channelId)
+    return { owner: { type: 'article', firstLevelKey: channelId } }
+  })
+}
+documentService.post('/channel/:channelId/article/user/:userId/multipart', uploadToChannel)
+documentService.post('/channel/:channelId/article/comment/user/:userId/multipart', uploadToChannel)
+
+const uploadToForm = (call: Call) => {
+  const { templateId, formId, itemId } = call.req.param() as { templateId: Id; formId?: Id; itemId?: Id }
+  const keys = { firstLevelKey: templateId, secondLevelKey: formId, thirdLevelKey: itemId }
+  return takeUpload(call, tenantLimit(call.get('tenant')), () => {
+    const { formType = 'form' } = openPlace(call, 'template', templateId)
+    return { owner: { type: formType, ...keys } }
+  })
+}
+for (const below of ['user/:userId', 'form/:formId', 'form/:formId/item/:itemId'])
+  for (const suffix of ['', '/public'])
+    documentService.post(`/template/:templateId/${below}/multipart${suffix}`, uploadToForm)
+
+/* Files */
+
+function answerFile(call: Call) {
+  const { tenant, me, file } = fileOfCall(call)
+  if (file.virusFound) refuse(404, 'the file was infected')
+  const hasSize = call.req.query('size') !== undefined
+  if (me && !hasSize && !file.reads!.some(({ userId }) => userId === me.id)) {
+    file.reads!.push({ userId: me.id })
+    touchFile(tenant, file)
+  }
+  return answerWithFile(call, file, hasSize && !call.req.path.includes('/stream'))
+}
+
+const fileAddresses = [
+  '/group/:id/gallery/:galleryId',
+  '/group/:id/gallery/:galleryId/event',
+  '/channel/:id/article/gallery/:galleryId',
+  '/channel/:id/article/comment/gallery/:galleryId',
+  '/template/:id/gallery/:galleryId',
+  '/template/:id/form/:formId/gallery/:galleryId',
+  '/template/:id/form/:formId/item/:itemId/gallery/:galleryId',
+  '/dispatch/document/:galleryId',
+]
+for (const address of fileAddresses)
+  for (const suffix of ['', '/stream', '/public', '/stream/public']) documentService.get(address + suffix, answerFile)

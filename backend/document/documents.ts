@@ -1,0 +1,121 @@
+import type { DocumentMetadata, ServerDocument } from '@/document/data/DocumentMetadata'
+import type { Id, Multilingual } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import { everyMinute } from '../frame/duties'
+import { isMember, membersOf } from '../frame/membership'
+import { now, ownRecords, type Tenant } from '../frame/tenant'
+import { raiseBadge } from '../notification/badges'
+import { allFiles, type FileOwner, type StoredFile } from './files'
+
+/** What documents can lie in besides groups. */
+export type PlaceKind = 'channel' | 'template' | 'dispatch'
+
+/** What a channel, form template or kind of personal documents says about its documents. */
+export interface DocumentPlace {
+  name: Multilingual
+  mayRead(user: User, file: StoredFile): boolean
+  mayAdd(user: User): boolean
+  /** Visitors who haven't signed in see the file. */
+  isPublic?(file: StoredFile): boolean
+  /** Visitors may add files. */
+  publicUploads?: boolean
+  /** What a template is for; forms when absent. */
+  formType?: 'campaign' | 'survey'
+}
+
+const placesOf = ownRecords(() => new Map<string, DocumentPlace>())
+/** To be called by whoever keeps the channels, templates …, when one appears. */
+export const addPlace = (tenant: Tenant, kind: PlaceKind, id: Id, place: DocumentPlace) =>
+  void placesOf(tenant).set(`${kind} ${id}`, place)
+export const findPlace = (tenant: Tenant, kind: PlaceKind, id: Id) => placesOf(tenant).get(`${kind} ${id}`)
+
+export const kindOf = ({ type }: Pick<FileOwner, 'type'>): PlaceKind | 'group' => {
+  if (type === 'event') return 'group'
+  if (type === 'article') return 'channel'
+  return type === 'dispatch_mapping' ? 'dispatch' : 'template'
+}
+
+const placeOfFile = (tenant: Tenant, { owner }: StoredFile) =>
+  owner && owner.type !== 'event' ? findPlace(tenant, kindOf(owner) as PlaceKind, owner.firstLevelKey) : undefined
+
+export function mayRead(tenant: Tenant, user: User, file: StoredFile) {
+  const group = tenant.groups.get(file.groupId ?? '')
+  return group ? isMember(tenant, group, user) : (placeOfFile(tenant, file)?.mayRead(user, file) ?? false)
+}
+
+export const isPublic = (tenant: Tenant, file: StoredFile) => placeOfFile(tenant, file)?.isPublic?.(file) ?? false
+
+/** The documents that a user sees, wherever they lie. */
+export const documentsOf = (tenant: Tenant, user: User) =>
+  allFiles(tenant).filter((file) => !file.picture && !file.markedAsTrash && mayRead(tenant, user, file))
+
+const hasRead = ({ reads }: StoredFile, userId: Id) => reads!.some((read) => read.userId === userId)
+
+/** A document that asks everybody to open it. */
+const mustBeRead = ({ details, markedAsTrash, virusFound }: StoredFile) =>
+  Boolean(details?.important) && details?.active !== false && !markedAsTrash && !virusFound
+export const waitsFor = (file: StoredFile, userId: Id) => mustBeRead(file) && !hasRead(file, userId)
+
+const ownerIds = {
+  group: 'groupId',
+  channel: 'channelId',
+  template: 'templateId',
+  dispatch: undefined,
+} as const
+
+/** The record of a document as one user gets it; visitors get no names of readers. */
+export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredFile): ServerDocument {
+  const { galleryId, filename, mimeType, uploadBy, uploadAt, markedAsTrash, virusFound, width, height } = file
+  const { important = false, active = true, comment, dueDate, reminders } = file.details ?? {}
+  const owner = file.owner ?? { type: '' as const, firstLevelKey: file.groupId! }
+  const groupName = tenant.groups.get(file.groupId ?? '')?.name
+  const idField = owner.type ? ownerIds[kindOf(owner as FileOwner)] : 'groupId'
+  return {
+    galleryId,
+    ...(idField && ({ [idField]: owner.firstLevelKey } as Partial<DocumentMetadata>)),
+    ...owner,
+    firstLevelName: groupName ? { de: groupName, en: groupName } : placeOfFile(tenant, file)?.name,
+    filename,
+    mimeType,
+    contentSize: file.read().length,
+    uploadBy,
+    uploadAt,
+    comment,
+    important,
+    active,
+    dueDate,
+    reminders,
+    reads: user ? file.reads! : [],
+    currentUserRead: Boolean(user && hasRead(file, user.id)),
+    markedAsTrash,
+    virusFound,
+    width,
+    height,
+  }
+}
+
+const HOUR = 3_600_000
+
+/** Tells those who haven't opened an important document when one of its reminders falls due. */
+export function remindOfDocuments(tenant: Tenant) {
+  let reminded = now()
+  everyMinute(tenant, () => {
+    const [from, until] = [reminded, now()]
+    reminded = until
+    for (const file of allFiles(tenant)) {
+      const { dueDate = '', reminders = [] } = file.details ?? {}
+      const isDue = reminders.some(({ hours }) => {
+        const moment = Date.parse(dueDate) - hours * HOUR
+        return hours >= 0 && moment > from && moment <= until
+      })
+      if (isDue) remind(tenant, file)
+    }
+  })
+}
+
+function remind(tenant: Tenant, file: StoredFile) {
+  const group = tenant.groups.get(file.groupId ?? '')
+  if (!group) return
+  const userIds = [...membersOf(tenant, group)].filter((userId) => waitsFor(file, userId))
+  raiseBadge(tenant, userIds, { topType: 'group', topId: group.id, key: 'galleryDocumentUnread', id: file.galleryId })
+}

@@ -1,0 +1,35 @@
+import type { Call } from '../frame/call'
+import type { StoredFile } from './files'
+
+const PREVIEW = 410
+const WEEK = 'private, max-age=604800'
+
+/** Shown by browsers without a danger to our pages; everything else is only handed out for saving. */
+const SHOWN = /^(image\/(jpeg|png|gif|webp)|video\/.*|audio\/.*|application\/pdf)$/
+
+/** "bytes=0-99", "bytes=100-" or "bytes=-50"; nothing when the whole file is wanted. */
+function rangeIn(header: string | undefined, size: number) {
+  const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
+  if (!first && !last) return undefined
+  const start = first ? Number(first) : Math.max(size - Number(last), 0)
+  const end = first && last ? Math.min(Number(last), size - 1) : size - 1
+  return { start, end, isPossible: start <= end && start < size }
+}
+
+/** The bytes of a file, or the part that a player asks for. */
+export function answerWithFile(call: Call, file: StoredFile, isPreview: boolean) {
+  const bytes = file.read(isPreview ? PREVIEW : undefined)
+  const headers: Record<string, string> = {
+    'Content-Type': file.mimeType,
+    'Accept-Ranges': 'bytes',
+    // Whole files must be asked for each time: that is how we hear that somebody has opened one.
+    'Cache-Control': isPreview ? WEEK : 'no-cache',
+  }
+  if (!SHOWN.test(file.mimeType)) headers['Content-Disposition'] = 'attachment'
+  const range = rangeIn(call.req.header('Range'), bytes.length)
+  if (!range) return call.body(bytes, 200, headers)
+  if (!range.isPossible) return call.body(null, 416, { 'Content-Range': `bytes */${bytes.length}` })
+  const { start, end } = range
+  headers['Content-Range'] = `bytes ${start}-${end}/${bytes.length}`
+  return call.body(bytes.slice(start, end + 1), 206, headers)
+}

@@ -1,0 +1,146 @@
+import type { DocumentRead, DocumentReminder, DocumentType } from '@/document/data/DocumentMetadata'
+import type { Id, Iso } from '@/shell/records'
+import { isRecord, refuse, type Call } from '../frame/call'
+import { ownRecords, type Tenant } from '../frame/tenant'
+import { nextChange } from './feeds'
+
+export type Bytes = Uint8Array<ArrayBuffer>
+
+/** What a document belongs to that isn't part of a chat. */
+export interface FileOwner {
+  type: Exclude<DocumentType, ''>
+  /** The group, channel, form template or kind of personal documents. */
+  firstLevelKey: Id
+  /** The event, post, form or batch. */
+  secondLevelKey?: Id
+  /** The item of a form, the entry of a batch. */
+  thirdLevelKey?: Id
+}
+
+/** A picture or document that somebody has uploaded. */
+export interface StoredFile {
+  galleryId: Id
+  /** Pictures and documents of chats, and those of a group's events. */
+  groupId?: Id
+  owner?: FileOwner
+  /** Pictures belong to the group's gallery and to the image service, all others to the document service. */
+  picture: boolean
+  filename: string
+  mimeType: string
+  uploadBy: Id
+  uploadAt: Iso
+  /** Pictures only. */
+  width?: number
+  height?: number
+  /** What the uploader said about a document. */
+  details?: FileDetails
+  /** Documents only: who has opened it. */
+  reads?: DocumentRead[]
+  /** Found infected: the record stays, the bytes are never handed out. */
+  virusFound?: boolean
+  /** The number of the last change, for the change feed. */
+  change?: number
+  /** Deleted files keep their record, so that the clients can be told. */
+  markedAsTrash: boolean
+  /** The bytes; drawn pictures come in the width that is asked for. */
+  read: (width?: number) => Bytes
+}
+
+export interface FileDetails {
+  comment?: string
+  important?: boolean
+  message?: boolean
+  voice?: boolean
+  dueDate?: Iso
+  reminders?: DocumentReminder[]
+  /** False when an important document need not be opened any more. */
+  active?: boolean
+}
+
+const filesOf = ownRecords(() => new Map<Id, StoredFile>())
+
+export function addFile(tenant: Tenant, file: StoredFile) {
+  filesOf(tenant).set(file.galleryId, file)
+  file.reads ??= [{ userId: file.uploadBy }]
+  touchFile(tenant, file)
+}
+
+/** To be called after each change, so that the clients hear of it. */
+export const touchFile = (tenant: Tenant, file: StoredFile) => void (file.change = nextChange(tenant))
+
+export const allFiles = (tenant: Tenant) => [...filesOf(tenant).values()]
+
+/** A group's file; nothing when it was deleted or lies in another group. */
+export function findFile(tenant: Tenant, groupId: Id, galleryId: Id) {
+  const file = filesOf(tenant).get(galleryId)
+  return file?.groupId === groupId && !file.markedAsTrash ? file : undefined
+}
+
+/** In the order of their upload. */
+export const filesOfGroup = (tenant: Tenant, groupId: Id) =>
+  allFiles(tenant)
+    .filter((file) => file.groupId === groupId)
+    .sort((a, b) => a.uploadAt.localeCompare(b.uploadAt))
+
+export function trashFile(tenant: Tenant, groupId: Id, galleryId: Id) {
+  const file = findFile(tenant, groupId, galleryId)
+  if (!file) return
+  Object.assign(file, { markedAsTrash: true, read: () => new Uint8Array() })
+  touchFile(tenant, file)
+}
+
+export function dropFilesOfGroup(tenant: Tenant, groupId: Id) {
+  for (const { galleryId } of filesOfGroup(tenant, groupId)) filesOf(tenant).delete(galleryId)
+}
+
+export interface Upload {
+  filename: string
+  mimeType: string
+  bytes: Bytes
+  details: FileDetails
+}
+
+/** Reads an upload: the field "file", and for documents the field "meta". */
+export async function readUpload(call: Call): Promise<Upload> {
+  const { file, meta } = await call.req.parseBody().catch((): Record<string, string | File> => ({}))
+  if (!(file instanceof File) || !file.size) refuse(400, 'invalid file')
+  return {
+    filename: decoded(file.name),
+    mimeType: /^[\w.+-]+\/[\w.+-]+/.exec(file.type)?.[0] ?? 'application/octet-stream',
+    bytes: new Uint8Array(await file.arrayBuffer()),
+    details: detailsOf(typeof meta === 'string' ? meta : await meta?.text()),
+  }
+}
+
+/** Names come percent-encoded, but a plain "100 %.pdf" must pass too. */
+function decoded(name: string) {
+  try {
+    return decodeURIComponent(name)
+  } catch {
+    return name
+  }
+}
+
+function detailsOf(text: string | undefined): FileDetails {
+  if (!text) return {}
+  let meta: unknown
+  try {
+    meta = JSON.parse(text)
+  } catch {
+    refuse(400, 'invalid meta')
+  }
+  if (!isRecord(meta)) refuse(400, 'invalid meta')
+  return {
+    comment: typeof meta.comment === 'string' ? meta.comment : undefined,
+    important: meta.important === true,
+    message: meta.message === true,
+    voice: meta.voice === true,
+    dueDate: typeof meta.dueDate === 'string' ? meta.dueDate : undefined,
+    reminders: remindersIn(meta.reminders),
+  }
+}
+
+export function remindersIn(value: unknown): DocumentReminder[] {
+  const hours = Array.isArray(value) ? value.filter(isRecord).map((entry) => Number(entry.hours)) : []
+  return hours.filter(Number.isFinite).map((entry) => ({ hours: entry }))
+}

@@ -1,0 +1,53 @@
+import type { HttpBindings } from '@hono/node-server'
+import type { Context } from 'hono'
+import { HTTPException } from 'hono/http-exception'
+import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import type { User } from '@/user/data/User'
+import type { Tenant } from './tenant'
+
+/** What the common steps of `server.ts` have found out before a service's handler runs. */
+export type CallEnv = {
+  Bindings: HttpBindings
+  Variables: { tenant: Tenant; me?: User; tenants: Map<string, Tenant> }
+}
+export type Call = Context<CallEnv>
+
+/** Ends a call with an error answer in the form that the clients read. */
+export function refuse(status: ContentfulStatusCode, message = '', details: Record<string, unknown> = {}): never {
+  throw new HTTPException(status, { res: Response.json({ status: { details }, message }, { status }) })
+}
+
+/** The organisation and the signed-in user of a call; 401 when nobody is signed in. */
+export function signedIn(call: Call) {
+  const me = call.get('me')
+  return me ? { tenant: call.get('tenant'), me } : refuse(401)
+}
+
+/** The same for addresses that name the user: it must be the signed-in one. */
+export function signedInAs(call: Call, userId: string | undefined) {
+  const caller = signedIn(call)
+  return caller.me.id === userId ? caller : refuse(400, 'not your own record')
+}
+
+/** The same for what only administrators may do. */
+export function signedInAdmin(call: Call) {
+  const caller = signedIn(call)
+  return caller.me.admin ? caller : refuse(400, 'administrators only')
+}
+
+/** The record in a request's body. Its fields may hold anything: clients send what they like. */
+export async function bodyOf(call: Call): Promise<Record<string, unknown>> {
+  const body: unknown = await call.req.json().catch(() => undefined)
+  return isRecord(body) ? body : refuse(400, 'a record is expected')
+}
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+export const textsOf = (value: unknown) =>
+  Array.isArray(value) ? value.filter((entry): entry is string => typeof entry === 'string') : []
+/** A protection list holds one name at most. */
+export const protectionOf = (value: unknown) => textsOf(value).filter((role) => role === 'ADMIN' || role === 'SUPERIOR')
+/** Lists of ids by the field that they belong to. */
+export const idListsOf = (value: unknown) =>
+  isRecord(value) ? Object.fromEntries(Object.entries(value).map(([field, ids]) => [field, textsOf(ids)])) : undefined

@@ -1,0 +1,32 @@
+import { randomInt } from 'node:crypto'
+
+export interface DemoOptions {
+  /** For all demo users. */
+  password?: string
+  /** For single users, by id. */
+  passwords?: Record<string, string>
+  /** How many users and groups there are at least, to try long lists. */
+  users?: number
+  groups?: number
+}
+
+/** The settings DEMO_PASSWORD, DEMO_PASSWORD_{user id}, DEMO_USERS and DEMO_GROUPS. */
+export function demoSettings(env = process.env): DemoOptions {
+  const own = Object.entries(env).flatMap(([name, value]) => {
+    const id = /^DEMO_PASSWORD_(\w+)$/.exec(name)?.[1]
+    return id && value ? [[id.toLowerCase(), value]] : []
+  })
+  return {
+    password: env.DEMO_PASSWORD || randomPassword(),
+    passwords: Object.fromEntries(own),
+    users: Number(env.DEMO_USERS) || 0,
+    groups: Number(env.DEMO_GROUPS) || 0,
+  }
+}
+
+/** Easy to read and to type: "Tamo-Rike-4821". */
+function randomPassword() {
+  const pick = (letters: string) => letters[randomInt(letters.length)]
+  const syllables = () => `${pick('BDFGKLMNPRSTVZ')}${pick('aeiou')}${pick('bdfgklmnprstvz')}${pick('aeiou')}`
+  return `${syllables()}-${syllables()}-${randomInt(1000, 10000)}`
+}

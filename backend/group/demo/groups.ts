@@ -1,0 +1,122 @@
+import type { Id, Restriction } from '@/shell/records'
+import type { Group } from '@/group/Group'
+import { landscapePicture, setPicture } from '../../document/ownPictures'
+import type { DemoOptions } from '../../frame/demoOptions'
+import { setFavorite } from '../../frame/groupList'
+import { moment } from '../../frame/moments'
+import { now, type Tenant } from '../../frame/tenant'
+import { addInvitation } from '../groupService'
+
+/** Who belongs to a group: ids of users, and of user groups ("ug…"). */
+interface People {
+  owners: string
+  authors?: string
+  members?: string
+}
+
+const restriction = (ids = ''): Restriction => {
+  const all = ids.split(' ').filter(Boolean)
+  return { userIds: all.filter((id) => !id.startsWith('ug')), userGroupIds: all.filter((id) => id.startsWith('ug')) }
+}
+
+function newGroup(id: Id, name: string, color: string, people: People, more: Partial<Group> = {}): Group {
+  const creationDate = moment(`${60 + id.length} 09:00`)
+  const createdAt = new Date(creationDate).toISOString()
+  const createdBy = people.owners.split(' ')[0]!
+  return {
+    id,
+    name,
+    description: '',
+    options: {
+      color,
+      messageCreateByOwnerOnly: false,
+      groupInvitationByAnyUser: false,
+      eventCreationByAnyUser: false,
+    },
+    ownerRestriction: restriction(people.owners),
+    authorRestriction: restriction(people.authors),
+    readerRestriction: restriction(people.members),
+    rapid: false,
+    managed: false,
+    favorite: false,
+    createdAt,
+    creationDate,
+    createdBy,
+    lastModifiedBy: createdBy,
+    lastModified: createdAt,
+    ...more,
+  }
+}
+
+const chat = (id: Id, owners: string) => newGroup(id, '', '-1', { owners }, { rapid: true })
+
+const option = (color: string, on: 'messageCreateByOwnerOnly' | 'groupInvitationByAnyUser') => ({
+  color,
+  messageCreateByOwnerOnly: on === 'messageCreateByOwnerOnly',
+  groupInvitationByAnyUser: on === 'groupInvitationByAnyUser',
+  eventCreationByAnyUser: on === 'groupInvitationByAnyUser',
+})
+
+const groups = (): Group[] => [
+  newGroup(
+    'g1',
+    'Project Harbour',
+    '0',
+    { owners: 'u1 u3', members: 'u2 u4 u5 u15' },
+    { description: 'Umbau von Kai 4: Planung, Termine, Fotos.' },
+  ),
+  newGroup(
+    'g2',
+    'Notices',
+    '1',
+    { owners: 'u1 u2', members: 'u3 u4 u5 u16 u17 u18' },
+    { options: option('1', 'messageCreateByOwnerOnly') },
+  ),
+  newGroup(
+    'g3',
+    'Volunteers',
+    '2',
+    { owners: 'u3', authors: 'u4', members: 'u2 u5 u19 u20' },
+    { options: option('2', 'groupInvitationByAnyUser') },
+  ),
+  newGroup('g4', 'Hamburg', '3', { owners: 'u1', members: 'ug2' }, { managed: true }),
+  newGroup('g5', 'Quiet room', '-1', { owners: 'u2', members: 'u4 u21' }),
+  newGroup('g6', 'Kitchen', '4', { owners: 'u5', members: 'u1 u3 u4 u22 u23' }),
+  newGroup('g7', 'Ideenkiste', '5', { owners: 'u4', members: 'u15' }),
+  newGroup('g8', 'Betriebsausflug', '6', { owners: 'u1', members: 'u2 u3 u24 u25' }),
+  newGroup('g9', 'IT Support', '0', { owners: 'u2', members: 'u1 u3 u4 u5 u26' }),
+  newGroup('g10', 'Lauftreff', '2', { owners: 'u3', members: 'u4 u27 u28 u29' }),
+  newGroup('g11', 'Marketing', '4', { owners: 'u1', members: 'u3 u4 u30' }),
+  newGroup('g12', 'Fahrgemeinschaft Nord', '5', { owners: 'u5', members: 'u4 u31' }),
+  chat('r1', 'u1 u4'),
+  chat('r2', 'u4 u15'),
+  chat('r3', 'u1 u3 u4'),
+  chat('r4', 'u1 u3 u4 u5'),
+  chat('r5', 'u4 u6'),
+]
+
+/** Plain groups, to try long lists. */
+function addMoreGroups(tenant: Tenant, count: number) {
+  for (let n = 1; n <= count; n++) {
+    const creationDate = now() - n * 3600_000
+    const createdAt = new Date(creationDate).toISOString()
+    const people = { owners: 'u1', members: `u2 u4 u${16 + (n % 70)}` }
+    const dates = { creationDate, createdAt, lastModified: createdAt }
+    const group = newGroup(`gx${n}`, `Team ${n}`, String(n % 7), people, dates)
+    tenant.groups.set(group.id, group)
+  }
+}
+
+export function addGroups(tenant: Tenant, { groups: wanted = 0 }: DemoOptions) {
+  for (const group of groups()) tenant.groups.set(group.id, group)
+  for (const [index, id] of ['g1', 'g3', 'g4', 'g8', 'g10', 'g11'].entries())
+    setPicture(tenant, `group ${id}`, landscapePicture(index))
+  for (const id of ['g1', 'r1']) setFavorite(tenant, 'u4', id, true)
+  addInvitation(tenant, 'GRP777', 'u4', 'g8')
+  addMoreGroups(tenant, wanted - tenant.groups.size)
+}
+
+/** The one group of the second organisation. */
+export function addHafenwerkGroup(tenant: Tenant) {
+  tenant.groups.set('g1', newGroup('g1', 'Werkstatt', '3', { owners: 'u1', members: 'u4' }))
+}

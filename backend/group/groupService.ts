@@ -1,0 +1,275 @@
+import { Hono } from 'hono'
+import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import type { Group } from '@/group/Group'
+import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
+import { groupFor, groupsOf, hideChat, setFavorite, showAgain } from '../frame/groupList'
+import {
+  groupOfCall,
+  isMember,
+  isOwner,
+  isOwnerOrAllowedAuthor,
+  managedGroupOfCall,
+  ownGroupOfCall,
+} from '../frame/membership'
+import { mayUse } from '../frame/rights'
+import { newId, now, ownRecords, touch, type Tenant } from '../frame/tenant'
+import { registrationOf, remind } from '../user/registrations'
+import { changeMembers, restrictionFrom, setFirstMembers, trashGroup, type Roles } from './memberChanges'
+
+export const groupService = new Hono<CallEnv>()
+
+/** Codes by which registered users join a group that they were invited to. */
+const invitationsOf = ownRecords(() => new Map<string, { userId: Id; groupId: Id }>())
+export const addInvitation = (tenant: Tenant, code: string, userId: Id, groupId: Id) =>
+  void invitationsOf(tenant).set(code, { userId, groupId })
+
+const managedGroupOf = (call: Call) => managedGroupOfCall(call) ?? refuse(400, 'for administrators of managed groups')
+
+function optionsFrom(value: unknown): NonNullable<Group['options']> {
+  const options = isRecord(value) ? value : {}
+  return {
+    color: /^(-1|[0-6])$/.test(String(options.color)) ? String(options.color) : '-1',
+    messageCreateByOwnerOnly: options.messageCreateByOwnerOnly === true,
+    groupInvitationByAnyUser: options.groupInvitationByAnyUser === true,
+    eventCreationByAnyUser: options.eventCreationByAnyUser === true,
+  }
+}
+
+const rolesFrom = (tenant: Tenant, body: Record<string, unknown>): Roles => ({
+  readerRestriction: restrictionFrom(tenant, body.readerRestriction),
+  authorRestriction: restrictionFrom(tenant, body.authorRestriction),
+  ownerRestriction: restrictionFrom(tenant, body.ownerRestriction),
+})
+
+/** Whole user groups join managed groups only, and only administrators and superiors add them. */
+function checkUserGroups(group: Pick<Group, 'managed'> & Partial<Roles>, wanted: Partial<Roles>, me: User) {
+  const idsOf = ({ readerRestriction, authorRestriction, ownerRestriction }: Partial<Roles>) =>
+    [readerRestriction, authorRestriction, ownerRestriction].flatMap((restriction) => restriction?.userGroupIds ?? [])
+  const present = idsOf(group)
+  const addsAny = idsOf(wanted).some((id) => !present.includes(id))
+  if (addsAny && !(group.managed && (me.admin || me.superior))) refuse(400, 'no user groups here')
+}
+
+/** The largest number of people in a chat. */
+function checkChatSize({ properties }: Tenant, size: number) {
+  const limit = properties.maxMembersInRapidGroup
+  if (limit && size > limit) refuse(400, 'too many members')
+}
+
+function setNameAndOptions(group: Group, body: Record<string, unknown>, me: User) {
+  const name = textOf(body.name).trim()
+  if (!name && !group.rapid) refuse(400, 'name is missing')
+  if (!group.rapid) group.name = name
+  group.description = textOf(body.description)
+  group.options = optionsFrom(body.options)
+  group.lastModifiedBy = me.id
+  touch(group)
+}
+
+groupService.get('/', (call) => {
+  const { tenant, me } = signedIn(call)
+  return call.json(groupsOf(tenant, me))
+})
+
+groupService.post('/', async (call) => {
+  const body = await bodyOf(call)
+  const { tenant, me } = signedIn(call)
+  const group = body.rapid === true ? createChat(tenant, me, body) : createGroup(tenant, me, body)
+  return call.json(groupFor(tenant, me, group))
+})
+
+function emptyGroup(me: User): Group {
+  const createdAt = new Date(now()).toISOString()
+  const nobody = () => ({ userIds: [], userGroupIds: [] })
+  return {
+    id: newId('g'),
+    name: '',
+    description: '',
+    readerRestriction: nobody(),
+    authorRestriction: nobody(),
+    ownerRestriction: nobody(),
+    rapid: false,
+    managed: false,
+    favorite: false,
+    createdAt,
+    creationDate: Date.parse(createdAt),
+    createdBy: me.id,
+    lastModifiedBy: me.id,
+    lastModified: createdAt,
+  }
+}
+
+function createGroup(tenant: Tenant, me: User, body: Record<string, unknown>) {
+  if (!mayUse(tenant.properties.createGroupProtection, me)) refuse(400, 'may not create groups')
+  const group = { ...emptyGroup(me), managed: body.managed === true }
+  if (group.managed && !me.admin) refuse(400, 'managed groups come from administrators')
+  const roles = rolesFrom(tenant, body)
+  checkUserGroups(group, roles, me)
+  setNameAndOptions(group, body, me)
+  if (!roles.ownerRestriction.userIds.includes(me.id)) roles.ownerRestriction.userIds.push(me.id)
+  tenant.groups.set(group.id, group)
+  setFirstMembers(tenant, group, roles, me)
+  return group
+}
+
+/** Two people have one chat with each other, however often it is asked for. */
+function createChat(tenant: Tenant, me: User, body: Record<string, unknown>) {
+  if (!mayUse(tenant.properties.createRapidGroupProtection, me)) refuse(400, 'may not start chats')
+  const others = restrictionFrom(tenant, body.ownerRestriction).userIds.filter((id) => id !== me.id)
+  if (!others.length) refuse(400, 'nobody to chat with')
+  checkChatSize(tenant, others.length + 1)
+  const existing = others.length === 1 && findChat(tenant, me.id, others[0]!)
+  if (existing) {
+    showAgain(tenant, me.id, existing.id)
+    return existing
+  }
+  const chat = { ...emptyGroup(me), rapid: true, options: optionsFrom(body.options) }
+  tenant.groups.set(chat.id, chat)
+  const ownerRestriction = { userIds: [me.id, ...others], userGroupIds: [] }
+  setFirstMembers(tenant, chat, { ...chat, ownerRestriction }, me)
+  return chat
+}
+
+function findChat(tenant: Tenant, me: Id, other: Id) {
+  for (const group of tenant.groups.values()) {
+    const { userIds } = group.ownerRestriction
+    if (group.rapid && userIds.length === 2 && userIds.includes(me) && userIds.includes(other)) return group
+  }
+  return undefined
+}
+
+groupService.get('/admin', (call) => {
+  const { tenant, me } = signedIn(call)
+  if (!me.admin) refuse(400, 'for administrators only')
+  return call.json(
+    [...tenant.groups.values()].filter(({ managed }) => managed).map((group) => groupFor(tenant, me, group)),
+  )
+})
+
+groupService.put('/admin/:groupId', async (call) => {
+  const body = await bodyOf(call)
+  const { tenant, me, group } = managedGroupOf(call)
+  setNameAndOptions(group, body, me)
+  changeMembers(tenant, group, rolesFrom(tenant, body), me)
+  return call.json(groupFor(tenant, me, group))
+})
+
+groupService.put('/admin/:groupId/trash', (call) => {
+  const { tenant, me, group } = managedGroupOf(call)
+  trashGroup(tenant, group, me)
+  return call.body(null, 204)
+})
+
+groupService.put('/invitation/confirm/code', async (call) => {
+  const { userId, code } = await bodyOf(call)
+  const { tenant, me } = signedInAs(call, textOf(userId))
+  const invitation = invitationsOf(tenant).get(textOf(code))
+  const group = tenant.groups.get(invitation?.groupId ?? '')
+  if (!group || invitation?.userId !== me.id) return refuse(404, 'no such invitation')
+  if (!isMember(tenant, group, me)) {
+    const { userIds, userGroupIds } = group.readerRestriction
+    changeMembers(tenant, group, { readerRestriction: { userIds: [...userIds, me.id], userGroupIds } }, me)
+  }
+  return call.json({ groupId: group.id })
+})
+
+groupService.get('/:groupId', (call) => {
+  const { tenant, me, group } = groupOfCall(call)
+  return call.json(groupFor(tenant, me, group))
+})
+
+groupService.put('/:groupId', async (call) => {
+  const body = await bodyOf(call)
+  const { tenant, me, group } = ownGroupOfCall(call)
+  setNameAndOptions(group, body, me)
+  return call.json(groupFor(tenant, me, group))
+})
+
+groupService.put('/:groupId/trash', (call) => {
+  const { tenant, me, group } = ownGroupOfCall(call)
+  trashGroup(tenant, group, me)
+  return call.body(null, 204)
+})
+
+groupService.put('/:groupId/hide', (call) => {
+  const { tenant, me, group } = groupOfCall(call)
+  if (!group.rapid) refuse(400, 'only chats can be hidden')
+  hideChat(tenant, me.id, group.id)
+  return call.body(null, 204)
+})
+
+groupService.put('/:groupId/member/favorite', async (call) => {
+  const { favorite } = await bodyOf(call)
+  const { tenant, me, group } = groupOfCall(call)
+  setFavorite(tenant, me.id, group.id, favorite === true)
+  touch(group)
+  return call.json(groupFor(tenant, me, group))
+})
+
+groupService.put('/:groupId/member/restriction', async (call) => {
+  const body = await bodyOf(call)
+  const { tenant, me, group } = groupOfCall(call)
+  const { ownerRestriction, ...others } = rolesFrom(tenant, body)
+  const roles = body.ownerRestriction ? { ...others, ownerRestriction } : others
+  if (!mayChangeMembers(tenant, group, me) || (body.ownerRestriction && !isOwner(tenant, group, me)))
+    refuse(400, 'may not change the members')
+  checkUserGroups(group, roles, me)
+  if (group.rapid) checkChatSize(tenant, ownerRestriction.userIds.length)
+  changeMembers(tenant, group, roles, me)
+  return call.json(groupFor(tenant, me, group))
+})
+
+const mayChangeMembers = (tenant: Tenant, group: Group, me: User) =>
+  isOwnerOrAllowedAuthor(tenant, group, me, group.options?.groupInvitationByAnyUser)
+
+groupService.delete('/:groupId/member/:userId', (call) => {
+  const { tenant, me, group } = groupOfCall(call)
+  const userId = call.req.param('userId')
+  const mayRemove = isOwner(tenant, group, me) || !group.ownerRestriction.userIds.includes(userId)
+  if (userId !== me.id && !(mayRemove && mayChangeMembers(tenant, group, me))) refuse(400, 'may not remove members')
+  const without = ({ userIds, userGroupIds }: Group['ownerRestriction']) => ({
+    userIds: userIds.filter((id) => id !== userId),
+    userGroupIds,
+  })
+  const readerRestriction = without(group.readerRestriction)
+  const authorRestriction = without(group.authorRestriction)
+  const ownerRestriction = without(group.ownerRestriction)
+  changeMembers(tenant, group, { readerRestriction, authorRestriction, ownerRestriction }, me)
+  return call.json({ currentUserInGroup: isMember(tenant, group, me) })
+})
+
+/** Makes a chat a group; its people stay owners. */
+groupService.put('/:groupId/change', async (call) => {
+  const body = await bodyOf(call)
+  const { tenant, me, group } = ownGroupOfCall(call)
+  if (!group.rapid || !mayUse(tenant.properties.createGroupProtection, me)) refuse(400, 'may not become a group')
+  const name = textOf(body.name).trim()
+  if (!name) refuse(400, 'name is missing')
+  group.rapid = false
+  setNameAndOptions(group, { ...group, name, options: { ...group.options, color: body.color } }, me)
+  return call.body(null, 204)
+})
+
+/** An invited member who hasn't registered yet, for those who may invite. */
+function inviteeOf(call: Call, userId: Id) {
+  const { tenant, me, group } = groupOfCall(call)
+  if (!mayChangeMembers(tenant, group, me)) refuse(400, 'may not invite')
+  const user = tenant.users.get(userId)
+  return user && isMember(tenant, group, user) ? { tenant, user } : refuse(404, 'no such member')
+}
+
+groupService.put('/:groupId/invitation/reminder', async (call) => {
+  const { userId } = await bodyOf(call)
+  const { tenant, user } = inviteeOf(call, textOf(userId))
+  remind(tenant, user)
+  return call.body(null, 204)
+})
+
+groupService.get('/:groupId/member/:userId/invitation/code', (call) => {
+  const { tenant, user } = inviteeOf(call, call.req.param('userId'))
+  const registration = registrationOf(tenant, user.id)
+  return registration && !registration.completed
+    ? call.json({ code: registration.code })
+    : refuse(404, 'registered already')
+})

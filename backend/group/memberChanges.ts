@@ -1,0 +1,115 @@
+import type { Id, Restriction } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import type { Group } from '@/group/Group'
+import { postSystemMessage } from '../chat/systemMessages'
+import { dropFilesOfGroup } from '../document/files'
+import { isRecord, refuse, textsOf } from '../frame/call'
+import { membersOf } from '../frame/membership'
+import { userIdsOf } from '../frame/rights'
+import { endLostSubscriptions } from '../frame/socket'
+import { touch, type Tenant } from '../frame/tenant'
+import { forgetTop, raiseGroupBadge, topOf } from '../notification/badges'
+
+export type Roles = Pick<Group, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>
+
+/** Reads a restriction that a client has sent; whom the organisation doesn't have is left out. */
+export function restrictionFrom(tenant: Tenant, value: unknown): Restriction {
+  const { userIds, userGroupIds } = isRecord(value) ? value : {}
+  return {
+    userIds: [...userIdsOf(tenant, { userIds: textsOf(userIds), userGroupIds: [] })],
+    userGroupIds: [...new Set(textsOf(userGroupIds))].filter((id) => tenant.userGroups.has(id)),
+  }
+}
+
+/** Everybody holds one role, the highest that was given. */
+function oneRoleEach({
+  readerRestriction: readers,
+  authorRestriction: authors,
+  ownerRestriction: owners,
+}: Roles): Roles {
+  const without = (restriction: Restriction, ...higher: Restriction[]) => ({
+    ...restriction,
+    userIds: restriction.userIds.filter((id) => !higher.some(({ userIds }) => userIds.includes(id))),
+  })
+  return {
+    readerRestriction: without(readers, authors, owners),
+    authorRestriction: without(authors, owners),
+    ownerRestriction: owners,
+  }
+}
+
+/** Gives a new group its members. It isn't open anywhere yet, so nobody needs a line about it. */
+export function setFirstMembers(tenant: Tenant, group: Group, roles: Roles, by: User) {
+  Object.assign(group, oneRoleEach(roles))
+  for (const id of membersOf(tenant, group)) if (id !== by.id) topOf(tenant, id, 'group', group.id).groupSeen = false
+}
+
+/** Changes who is in a group and tells everybody concerned: by lines in the chat, badges and ended subscriptions. */
+export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles>, by: User) {
+  const [before, ownersBefore] = [membersOf(tenant, group), userIdsOf(tenant, group.ownerRestriction)]
+  const namedBefore = namedIn(group)
+  const changed = oneRoleEach({ ...group, ...roles })
+  if (!group.managed && !userIdsOf(tenant, changed.ownerRestriction).size) refuse(400, 'a group needs an owner')
+  Object.assign(group, changed, { lastModifiedBy: by.id })
+  touch(group)
+
+  const [after, owners] = [membersOf(tenant, group), userIdsOf(tenant, group.ownerRestriction)]
+  const added = [...after].filter((id) => !before.has(id))
+  const removed = [...before].filter((id) => !after.has(id))
+  const promoted = group.rapid ? [] : [...owners].filter((id) => !ownersBefore.has(id))
+  const named = new Set([...namedBefore, ...namedIn(group)])
+  for (const id of added) topOf(tenant, id, 'group', group.id).groupSeen = false
+  for (const id of announced(added, named)) announceMember(tenant, group, id, by.id)
+  for (const id of announced(promoted, named)) {
+    const value = { memberId: id, lastModifiedBy: by.id }
+    postSystemMessage(tenant, group.id, { type: 'GROUP_ADMIN_ADDED', value })
+    raiseGroupBadge(tenant, group.id, 'memberAdminNew', id, by.id)
+  }
+  for (const id of announced(removed, named)) {
+    const value = { memberId: id, lastModifiedBy: by.id }
+    postSystemMessage(tenant, group.id, { type: 'GROUP_MEMBER_REMOVED', value })
+  }
+  endSubscriptionsAfter(tenant, group.id, removed)
+}
+
+const namedIn = ({ readerRestriction, authorRestriction, ownerRestriction }: Roles) =>
+  [readerRestriction, authorRestriction, ownerRestriction].flatMap(({ userIds }) => userIds)
+
+/** A user group can bring thousands at once: one line is enough then to make open clients load the members anew. */
+function announced(ids: Id[], named: Set<Id>) {
+  const chosen = ids.filter((id) => named.has(id))
+  return chosen.length ? chosen : ids.slice(0, 1)
+}
+
+function announceMember(tenant: Tenant, group: Group, userId: Id, by: Id) {
+  const isRegistered = tenant.users.get(userId)?.state === 'CONFIRMED'
+  if (isRegistered) {
+    const value = { memberId: userId, lastModifiedBy: by }
+    postSystemMessage(tenant, group.id, { type: 'GROUP_INVITATION_JOINED', value })
+  } else {
+    const value = { userId, invitedFromUserWithId: by }
+    postSystemMessage(tenant, group.id, { type: 'GROUP_INVITATION', value })
+  }
+  raiseGroupBadge(tenant, group.id, 'memberNew', userId, by)
+}
+
+/** To be called when an invited person has registered: tells the groups that have waited. */
+export function announceRegistered(tenant: Tenant, user: User) {
+  for (const group of tenant.groups.values())
+    if (namedIn(group).includes(user.id)) announceMember(tenant, group, user.id, user.id)
+}
+
+function endSubscriptionsAfter(tenant: Tenant, groupId: Id, removed: Iterable<Id>) {
+  endLostSubscriptions(tenant)
+  forgetTop(tenant, 'group', groupId, removed)
+}
+
+/** Deletes a group for everybody. */
+export function trashGroup(tenant: Tenant, group: Group, by: User) {
+  postSystemMessage(tenant, group.id, { type: 'GROUP_TRASHED', value: { lastModifiedBy: by.id } })
+  const members = membersOf(tenant, group)
+  tenant.groups.delete(group.id)
+  tenant.messages.delete(group.id)
+  dropFilesOfGroup(tenant, group.id)
+  endSubscriptionsAfter(tenant, group.id, members)
+}

@@ -1,0 +1,131 @@
+import { Hono } from 'hono'
+import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import { bodyOf, refuse, signedInAs, type Call, type CallEnv } from '../frame/call'
+import { groupsOf } from '../frame/groupList'
+import { now, type Tenant } from '../frame/tenant'
+import { badgesOfUser, clearAllBadges, clearBadges, topOf, type BadgeEntry, type Top, type TopType } from './badges'
+
+const eventKeys = [
+  'eventNew',
+  'eventCanceled',
+  'eventUpdatedVote',
+  'eventUpdatedFinalized',
+  'eventFinalized',
+  'eventUpdatedVotePoll',
+  ...['Yes', 'Maybe'].flatMap((answer) =>
+    [answer, `${answer}AdditionalPeople`, `${answer}AdditionalSinglePerson`].map(participationKey),
+  ),
+  participationKey('No'),
+]
+function participationKey(answer: string) {
+  return `eventUpdatedFinalizedParticipationState${answer}`
+}
+const documentKeys = ['galleryDocumentNew', 'galleryDocumentUnread']
+const formKeys = ['templateFormAssignment', 'templateFormConfirm', 'templateFormCancel']
+
+/** The names of the lists in addresses: "MESSAGE_NEW" is messageNew. */
+const resetTypes: Record<'group' | 'channel' | 'template', Record<string, string>> = {
+  group: byType(['messageNew', 'memberNew', 'memberAdminNew', ...documentKeys, ...eventKeys]),
+  channel: {
+    ARTICLE_PUBLISHED: 'articleNew',
+    ARTICLE_COMMENT_NEW: 'articleCommentNew',
+    ARTICLE_REACTION_NEW: 'articleReactionNew',
+  },
+  template: byType(formKeys),
+}
+function byType(keys: string[]) {
+  return Object.fromEntries(keys.map((key) => [key.replace(/[A-Z]/g, '_$&').toUpperCase(), key]))
+}
+
+/** All badge lists of a user, with an entry for each group: its date decides the order on the start page. */
+function badgesFor(tenant: Tenant, me: User) {
+  const { channel, form, dispatch } = badgesOfUser(tenant, me.id)
+  const groups = groupsOf(tenant, me).map((group) => {
+    const top = topOf(tenant, me.id, 'group', group.id)
+    const lastMessage = tenant.messages.get(group.id)?.at(-1)?.creationDate ?? group.creationDate
+    const lastModifiedDisplay = [top.lastModifiedDisplay, new Date(lastMessage).toISOString()].sort().at(-1)
+    return [group.id, { ...top.lists, groupSeen: top.groupSeen, lastModifiedDisplay }]
+  })
+  const listed = (tops: Map<Id, Top>) =>
+    Object.fromEntries([...tops].map(([id, { lists, lastModifiedDisplay }]) => [id, { ...lists, lastModifiedDisplay }]))
+  return {
+    badges: Object.fromEntries(groups),
+    channelBadges: listed(channel),
+    formBadges: listed(form),
+    dispatchMappingBadges: [...dispatch.values()].map(({ lists }) => lists),
+  }
+}
+
+export const badgeService = new Hono<CallEnv>()
+
+badgeService.get('/user/:userId', (call) => {
+  const { tenant, me } = signedInAs(call, call.req.param('userId'))
+  return call.json(badgesFor(tenant, me))
+})
+
+badgeService.put('/user/reset', async (call) => {
+  const { userId } = await bodyOf(call)
+  const { tenant, me } = signedInAs(call, String(userId))
+  clearAllBadges(tenant, me.id)
+  return call.json(badgesFor(tenant, me))
+})
+
+badgeService.get('/user/:userId/history', (call) => {
+  const { tenant, me } = signedInAs(call, call.req.param('userId'))
+  const { lastDisplay, history } = badgesOfUser(tenant, me.id)
+  return call.json({ lastDisplay, badges: history })
+})
+
+badgeService.put('/user/:userId/history/lastdisplay', (call) => {
+  const { tenant, me } = signedInAs(call, call.req.param('userId'))
+  badgesOfUser(tenant, me.id).lastDisplay = new Date(now()).toISOString()
+  return call.body(null, 204)
+})
+
+/** A route that takes the matching entries out of the caller's lists. Entries that are gone already don't matter. */
+function resetRoute(path: string, topType: TopType, topParam: string, matching: (call: Call) => Matches) {
+  badgeService.delete(`/user/:userId/${path}`, (call) => {
+    const { tenant, me } = signedInAs(call, call.req.param('userId'))
+    clearBadges(tenant, me.id, topType, call.req.param(topParam) ?? '', matching(call))
+    return call.body(null, 204)
+  })
+}
+type Matches = (key: string, entry: BadgeEntry) => boolean
+
+const ofType =
+  (kind: keyof typeof resetTypes) =>
+  (call: Call): Matches => {
+    const wanted = resetTypes[kind][call.req.param('type') ?? ''] ?? refuse(400, 'unknown type')
+    return (key) => key === wanted
+  }
+const ofRecord =
+  (param: string, keys?: string[]) =>
+  (call: Call): Matches =>
+  (key, { id }) =>
+    id === call.req.param(param) && (!keys || keys.includes(key))
+
+badgeService.use('/user/:userId/group/:groupId/type/MEMBER_NEW', async (call, next) => {
+  const { tenant, me } = signedInAs(call, call.req.param('userId'))
+  const top = badgesOfUser(tenant, me.id).group.get(call.req.param('groupId'))
+  if (top) top.groupSeen = true
+  await next()
+})
+resetRoute('group/:groupId/type/:type', 'group', 'groupId', ofType('group'))
+resetRoute('group/:groupId/event/:eventId', 'group', 'groupId', ofRecord('eventId', eventKeys))
+resetRoute('group/:groupId/document/:galleryId', 'group', 'groupId', ofRecord('galleryId', documentKeys))
+resetRoute('channel/:channelId/type/:type', 'channel', 'channelId', ofType('channel'))
+resetRoute('channel/:channelId/article/:articleId/all', 'channel', 'channelId', (call) => {
+  const articleId = call.req.param('articleId')
+  return (key, { id, parentId }) => (key === 'articleNew' ? id : parentId) === articleId
+})
+resetRoute('template/:templateId/type/:type', 'form', 'templateId', ofType('template'))
+resetRoute('template/:templateId/form/:formId', 'form', 'templateId', ofRecord('formId'))
+resetRoute('dispatch/mapping/:mappingId/entry/:entryId', 'dispatch', 'mappingId', ofRecord('entryId'))
+
+badgeService.delete('/user/:userId/dispatch/mapping', (call) => {
+  const { tenant, me } = signedInAs(call, call.req.param('userId'))
+  for (const mappingId of badgesOfUser(tenant, me.id).dispatch.keys())
+    clearBadges(tenant, me.id, 'dispatch', mappingId, () => true)
+  return call.body(null, 204)
+})

@@ -1,0 +1,148 @@
+import type { Id, Iso } from '@/shell/records'
+import { membersOf } from '../frame/membership'
+import { now, ownRecords, touch, type Tenant } from '../frame/tenant'
+
+/** What a badge can hang on: a group or chat, a channel, a form template, a batch of personal documents. */
+export type TopType = 'group' | 'channel' | 'form' | 'dispatch'
+
+export interface BadgeEntry {
+  id: Id
+  createdAt: Iso
+  parentId?: Id
+  originatorUserId?: Id
+}
+export interface BadgeList {
+  values: BadgeEntry[]
+  lastModified: Iso
+}
+/** The badge lists of one group, channel …, by key ("messageNew"). */
+export interface Top {
+  lists: Record<string, BadgeList>
+  lastModifiedDisplay: Iso
+  /** False until somebody who was added has opened the group. */
+  groupSeen: boolean
+}
+
+export interface HistoryEntry extends BadgeEntry {
+  topType: TopType
+  topId: Id
+  type: string
+  seen: boolean
+}
+
+const HISTORY_LENGTH = 200
+
+const badgesOf = ownRecords(() => new Map<Id, ReturnType<typeof noBadges>>())
+const noBadges = () => ({
+  group: new Map<Id, Top>(),
+  channel: new Map<Id, Top>(),
+  form: new Map<Id, Top>(),
+  dispatch: new Map<Id, Top>(),
+  /** Newest first. */
+  history: [] as HistoryEntry[],
+  lastDisplay: new Date(now()).toISOString(),
+})
+
+export function badgesOfUser(tenant: Tenant, userId: Id) {
+  const all = badgesOf(tenant)
+  if (!all.has(userId)) all.set(userId, noBadges())
+  return all.get(userId)!
+}
+
+export function topOf(tenant: Tenant, userId: Id, topType: TopType, topId: Id): Top {
+  const tops = badgesOfUser(tenant, userId)[topType]
+  if (!tops.has(topId)) tops.set(topId, { lists: {}, lastModifiedDisplay: new Date(0).toISOString(), groupSeen: true })
+  return tops.get(topId)!
+}
+
+export interface News {
+  topType: TopType
+  topId: Id
+  /** The badge list, "messageNew". */
+  key: string
+  id: Id
+  parentId?: Id
+  /** Who caused it: gets no badge for it. */
+  by?: Id
+  /** Only for what happened before the start; news come in their order. */
+  at?: Iso
+}
+
+/** Tells users about something new: a badge entry and an entry in their history. */
+export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
+  const { topType, topId, key, id, parentId, by, at } = news
+  for (const userId of userIds) {
+    if (userId === by) continue
+    const top = topOf(tenant, userId, topType, topId)
+    const list = (top.lists[key] ??= { values: [], lastModified: '' })
+    if (at) list.lastModified = at
+    else touch(list)
+    const entry: BadgeEntry = { id, createdAt: list.lastModified, parentId, originatorUserId: by }
+    list.values = [...list.values.filter((value) => value.id !== id), entry]
+    top.lastModifiedDisplay = entry.createdAt
+    const { history } = badgesOfUser(tenant, userId)
+    history.unshift({ ...entry, topType, topId, type: historyTypeOf(key), seen: false })
+    history.length = Math.min(history.length, HISTORY_LENGTH)
+  }
+}
+
+/** The same for everybody else in a group. */
+export function raiseGroupBadge(tenant: Tenant, groupId: Id, key: string, id: Id, by: Id) {
+  const group = tenant.groups.get(groupId)
+  if (group) raiseBadge(tenant, membersOf(tenant, group), { topType: 'group', topId: groupId, key, id, by })
+}
+
+const historyTypeOf = (key: string) => (key === 'articleNew' ? 'articlePublished' : key)
+
+/** Takes entries out of a user's lists and marks them as seen in the history. */
+export function clearBadges(
+  tenant: Tenant,
+  userId: Id,
+  topType: TopType,
+  topId: Id,
+  applies: (key: string, entry: BadgeEntry) => boolean,
+) {
+  const { [topType]: tops, history } = badgesOfUser(tenant, userId)
+  for (const [key, list] of Object.entries(tops.get(topId)?.lists ?? {})) {
+    const left = list.values.filter((entry) => !applies(key, entry))
+    if (left.length === list.values.length) continue
+    list.values = left
+    touch(list)
+  }
+  for (const entry of history)
+    if (entry.topType === topType && entry.topId === topId && applies(keyOf(entry), entry)) entry.seen = true
+}
+
+const keyOf = ({ type }: HistoryEntry) => (type === 'articlePublished' ? 'articleNew' : type)
+
+/** Something is gone for everybody, such as a deleted message. */
+export function withdrawBadge(tenant: Tenant, topType: TopType, topId: Id, id: Id) {
+  for (const [userId, badges] of badgesOf(tenant)) {
+    clearBadges(tenant, userId, topType, topId, (_key, entry) => entry.id === id)
+    badges.history = badges.history.filter((entry) => entry.topId !== topId || entry.id !== id)
+  }
+}
+
+/** A user no longer has the group, channel …, or nobody has it any more. */
+export function forgetTop(
+  tenant: Tenant,
+  topType: TopType,
+  topId: Id,
+  userIds: Iterable<Id> = badgesOf(tenant).keys(),
+) {
+  for (const userId of userIds) {
+    const badges = badgesOfUser(tenant, userId)
+    badges[topType].delete(topId)
+    badges.history = badges.history.filter((entry) => entry.topType !== topType || entry.topId !== topId)
+  }
+}
+
+export function clearAllBadges(tenant: Tenant, userId: Id) {
+  const badges = badgesOfUser(tenant, userId)
+  for (const topType of ['group', 'channel', 'form', 'dispatch'] as const)
+    for (const [topId, top] of badges[topType]) {
+      clearBadges(tenant, userId, topType, topId, () => true)
+      top.groupSeen = true
+    }
+  for (const entry of badges.history) entry.seen = true
+}

@@ -1,0 +1,50 @@
+import type { Hono } from 'hono'
+import { authenticationService } from './account/authenticationService'
+import { addSignIns, setPasswords } from './account/demo/signIns'
+import { passwordReset } from './account/passwordReset'
+import { registrationService } from './account/registrationService'
+import { contentService } from './channel/contentService'
+import { addChats } from './chat/demo/messages'
+import { messageService } from './chat/messageService'
+import { addDocuments } from './document/demo/documents'
+import { documentService } from './document/documentService'
+import { remindOfDocuments } from './document/documents'
+import { imageService } from './document/imageService'
+import type { CallEnv } from './frame/call'
+import type { DemoOptions } from './frame/demoOptions'
+import type { Tenant } from './frame/tenant'
+import { addGroups, addHafenwerkGroup } from './group/demo/groups'
+import { groupService } from './group/groupService'
+import { badgeService } from './notification/badgeService'
+import { addBadges } from './notification/demo/badges'
+import { tenantService } from './tenant/tenantService'
+import { addHafenwerkUsers, addUsers } from './user/demo/users'
+import { userService } from './user/userService'
+
+interface Subject {
+  /** By the name in the address, `/service/{name}/v1/…`. Several subjects may answer calls of one service. */
+  services: Record<string, Hono<CallEnv>>
+  /** Gives the demo organisations their data, by the organisation's key. */
+  demo?: Record<string, (tenant: Tenant, options: DemoOptions) => void>
+  /** Begins what goes on by itself in every organisation. */
+  start?(tenant: Tenant): void
+}
+
+/** One entry for each folder, in their order: a subject imports from frame/ and from those before it. */
+export const subjects: Subject[] = [
+  { services: { badge: badgeService }, demo: { tellimora: addBadges } },
+  {
+    services: { document: documentService, image: imageService },
+    demo: { tellimora: addDocuments },
+    start: remindOfDocuments,
+  },
+  { services: { content: contentService } },
+  { services: { user: userService }, demo: { tellimora: addUsers, hafenwerk: addHafenwerkUsers } },
+  { services: { tenant: tenantService } },
+  { services: { message: messageService }, demo: { tellimora: addChats } },
+  { services: { group: groupService }, demo: { tellimora: addGroups, hafenwerk: addHafenwerkGroup } },
+  {
+    services: { authentication: authenticationService, registration: registrationService, user: passwordReset },
+    demo: { tellimora: addSignIns, hafenwerk: setPasswords },
+  },
+]

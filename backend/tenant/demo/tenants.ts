@@ -1,0 +1,149 @@
+import { initialsPicture, setPicture } from '../../document/ownPictures'
+import type { Tenant } from '../../frame/tenant'
+import { legalText, legalTextsOf } from '../tenantService'
+import { profileField, profileFields } from './profileFields'
+
+const newTenant = (properties: Tenant['properties']): Tenant => ({
+  properties,
+  users: new Map(),
+  userGroups: new Map(),
+  groups: new Map(),
+  messages: new Map(),
+})
+
+const modules = {
+  formEnabled: true,
+  campaignEnabled: true,
+  surveyEnabled: true,
+  userDirectoryEnabled: true,
+  rapidGroupEnabled: true,
+  groupEnabled: true,
+  mapEnabled: true,
+  calendarEnabled: true,
+  languageTranslationEnabled: true,
+  documentDispatchEnabled: true,
+}
+
+const defaultPrivacy = {
+  de: '<h2>Datenschutz</h2><p>Diese App speichert Ihr Profil und was Sie schreiben. Beides sehen nur Personen Ihrer Organisation, die dazu berechtigt sind.</p><p>Sie können Ihre Daten jederzeit ändern und Ihr Konto löschen.</p>',
+  en: '<h2>Privacy</h2><p>This app stores your profile and what you write. Only people of your organisation who have the right to will see either.</p><p>You can change your data and delete your account at any time.</p>',
+}
+
+export function createTellimora() {
+  const tenant = newTenant({
+    ...modules,
+    tenantKey: 'tellimora',
+    tenantName: 'tellimora',
+    appKey: 'tellimora',
+    title: 'Tellimora Demo',
+    webURL: '/',
+    maxMembersInRapidGroup: 8,
+    createGroupProtection: [],
+    createRapidGroupProtection: [],
+    showUserDirectoryProtection: [],
+    userChangeNameProtection: [],
+    inviteNotRegisteredUsersProtection: [],
+    registrationWithEmailAllowed: true,
+    smsSelfRegistrationEnabled: true,
+    smsInvitationEnabled: true,
+    strongerPasswordPolicyEnabled: true,
+    emailWhitelistRegex: '@(demo|partner)\\.example$',
+    outboundAuthenticationLoginEnabled: true,
+    appLoginEnabled: true,
+    outboundAuthenticationUrlAuthorize:
+      '/idp/authorize?tenant=tellimora&state={state}&nonce={nonce}&redirect_uri={redirect_uri}',
+    outboundAuthenticationUrlLogout: '/idp/logout?post_logout_redirect_uri={post_logout_redirect_uri}',
+    outboundAuthenticationCloud: 'global',
+    outboundAuthenticationTenantId: 'demo-directory',
+    outboundAuthenticationClientId: 'tellimora-demo',
+    outboundAuthenticationLanguages: {
+      de: { outboundLoginLabel: 'Mit Firmenkonto anmelden', defaultLoginLabel: 'Mit eigenem Passwort anmelden' },
+      en: { outboundLoginLabel: 'Use your company account', defaultLoginLabel: 'Use your own password' },
+    },
+    supportEmail: 'support@demo.example',
+    supportPhone: '+4930555010',
+    dailyReportAppEnabled: true,
+    dailyReportUserEnabled: true,
+    dashboardArticleDesktopCount: 4,
+    dashboardArticleMobileCount: 3,
+    maxDocumentUploadSizeInMb: 50,
+    languageTranslations: ['de', 'en', 'fr'],
+    requiredMinimalVersion: '3.0.0',
+    requiredStoreType: 'PUBLIC_STORE',
+    tenantConfigProfileFieldResponseList: profileFields(),
+    primaryColor: '#0a6c74',
+    secondaryColor: '#e2793b',
+    backgroundColorScheme: ['#1f7a8c', '#c75b39', '#5b6fb5', '#7a5195', '#3f8f5f', '#a86f24', '#a8456b'],
+  })
+  Object.assign(legalTextsOf(tenant), {
+    notices: legalText({
+      de: '<h2>Impressum</h2><p>Tellimora Demo<br>Musterweg 1<br>20095 Hamburg</p>',
+      en: '<h2>Legal notice</h2><p>Tellimora Demo<br>Musterweg 1<br>20095 Hamburg, Germany</p>',
+    }),
+    terms: legalText({
+      de: '<h2>Nutzungsbedingungen</h2><p>Gehen Sie freundlich miteinander um. Teilen Sie nur, was Sie teilen dürfen.</p>',
+      en: '<h2>Terms of use</h2><p>Be kind to each other. Share only what you are allowed to share.</p>',
+    }),
+    defaultPrivacy: legalText(defaultPrivacy),
+    extraPrivacy: legalText({
+      en: '<h2>At Tellimora Demo</h2><p>Everything in this demo is forgotten when it stops.</p>',
+    }),
+  })
+  setPicture(tenant, 'app contact', initialsPicture('Contact Person', 1))
+  return tenant
+}
+
+export function createHafenwerk() {
+  const tenant = newTenant({
+    ...modules,
+    languageTranslationEnabled: false,
+    tenantKey: 'hafenwerk',
+    tenantName: 'hafenwerk',
+    appKey: 'tellimora',
+    title: 'Hafenwerk',
+    webURL: '/',
+    addressUserFormally: true,
+    explicitConfirmationOfLegalDocuments: true,
+    registrationWithEmailAllowed: false,
+    smsSelfRegistrationEnabled: false,
+    appLoginEnabled: true,
+    biometricLock: { mandatoryEnabled: false, mandatoryAfter: 900, backupWithCodeEnabled: true },
+    supportEmail: 'hilfe@hafenwerk.example',
+    maxDocumentUploadSizeInMb: 50,
+    requiredMinimalVersion: '3.0.0',
+    requiredStoreType: 'PUBLIC_STORE',
+    tenantConfigProfileFieldResponseList: [
+      profileField({
+        customFieldId: 1,
+        names: { de: 'Ausweisnummer', en: 'Badge number' },
+        mandatory: true,
+        multiFactorAuth: true,
+      }),
+    ],
+    themeDesktop: 'DARK',
+    themeMobile: 'DARK',
+    primaryColor: '#8a2f5c',
+    secondaryColor: '#d9a441',
+    backgroundColorScheme: ['#8a2f5c', '#a5762a', '#4f6d9a', '#2f8a78', '#a0522d', '#6a4c93', '#5f7f3a'],
+  })
+  Object.assign(legalTextsOf(tenant), {
+    notices: legalText({ de: '<h2>Impressum</h2><p>Hafenwerk<br>Kaistraße 8<br>28195 Bremen</p>' }),
+    terms: legalText({ de: '<h2>Nutzungsbedingungen</h2><p>Bitte behandeln Sie alles Interne vertraulich.</p>' }),
+    defaultPrivacy: legalText(defaultPrivacy),
+  })
+  return tenant
+}
+
+export const createElsewhere = (): Tenant => ({
+  ...newTenant({
+    ...modules,
+    tenantKey: 'elsewhere',
+    tenantName: 'elsewhere',
+    appKey: 'tellimora',
+    title: 'Elsewhere',
+    appLoginEnabled: true,
+    primaryColor: '#355c9a',
+    secondaryColor: '#6c8f3d',
+  }),
+  otherEnvironment: true,
+})

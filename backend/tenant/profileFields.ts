@@ -1,0 +1,94 @@
+import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
+import { idListsOf, isRecord, protectionOf, refuse, textOf } from '../frame/call'
+import { newId, touch, type Tenant } from '../frame/tenant'
+import { fieldsOf } from '../user/profile'
+import { presentUsers, slotOf } from '../user/users'
+
+const types = ['text', 'multi-select', 'email', 'tel', 'url', 'longitude-latitude'] as const
+const SLOTS = 10
+
+const textMap = (value: unknown) =>
+  Object.fromEntries(
+    Object.entries(isRecord(value) ? value : {}).filter(([, text]) => typeof text === 'string'),
+  ) as Record<string, string>
+
+function optionFrom(sent: Record<string, unknown>, index: number): MultiSelectAttribute {
+  const picture = isRecord(sent.imageUrls) ? textOf(sent.imageUrls.en) : ''
+  return {
+    multiSelectAttributeId: textOf(sent.multiSelectAttributeId) || newId('o'),
+    names: textMap(sent.names),
+    position: Number(sent.position) || index + 1,
+    imageUrls: picture ? { en: picture } : undefined,
+    readProtection: protectionOf(sent.readProtection),
+    writeProtection: protectionOf(sent.writeProtection),
+    executeFunctionSetRoleSuperior: sent.executeFunctionSetRoleSuperior === true,
+    executeFunctionEnableFlagCanBeFoundByAllUsers: sent.executeFunctionEnableFlagCanBeFoundByAllUsers === true,
+    outboundAuthenticationMapping: textOf(sent.outboundAuthenticationMapping) || undefined,
+  }
+}
+
+function fieldFrom(sent: Record<string, unknown>, customFieldId: number): UserProfileCustomField {
+  const type = types.find((known) => known === sent.type) ?? refuse(400, 'unknown field type')
+  const options = Array.isArray(sent.multiSelectAttributes) ? sent.multiSelectAttributes.filter(isRecord) : []
+  return {
+    customFieldId,
+    position: Number(sent.position) || customFieldId,
+    names: textMap(sent.names),
+    type,
+    enabled: sent.enabled === true,
+    mandatory: sent.mandatory === true,
+    unique: sent.unique === true,
+    refId: sent.refId === true,
+    multiFactorAuth: sent.multiFactorAuth === true,
+    readProtection: protectionOf(sent.readProtection),
+    writeProtection: protectionOf(sent.writeProtection),
+    outboundAuthenticationMapping: textOf(sent.outboundAuthenticationMapping) || undefined,
+    visibility: idListsOf(sent.visibility),
+    multiSelectAttributes: type === 'multi-select' ? options.map(optionFrom) : undefined,
+  }
+}
+
+function replaceFields(tenant: Tenant, fields: UserProfileCustomField[]) {
+  tenant.properties.tenantConfigProfileFieldResponseList = fields
+}
+
+export function createField(tenant: Tenant, sent: Record<string, unknown>) {
+  const used = fieldsOf(tenant).map((field) => field.customFieldId)
+  const free = Array.from({ length: SLOTS }, (_, index) => index + 1).find((id) => !used.includes(id))
+  replaceFields(tenant, [...fieldsOf(tenant), fieldFrom(sent, free ?? refuse(400, 'no field left'))])
+}
+
+export function updateField(tenant: Tenant, customFieldId: number, sent: Record<string, unknown>) {
+  const old = fieldsOf(tenant).find((field) => field.customFieldId === customFieldId) ?? refuse(404, 'no such field')
+  const field = fieldFrom({ ...sent, type: old.type }, customFieldId)
+  if (field.unique && !old.unique && valuesRepeat(tenant, field)) refuse(409, 'values repeat')
+  replaceFields(
+    tenant,
+    fieldsOf(tenant).map((entry) => (entry === old ? field : entry)),
+  )
+}
+
+function valuesRepeat(tenant: Tenant, { customFieldId }: UserProfileCustomField) {
+  const values = presentUsers(tenant).flatMap((user) => user[slotOf(customFieldId)] ?? [])
+  return new Set(values).size < values.length
+}
+
+/** Removes a field with everybody's values: the next field may get its slot. */
+export function deleteField(tenant: Tenant, customFieldId: number) {
+  for (const user of tenant.users.values()) {
+    if (!user[slotOf(customFieldId)]) continue
+    delete user[slotOf(customFieldId)]
+    touch(user)
+  }
+  replaceFields(
+    tenant,
+    fieldsOf(tenant).filter((field) => field.customFieldId !== customFieldId),
+  )
+}
+
+export function orderFields(tenant: Tenant, orders: unknown) {
+  for (const order of Array.isArray(orders) ? orders.filter(isRecord) : []) {
+    const field = fieldsOf(tenant).find(({ customFieldId }) => customFieldId === Number(order.customFieldId))
+    if (field && Number.isInteger(order.position)) field.position = order.position as number
+  }
+}

@@ -1,0 +1,59 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startTestServer } from '../testClient'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  server = await startTestServer({ testSwitches: true })
+})
+afterEach(() => server.stop())
+
+const call = (method: string, path: string, body?: unknown, token?: string, headers = {}) =>
+  server.ask(`/service/${path}`, { method, body, token, headers })
+
+test('organisations are found by key and by name, and edited by administrators only', async () => {
+  const search = (query: string) =>
+    call('GET', `tenant/v1/config/app/search?appKey=tellimora&${query}`, undefined, undefined, { 'X-TENANT-KEY': '' })
+  expect((await search('tenantKey=hafenwerk')).data.title).toBe('Hafenwerk')
+  expect((await search('tenantName=Hafenwerk')).data.tenantKey).toBe('hafenwerk')
+  expect((await search('tenantName=harbour')).status).toBe(404)
+
+  const admin = await server.signIn('mara')
+  const { data: record } = await search('tenantKey=tellimora')
+  const edited = {
+    ...record,
+    title: 'New name',
+    supportPhone: undefined,
+    formEnabled: false,
+    primaryColorDefault: '#000000',
+  }
+  expect((await call('PUT', 'tenant/v1/config/app', edited, await server.signIn('tom'))).status).toBe(400)
+  expect((await call('PUT', 'tenant/v1/config/app', { ...edited, primaryColor: 'red;}' }, admin)).status).toBe(400)
+  const { data: saved } = await call('PUT', 'tenant/v1/config/app', edited, admin)
+  expect(saved).toMatchObject({ title: 'New name', formEnabled: true, tenantKey: 'tellimora' })
+  expect(saved.supportPhone ?? saved.primaryColorDefault).toBeUndefined()
+
+  const legal = () => call('GET', 'tenant/v1/config/legal/term/public')
+  const { terms } = (await legal()).data
+  await call('PUT', 'tenant/v1/config/legal/term', { terms: { de: terms.de.value, fr: '<p>Bonjour</p>' } }, admin)
+  expect((await legal()).data.terms).toMatchObject({ de: terms.de, fr: { value: '<p>Bonjour</p>' } })
+  expect((await legal()).data.terms.en).toBeUndefined()
+})
+
+test('profile fields: values must be able to become unique, and go with their field', async () => {
+  const admin = await server.signIn('mara')
+  const fields = server.tenants.get('tellimora')!.properties.tenantConfigProfileFieldResponseList!
+  const site = fields.find((field) => field.customFieldId === 9)
+  expect((await call('PUT', 'tenant/v1/config/field/9', { ...site, unique: true }, admin)).status).toBe(409)
+  const { data: left } = await call('DELETE', 'tenant/v1/config/field/9', undefined, admin)
+  expect(left).toHaveLength(8)
+  expect((await call('GET', 'user/v1/u20', undefined, admin)).data.custom9).toBeUndefined()
+  const { data: more } = await call(
+    'POST',
+    'tenant/v1/config/field',
+    { names: { en: 'Team' }, type: 'text', enabled: true },
+    admin,
+  )
+  expect(more.at(-1)).toMatchObject({ customFieldId: 9, names: { en: 'Team' } })
+})

@@ -1,0 +1,126 @@
+import type { MultiSelectAttribute, TenantProperties } from '@/tenant/TenantProperties'
+import { isRecord, refuse } from '../frame/call'
+import type { Tenant } from '../frame/tenant'
+
+type Check = (value: unknown) => boolean
+
+const flag: Check = (value) => typeof value === 'boolean'
+const text: Check = (value) => typeof value === 'string' && value.length <= 1000
+const number: Check = (value) => Number.isInteger(value) && (value as number) >= 0
+const oneOf =
+  (...values: unknown[]): Check =>
+  (value) =>
+    values.includes(value)
+const colour: Check = (value) => typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value)
+const colours: Check = (value) => Array.isArray(value) && value.length <= 7 && value.every((c) => c === '' || colour(c))
+const protection: Check = (value) => Array.isArray(value) && value.every(oneOf('ADMIN', 'SUPERIOR'))
+const pattern: Check = (value) => {
+  try {
+    return text(value) && Boolean(new RegExp(value as string))
+  } catch {
+    return false
+  }
+}
+const screenLock: Check = (value) =>
+  isRecord(value) &&
+  flag(value.mandatoryEnabled) &&
+  flag(value.backupWithCodeEnabled) &&
+  (value.mandatoryAfter === undefined || number(value.mandatoryAfter))
+
+const checked = <Key extends keyof TenantProperties>(check: Check, ...keys: Key[]) =>
+  keys.map((key) => [key, check] as const)
+
+/** What administrators edit. Keys, module switches and versions belong to the server. */
+const editable = new Map<keyof TenantProperties, Check>([
+  ...checked(
+    flag,
+    'deactivateUserSuperiorEnabled',
+    'deleteUserSuperiorEnabled',
+    'editUserProfileSuperiorEnabled',
+    'registrationWithEmailAllowed',
+    'smsSelfRegistrationEnabled',
+    'smsInvitationEnabled',
+    'strongerPasswordPolicyEnabled',
+    'explicitConfirmationOfLegalDocuments',
+    'hideDefaultPrivacy',
+    'userNotSearchable',
+    'simpleAvatarImageEnabled',
+    'supportEmailDisabled',
+    'userGuidanceEnabled',
+    'profileAsIdCardEnabled',
+    'addressUserFormally',
+    'dailyReportAppEnabled',
+    'dailyReportUserEnabled',
+    'sliderDisabled',
+  ),
+  ...checked(text, 'title', 'supportEmail', 'supportPhone', 'docURL', 'appInfosUrl'),
+  ...checked(pattern, 'emailWhitelistRegex'),
+  ...checked(number, 'maxMembersInRapidGroup', 'dashboardArticleDesktopCount', 'dashboardArticleMobileCount'),
+  ...checked(
+    protection,
+    'createGroupProtection',
+    'createRapidGroupProtection',
+    'showUserDirectoryProtection',
+    'userChangeNameProtection',
+    'inviteNotRegisteredUsersProtection',
+  ),
+  ...checked(oneOf('LIGHT', 'DARK'), 'themeDesktop', 'themeMobile'),
+  ...checked(screenLock, 'biometricLock'),
+  ...checked(
+    colour,
+    'primaryColor',
+    'secondaryColor',
+    'primaryColorLight',
+    'secondaryColorLight',
+    'primaryColorMenu',
+    'secondaryColorMenu',
+    'primaryColorMenuDark',
+    'secondaryColorMenuDark',
+    'topBarBackgroundColor',
+    'topBarButtonPrimaryColor',
+    'topBarButtonSecondaryColor',
+    'noticeColor',
+    'warningColor',
+    'externalLinkColor',
+    'titleColorDashboardArticle',
+  ),
+  ...checked(oneOf('', '1', '2', '3', '4', '5'), 'colorScheme'),
+  ...checked(colours, 'backgroundColorScheme', 'backgroundColorSchemeLight'),
+])
+
+/** Without these no client can show the organisation. */
+const required = ['title', 'primaryColor', 'secondaryColor']
+
+/** Takes over the record that the admin console sends back whole: a field that it leaves out is no longer set. */
+export function saveProperties({ properties }: Tenant, sent: Record<string, unknown>) {
+  const given = (key: string) => sent[key] !== undefined && sent[key] !== null && sent[key] !== ''
+  for (const [key, isValid] of editable) if (given(key) && !isValid(sent[key])) refuse(400, `invalid ${key}`)
+  for (const key of required) if (!given(key)) refuse(400, `${key} is missing`)
+  for (const key of editable.keys()) Object.assign(properties, { [key]: given(key) ? sent[key] : undefined })
+}
+
+/** The back end's own addresses are stored without its origin, which only a call tells. */
+const full = (origin: string, address: string | undefined) => (address?.startsWith('/') ? origin + address : address)
+
+/** The profile fields for the clients. */
+export function fieldsFor({ properties }: Tenant, origin: string) {
+  const withPicture = (option: MultiSelectAttribute) =>
+    option.imageUrls ? { ...option, imageUrls: { en: full(origin, option.imageUrls.en)! } } : option
+  return (properties.tenantConfigProfileFieldResponseList ?? []).map((field) => ({
+    ...field,
+    multiSelectAttributes: field.multiSelectAttributes?.map(withPicture),
+  }))
+}
+
+/** The whole record for the clients. */
+export function recordFor(tenant: Tenant, origin: string): TenantProperties {
+  const { properties } = tenant
+  return {
+    ...properties,
+    tenantConfigProfileFieldResponseList: fieldsFor(tenant, origin),
+    iconURL: full(origin, properties.iconURL),
+    webURL: full(origin, properties.webURL),
+    outboundAuthenticationUrlAuthorize: full(origin, properties.outboundAuthenticationUrlAuthorize),
+    outboundAuthenticationUrlLogout: full(origin, properties.outboundAuthenticationUrlLogout),
+  }
+}

@@ -1,0 +1,40 @@
+import type { Tenant } from '../../frame/tenant'
+import { registrationOf } from '../registrations'
+import { saveImport, startImport, type ImportRow } from '../userImport'
+
+const definitions = [
+  { fieldId: 0, fieldName: 'Personnel number', type: 'CUSTOM_FIELD', customFieldId: '1', refId: true },
+  { fieldId: 1, fieldName: 'Given name', type: 'FIRSTNAME' },
+  { fieldId: 2, fieldName: 'Surname', type: 'LASTNAME' },
+  { fieldId: 3, fieldName: 'Email', type: 'LOGIN_EMAIL_ADDRESS' },
+]
+
+/** The rows of some users, as a file would bring them. */
+const rowsOf = (tenant: Tenant, ...ids: string[]) =>
+  ids.map((id): ImportRow => {
+    const user = tenant.users.get(id)!
+    const values = [user.custom1, user.firstname, user.lastname, user.username]
+    return { data: values.flatMap((value, index) => (value ? [{ fieldId: String(index), value }] : [])) }
+  })
+
+/** One import in each state that the list can show. */
+export function addImports(tenant: Tenant) {
+  const save = (id: string, filename: string, ...ids: string[]) =>
+    saveImport(tenant, { filename, definitions, records: rowsOf(tenant, ...ids) }, id)
+
+  save('i1', 'New colleagues.xlsx', 'u16', 'u17', 'u18')
+  startImport(tenant, save('i2', 'Phone list.csv', 'u24', 'u25'), 'RUN', tenant.users.get('u1')!)
+
+  const done = save('i3', 'Spring update.xlsx', 'u20', 'u33', 'u40', 'u41')
+  const [first, second, third, fourth] = done.records as [ImportRow, ImportRow, ImportRow, ImportRow]
+  Object.assign(first, { state: 'CREATED', code: registrationOf(tenant, 'u20')?.code })
+  Object.assign(second, { state: 'CREATED', code: registrationOf(tenant, 'u33')?.code })
+  third.state = 'UPDATED'
+  const errors = [{ value: 'value taken', fieldNames: { de: 'Personalnummer', en: 'Personnel number' } }]
+  Object.assign(fourth, { state: 'ERROR', errors })
+  Object.assign(done.counts, { countCreated: 2, countUpdated: 1, countError: 1 })
+  done.state = 'DONE_RUN_WITHOUT_INVITATION'
+
+  save('i4', 'Old export.xls', 'u42').state = 'ERROR'
+  save('i5', 'Wrong file.csv', 'u43', 'u44').state = 'CANCEL'
+}

@@ -1,0 +1,29 @@
+import type { Tenant } from '../../frame/tenant'
+
+/** By name, by profile, and one that only administrators see. */
+export function addUserGroups({ userGroups }: Tenant) {
+  const text = (de: string, en: string) => ({ de, en })
+  userGroups.set('ug1', {
+    id: 'ug1',
+    title: text('Leitung', 'Board'),
+    description: text('Leitung der Organisation', 'Heads of the organisation'),
+    additionalUserIds: ['u1', 'u2', 'u3'],
+    readProtection: [],
+  })
+  userGroups.set('ug2', {
+    id: 'ug2',
+    title: text('Büro Hamburg', 'Hamburg office'),
+    description: text('Alle am Standort Hamburg', 'Everybody at the Hamburg site'),
+    additionalUserIds: [],
+    userVisibility: { custom2: ['12'] },
+    readProtection: [],
+  })
+  userGroups.set('ug3', {
+    id: 'ug3',
+    title: text('Nachtschicht', 'Night shift'),
+    description: text('Wer nachts arbeitet', 'Those who work at night'),
+    additionalUserIds: ['u14'],
+    userVisibility: { custom3: ['30'] },
+    readProtection: ['ADMIN'],
+  })
+}

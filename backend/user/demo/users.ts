@@ -1,0 +1,212 @@
+import type { User } from '@/user/data/User'
+import type { DemoOptions } from '../../frame/demoOptions'
+import { now, type Tenant } from '../../frame/tenant'
+import { addRegistration } from '../registrations'
+import { settingsOf } from '../settings'
+import { displayName, newUser } from '../users'
+import { addImports } from './imports'
+import { addPortraits } from './portraits'
+import { addUserGroups } from './userGroups'
+
+const DAY = 24 * 3600 * 1000
+
+/** Sites by the option that names them in the profile. */
+const sites = {
+  '2': {
+    locality: 'Berlin',
+    countryCode: 'DE',
+    latitude: 52.52,
+    longitude: 13.405,
+    streets: ['Lindenweg', 'Parkallee'],
+  },
+  '12': {
+    locality: 'Hamburg',
+    countryCode: 'DE',
+    latitude: 53.55,
+    longitude: 9.993,
+    streets: ['Hafenstraße', 'Am Kai'],
+  },
+  '21': { locality: 'Wien', countryCode: 'AT', latitude: 48.208, longitude: 16.373, streets: ['Ringgasse', 'Weinweg'] },
+}
+type Site = keyof typeof sites
+
+/** A place near the centre of a site, as the profile stores it. */
+function place(site: Site, n: number) {
+  const { streets, latitude, longitude, ...city } = sites[site]
+  const street = streets[n % streets.length]!
+  const streetNumber = String(1 + (n % 60))
+  return JSON.stringify({
+    googlePlaceId: `demo-${site}-${n}`,
+    latitude: Number((latitude + (((n * 7) % 21) - 10) / 300).toFixed(5)),
+    longitude: Number((longitude + (((n * 11) % 21) - 10) / 200).toFixed(5)),
+    street,
+    streetNumber,
+    subLocalityLevelOne: '',
+    ...city,
+    displayName: `${street} ${streetNumber}, ${city.locality}`,
+  })
+}
+
+function addUser(tenant: Tenant, seed: Partial<User> & { id: string }) {
+  const createdAt = new Date(now() - (120 - (Number(seed.id.slice(1)) % 100)) * DAY).toISOString()
+  const alias = displayName(seed.firstname, seed.lastname) || undefined
+  const user = newUser({ alias, timezone: 'Europe/Berlin', createdAt, lastModified: createdAt, ...seed })
+  tenant.users.set(user.id, user)
+  return user
+}
+
+const known: (Partial<User> & { id: string })[] = [
+  {
+    id: 'u1',
+    firstname: 'Mara',
+    lastname: 'Lindt',
+    username: 'mara@demo.example',
+    admin: true,
+    custom2: '12',
+    custom3: '32',
+  },
+  {
+    id: 'u2',
+    firstname: 'Jonas',
+    lastname: 'Öztürk',
+    username: 'jonas@demo.example',
+    superior: true,
+    custom2: '2',
+    custom3: '31',
+  },
+  { id: 'u3', firstname: 'Lea', lastname: 'Brandt', username: 'lea@demo.example', custom2: '12', custom3: '30' },
+  {
+    id: 'u4',
+    firstname: 'Tom',
+    lastname: 'Keller',
+    username: 'tom@demo.example',
+    language: 'en',
+    languageTranslation: 'de',
+    custom2: '12',
+    custom4: '+494055512040',
+    custom8: '3.14',
+  },
+  { id: 'u5', firstname: 'Nina', lastname: 'Weiß', mobilePhoneNumber: '+491713920001', custom2: '21' },
+  { id: 'u6', firstname: 'Paul', lastname: 'Anders', username: 'paul@demo.example', enabled: false, custom2: '2' },
+  {
+    id: 'u7',
+    firstname: 'Carla',
+    lastname: 'Moretti',
+    username: 'carla@demo.example',
+    state: 'DELETED',
+    custom2: '21',
+  },
+  { id: 'u8', firstname: 'Ben', lastname: 'Schulz', state: 'INVITED', invitedBy: 'u1', custom2: '2' },
+  {
+    id: 'u9',
+    firstname: 'Eva',
+    lastname: 'Novak',
+    username: 'eva@demo.example',
+    state: 'INVITED',
+    invitationSent: true,
+    invitedBy: 'u1',
+    custom2: '21',
+  },
+  {
+    id: 'u10',
+    firstname: 'Iris',
+    lastname: 'Fontaine',
+    username: 'iris@demo.example',
+    outboundAuthenticationEnabled: true,
+    custom2: '12',
+  },
+  {
+    id: 'u11',
+    firstname: 'Otto',
+    lastname: 'Maier',
+    username: 'otto@demo.example',
+    tosRequired: true,
+    tosVersion: '2',
+    custom2: '2',
+  },
+  { id: 'u12', firstname: 'Lars', lastname: 'Holm', username: 'lars@demo.example', custom2: '12' },
+  { id: 'u13', lastname: 'Rossi', username: 'rossi@demo.example', custom2: '21' },
+  { id: 'u14', alias: 'nightshift', username: 'nightshift@demo.example', custom2: '2' },
+  { id: 'u15', firstname: 'Robin', lastname: 'Echo', username: 'robin@demo.example', custom2: '2' },
+]
+
+const firstNames =
+  'Amélie Bruno Chiara Dario Elif Finn Greta Hugo Ida Jakob Kaja Levin Malin Noah Olga Pia Quentin René Söta Theo Ulla Vito Wanda Xenia Yara'.split(
+    ' ',
+  )
+const lastNames =
+  `Baier Balzer Barth Bauer Baumann Becker Behrens Benning Berger Bergmann Bieler Binder Blum Böhm Bosse Brandl Braun
+  Bremer Brenner Brück Brunner Buchholz Bührer Burger Busch Álvarez Čech Dahl Ebner Fürst García Götz Håkansson Ibsen
+  Jürgens Köhler Lefèvre Müller Nagy Østergaard Petrović Quist Rößler Šimek Thoß Übler Vogt Wörner Yılmaz Žák`.split(
+    /\s+/,
+  )
+
+const created = [20, 33, 47, 61, 75]
+const invited = [22, 36, 50, 64, 78]
+const deactivated = [29, 55, 83]
+
+/** One of many: everything follows from the number. */
+function addGenerated(tenant: Tenant, n: number) {
+  const index = n - 16
+  const site = (['2', '12', '21'] as const)[n % 3]!
+  const waiting = created.includes(n) || invited.includes(n)
+  return addUser(tenant, {
+    id: `u${n}`,
+    firstname: firstNames[(index * 7) % firstNames.length],
+    lastname: lastNames[index % lastNames.length],
+    username: `user${n}@demo.example`,
+    state: waiting ? 'INVITED' : 'CONFIRMED',
+    invitationSent: invited.includes(n),
+    invitedBy: waiting ? 'u1' : undefined,
+    enabled: !deactivated.includes(n),
+    language: n % 4 ? 'de' : 'en',
+    custom2: site,
+    custom3: n % 6 === 0 ? '30' : undefined,
+    custom7: n % 2 ? place(site, n) : undefined,
+    custom9: `CC-${100 + (n % 9)}`,
+  })
+}
+
+export function addMoreUsers(tenant: Tenant, count: number) {
+  const first = tenant.users.size + 1
+  for (let n = first; n < first + count; n++) addGenerated(tenant, n).custom1 = `P-${1000 + n}`
+}
+
+export function addUsers(tenant: Tenant, { users = 0 }: DemoOptions) {
+  for (const user of known) addUser(tenant, user)
+  for (let n = 16; n <= 90; n++) addGenerated(tenant, n)
+  for (const user of tenant.users.values()) {
+    const n = Number(user.id.slice(1))
+    user.custom1 = `P-${1000 + n}`
+    if (n <= 12) user.custom7 = place((user.custom2 ?? '2') as Site, n)
+    if (user.state === 'INVITED') addRegistration(tenant, user, codes[user.id])
+  }
+  addRegistration(tenant, tenant.users.get('u3')!, 'USED99').completed = true
+  const { groups, stuckPushSwitches } = settingsOf(tenant, 'u4')
+  groups.set('g6', { pushEnabled: false, emailEnabled: true })
+  stuckPushSwitches.add('g6')
+  addPortraits(tenant)
+  addUserGroups(tenant)
+  addImports(tenant)
+  addMoreUsers(tenant, users - tenant.users.size)
+}
+
+const codes: Record<string, string> = { u8: 'DEF456', u9: 'ABC123' }
+
+/** Two people who are in both organisations, and one who is invited and must know the badge number. */
+export function addHafenwerkUsers(tenant: Tenant) {
+  addUser(tenant, { id: 'u1', firstname: 'Mara', lastname: 'Lindt', username: 'mara@demo.example', admin: true })
+  addUser(tenant, { id: 'u4', firstname: 'Tom', lastname: 'Keller', username: 'tom@demo.example', language: 'en' })
+  const guest = addUser(tenant, {
+    id: 'u9',
+    firstname: 'Eva',
+    lastname: 'Novak',
+    username: 'eva@demo.example',
+    state: 'INVITED',
+    invitationSent: true,
+    invitedBy: 'u1',
+    custom1: '4711',
+  })
+  addRegistration(tenant, guest, 'TWOFA1')
+  addPortraits(tenant)
+}

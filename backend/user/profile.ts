@@ -1,0 +1,78 @@
+import type { Id, Protection } from '@/shell/records'
+import type { UserProfileCustomField } from '@/tenant/TenantProperties'
+import type { User } from '@/user/data/User'
+import { refuse, textOf } from '../frame/call'
+import { mayUse } from '../frame/rights'
+import type { Tenant } from '../frame/tenant'
+import { findByAddress, findByPhone, plainPhone, presentUsers, setAddress, setPhone, slotOf } from './users'
+
+export const fieldsOf = (tenant: Tenant) => tenant.properties.tenantConfigProfileFieldResponseList ?? []
+
+/** Another user who already holds the value. */
+export function holderOf(tenant: Tenant, field: UserProfileCustomField, value: string, except?: Id) {
+  const slot = slotOf(field.customFieldId)
+  return value ? presentUsers(tenant).find((user) => user.id !== except && user[slot] === value) : undefined
+}
+
+/** What stands in the way of a profile's values: an address, number or unique value that somebody else has. */
+export function conflictOf(tenant: Tenant, user: User, sent: Record<string, unknown>) {
+  const others = [findByAddress(tenant, textOf(sent.username)), findByPhone(tenant, textOf(sent.mobilePhoneNumber))]
+  if (others.some((other) => other && other.id !== user.id)) return { message: 'address or number taken', details: {} }
+  const field = fieldsOf(tenant).find(
+    (entry) => entry.unique && holderOf(tenant, entry, textOf(sent[slotOf(entry.customFieldId)]), user.id),
+  )
+  return field && { message: 'value taken', details: { customFieldId: field.customFieldId }, field }
+}
+
+/**
+ * Writes what a profile form has sent. Absent fields stay as they are, and so does what the writer may not change. Ends
+ * the call with 409 when a value is taken; nothing is written then.
+ */
+export function writeProfile(tenant: Tenant, user: User, sent: Record<string, unknown>, writer: User) {
+  const conflict = conflictOf(tenant, user, sent)
+  if (conflict) refuse(409, conflict.message, conflict.details)
+  writeAddresses(user, sent)
+  if (mayUse(tenant.properties.userChangeNameProtection, writer) || user.state !== 'CONFIRMED') writeNames(user, sent)
+  if (typeof sent.notSearchable === 'boolean') user.notSearchable = sent.notSearchable
+  for (const field of fieldsOf(tenant)) {
+    const value = sent[slotOf(field.customFieldId)]
+    if (typeof value === 'string' && mayWrite(writer, field)) writeValue(user, field, value, writer)
+  }
+}
+
+const mayWrite = (writer: User, field: { readProtection: Protection; writeProtection: Protection }) =>
+  mayUse(field.readProtection, writer) && mayUse(field.writeProtection, writer)
+
+/** Who can sign in must keep something to sign in with. */
+function writeAddresses(user: User, sent: Record<string, unknown>) {
+  const username = typeof sent.username === 'string' ? sent.username : (user.username ?? '')
+  const phone = typeof sent.mobilePhoneNumber === 'string' ? sent.mobilePhoneNumber : (user.mobilePhoneNumber ?? '')
+  if (user.state === 'CONFIRMED' && !username.trim() && !plainPhone(phone)) refuse(400, 'nothing left to sign in with')
+  setAddress(user, username)
+  setPhone(user, phone)
+}
+
+function writeNames(user: User, sent: Record<string, unknown>) {
+  for (const name of ['firstname', 'lastname', 'alias'] as const) {
+    const value = sent[name]
+    if (typeof value === 'string') user[name] = value.trim() || undefined
+  }
+}
+
+/** Writes one profile value and what a newly chosen option brings with it. */
+function writeValue(user: User, field: UserProfileCustomField, value: string, writer: User) {
+  const slot = slotOf(field.customFieldId)
+  if (field.type !== 'multi-select') {
+    user[slot] = value || undefined
+    return
+  }
+  const held = user[slot]?.split(',') ?? []
+  const chosen = value.split(',')
+  const options = (field.multiSelectAttributes ?? []).filter(({ multiSelectAttributeId: id, writeProtection }) =>
+    (mayUse(writeProtection, writer) ? chosen : held).includes(id),
+  )
+  user[slot] = options.map((option) => option.multiSelectAttributeId).join(',') || undefined
+  const added = options.filter((option) => !held.includes(option.multiSelectAttributeId))
+  if (added.some((option) => option.executeFunctionSetRoleSuperior)) user.superior = true
+  if (added.some((option) => option.executeFunctionEnableFlagCanBeFoundByAllUsers)) user.notSearchable = false
+}

@@ -1,0 +1,91 @@
+import { Hono } from 'hono'
+import type { User } from '@/user/data/User'
+import { bodyOf, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
+import { endLostSubscriptions } from '../frame/socket'
+import { touch, type Tenant } from '../frame/tenant'
+import { fieldsOf, holderOf, writeProfile } from './profile'
+import { findByAddress, findByPhone, userFor } from './users'
+
+export const profiles = new Hono<CallEnv>()
+
+const MOST_IDS = 30
+
+profiles.get('/', (call) => {
+  const { tenant, me } = signedIn(call)
+  const ids = call.req.queries('ids') ?? []
+  if (ids.length > MOST_IDS) refuse(400, `at most ${MOST_IDS} ids`)
+  const users = ids.flatMap((id) => tenant.users.get(id) ?? [])
+  return call.json(users.map((user) => userFor(tenant, me, user)))
+})
+
+profiles.get('/lookup', (call) => {
+  const { tenant, me } = signedIn(call)
+  const { username = '', mobilePhoneNumber = '' } = call.req.query()
+  const user = findByAddress(tenant, username) ?? findByPhone(tenant, mobilePhoneNumber) ?? refuse(404, 'free')
+  return call.json(userFor(tenant, me, user))
+})
+
+profiles.put('/customfield/validate', async (call) => {
+  const { tenant, me } = signedIn(call)
+  const { customFieldId, value } = await bodyOf(call)
+  const field = fieldsOf(tenant).find((entry) => entry.customFieldId === Number(customFieldId))
+  if (holderOf(tenant, field ?? refuse(404, 'no such field'), textOf(value), me.id)) refuse(409, 'value taken')
+  return call.body(null, 204)
+})
+
+profiles.get('/:userId', (call) => {
+  const { tenant, me } = signedIn(call)
+  return call.json(userFor(tenant, me, userOfCall(call, tenant)))
+})
+
+const userOfCall = (call: Call, tenant: Tenant) =>
+  tenant.users.get(call.req.param('userId') ?? '') ?? refuse(404, 'no such user')
+
+type Right = 'editUserProfileSuperiorEnabled' | 'deleteUserSuperiorEnabled' | 'deactivateUserSuperiorEnabled'
+
+/** The user whom the caller may change: administrators anybody, superiors all but administrators if they have the right. */
+function changeable(call: Call, right?: Right, ownAllowed = false) {
+  const { tenant, me } = signedIn(call)
+  const user = userOfCall(call, tenant)
+  const asSuperior = right && me.superior && tenant.properties[right] && !user.admin
+  if (!me.admin && !asSuperior && !(ownAllowed && me.id === user.id)) refuse(400, 'not allowed')
+  return user.state === 'DELETED' ? refuse(404, 'no such user') : { tenant, me, user }
+}
+
+/** Closes every change of a user: others may have lost or won groups by it. */
+function changed(call: Call, tenant: Tenant, user: User) {
+  touch(user)
+  endLostSubscriptions(tenant)
+  return call.body(null, 204)
+}
+
+profiles.put('/:userId/profile', async (call) => {
+  const { tenant, me, user } = changeable(call, 'editUserProfileSuperiorEnabled', true)
+  writeProfile(tenant, user, await bodyOf(call), me)
+  return changed(call, tenant, user)
+})
+
+profiles.delete('/:userId/profile', (call) => {
+  const { tenant, user } = changeable(call, 'deleteUserSuperiorEnabled', true)
+  user.state = 'DELETED'
+  return changed(call, tenant, user)
+})
+
+/** `enabled` means the lock, not the user. */
+profiles.put('/:userId/lock', async (call) => {
+  const { tenant, user } = changeable(call, 'deactivateUserSuperiorEnabled')
+  user.enabled = (await bodyOf(call)).enabled !== true
+  return changed(call, tenant, user)
+})
+
+profiles.put('/:userId/admin', async (call) => {
+  const { tenant, user } = changeable(call)
+  user.admin = (await bodyOf(call)).enabled === true
+  return changed(call, tenant, user)
+})
+
+profiles.put('/:userId/role/superior', async (call) => {
+  const { tenant, user } = changeable(call)
+  user.superior = (await bodyOf(call)).enabled === true
+  return changed(call, tenant, user)
+})

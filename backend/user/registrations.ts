@@ -1,0 +1,46 @@
+import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import { refuse } from '../frame/call'
+import { send } from '../frame/outbox'
+import { ownRecords, touch, type Tenant } from '../frame/tenant'
+import { newCode, secretId } from './users'
+
+const REMINDERS = 3
+
+/** A person on the way to becoming a user. The person's record joins the others when an invitation or the end of it does. */
+export interface Registration {
+  /** Known only to who has redeemed the code; leads to the end of the registration. */
+  id: string
+  code: string
+  user: User
+  completed: boolean
+  reminders: number
+}
+
+const registrationsOf = ownRecords(() => new Map<Id, Registration>())
+
+export const allRegistrations = (tenant: Tenant) => [...registrationsOf(tenant).values()]
+export const registrationOf = (tenant: Tenant, userId: Id) => registrationsOf(tenant).get(userId)
+
+export function addRegistration(tenant: Tenant, user: User, code = newCode()): Registration {
+  const registration = { id: secretId(), code, user, completed: false, reminders: 0 }
+  registrationsOf(tenant).set(user.id, registration)
+  return registration
+}
+
+/** Sends the code to the person's address or number. */
+export function sendCode(tenant: Tenant, { user, code }: Registration) {
+  const to = user.username ?? user.mobilePhoneNumber ?? refuse(400, 'no address to send the code to')
+  send(tenant, to, `${tenant.properties.title}: finish your registration`, code, '/external/register')
+}
+
+/** Invites a created user, or reminds an invited one. */
+export function remind(tenant: Tenant, user: User) {
+  const registration = registrationOf(tenant, user.id)
+  if (!registration || registration.completed) refuse(400, 'not waiting for a registration')
+  if (registration.reminders >= REMINDERS) refuse(409, 'too many reminders')
+  sendCode(tenant, registration)
+  registration.reminders++
+  user.invitationSent = true
+  touch(user)
+}

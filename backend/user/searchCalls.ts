@@ -1,0 +1,42 @@
+import { Hono } from 'hono'
+import { bodyOf, idListsOf, signedIn, signedInAdmin, textsOf, type CallEnv } from '../frame/call'
+import { matchesVisibility, userIdsOf } from '../frame/rights'
+import { exportUsers } from './userExport'
+import { directoryOf, filterUsers, findByWords, sortByName } from './userSearch'
+import { presentUsers, userFor } from './users'
+
+export const search = new Hono<CallEnv>()
+
+search.get('/', (call) => {
+  const { tenant, me } = signedIn(call)
+  const found = sortByName(findByWords(directoryOf(tenant, me), call.req.query('value') ?? ''))
+  const users = found.slice(0, Number(call.req.query('limit')) || 21)
+  return call.json({ users: users.map((user) => userFor(tenant, me, user)), fullCount: found.length })
+})
+
+search.get('/advanced', (call) => {
+  const { tenant, me } = signedIn(call)
+  const found = sortByName(filterUsers(tenant, me, directoryOf(tenant, me), call.req.query()))
+  const users = found.slice(0, Number(call.req.query('limit')) || 3001)
+  return call.json({ users: users.map((user) => userFor(tenant, me, user)), fullCount: found.length })
+})
+
+search.get('/import', (call) => {
+  const { tenant, me } = signedInAdmin(call)
+  const found = filterUsers(tenant, me, presentUsers(tenant), call.req.query())
+  return call.json(exportUsers(tenant, sortByName(found)))
+})
+
+search.put('/', async (call) => {
+  const { tenant, me } = signedIn(call)
+  const { userIds, userGroupIds } = await bodyOf(call)
+  const found = userIdsOf(tenant, { userIds: textsOf(userIds), userGroupIds: textsOf(userGroupIds) })
+  return call.json({ users: [...found].map((id) => userFor(tenant, me, tenant.users.get(id)!)) })
+})
+
+search.put('/visibility', async (call) => {
+  const { tenant } = signedIn(call)
+  const visibility = idListsOf((await bodyOf(call)).visibility)
+  const reached = presentUsers(tenant).filter((user) => matchesVisibility(visibility, user))
+  return call.json(reached.map((user) => user.id))
+})

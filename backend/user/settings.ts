@@ -1,0 +1,172 @@
+import { Hono } from 'hono'
+import type { Id } from '@/shell/records'
+import { bodyOf, refuse, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
+import { ownRecords, touch } from '../frame/tenant'
+import { secretId } from './users'
+
+interface Switches {
+  pushEnabled: boolean
+  emailEnabled: boolean
+}
+
+/** What one user has set for the own account. */
+interface UserSettings {
+  notification: Record<string, boolean>
+  groups: Map<Id, Switches>
+  /** Groups whose push switch never takes a change, to show what a refusal looks like. */
+  stuckPushSwitches: Set<Id>
+  feed?: { path: string; groupEnabled: boolean; companyEnabled: boolean }
+  dailyReport: boolean
+  /** Push addresses by device. */
+  devices: Map<string, { tokenId: string; type: string; beta: boolean }>
+}
+
+/** The switches by the path that sets them. */
+const globalSwitches = {
+  push: 'pushEnabled',
+  email: 'emailEnabled',
+  'rapidgroup/push': 'rapidGroupPushEnabled',
+  'rapidgroup/email': 'rapidGroupEmailEnabled',
+  'channelarticle/push': 'channelArticlePushEnabled',
+  'channelarticle/email': 'channelArticleEmailEnabled',
+  'template/form/push': 'templateFormPushEnabled',
+  'template/form/email': 'templateFormEmailEnabled',
+}
+
+const firstSettings = (): UserSettings => ({
+  notification: Object.fromEntries(
+    Object.values(globalSwitches).map((name) => [name, name.endsWith('PushEnabled') || name === 'pushEnabled']),
+  ),
+  groups: new Map(),
+  stuckPushSwitches: new Set(),
+  dailyReport: false,
+  devices: new Map(),
+})
+
+const allSettings = ownRecords(() => new Map<Id, UserSettings>())
+
+export function settingsOf(tenant: Parameters<typeof allSettings>[0], userId: Id) {
+  const all = allSettings(tenant)
+  if (!all.has(userId)) all.set(userId, firstSettings())
+  return all.get(userId)!
+}
+
+export const settings = new Hono<CallEnv>()
+
+/** All of these are the caller's own business. */
+function own(call: Call) {
+  const { tenant, me } = signedInAs(call, call.req.param('userId'))
+  return { tenant, me, mine: settingsOf(tenant, me.id) }
+}
+
+async function enabledIn(call: Call) {
+  const { enabled } = await bodyOf(call)
+  return typeof enabled === 'boolean' ? enabled : refuse(400, 'enabled is missing')
+}
+
+settings.put('/:userId/language', async (call) => {
+  const { me } = own(call)
+  const language = textOf((await bodyOf(call)).language)
+  if (!/^[a-z]{2}$/.test(language)) refuse(400, 'unknown language')
+  me.language = language
+  touch(me)
+  return call.body(null, 204)
+})
+
+settings.put('/:userId/language/translation', async (call) => {
+  const { tenant, me } = own(call)
+  const language = textOf((await bodyOf(call)).language)
+  if (!tenant.properties.languageTranslations?.includes(language)) refuse(400, 'no translation into this language')
+  me.languageTranslation = language
+  touch(me)
+  return call.body(null, 204)
+})
+
+settings.delete('/:userId/language/translation', (call) => {
+  const { me } = own(call)
+  delete me.languageTranslation
+  touch(me)
+  return call.body(null, 204)
+})
+
+settings.put('/:userId/timezone', async (call) => {
+  const { me } = own(call)
+  const timezone = textOf((await bodyOf(call)).timezone)
+  if (!isTimezone(timezone)) refuse(400, 'unknown time zone')
+  me.timezone = timezone
+  touch(me)
+  return call.body(null, 204)
+})
+
+function isTimezone(name: string) {
+  try {
+    return Boolean(name && new Intl.DateTimeFormat('en', { timeZone: name }))
+  } catch {
+    return false
+  }
+}
+
+settings.put('/:userId/tos', async (call) => {
+  const { me } = own(call)
+  const { version } = await bodyOf(call)
+  Object.assign(me, { tosRequired: false, tosVersion: textOf(version) || me.tosVersion })
+  touch(me)
+  return call.body(null, 204)
+})
+
+settings.put('/:userId/devicetoken', async (call) => {
+  const { deviceId, tokenId, type, beta } = await bodyOf(call)
+  if (!textOf(deviceId) || !textOf(tokenId)) refuse(400, 'device and token are needed')
+  own(call).mine.devices.set(textOf(deviceId), { tokenId: textOf(tokenId), type: textOf(type), beta: beta === true })
+  return call.body(null, 204)
+})
+
+settings.put('/:userId/devicetoken/invalid', async (call) => {
+  own(call).mine.devices.delete(textOf((await bodyOf(call)).deviceId))
+  return call.body(null, 204)
+})
+
+const feedFor = (call: Call, { path, ...feed }: NonNullable<UserSettings['feed']>) =>
+  call.json({ url: new URL(path, call.req.url).href, ...feed })
+
+settings.get('/:userId/feed/calendar', (call) => feedFor(call, own(call).mine.feed ?? refuse(409, 'no feed yet')))
+
+settings.put('/:userId/feed/calendar', async (call) => {
+  const { mine } = own(call)
+  const { groupEnabled, companyEnabled, resetEnabled } = await bodyOf(call)
+  const path = (resetEnabled !== true && mine.feed?.path) || `/feed/${secretId()}.ics`
+  mine.feed = { path, groupEnabled: groupEnabled === true, companyEnabled: companyEnabled === true }
+  return feedFor(call, mine.feed)
+})
+
+settings.get('/:userId/report/daily', (call) => call.json({ enabled: own(call).mine.dailyReport }))
+settings.put('/:userId/report/daily', async (call) => {
+  own(call).mine.dailyReport = await enabledIn(call)
+  return call.body(null, 204)
+})
+
+settings.get('/:userId/notification', (call) => call.json(own(call).mine.notification))
+for (const [path, name] of Object.entries(globalSwitches))
+  settings.put(`/:userId/notification/${path}`, async (call) => {
+    own(call).mine.notification[name] = await enabledIn(call)
+    return call.body(null, 204)
+  })
+
+const groupSwitches = (mine: UserSettings, groupId: Id): Switches =>
+  mine.groups.get(groupId) ?? { pushEnabled: true, emailEnabled: true }
+
+settings.get('/:userId/notification/group/:groupId', (call) =>
+  call.json(groupSwitches(own(call).mine, call.req.param('groupId'))),
+)
+for (const [path, name] of [
+  ['push', 'pushEnabled'],
+  ['email', 'emailEnabled'],
+] as const)
+  settings.put(`/:userId/notification/group/:groupId/${path}`, async (call) => {
+    const { mine } = own(call)
+    const groupId = call.req.param('groupId')
+    const enabled = await enabledIn(call)
+    if (path === 'push' && mine.stuckPushSwitches.has(groupId)) refuse(400, 'this switch cannot be changed')
+    mine.groups.set(groupId, { ...groupSwitches(mine, groupId), [name]: enabled })
+    return call.body(null, 204)
+  })

@@ -1,0 +1,134 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { User } from '@/user/data/User'
+import { claimsIn, startTestServer } from '../testClient'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  server = await startTestServer({ testSwitches: true })
+})
+afterEach(() => server.stop())
+
+const call = (method: string, path: string, body?: unknown, token?: string, headers = {}) =>
+  server.ask(`/service/${path}`, { method, body, token, headers })
+const lastCode = async (): Promise<string> => (await server.ask('/test/outbox')).data.at(-1).code
+const idsIn = (answer: { data: { users: User[] } }) => answer.data.users.map((user) => user.id)
+
+test('the directory is searched without regard to accents and case', async () => {
+  const token = await server.signIn('tom')
+  const search = (value: string, limit = 21) =>
+    call('GET', `user/v1/search?value=${encodeURIComponent(value)}&limit=${limit}`, undefined, token)
+  expect(idsIn(await search('OZT jon'))).toEqual(['u2'])
+  expect(idsIn(await search('weiss'))).toEqual(['u5'])
+  expect(idsIn(await search('moretti'))).toEqual([])
+  const many = await search('b', 5)
+  expect(many.data.users).toHaveLength(5)
+  expect(many.data.fullCount).toBeGreaterThan(25)
+
+  const advanced = (query: string) => call('GET', `user/v1/search/advanced?${query}&limit=3001`, undefined, token)
+  expect((await advanced('')).data.fullCount).toBe(89)
+  expect(idsIn(await advanced('enabled=false')).sort()).toEqual(['u29', 'u55', 'u6', 'u83'])
+  expect(idsIn(await advanced('role=ADMIN'))).toEqual(['u1'])
+  expect(idsIn(await advanced('lastname=ztu&custom2=2'))).toEqual(['u2'])
+  const around = (latitude: number) =>
+    Buffer.from(JSON.stringify({ latitude, longitude: 13.405, distance: 30_000, type: 'DISTANCE' })).toString(
+      'base64url',
+    )
+  const nearBerlin = (await advanced(`custom7=${around(52.52)}`)).data.users as User[]
+  expect(new Set(nearBerlin.map((user) => user.custom2))).toEqual(new Set(['2']))
+  expect(idsIn(await advanced(`custom7=${around(0)}`))).toEqual([])
+})
+
+test('addresses and protected fields are seen and written only with the right to', async () => {
+  const [tom, mara] = [await server.signIn('tom'), await server.signIn('mara')]
+  const save = (id: string, body: object, token: string) => call('PUT', `user/v1/${id}/profile`, body, token)
+  await save('u2', { custom5: 'jonas@home.example' }, mara)
+  const seen = (await call('GET', 'user/v1/u2', undefined, tom)).data
+  expect(seen).toMatchObject({ lastname: 'Öztürk', emailExists: true })
+  expect(seen.username ?? seen.email ?? seen.custom5).toBeUndefined()
+  expect((await call('GET', 'user/v1/u2', undefined, mara)).data).toMatchObject({
+    custom5: 'jonas@home.example',
+    role: 'SUPERIOR',
+  })
+
+  expect((await save('u3', { lastname: 'X' }, tom)).status).toBe(400)
+  expect((await save('u4', { username: 'lea@demo.example' }, tom)).status).toBe(409)
+  await save('u4', { custom3: '31', custom9: 'CC-1', custom8: '', alias: 'Tom' }, tom)
+  const { data: me } = await call('GET', 'user/v1/u4', undefined, tom)
+  expect(me).toMatchObject({ alias: 'Tom', superior: false, username: 'tom@demo.example' })
+  expect(me.custom3 ?? me.custom8 ?? me.custom9).toBeUndefined()
+  await save('u4', { custom3: '31' }, mara)
+  expect((await call('GET', 'user/v1/u4', undefined, tom)).data.superior).toBe(true)
+})
+
+test('a dynamic user group follows the profiles, and so do the rights that hang on it', async () => {
+  const [tom, mara] = [await server.signIn('tom'), await server.signIn('mara')]
+  const members = async () =>
+    idsIn(await call('PUT', 'user/v1/search', { userIds: ['u7'], userGroupIds: ['ug2'] }, mara))
+  expect(await members()).toContain('u4')
+  expect(claimsIn(tom).permissions).toContain('M#g4')
+  await call('PUT', 'user/v1/u4/profile', { custom2: '2' }, mara)
+  expect(await members()).not.toContain('u4')
+  const { token } = await call('GET', 'user/v1/u4', undefined, tom)
+  expect(claimsIn(token).permissions).not.toContain('M#g4')
+  expect((await call('GET', 'user/v1/usergroup', undefined, tom)).data).toHaveLength(2)
+})
+
+test('an import changes, creates and reports', async () => {
+  const admin = await server.signIn('mara')
+  const definitions = ['CUSTOM_FIELD', 'ACTION', 'LASTNAME', 'LOGIN_EMAIL_ADDRESS', 'CUSTOM_FIELD'].map(
+    (type, fieldId) => ({
+      fieldId,
+      fieldName: type,
+      type,
+      ...(fieldId === 0 ? { customFieldId: '1', refId: true } : {}),
+      ...(fieldId === 4
+        ? { customFieldId: '2', multiAttributeMappings: [{ original: 'HH', id: '12' }, { original: 'Mars' }] }
+        : {}),
+    }),
+  )
+  const rows = [
+    ['P-1040', '', 'Neumann', '', 'HH; Mars'],
+    ['P-9001', '', 'Fresh', 'fresh@demo.example', ''],
+    ['P-9002', 'create', 'Double', 'tom@demo.example', ''],
+    ['P-1041', 'Deactivate', '', '', ''],
+    ['P-9003', 'update', 'Ghost', '', ''],
+  ]
+  const records = rows.map((row) => ({
+    data: row.flatMap((value, column) => (value ? [{ fieldId: `${column}`, value }] : [])),
+  }))
+  const { data: draft } = await call('POST', 'user/v1/import', { filename: 'a.csv', definitions, records }, admin)
+  expect(draft).toMatchObject({ state: 'DRAFT', countTotal: 5 })
+
+  const path = `user/v1/import/${draft.id}`
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  try {
+    await call('PUT', `${path}/process`, { action: 'RUN_AND_INVITE' }, admin)
+    expect((await call('GET', path, undefined, admin)).data.state).toBe('RUN_INVITATION')
+    vi.advanceTimersByTime(5000)
+  } finally {
+    vi.useRealTimers()
+  }
+  const { data: done } = await call('GET', path, undefined, admin)
+  expect(done).toMatchObject({
+    state: 'DONE_RUN_WITH_INVITATION',
+    countUpdated: 1,
+    countInvited: 1,
+    countDeactivated: 1,
+    countError: 2,
+  })
+  expect(done.records.map((row: { state: string }) => row.state)).toEqual([
+    'UPDATED',
+    'INVITED',
+    'ERROR',
+    'DEACTIVATED',
+    'ERROR',
+  ])
+  expect(await lastCode()).toBe(done.records[1].code)
+  expect((await call('GET', 'user/v1/u40', undefined, admin)).data).toMatchObject({
+    lastname: 'Neumann',
+    custom2: '12',
+  })
+  expect((await call('PUT', `${path}/process`, { action: 'CANCEL' }, admin)).status).toBe(409)
+})

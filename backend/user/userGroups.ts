@@ -1,0 +1,62 @@
+import { Hono } from 'hono'
+import type { Multilingual } from '@/shell/records'
+import type { UserGroup } from '@/user/data/User'
+import {
+  bodyOf,
+  idListsOf,
+  isRecord,
+  protectionOf,
+  refuse,
+  signedIn,
+  signedInAdmin,
+  textsOf,
+  type CallEnv,
+} from '../frame/call'
+import { mayUse } from '../frame/rights'
+import { endLostSubscriptions } from '../frame/socket'
+import { newId } from '../frame/tenant'
+
+export const userGroups = new Hono<CallEnv>()
+
+function groupFrom(sent: Record<string, unknown>, id: string): UserGroup {
+  const visibility = idListsOf(sent.userVisibility) ?? {}
+  return {
+    id,
+    title: (isRecord(sent.title) ? sent.title : {}) as Multilingual,
+    description: (isRecord(sent.description) ? sent.description : {}) as Multilingual,
+    additionalUserIds: textsOf(sent.additionalUserIds),
+    userVisibility: Object.keys(visibility).length ? visibility : undefined,
+    readProtection: protectionOf(sent.readProtection),
+  }
+}
+
+userGroups.get('/', (call) => {
+  const { tenant, me } = signedIn(call)
+  return call.json([...tenant.userGroups.values()].filter((group) => mayUse(group.readProtection, me)))
+})
+
+userGroups.get('/admin', (call) => call.json([...signedInAdmin(call).tenant.userGroups.values()]))
+
+userGroups.post('/', async (call) => {
+  const { tenant } = signedInAdmin(call)
+  const group = groupFrom(await bodyOf(call), newId('ug'))
+  tenant.userGroups.set(group.id, group)
+  return call.json(group)
+})
+
+userGroups.put('/:id', async (call) => {
+  const { tenant } = signedInAdmin(call)
+  const id = call.req.param('id')
+  if (!tenant.userGroups.has(id)) refuse(404, 'no such user group')
+  const group = groupFrom(await bodyOf(call), id)
+  tenant.userGroups.set(id, group)
+  endLostSubscriptions(tenant)
+  return call.json(group)
+})
+
+userGroups.delete('/:id', (call) => {
+  const { tenant } = signedInAdmin(call)
+  if (!tenant.userGroups.delete(call.req.param('id'))) refuse(404, 'no such user group')
+  endLostSubscriptions(tenant)
+  return call.body(null, 204)
+})

@@ -1,0 +1,86 @@
+import type { User } from '@/user/data/User'
+import { isRecord } from '../frame/call'
+import { isMember, membersOf } from '../frame/membership'
+import { holdsOption, mayUse } from '../frame/rights'
+import type { Tenant } from '../frame/tenant'
+import { fieldsOf } from './profile'
+import { displayName, presentUsers, slotOf, type Slot } from './users'
+
+/** For comparing names: without case and accents. */
+const plain = (text = '') => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replaceAll('ß', 'ss')
+
+const sortName = (user: User) => plain(displayName(user.firstname, user.lastname) || user.alias)
+
+export function sortByName(users: User[]) {
+  const names = new Map(users.map((user) => [user, sortName(user)]))
+  return users.toSorted((a, b) => (names.get(a)! < names.get(b)! ? -1 : 1))
+}
+
+/** Whom a user finds. Unlisted people are found only by administrators and by those who share a group with them. */
+export function directoryOf(tenant: Tenant, me: User) {
+  const users = presentUsers(tenant)
+  if (me.admin || !tenant.properties.userNotSearchable) return users
+  const groups = [...tenant.groups.values()].filter((group) => isMember(tenant, group, me))
+  const known = new Set(groups.flatMap((group) => [...membersOf(tenant, group)]))
+  return users.filter((user) => !user.notSearchable || user.id === me.id || known.has(user.id))
+}
+
+/** Every word must be the beginning of one of the names. */
+export function findByWords(users: User[], text: string) {
+  const words = plain(text).split(/\s+/).filter(Boolean)
+  return users.filter((user) => {
+    const names = [user.alias, user.firstname, user.lastname].map(plain)
+    return words.every((word) => names.some((name) => name.startsWith(word)))
+  })
+}
+
+type Test = (user: User) => boolean
+
+/** Keeps the users that pass all filters of a query; an empty one passes everybody. */
+export function filterUsers(tenant: Tenant, me: User, users: User[], query: Record<string, string>) {
+  const { state, role, invitationSent, enabled } = query
+  const tests: Test[] = []
+  if (state) tests.push((user) => user.state === state)
+  if (role) tests.push((user) => (role === 'ADMIN' ? user.admin : role === 'SUPERIOR' && user.superior && !user.admin))
+  if (invitationSent) tests.push((user) => String(user.invitationSent) === invitationSent)
+  if (enabled) tests.push((user) => String(user.enabled) === enabled)
+  for (const name of ['alias', 'firstname', 'lastname'] as const)
+    if (query[name]) tests.push((user) => plain(user[name]).includes(plain(query[name])))
+  for (const field of fieldsOf(tenant)) {
+    const slot = slotOf(field.customFieldId)
+    const value = query[slot]
+    if (value && mayUse(field.readProtection, me)) tests.push(valueTest(field.type, slot, value))
+  }
+  return users.filter((user) => tests.every((test) => test(user)))
+}
+
+function valueTest(type: string, slot: Slot, value: string): Test {
+  if (type === 'multi-select') return (user) => holdsOption(user, slot, value.split(','))
+  if (type !== 'longitude-latitude') return (user) => plain(user[slot]).includes(plain(value))
+  const wanted = placeFrom(Buffer.from(value, 'base64url').toString())
+  return (user) => {
+    const place = placeFrom(user[slot])
+    return Boolean(wanted && place && metresBetween(wanted, place) <= wanted.distance)
+  }
+}
+
+function placeFrom(text: string | undefined) {
+  try {
+    const place: unknown = JSON.parse(text ?? '')
+    if (!isRecord(place)) return undefined
+    const [latitude, longitude] = [Number(place.latitude), Number(place.longitude)]
+    return { latitude, longitude, distance: Number(place.distance) }
+  } catch {
+    return undefined
+  }
+}
+
+type Point = { latitude: number; longitude: number }
+
+function metresBetween(a: Point, b: Point) {
+  const radians = (degrees: number) => (degrees * Math.PI) / 180
+  const [north, east] = [radians(b.latitude - a.latitude) / 2, radians(b.longitude - a.longitude) / 2]
+  const part =
+    Math.sin(north) ** 2 + Math.cos(radians(a.latitude)) * Math.cos(radians(b.latitude)) * Math.sin(east) ** 2
+  return 2 * 6_371_000 * Math.asin(Math.sqrt(part))
+}

@@ -1,0 +1,78 @@
+import { randomBytes } from 'node:crypto'
+import type { User } from '@/user/data/User'
+import { mayUse } from '../frame/rights'
+import { now, type Tenant } from '../frame/tenant'
+
+/** A user with everything that the clients expect. */
+export function newUser(known: Partial<User> & { id: string }): User {
+  const createdAt = new Date(now()).toISOString()
+  return {
+    email: known.username,
+    emailExists: Boolean(known.username),
+    mobilePhoneNumberExists: Boolean(known.mobilePhoneNumber),
+    state: 'CONFIRMED',
+    invitationSent: false,
+    enabled: true,
+    admin: false,
+    superior: false,
+    notSearchable: false,
+    tosRequired: false,
+    outboundAuthenticationEnabled: false,
+    language: 'de',
+    createdAt,
+    lastModified: createdAt,
+    ...known,
+  }
+}
+
+/** The name in lists, as the clients build it. */
+export const displayName = (firstname = '', lastname = '') => [lastname, firstname].filter(Boolean).join(', ')
+
+/** International form without blanks: numbers are also sent as people read them. */
+export const plainPhone = (number: string) => number.replace(/[^+\d]/g, '')
+
+export function findByAddress(tenant: Tenant, address: string) {
+  const wanted = address.trim().toLowerCase()
+  return wanted ? presentUsers(tenant).find((user) => user.username?.toLowerCase() === wanted) : undefined
+}
+
+export function findByPhone(tenant: Tenant, number: string) {
+  const wanted = plainPhone(number)
+  return wanted ? presentUsers(tenant).find((user) => user.mobilePhoneNumber === wanted) : undefined
+}
+
+export const presentUsers = (tenant: Tenant) => [...tenant.users.values()].filter((user) => user.state !== 'DELETED')
+
+export function setAddress(user: User, username: string) {
+  const address = username.trim() || undefined
+  Object.assign(user, { username: address, email: address, emailExists: Boolean(address) })
+}
+
+export function setPhone(user: User, number: string) {
+  const phone = plainPhone(number) || undefined
+  Object.assign(user, { mobilePhoneNumber: phone, mobilePhoneNumberExists: Boolean(phone) })
+}
+
+/** What one user gets to see of another: addresses and protected fields only with the right to. */
+export function userFor(tenant: Tenant, viewer: User, user: User): User {
+  const seen: User = { ...user, role: user.admin ? 'ADMIN' : user.superior ? 'SUPERIOR' : undefined }
+  if (viewer.id === user.id) return seen
+  if (!viewer.admin && !viewer.superior) {
+    delete seen.username
+    delete seen.email
+    delete seen.mobilePhoneNumber
+  }
+  for (const field of tenant.properties.tenantConfigProfileFieldResponseList ?? [])
+    if (!mayUse(field.readProtection, viewer)) delete seen[slotOf(field.customFieldId)]
+  return seen
+}
+
+export type Slot = `custom${1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10}`
+/** The user's field that holds the value of a profile field. */
+export const slotOf = (customFieldId: number) => `custom${customFieldId}` as Slot
+
+const characters = 'ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnpqrstuvwxyz23456789'
+/** Six letters and digits, none that look alike. */
+export const newCode = () => Array.from(randomBytes(6), (byte) => characters[byte % characters.length]).join('')
+/** An id that nobody can guess: who knows it may go on without a sign-in. */
+export const secretId = () => randomBytes(16).toString('hex')
