@@ -3,6 +3,7 @@ import { AppSystemService } from '@/tenant/AppSystemService'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import { splitIds, type CustomFieldValues } from '../custom-fields/customFields'
 import type { CustomValues, User, UserSearchFilter } from '../data/User'
+import { toPlaceFilter } from './searchedPlace'
 
 const INVITED = { state: 'INVITED', enabled: true } as const
 
@@ -41,7 +42,9 @@ export function filterOf({ state, role, firstname, lastname, customFields }: Sea
   const filter: UserSearchFilter = { ...(state && userStates[state].filter), role, firstname, lastname }
   for (const field of AppSystemService.getUserProfileCustomFields()) {
     const value = isSearchable(field, customFields) && customFields[field.customFieldId]
-    if (value) filter[`custom${field.customFieldId}` as keyof CustomValues] = value
+    if (!value) continue
+    const isPlace = field.type === 'longitude-latitude'
+    filter[`custom${field.customFieldId}` as keyof CustomValues] = isPlace ? toPlaceFilter(value) : value
   }
   return filter
 }
