@@ -119,6 +119,7 @@ test('an invitation without an address asks for one, and for the code that is se
   await submit(page)
   await page.getByText('Check your text message').waitFor()
   await page.getByText('+49 1512 3456789').waitFor()
+  await expect.poll(() => code(page).evaluate((input) => input === document.activeElement)).toBe(true)
 
   await code(page).fill('DEF456')
   await press(page, 'Next')
@@ -145,6 +146,7 @@ test.each([
   ['ABC-123', 'letters and numbers only'],
   ['USED99', 'please sign in with your previously entered credentials'],
   ['RESET1', 'Choose your new Password'],
+  [' reset 1 ', 'Choose your new Password'],
 ])('%s as an invitation code', async (typed, message) => {
   const page = await openRegistration('You have an invitation code?')
   await code(page).pressSequentially(typed)

@@ -58,7 +58,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   async function redeem() {
     if (code.value === lastCode) return showError('registration_old_code_used')
     serverErrors.value = {}
-    const value = twoFactorAuthentication.value
+    const value = twoFactorAuthentication.value.trim()
     const twoFactor = value ? { customFieldId: twoFactorAuthCustomFieldId!, value } : undefined
     let details: RegistrationDetails
     try {

@@ -3,7 +3,7 @@ import type { BrowserContextOptions, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { RichTextEditorSettings } from './RichTextEditorSettings'
 import type {} from './testdata/page'
-import { servePage } from '@/testing/servePage'
+import { rendered, servePage } from '@/testing/servePage'
 
 let site: Awaited<ReturnType<typeof servePage>>
 let page: Page
@@ -352,7 +352,7 @@ test('all tools are at hand by key, and what is typed next goes into the text', 
   await backInText()
   await page.keyboard.type(' B, see here')
   await page.keyboard.press('Control+Shift+ArrowLeft')
-  await page.waitForTimeout(100) // browsers tell of a selection a moment later
+  await rendered(page) // by then the browser has told of the selection
   await press('Link')
   await page.keyboard.type('example.org')
   await page.keyboard.press('Enter')
@@ -371,6 +371,20 @@ test('all tools are at hand by key, and what is typed next goes into the text', 
   )
   await press('Text colour', 'Escape')
   expect(await page.locator(':focus').getAttribute('aria-label')).toBe('Text colour')
+})
+
+test('on a dark page chosen colours show as in the finished text, and are stored as they were chosen', async () => {
+  const chosen = '<p><span style="background-color: hsl(60, 75%, 60%); color: hsl(0, 0%, 0%);">a</span></p>'
+  await open({ content: chosen })
+  await page.evaluate(() => document.body.classList.add('body--dark'))
+  const shown = await page.locator('.ProseMirror span').evaluate((span) => {
+    const { color, backgroundColor } = getComputedStyle(span)
+    return [color, backgroundColor].map((text) => Number(/oklch\(([\d.]+)/.exec(text)![1]))
+  })
+  expect(shown[0]).toBeGreaterThanOrEqual(0.8)
+  expect(shown[1]).toBeLessThan(0.4)
+  await touch()
+  expect((await stored()).content).toBe(chosen)
 })
 
 test('on a phone every tool is a target for a finger, and pictures get their place, size and caption', async () => {

@@ -14,6 +14,7 @@ import { tables } from './extensions/tables'
 import {
   BlockLook,
   Code,
+  ColorsInPlace,
   documentNode,
   Emoticons,
   heading,
@@ -61,6 +62,7 @@ export function createEditor(
         title: () => t(settings.placeholderTitleTranslationKey ?? 'channel.placeholder.post_heading'),
       }),
       TextStyleKit.configure({ lineHeight: false }),
+      ColorsInPlace,
       TextAlign.configure({ types: ['heading', 'paragraph'] }),
       heading(headingLevels(settings)),
       BlockLook,

@@ -7,7 +7,9 @@ import {
   textblockTypeInputRule,
   textInputRule,
 } from '@tiptap/core'
+import { DOMSerializer } from '@tiptap/pm/model'
 import { Plugin, TextSelection } from '@tiptap/pm/state'
+import { tellColors } from '@/ui/html/chosenColors'
 
 const BLOCKS = ['paragraph', 'heading']
 export const NOTES = ['notice', 'notice-warning']
@@ -73,6 +75,24 @@ export const heading = (offered: number[]) =>
       )
     },
   })
+
+/** Shows chosen colours as they look in the finished text. What is stored stays as it was chosen. */
+export const ColorsInPlace = Extension.create({
+  name: 'colorsInPlace',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        markViews: {
+          textStyle(mark) {
+            const { dom, contentDOM } = DOMSerializer.renderSpec(document, mark.type.spec.toDOM!(mark, true))
+            tellColors(dom as HTMLElement)
+            return { dom: dom as HTMLElement, contentDOM }
+          },
+        },
+      },
+    }),
+  ],
+})
 
 const otherOf = { subscript: 'superscript', superscript: 'subscript' }
 const scriptMark = (name: 'subscript' | 'superscript', tag: string, align: string) =>
