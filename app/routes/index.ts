@@ -15,7 +15,7 @@ export function startRoutes() {
   for (const record of states()) router.addRoute(record)
 
   router.beforeEach(async (to, from) => {
-    const sameTenant = tenantKeyRule(to)
+    const sameTenant = tenantKeyRule(to, from)
     if (sameTenant !== undefined) return sameTenant
     if (to.path === '/' || to.path === '') return startRule()
     return (await linkRules(to, from)) ?? (to.matched.length ? guard(to) : unknownAddress(to))
