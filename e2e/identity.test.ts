@@ -71,7 +71,7 @@ const ways: Record<string, (page: Page, name?: string) => Promise<string | undef
     await page.locator('#sidemenu-right-account-settings').click()
     await page.locator('#mysettings-forgot-password').click()
     await page.getByRole('button', { name: 'Get me a new Password' }).waitFor()
-    expect(await page.getByRole('button', { name: 'Login' }).count()).toBe(0)
+    await page.getByRole('button', { name: 'Login' }).waitFor({ state: 'detached' }) // that would be somebody else's
     await submit(page, '[name=username]', `${other(name)}@demo.example`)
     await page.locator('input[name=code]').waitFor()
     await submit(page, '[name=code]', await lastCode())
@@ -94,7 +94,7 @@ function order() {
 }
 
 test('the name on screen and the token are always of the same person', { timeout: 600_000 }, async () => {
-  for (const id of ['u1', 'u4']) app.tenant().users.get(id)!.language = 'en'
+  for (const user of app.tenant().users.values()) user.language = 'en'
   const page = await app.open('', { locale: 'en' })
   let senders: string[] = []
   page.on('request', (request) => {
@@ -110,7 +110,7 @@ test('the name on screen and the token are always of the same person', { timeout
     if (name) await app.seeUser(page, name)
     else await page.waitForFunction(() => document.body.classList.contains('not-signed-in'))
     await page.evaluate(() => window.dispatchEvent(new Event('online'))) // loads anew
-    if (name) await expect.poll(() => senders.length).toBeGreaterThan(0)
+    await expect.poll(() => senders.length > 0).toBe(Boolean(name))
     const names = senders.map((id) => app.tenant().users.get(id)!).map((user) => `${user.lastname}, ${user.firstname}`)
     expect([...new Set(names)]).toEqual(name ? [name] : [])
   }
@@ -121,7 +121,7 @@ test.each([
   ['a picture', '.zv-message >> role=button[name="Image"]', '.pswp'],
 ])('%s goes with the session that ends', async (_, opener, shown) => {
   const page = await app.openGroup()
-  await page.locator(opener).last().click({ force: true })
+  await page.locator(opener).last().dispatchEvent('click') // also where it only shows under the mouse
   await page.locator(shown).waitFor()
   await app.cause('token', { userId: 'u4', action: 'expire' })
   await page.evaluate(() => window.dispatchEvent(new Event('online'))) // asks the server for news

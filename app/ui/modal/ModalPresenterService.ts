@@ -93,6 +93,7 @@ export function remove(modal: OpenModal) {
  * `closeModal`.
  */
 function closeAll(except?: CloseModal<never>, automaticSignOut = false) {
+  if (automaticSignOut) appEvents.send('close-fullscreen-view')
   dismissQuestions(automaticSignOut)
   for (const modal of [...modals].reverse()) {
     const stays = modal.close === except || (automaticSignOut && modal.options.dontCloseOnAutomaticSignOut)
