@@ -127,6 +127,15 @@ test('a dialog at the first entry of a tab keeps "back" in the app', async () =>
   expect(page.url()).toContain('#/switch')
 })
 
+test('a link that names no organisation leaves the one in use', async () => {
+  const page = await app.open('#/external/register?code=ABC123&tenantKey=nobody')
+  await page.getByText('URL not found').waitFor()
+  await page.getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('heading', { name: 'Tellimora Demo' }).waitFor()
+  await endClickGuard(page)
+  await app.signIn(page)
+})
+
 test("another organisation's link signs nobody out before it is known and agreed to", async () => {
   const page = await app.openHome()
   const follow = (tenantKey: string) =>
