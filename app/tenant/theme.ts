@@ -4,6 +4,7 @@ import { pageTitle } from '@/shell/pageTitle'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
 import { ColorService as colors } from './ColorService'
+import { keepFirstPaint } from './firstPaint'
 import { iconImages } from './iconImages'
 import { lookOf } from './look'
 import { addDerivedColors, effectiveColor } from './tenantColors'
@@ -109,6 +110,7 @@ function paint() {
   const dark = isDark(painted)
   document.body.classList.toggle('dark', dark)
   Dark.set(dark)
+  keepFirstPaint(lookOf(painted, dark)['--zv-surface']!, dark)
   const text =
     rule(':root', { ...colorVariables(painted, dark), ...lookOf(painted, false) }) +
     rule('body.body--dark', lookOf(painted, true))
