@@ -1,19 +1,12 @@
 import { shallowRef, watch } from 'vue'
 import { useRouter } from 'vue-router'
+import { navigationHistory } from '@/navigation/navigationHistory'
 
-/** Whether the screen on show lies before the last one in the browser's history: then it comes in from the other side. */
+/** Whether the screen on show comes in from the side of those before it: the start page always does. */
 export function useScreenMotion() {
   const { currentRoute } = useRouter()
   const isBack = shallowRef(false)
-  let last = -1
-  watch(
-    currentRoute,
-    () => {
-      const position = Number(history.state?.position ?? 0)
-      isBack.value = position < last
-      last = position
-    },
-    { flush: 'sync', immediate: true },
-  )
+  const look = () => void (isBack.value = currentRoute.value.path === '/dashboard' || navigationHistory.isBack())
+  watch(currentRoute, look, { flush: 'sync', immediate: true })
   return isBack
 }
