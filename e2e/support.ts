@@ -2,8 +2,9 @@ import { chromium, type Browser, type BrowserContext, type BrowserContextOptions
 import { afterAll, afterEach, beforeAll, beforeEach, expect } from 'vitest'
 import { PASSWORD, startTestServer } from '../backend/testClient'
 import { findChromium } from '../scripts/setup.mjs'
+import { rendered } from '@/testing/servePage'
 
-export { PASSWORD }
+export { PASSWORD, rendered }
 
 /** The settings with which Chromium is a phone. */
 export const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
@@ -83,14 +84,14 @@ async function startApp(folder: string) {
     return page
   }
 
-  /** Signs in as people do, and waits for the home screen. */
+  /** Signs in as people do, and waits for the home screen, or the group in which the last session has ended. */
   async function signIn(page: Page, name = 'tom') {
     await page.getByRole('button', { name: 'Use your own password' }).click()
     await page.getByRole('button', { name: 'Log in' }).click()
     await page.locator('input[name=username]').fill(`${name}@demo.example`)
     await page.locator('input[name=password]').fill(PASSWORD)
     await page.locator('input[name=password]').press('Enter')
-    await page.waitForURL(/dashboard/)
+    await page.waitForURL(/#\/(dashboard|group)/)
   }
 
   const openMySpace = async (page: Page) => {
@@ -133,10 +134,6 @@ export const endClickGuard = (page: Page) =>
     const now = performance.now.bind(performance)
     performance.now = () => now() + 500
   })
-
-/** Waits until everything that the page knows already is on the screen. */
-export const rendered = (page: Page) =>
-  page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))))
 
 /** Waits until the browser has stored a text in one of the app's large records, which it writes when it is idle. */
 export const seeStored = (page: Page, key: string, text: string) =>

@@ -5,11 +5,10 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
 import { ColorService as colors } from './ColorService'
 import { keepFirstPaint } from './firstPaint'
-import { iconImages } from './iconImages'
 import { lookOf } from './look'
 import { addDerivedColors, effectiveColor } from './tenantColors'
 import type { TenantProperties } from './TenantProperties'
-import { setThemeColor } from './themeColor'
+import { repaintThemeColor } from './themeColor'
 
 /** The record painted last; a copy, since administrators go on typing in theirs. */
 let painted: TenantProperties | undefined
@@ -47,7 +46,6 @@ function colorVariables(record: TenantProperties, dark: boolean): Record<string,
   const effective = (name: Parameters<typeof effectiveColor>[1]) => effectiveColor(record, name)
   const menuPrimary = effective(dark ? 'primaryColorMenuDark' : 'primaryColorMenu')
   const menuSecondary = effective(dark ? 'secondaryColorMenuDark' : 'secondaryColorMenu')
-  const warningLight = colors.lightenHexAbsolute(effective('warningColor'), 80)
   const schemes = record.backgroundColorSchemeMerge!.flatMap((color, index) => [
     [`--zvbackgroundSchemeColor${index + 1}`, color],
     [`--zvbackgroundSchemeColor${index + 1}Light`, record.backgroundColorSchemeLightMerge![index]],
@@ -64,7 +62,7 @@ function colorVariables(record: TenantProperties, dark: boolean): Record<string,
     '--zvSecondaryColorLight': effective('secondaryColorLight'),
     '--zvNoticeColor': effective('noticeColor'),
     '--zvWarningColor': effective('warningColor'),
-    '--zvWarningColorLight': warningLight,
+    '--zvWarningColorLight': colors.lightenHexAbsolute(effective('warningColor'), 80),
     '--zvExternalLinkColor': effective('externalLinkColor'),
     '--zvExternalLinkColorLight': colors.lightenHex(effective('externalLinkColor'), 20),
     '--zvTitleColorDashboardArticle': effective('titleColorDashboardArticle'),
@@ -75,16 +73,6 @@ function colorVariables(record: TenantProperties, dark: boolean): Record<string,
     '--zvPrimaryColorMenu': menuPrimary,
     '--zvSecondaryColorMenu': menuSecondary,
     ...shades('--zvPrimaryColorMenuHSL', menuPrimary, 30),
-    ...iconImages({
-      primary,
-      secondary,
-      menuPrimary,
-      menuSecondary,
-      warning: effective('warningColor'),
-      warningLight,
-      topBarPrimary: effective('topBarButtonPrimaryColor'),
-      topBarSecondary: effective('topBarButtonSecondaryColor'),
-    }),
   }
 }
 
@@ -104,13 +92,14 @@ const rule = (selector: string, variables: Record<string, string>) =>
     .map(([name, value]) => `${name}:${value}`)
     .join(';')}}`
 
-/** Writes all variables as one style sheet, which takes a fraction of the time of 250 single ones. */
+/** Writes all variables as one style sheet, which takes a fraction of the time of single ones. */
 function paint() {
   if (!painted) return
   const dark = isDark(painted)
   document.body.classList.toggle('dark', dark)
   Dark.set(dark)
   keepFirstPaint(lookOf(painted, dark)['--zv-surface']!, dark)
+  repaintThemeColor(effectiveColor(painted, 'topBarBackgroundColor'))
   const text =
     rule(':root', { ...colorVariables(painted, dark), ...lookOf(painted, false) }) +
     rule('body.body--dark', lookOf(painted, true))
@@ -147,6 +136,5 @@ export function applyTheme(record: TenantProperties) {
   const topBar = effectiveColor(record, 'topBarBackgroundColor')
   document.body.classList.toggle('zv-top-bar-light', colors.hexToHslObject(topBar).l > 90)
   pageTitle.tenantAppTitle = record.title ?? ''
-  setThemeColor(topBar)
   void followUserAppearance()
 }

@@ -1,5 +1,6 @@
 import type { Id, Protection } from '@/shell/records'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
+import { visibleText } from '@/ui/utilities/visibleText'
 import type { User } from '@/user/data/User'
 import { refuse, textOf } from '../frame/call'
 import { mayUse } from '../frame/rights'
@@ -31,7 +32,8 @@ export function conflictOf(tenant: Tenant, user: User, sent: Record<string, unkn
 export function writeProfile(tenant: Tenant, user: User, sent: Record<string, unknown>, writer: User) {
   const conflict = conflictOf(tenant, user, sent)
   if (conflict) refuse(409, conflict.message, conflict.details)
-  writeAddresses(user, sent)
+  // Whoever hasn't signed up yet is still being described by others.
+  if (writer.admin || user.state !== 'CONFIRMED') writeAddresses(user, sent)
   if (mayUse(tenant.properties.userChangeNameProtection, writer) || user.state !== 'CONFIRMED') writeNames(user, sent)
   if (typeof sent.notSearchable === 'boolean') user.notSearchable = sent.notSearchable
   for (const field of fieldsOf(tenant)) {
@@ -55,7 +57,7 @@ function writeAddresses(user: User, sent: Record<string, unknown>) {
 function writeNames(user: User, sent: Record<string, unknown>) {
   for (const name of ['firstname', 'lastname', 'alias'] as const) {
     const value = sent[name]
-    if (typeof value === 'string') user[name] = value.trim() || undefined
+    if (typeof value === 'string') user[name] = visibleText(value) ? value.trim() : undefined
   }
 }
 

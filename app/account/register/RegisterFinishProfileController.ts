@@ -5,20 +5,20 @@ import { toCustomValues, valuesOf } from '@/user/custom-fields/customFields'
 import { DefaultImageService } from '@/document/image/DefaultImageService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { openDialog } from '@/ui/modal/openDialog'
+import { askBeforeLeaving } from '../registration/askBeforeLeaving'
 import type { RegistrationDetails } from '../registration/records'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
 import { explainFailure } from '../registration/explainFailure'
 import { showError } from '../registration/showError'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
-import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActionSheetUploadService'
 import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { pickPortrait } from '@/document/upload/pickPortrait'
 import { UploadService } from '@/document/upload/UploadService'
 import { generateUserDisplayName } from '@/user/data/smallProfile'
-import { BASE_CONFIG, Config } from '@/shell/config'
+import { BASE_CONFIG } from '@/shell/config'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -62,16 +62,7 @@ export function useRegisterFinishProfileController(
   }
 
   async function uploadImage(event: Event) {
-    const result = Config.isMobileOrTablet
-      ? await DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionFront(event)
-      : (
-          await ZvModalService.showBrowserUploadDialog({
-            onlyImages: true,
-            cropImages: true,
-            cropAreaType: 'square',
-            modalId: 'modal-browser-upload-dialog',
-          })
-        )?.[0]
+    const result = await pickPortrait(event)
     if (!result) return
     picked.value = result
     imageUrl.value = pictureOf(result)
@@ -135,12 +126,7 @@ export function useRegisterFinishProfileController(
     )
   }
 
-  function cancel() {
-    if (isLoading.value) return
-    const isChanged = picked.value || [...form.fields.values()].some(({ dirty }) => dirty)
-    if (isChanged) ZvActionSheetService.showConfirmCancelActionSheet(() => closeModal())
-    else closeModal()
-  }
+  const leave = askBeforeLeaving(() => closeModal())
 
   return {
     userEntry,
@@ -153,6 +139,6 @@ export function useRegisterFinishProfileController(
     uploadImage,
     shuffleAvatarImage,
     updateProfile,
-    cancel,
+    cancel: () => isLoading.value || leave(),
   }
 }

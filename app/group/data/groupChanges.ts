@@ -112,8 +112,8 @@ async function loadGroupsForAdminRealm() {
 export const groupChanges = {
   update,
   updateRestrictions,
-  leaveGroup,
-  trashGroup,
+  leaveGroup: (wrapper: GroupWrapper) => groupLoading.whileLeaving(wrapper.group.id, () => leaveGroup(wrapper)),
+  trashGroup: (wrapper: GroupWrapper) => groupLoading.whileLeaving(wrapper.group.id, () => trashGroup(wrapper)),
   convertChatIntoGroup,
   loadGroupsForAdminRealm,
   removeMember: GroupDataService.removeMember,

@@ -19,17 +19,16 @@ export const tokenAuthInterceptor = {
     return { ...request, headers: { ...request.headers, 'X-AUTH-TOKEN': token } }
   },
 
-  response({ headers, config }: Answer) {
+  async response({ headers, config }: Answer) {
     const token = headers['x-auth-token']
     if (typeof token !== 'string' || !token || !isBackendUrl(config.url ?? '')) return
-    if (UserService.signedIn()) UserService.store(token)
-    else UserService.signIn(token)
+    await UserService.accept(token)
   },
 
   responseError({ status, config: { url } }: FailedResponse) {
     if ((status !== 401 && status !== 403) || !isBackendUrl(url) || SIGN_IN_ADDRESS.test(url)) return
     appEvents.send('close-all-modals', { automaticSignOut: true })
-    if (UserService.signedIn()) void UserService.signOut()
+    if (UserService.signedIn()) void UserService.endSession()
     else UserService.redirectToStartScreen()
   },
 }

@@ -1,7 +1,11 @@
 // @vitest-environment node
-import type { BrowserContext, Page } from 'playwright-core'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type BrowserContext, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { servePage } from '@/testing/servePage'
+import { findChromium } from '../../../scripts/setup.mjs'
 
 /** A page that starts the storage as the app does and counts its starts. */
 const PAGE_SCRIPT = `
@@ -34,6 +38,13 @@ async function open(context: BrowserContext, query = '', host = 'localhost') {
 const started = (page: Page, starts = 1) =>
   page.waitForFunction((count) => 'zvStorage' in window && Number(sessionStorage.starts) >= count, starts)
 
+/** Waits until the last writes of these keys are over. */
+const stored = (page: Page, ...keys: string[]) =>
+  page.waitForFunction(async (names) => {
+    const { zvStorage } = window as unknown as { zvStorage: { saved(key: string): Promise<boolean> } }
+    return (await Promise.all(names.map(zvStorage.saved))).every(Boolean)
+  }, keys)
+
 /** The page's own copy of the storage. */
 const run = <T>(page: Page, code: string) => page.evaluate<T>(code)
 
@@ -52,7 +63,7 @@ test('sign-in and sign-out survive the loss of local storage', async () => {
   await run(page, `localStorage.clear()`)
   await page.goto('http://localhost/?restore')
   await started(page, 4) // the page has reloaded itself
-  await page.waitForTimeout(300)
+  await page.waitForLoadState('networkidle') // and does so once only
   expect(await run(page, `sessionStorage.starts + zvStorage.p.auth_token`)).toBe('4a.secret.c')
 
   await run(page, `ZvNonvolatileStorage.removeItem('auth_token')`)
@@ -68,7 +79,7 @@ test('a page that closes still stores what nobody has told about', async () => {
   const context = await site.openProfile()
   const page = await open(context)
   await run(page, `zvStorage.set('cachedMessagesMap', {}), zvStorage.set('navigationHistory', [])`)
-  await page.waitForTimeout(100)
+  await stored(page, 'cachedMessagesMap', 'navigationHistory')
   await run(
     page,
     `zvStorage.p.cachedMessagesMap.g1 = 'x'.repeat(3e6), zvStorage.p.navigationHistory.push('last'), location.reload()`,
@@ -80,6 +91,41 @@ test('a page that closes still stores what nobody has told about', async () => {
   ])
   await context.close()
 })
+
+test('what a user has written or sent is as it was after the whole browser was killed', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'profile-'))
+  const openBrowser = async () => {
+    const context = await chromium.launchPersistentContext(folder, { executablePath: findChromium() })
+    await site.serve(context)
+    return { context, page: await open(context) }
+  }
+  const first = await openBrowser()
+  await run(first.page, `zvStorage.set('newMessage/g1', 'first'), zvStorage.set('unsentMessages/g1/1', 'sent since')`)
+  await first.context.close()
+
+  const second = await openBrowser()
+  await run(second.page, `zvStorage.set('newMessage/g1', 'second'), zvStorage.set('unsentMessages/g1/1', undefined)`)
+  await run(second.page, `zvStorage.set('unsentMessages/g1/2', 'waiting')`)
+  await second.page.waitForTimeout(100)
+  await kill(second.context)
+
+  const third = await openBrowser()
+  expect(await run(third.page, `({ ...zvStorage.p })`)).toEqual({
+    'newMessage/g1': 'second',
+    'unsentMessages/g1/2': 'waiting',
+  })
+  await third.context.close()
+  await rm(folder, { recursive: true })
+})
+
+/** Ends all processes of a browser at once, as a crash or an empty battery does. */
+async function kill(context: BrowserContext) {
+  const session = await context.browser()!.newBrowserCDPSession()
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+  const closed = new Promise((resolve) => context.on('close', resolve))
+  for (const { id } of processInfo) process.kill(id, 'SIGKILL')
+  await closed
+}
 
 test('other tabs hear of a new token and of a sign-out, not of a wipe', async () => {
   const context = await site.openProfile()
@@ -111,7 +157,7 @@ test.concurrent.each([
     page,
     `ZvNonvolatileStorage.setItem('auth_token', 'a.b.c'), zvStorage.set('newMessage', 'draft'), zvStorage.set('linkMetaData', [1])`,
   )
-  await page.waitForTimeout(100)
+  await stored(page, 'auth_token', 'newMessage', 'linkMetaData')
   await page.reload()
   await started(page, 2)
   expect(await run(page, `({ ...zvStorage.p })`)).toMatchObject({
@@ -127,7 +173,7 @@ test('an address without encryption keeps the sign-in for the tab', async () => 
   const page = await open(context, '', 'plain.example')
   expect(await run(page, `isSecureContext`)).toBe(false)
   await run(page, `ZvNonvolatileStorage.setItem('auth_token', 'a.b.c')`)
-  await page.waitForTimeout(100)
+  await stored(page, 'auth_token')
   await page.reload()
   await started(page, 2)
   expect(await run(page, `zvStorage.p.auth_token + '|' + localStorage['zv.auth_token']`)).toBe('a.b.c|undefined')
