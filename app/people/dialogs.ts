@@ -1,8 +1,13 @@
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { Id } from '@/shell/records'
-import { coming } from '@/ui/modal/ZvModalService'
+import { coming, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+import type { AddUsersParameters, AddUsersResult } from '@/user/picker/records'
+
+const loadPicker = () => import('./picker/Picker.vue')
 
 export const dialogs = {
+  showAddUsersAndUserGroupsFromBottom: fromBottom<AddUsersParameters, AddUsersResult>(loadPicker),
+  showAddUsersAndUserGroupsFromRight: fromRight<AddUsersParameters, AddUsersResult>(loadPicker),
   showUserProfile: coming<{ userId: Id; hideStartChatButton?: boolean }, unknown>(),
   showGroupSettings: coming<{ groupWrapper: GroupWrapper; calledFromAppAdminRealm?: boolean }, unknown>(),
 }
