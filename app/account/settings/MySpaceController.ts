@@ -33,6 +33,11 @@ export function useMySpaceController(closeModal: CloseModal) {
     void openDialog(dialog, 'MySpaceController: Close mysettings modal with error')
   }
 
+  function openAppInstallationModal() {
+    const dialog = ZvModalService.showAppInstallation({ modalId: 'modal-app-installation' })
+    void openDialog(dialog, 'MySpaceController: Close app-installation modal with error')
+  }
+
   async function signOut() {
     closeModal()
     await UserService.signOut()
@@ -45,6 +50,7 @@ export function useMySpaceController(closeModal: CloseModal) {
     tenant: TenantConfigurationService.getTenantProperties(),
     tenantKeyRequired: BASE_CONFIG.features.tenantKeyRequired,
     openMySettingsModal,
+    openAppInstallationModal,
     signOut,
   }
 }
