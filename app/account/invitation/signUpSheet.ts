@@ -50,7 +50,7 @@ function firstSteps(code: string, images: PdfImages): PdfElement[] {
           : text('step_two.tenant_key_not_required'),
         `${text('step_three', { buttonText })} ${code}`,
       ],
-      { style: 'field', alignment: 'center', margin: [0, 3, 0, 45] },
+      { style: 'field', alignment: 'center', margin: [0, 8, 0, 45] },
     ),
   ]
 }
