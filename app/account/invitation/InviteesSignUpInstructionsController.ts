@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue'
+import { computed, h, reactive } from 'vue'
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
@@ -13,6 +13,16 @@ import { useSignUpPdfs } from './signUpPdfs'
 
 const { shareCode, sendAppInvitationReminder } = InviteeSignUpInstructionsService
 
+function tellOfMissing(names: string[]) {
+  const list = () =>
+    h(
+      'ul',
+      { class: 'zv-popup__names' },
+      names.map((name) => h('li', name)),
+    )
+  void NotificationFactory.error(list, t('common.notification.title.unexpected_error'))
+}
+
 /** The codes load one after the other, a few at a time. */
 export function useInviteesSignUpInstructionsController({ invitedUserWrappers }: InviteesParameters) {
   const pdfs = useSignUpPdfs()
@@ -21,16 +31,12 @@ export function useInviteesSignUpInstructionsController({ invitedUserWrappers }:
     void ZvTaskPoolService.runWithLowPrio('app_load_user_code', () => loadCode(invitee))
   invitees.forEach(load)
 
-  /** Those with a code. Who is missing in a document for all is named. */
-  function forDocument() {
+  /** Who has no code is missing in the document, and named when it is there. */
+  const openForAll = (open: (invitees: Invitee[]) => Promise<void>) => async () => {
+    const known = invitees.filter((invitee): invitee is Invitee & InviteeWithCode => Boolean(invitee.code))
     const missing = invitees.filter(({ code }) => !code)
-    const names = missing.map(({ userWrapper }) => userWrapper.smallProfile.userDisplayName).join(' · ')
-    if (missing.length) NotificationFactory.warning(names, t('common.notification.title.unexpected_error'))
-    return invitees.filter((invitee): invitee is Invitee & InviteeWithCode => Boolean(invitee.code))
-  }
-  const openForAll = (open: (invitees: Invitee[]) => unknown) => () => {
-    const known = forDocument()
-    if (known.length || !invitees.length) open(known)
+    if (known.length) await open(known)
+    if (missing.length) tellOfMissing(missing.map(({ userWrapper }) => userWrapper.smallProfile.userDisplayName))
   }
 
   function showMenu({ userWrapper, code }: InviteeWithCode, event: Event) {
