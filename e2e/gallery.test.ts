@@ -34,6 +34,7 @@ test('the gallery opens on the newest picture; the viewer goes through all by ke
   const download = page.waitForEvent('download')
   await viewer.getByRole('button', { name: 'Download' }).click()
   expect((await download).suggestedFilename()).toMatch(/\.(png|jpe?g)$/)
+  expect((await download).url()).not.toContain('TOKEN') // browsers keep the addresses of downloads
 
   await page.keyboard.press('Escape')
   await viewer.waitFor({ state: 'detached' })
@@ -82,8 +83,10 @@ test('thousands of pictures: only those in sight are drawn and loaded, and nothi
 })
 
 test('an empty gallery leads to the chat; one that could not be loaded tries again', async () => {
-  const page = await app.openGroup('g6')
+  const page = await app.openHome()
+  // Before the group opens: it loads its pictures on its own as well.
   await page.route(METADATA, (route) => route.fulfill({ status: 500, json: {} }))
+  await page.locator('[data-ready=home]').getByText('Kitchen', { exact: true }).click()
   await tab(page, 'Images').click()
   await page.getByRole('alert').getByText('Images could not be refreshed!').waitFor()
   await page.unroute(METADATA)

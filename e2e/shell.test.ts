@@ -61,8 +61,9 @@ describe('failures of the back end', () => {
 
 test('code that did not arrive: a reload leads where the user wanted to go', async () => {
   const page = await app.openHome()
-  const code = /assets\/.*js/
+  const code = /assets\/(Group|Messages)-.*js/
   await page.context().route(code, (route) => route.abort())
+  await page.reload() // the home screen fetches the code of groups ahead
   await page.getByText('Project Harbour').first().click()
   const reload = page.getByRole('button', { name: 'Reload app' })
   await reload.waitFor()

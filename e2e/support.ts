@@ -2,8 +2,9 @@ import { chromium, type Browser, type BrowserContext, type BrowserContextOptions
 import { afterAll, afterEach, beforeAll, beforeEach, expect } from 'vitest'
 import { PASSWORD, startTestServer } from '../backend/testClient'
 import { findChromium } from '../scripts/setup.mjs'
+import { rendered } from '@/testing/servePage'
 
-export { PASSWORD }
+export { PASSWORD, rendered }
 
 /** The settings with which Chromium is a phone. */
 export const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
@@ -133,10 +134,6 @@ export const endClickGuard = (page: Page) =>
     const now = performance.now.bind(performance)
     performance.now = () => now() + 500
   })
-
-/** Waits until everything that the page knows already is on the screen. */
-export const rendered = (page: Page) =>
-  page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))))
 
 /** Waits until the browser has stored a text in one of the app's large records, which it writes when it is idle. */
 export const seeStored = (page: Page, key: string, text: string) =>

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { quasar } from '@quasar/vite-plugin'
 import vue from '@vitejs/plugin-vue'
-import { chromium, type BrowserContext, type BrowserContextOptions, type Route } from 'playwright-core'
+import { chromium, type BrowserContext, type BrowserContextOptions, type Page, type Route } from 'playwright-core'
 import { build, type Plugin, type Rollup } from 'vite'
 import { startTestServer } from '../../backend/testClient'
 import type { ServerOptions } from '../../backend/server'
@@ -69,6 +69,10 @@ export async function servePage(source: URL | string, { body = '<div id="app"></
   }
   return { open, openProfile, serve, stop, server: server! }
 }
+
+/** Waits until everything that the page knows already is on the screen. */
+export const rendered = (page: Page) =>
+  page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))))
 
 const pageScript = (script: URL | string): Plugin => ({
   name: 'page-script',

@@ -61,6 +61,18 @@ const until = (condition: () => unknown) => vi.waitFor(() => expect(condition())
 const find = (browser: Browser, groupId: string, text: string) =>
   browser.list(groupId).filter(({ content }) => content === text)
 
+/** The pause before the slow attempts to connect never ends by itself then. */
+function holdLongPause() {
+  const begun = later()
+  const wait = globalThis.setTimeout
+  const timer = vi.spyOn(globalThis, 'setTimeout').mockImplementation(((work: () => void, ms?: number) => {
+    if (ms !== 4900) return wait(work, ms)
+    begun.resolve()
+    return wait(() => undefined)
+  }) as typeof setTimeout)
+  return { begun: begun.promise, stop: () => timer.mockRestore() }
+}
+
 const unsent = (browser: Browser) => Object.keys(browser.stored()).filter((key) => key.startsWith('unsentMessages'))
 
 it('a message is in the other browser and once in both', async () => {
@@ -273,15 +285,15 @@ it('follows the group on screen, tells when the line is gone, and comes back at 
   window.dispatchEvent(new window.Event('online'))
   await until(() => status() === 'connected')
 
+  const pause = holdLongPause()
   await backend.cause('socket', { action: 'refuse' })
   await backend.cause('socket', { action: 'drop' })
-  await until(() => status() === 'connecting')
-  await new Promise((resolve) => setTimeout(resolve, 900)) // the quick attempts are over
+  await pause.begun // the quick attempts are over
   await backend.cause('socket', { action: 'refuse' })
-  await new Promise((resolve) => setTimeout(resolve, 500))
   expect(status()).toBe('connecting')
   document.dispatchEvent(new window.Event('resume'))
   await until(() => status() === 'connected')
+  pause.stop()
 })
 
 it('deletes what never left without asking, and what is there on the server too', async () => {

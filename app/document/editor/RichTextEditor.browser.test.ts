@@ -3,7 +3,7 @@ import type { BrowserContextOptions, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { RichTextEditorSettings } from './RichTextEditorSettings'
 import type {} from './testdata/page'
-import { servePage } from '@/testing/servePage'
+import { rendered, servePage } from '@/testing/servePage'
 
 let site: Awaited<ReturnType<typeof servePage>>
 let page: Page
@@ -352,7 +352,7 @@ test('all tools are at hand by key, and what is typed next goes into the text', 
   await backInText()
   await page.keyboard.type(' B, see here')
   await page.keyboard.press('Control+Shift+ArrowLeft')
-  await page.waitForTimeout(100) // browsers tell of a selection a moment later
+  await rendered(page) // by then the browser has told of the selection
   await press('Link')
   await page.keyboard.type('example.org')
   await page.keyboard.press('Enter')

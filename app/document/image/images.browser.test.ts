@@ -81,8 +81,7 @@ test('a list of 3,000 people only loads the pictures that are seen', async () =>
       }
     })()`,
   )
-  await expect.poll(() => asked.length).toBeGreaterThan(before)
-  await page.waitForTimeout(300)
+  await expect.poll(() => asked.slice(before).join()).toContain(`/${users.at(-1)!.id}/avatar`)
   expect(asked.length - before).toBeLessThan(30)
 
   // An outside picture is asked for plainly; a missing one leaves the placeholder.

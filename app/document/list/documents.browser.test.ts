@@ -1,10 +1,8 @@
 // @vitest-environment node
 import type { Page, Request } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { filesOfGroup } from '../../../backend/document/files'
 import { startDocumentPage } from './testdata/servePage'
-
-vi.setConfig({ testTimeout: 60_000 })
 
 let app: Awaited<ReturnType<typeof startDocumentPage>>
 let page: Page
@@ -23,8 +21,7 @@ afterEach(async () => {
 
 const names = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, index) => `Report ${from + index}.txt`)
-/** The default wait is short for a machine that is busy with other tests. */
-const until = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 })
+const until = <T>(read: () => T) => expect.poll(read)
 const ended = () => page.evaluate(() => [...window.documentPage.state.ended])
 const storedNames = () =>
   filesOfGroup(app.tenants.get('tellimora')!, 'g1').flatMap(({ filename, markedAsTrash }) =>
@@ -73,7 +70,7 @@ test('files dropped at once go one after the other; those that fail say why and 
     while (window.documentPage.state.ended.length < 13) {
       const { documents } = window.documentPage.state
       for (const { uploadProgressInPercent } of documents) seen.add(uploadProgressInPercent ?? 0)
-      await new Promise((resolve) => setTimeout(resolve, 5))
+      await new Promise(requestAnimationFrame)
     }
     return [...seen]
   })
@@ -139,10 +136,11 @@ test('cancelling works in the dialogs, in the queue, during the transfer and whi
   await until(async () => (await ended()).slice(2)).toEqual(['Running.txt cancelled', 'Next.txt stored'])
 
   // The server has the file already: it is deleted there.
-  await app.ask('/test/delay', { method: 'POST', body: { match: '/multipart', ms: 600, times: 1 } })
+  const late = await app.hold('/multipart')
   await add([['Late.txt', 1]])
   await page.getByText('process').waitFor()
   await cancel('Late.txt')
+  await late.release()
   await until(async () => (await ended()).at(-1)).toBe('Late.txt cancelled')
 
   // Details are asked for one file after the other.
@@ -170,11 +168,11 @@ test('cancelling works in the dialogs, in the queue, during the transfer and whi
 
 test('what waits when the user signs out is dropped, and the next user can upload', async () => {
   await slowDown(100)
-  await page.evaluate(() => {
-    const { add, UserService } = window.documentPage
-    add([new File([new Uint8Array(50_000)], 'First.txt'), new File(['a'], 'Forgotten.txt')])
-    setTimeout(() => UserService.signOut(), 100)
-  })
+  await page.evaluate(() =>
+    window.documentPage.add([new File([new Uint8Array(500_000)], 'First.txt'), new File(['a'], 'Forgotten.txt')]),
+  )
+  await page.getByText(/uploading [1-9]\d? %/).waitFor()
+  await page.evaluate(() => void window.documentPage.UserService.signOut())
   await until(ended).toContain('Forgotten.txt failed')
   await app.signInTo(page)
   await page.evaluate(() => window.documentPage.add([new File(['a'], 'After.txt')]))

@@ -64,7 +64,7 @@ it('messages: pages around a message, the newest of each group, translation', as
   const sent = []
   for (const [cmId, text] of ['one', 'two', 'three', 'four'].entries()) {
     sent.push(await say(`<p>${text}</p>`, cmId))
-    await new Promise((resolve) => setTimeout(resolve, 2)) // the pages go by the time
+    await backend.cause('clock', { minutes: 1 }) // the pages go by the time
   }
   const [one, two, three, four] = sent.map(({ id }) => id)
   const { listNew, listOld, listNext, listSurround } = MessagesDataService

@@ -10,13 +10,17 @@ import { UserService } from '../session/UserService'
 import { FailedResponse } from './FailedResponse'
 import { http, startHttp } from './http'
 import { timeoutHttpIntercept } from './timeoutHttpIntercept'
+import { later } from '@/testing/later'
 
 /** Two hosts that note what they are asked and answer what the address says: "/503/x", "/token/x", "/silent". */
 const received: IncomingMessage['headers'][] = []
-const freshToken = authToken({ id: 'planted' })
+const freshToken = authToken({ id: 'u1', permissions: ['O#1'] })
 const hosts: Server[] = []
 let backend = ''
 let foreign = ''
+
+/** Ends the wait of the address "/slow". */
+let slow = later()
 
 async function startHost() {
   const server = createServer((request, response) => {
@@ -26,7 +30,8 @@ async function startHost() {
     if (what === 'dropped') return void request.socket.destroy()
     const answer = () =>
       response.writeHead(Number(what) || 200, what === 'token' ? { 'X-AUTH-TOKEN': freshToken } : {}).end('{}')
-    setTimeout(answer, request.url!.endsWith('/slow') ? 30 : 0)
+    if (request.url!.endsWith('/slow')) void slow.promise.then(answer)
+    else answer()
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   hosts.push(server)
@@ -117,10 +122,12 @@ it.each([
 })
 
 it.each(['/401/slow', '/token/slow'])('ignores an answer of the last session: %s', async (path) => {
+  slow = later()
   const late = http.get(backend + path).catch(() => undefined)
   await UserService.signOut()
   const next = authToken({ id: 'u2' })
   UserService.signIn(next)
+  slow.resolve()
   await late
   expect(UserService.getToken()).toBe(next)
 })

@@ -38,6 +38,13 @@ async function open(context: BrowserContext, query = '', host = 'localhost') {
 const started = (page: Page, starts = 1) =>
   page.waitForFunction((count) => 'zvStorage' in window && Number(sessionStorage.starts) >= count, starts)
 
+/** Waits until the last writes of these keys are over. */
+const stored = (page: Page, ...keys: string[]) =>
+  page.waitForFunction(async (names) => {
+    const { zvStorage } = window as unknown as { zvStorage: { saved(key: string): Promise<boolean> } }
+    return (await Promise.all(names.map(zvStorage.saved))).every(Boolean)
+  }, keys)
+
 /** The page's own copy of the storage. */
 const run = <T>(page: Page, code: string) => page.evaluate<T>(code)
 
@@ -56,7 +63,7 @@ test('sign-in and sign-out survive the loss of local storage', async () => {
   await run(page, `localStorage.clear()`)
   await page.goto('http://localhost/?restore')
   await started(page, 4) // the page has reloaded itself
-  await page.waitForTimeout(300)
+  await page.waitForLoadState('networkidle') // and does so once only
   expect(await run(page, `sessionStorage.starts + zvStorage.p.auth_token`)).toBe('4a.secret.c')
 
   await run(page, `ZvNonvolatileStorage.removeItem('auth_token')`)
@@ -72,7 +79,7 @@ test('a page that closes still stores what nobody has told about', async () => {
   const context = await site.openProfile()
   const page = await open(context)
   await run(page, `zvStorage.set('cachedMessagesMap', {}), zvStorage.set('navigationHistory', [])`)
-  await page.waitForTimeout(100)
+  await stored(page, 'cachedMessagesMap', 'navigationHistory')
   await run(
     page,
     `zvStorage.p.cachedMessagesMap.g1 = 'x'.repeat(3e6), zvStorage.p.navigationHistory.push('last'), location.reload()`,
@@ -150,7 +157,7 @@ test.concurrent.each([
     page,
     `ZvNonvolatileStorage.setItem('auth_token', 'a.b.c'), zvStorage.set('newMessage', 'draft'), zvStorage.set('linkMetaData', [1])`,
   )
-  await page.waitForTimeout(100)
+  await stored(page, 'auth_token', 'newMessage', 'linkMetaData')
   await page.reload()
   await started(page, 2)
   expect(await run(page, `({ ...zvStorage.p })`)).toMatchObject({
@@ -166,7 +173,7 @@ test('an address without encryption keeps the sign-in for the tab', async () => 
   const page = await open(context, '', 'plain.example')
   expect(await run(page, `isSecureContext`)).toBe(false)
   await run(page, `ZvNonvolatileStorage.setItem('auth_token', 'a.b.c')`)
-  await page.waitForTimeout(100)
+  await stored(page, 'auth_token')
   await page.reload()
   await started(page, 2)
   expect(await run(page, `zvStorage.p.auth_token + '|' + localStorage['zv.auth_token']`)).toBe('a.b.c|undefined')

@@ -1,3 +1,4 @@
+import { flushPromises } from '@vue/test-utils'
 import { reactive } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
@@ -48,7 +49,26 @@ async function restart({ onDevice = false } = {}) {
   return { zvStorage, ZvNonvolatileStorage, appEvents, showError }
 }
 
-const settle = () => new Promise((resolve) => setTimeout(resolve, 30))
+/** Encryption runs outside of the page, and for as long as the machine needs. */
+const encrypting = new Set<Promise<unknown>>()
+for (const name of ['encrypt', 'decrypt', 'generateKey'] as const) {
+  const work = crypto.subtle[name].bind(crypto.subtle) as (...values: unknown[]) => Promise<unknown>
+  const tracked = (...values: unknown[]) => {
+    const result = work(...values)
+    const end = () => encrypting.delete(result)
+    encrypting.add(result)
+    result.then(end, end)
+    return result
+  }
+  Object.assign(crypto.subtle, { [name]: tracked })
+}
+/** Waits for everything that is being written. */
+async function settle() {
+  do {
+    await Promise.allSettled(encrypting)
+    await flushPromises()
+  } while (encrypting.size)
+}
 /** Encryption takes as long as the machine needs. */
 const tokenStored = () =>
   vi.waitFor(() => {

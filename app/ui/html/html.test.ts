@@ -32,7 +32,11 @@ beforeEach(async () => {
   harm = [] // the former page could report until now
 })
 
-const settled = () => page.evaluate(() => new Promise((done) => setTimeout(done, 50)))
+/** Whatever a text asks for comes before a picture that is asked for last. */
+const settled = () =>
+  page.evaluate(
+    () => new Promise((done) => Object.assign(new Image(), { onerror: done, src: `/last?${performance.now()}` })),
+  )
 const shownHtml = () => page.locator('.zv-user-text').innerHTML()
 
 /** Does to every element what a curious user would do. */
