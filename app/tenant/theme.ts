@@ -98,8 +98,8 @@ function paint() {
   const dark = isDark(painted)
   document.body.classList.toggle('dark', dark)
   Dark.set(dark)
-  keepFirstPaint(lookOf(painted, dark)['--zv-surface']!, dark)
   repaintThemeColor(effectiveColor(painted, 'topBarBackgroundColor'))
+  keepFirstPaint(lookOf(painted, dark)['--zv-surface']!, dark)
   const text =
     rule(':root', { ...colorVariables(painted, dark), ...lookOf(painted, false) }) +
     rule('body.body--dark', lookOf(painted, true))
