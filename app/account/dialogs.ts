@@ -5,7 +5,8 @@ import type { RegisterFinishPasswordParameters } from './register/RegisterFinish
 import type { RegisterFinishProfileParameters } from './register/RegisterFinishProfileController'
 import type { RegisterParameters } from './register/RegisterstartController'
 import type { RequestCodeParameters } from './register/RequestCode.vue'
-import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+import type { UserWrapper } from '@/user/data/User'
+import { coming, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 
 export const dialogs = {
   showSwitchDialog: fromBottom(() => import('./switch/SwitchDialog.vue'), { narrow: 'always' }),
@@ -40,6 +41,8 @@ export const dialogs = {
   showMySettings: fromBottom<object, 'settings_not_loaded'>(() => import('./settings/MySettings.vue'), {
     narrow: 'always',
   }),
+  /** How somebody who was invited signs up; without a code it is fetched. */
+  showInviteeSignUpInstructions: coming<{ userWrapper: UserWrapper; code?: string }>(),
 }
 
 type Rows = typeof dialogs
