@@ -1,13 +1,11 @@
-import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { UserWrapper } from '@/user/data/User'
 import type { UserProfileParameters } from './profile/UserProfileController'
-import { coming, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 
 export const dialogs = {
   /** Gives the person, who may have been deleted there. */
   showUserProfile: fromRight<UserProfileParameters, UserWrapper>(() => import('./profile/UserProfile.vue')),
   showEditProfile: fromBottom<{ userWrapper: UserWrapper }>(() => import('./edit/EditProfile.vue')),
-  showGroupSettings: coming<{ groupWrapper: GroupWrapper; calledFromAppAdminRealm?: boolean }, unknown>(),
 }
 
 type Rows = typeof dialogs

@@ -18,10 +18,7 @@ const VERY_LIMITED = 'common.popup.body.visibility_very_limited'
 const ask = (title: string, body: PopupText) => ZvPopupService.confirm(title, body, t('common.button.yes_save_changes'))
 
 const askPlainly = () =>
-  ask(
-    t('common.notification.title.really_save_changes'),
-    markupText('common.notification.body.really_save_changes'),
-  )
+  ask(t('common.notification.title.really_save_changes'), markupText('common.notification.body.really_save_changes'))
 
 /** Nobody sees it, or a single person. */
 function isVeryLimited(restrictions: Restrictions, { activeInInternalArea, activeInPublicArea }: Areas) {
@@ -32,9 +29,7 @@ function isVeryLimited(restrictions: Restrictions, { activeInInternalArea, activ
 
 /** Before something is saved that these people will see. */
 const showReallySaveDialogWithRestrictionWarning = (restrictions: Restrictions, areas: Areas = {}) =>
-  isVeryLimited(restrictions, areas)
-    ? ask(t('common.label.visibility_very_limited'), t(VERY_LIMITED))
-    : askPlainly()
+  isVeryLimited(restrictions, areas) ? ask(t('common.label.visibility_very_limited'), t(VERY_LIMITED)) : askPlainly()
 
 /** For forms, whose visibility is set in a dialog of its own: the warning leads there, and nothing is saved then. */
 function showReallySaveDialogWithRestrictionWarningFormCampaignSurvey(
