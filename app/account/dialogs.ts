@@ -43,6 +43,7 @@ export const dialogs = {
   }),
   /** How somebody who was invited signs up; without a code it is fetched. */
   showInviteeSignUpInstructions: coming<{ userWrapper: UserWrapper; code?: string }>(),
+  showInviteesSignUpInstructions: coming<{ invitedUserWrappers: UserWrapper[] }>(),
 }
 
 type Rows = typeof dialogs

@@ -9,6 +9,7 @@ export const group: Subject = {
     'home.main.group': () => import('./Group.vue'),
     'home.main.group.gallery': () => import('./gallery/Gallery.vue'),
     'home.main.group.documents': () => import('./documents/Documents.vue'),
+    'home.main.group.members': () => import('./members/Members.vue'),
   },
   dialogs,
   services: [GroupCacheService, GalleryCacheService, GroupNavigationService],

@@ -30,11 +30,11 @@ export function groupFormOf(group?: Group): GroupForm {
 /** An absent option is off. */
 function optionsOf(group?: Group): GroupOptions {
   if (!group) return newOptions
-  const { color = WHITE, ...options } = group.options ?? {}
+  const { options } = group
   return {
-    color,
-    messageCreateByOwnerOnly: Boolean(options.messageCreateByOwnerOnly),
-    groupInvitationByAnyUser: Boolean(options.groupInvitationByAnyUser),
-    eventCreationByAnyUser: Boolean(options.eventCreationByAnyUser),
+    color: options?.color ?? WHITE,
+    messageCreateByOwnerOnly: Boolean(options?.messageCreateByOwnerOnly),
+    groupInvitationByAnyUser: Boolean(options?.groupInvitationByAnyUser),
+    eventCreationByAnyUser: Boolean(options?.eventCreationByAnyUser),
   }
 }

@@ -1,0 +1,62 @@
+import { computed, reactive } from 'vue'
+import { AppInvitationService } from '@/account/invitation/AppInvitationService'
+import type { Id } from '@/shell/records'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { AppSystemService } from '@/tenant/AppSystemService'
+import { openDialog } from '@/ui/modal/openDialog'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { usePeopleSearch } from '@/user/search/usePeopleSearch'
+import { UserSearchService } from '@/user/search/UserSearchService'
+
+export function useDirectoryController(showResults: () => void) {
+  const people = usePeopleSearch({ showResults })
+  const { text, isAdvanced, found, searched, show } = people
+  const mayInvite = computed(() =>
+    AppSystemService.isProtectedButAllowedForCurrentUser(
+      TenantConfigurationService.getTenantProperties().inviteNotRegisteredUsersProtection,
+    ),
+  )
+  /** The people of the list may still need their codes. */
+  const areInvited = computed(() => isAdvanced.value && searched.value.state === 'INVITED')
+
+  /** Names and states follow by themselves, since the rows show the same objects as the profile. */
+  async function openProfile(userId: Id) {
+    await openDialog(
+      ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' }),
+      'UserDirectoryController: Close userprofile modal with error',
+    )
+    const { allUsersFromServer: users, fullCount } = found.value
+    const present = users.filter(({ smallProfile }) => !smallProfile.deleted)
+    found.value = {
+      ...found.value,
+      allUsersFromServer: UserSearchService.mergeSearchResult(present, []),
+      fullCount: fullCount - (users.length - present.length),
+    }
+  }
+
+  async function inviteUser() {
+    const result = await AppInvitationService.inviteUser().catch(() => undefined) // the user has been told
+    if (!result) return
+    isAdvanced.value = false
+    text.value = result.invitedUserWrapper.user.lastname ?? ''
+    show({ allUsersFromServer: [result.invitedUserWrapper], fullCount: 1, moreHitsAvailable: false })
+  }
+
+  const showCodes = () =>
+    openDialog(
+      ZvModalService.showInviteesSignUpInstructions({
+        invitedUserWrappers: found.value.allUsersFromServer,
+        modalId: 'modal-invitees-signup-instructions',
+      }),
+      'UserDirectoryController: Close show invitees sign up instructions with error',
+    )
+
+  return reactive({
+    ...people,
+    mayInvite,
+    mayShowCodes: computed(() => mayInvite.value && areInvited.value && found.value.allUsersFromServer.length > 0),
+    openProfile,
+    inviteUser,
+    showCodes,
+  })
+}
