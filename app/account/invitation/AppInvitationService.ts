@@ -1,10 +1,14 @@
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import type { UserWrapper } from '@/user/data/User'
+import { openDialog } from '@/ui/modal/openDialog'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import type { Invited } from './records'
 
-/** Creates the account of somebody who isn't registered yet. False: it was left; nothing: it failed, and the user was told. */
-function inviteUser(): Promise<{ invitedUserWrapper: UserWrapper } | false | void> {
-  NotificationFactory.comingSoon()
-  return Promise.resolve(false)
+/**
+ * Creates the account of somebody new and shows how that person signs up. False when nobody was invited. Folders below this
+ * one open the dialog themselves; it does all of it.
+ */
+async function inviteUser(): Promise<Invited | false> {
+  const dialog = ZvModalService.showInviteeEditDetails({ modalId: 'modal-invitee-details' })
+  return (await openDialog(dialog, 'AppInvitationService: Close edit invitee details with error')) ?? false
 }
 
 export const AppInvitationService = { inviteUser }
