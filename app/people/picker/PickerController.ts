@@ -16,8 +16,9 @@ import { createPicks } from './picks'
 /** The people whom a group names, by name. Nobody can pick who is gone. */
 async function membersOf(groupId: Id) {
   const group = GroupCacheService.getGroupWrapper(groupId)?.group
-  const ids = new Set(group && GroupCacheService.getAllMemberUserIdsFlatted(group))
-  const wrappers = await Promise.all([...ids].map((id) => UserCacheService.getUser(id)))
+  const ids = [...new Set(group && GroupCacheService.getAllMemberUserIdsFlatted(group))]
+  await UserCacheService.preloadUsers(ids)
+  const wrappers = await Promise.all(ids.map((id) => UserCacheService.getUser(id)))
   const users = wrappers.filter((wrapper) => typeof wrapper === 'object')
   return UserSearchService.mergeSearchResult(
     users.filter(({ userLoadingError, smallProfile }) => !userLoadingError && !smallProfile.deleted),

@@ -18,6 +18,12 @@ export function useRoleHolders(restriction: () => Restriction) {
     if (typeof user === 'object') profiles.set(id, user.smallProfile)
   }
 
+  async function loadProfiles(ids: Id[]) {
+    ids.filter(UserCacheService.isUserInCache).forEach(loadProfile)
+    await UserCacheService.preloadUsers(ids)
+    ids.forEach(loadProfile)
+  }
+
   /** A group that is gone has no row, but stays in the caller's list. */
   async function loadUserGroups() {
     const take = (groups: UserGroup[]) => (userGroups.value = groups)
@@ -28,11 +34,7 @@ export function useRoleHolders(restriction: () => Restriction) {
       if (!groups.some((group) => group.id === id)) zvRemoteLogger.info(`RoleSection: User group ${id} not found`)
   }
 
-  watch(
-    () => [...restriction().userIds],
-    (ids) => ids.forEach(loadProfile),
-    { immediate: true },
-  )
+  watch(() => [...restriction().userIds], loadProfiles, { immediate: true })
   watch(
     () => restriction().userGroupIds.join(),
     (ids) => ids && void loadUserGroups(),

@@ -3,6 +3,7 @@ import { t } from '@/shell/languages/texts'
 import { closeSoftKeyboard } from '@/ui/keyboard/softKeyboard'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { UserSearchFilter, UserWrapper } from '../data/User'
+import { recordOf } from './matchUsers'
 import { filterOf, newSearchChoices } from './searchChoices'
 import { UserSearchService, type FoundUsers } from './UserSearchService'
 
@@ -58,7 +59,10 @@ export function usePeopleSearch({ enabledOnly = false, instead, showResults }: O
   function merge(result: FoundUsers, filter: UserSearchFilter = {}) {
     const held = UserSearchService.advancedSearchInOwnGroups(filter)
     const users = UserSearchService.mergeSearchResult(held, result.allUsersFromServer)
-    found.value = { ...result, allUsersFromServer: enabledOnly ? users.filter(({ user }) => user.enabled) : users }
+    found.value = {
+      ...result,
+      allUsersFromServer: enabledOnly ? users.filter((user) => recordOf(user).enabled) : users,
+    }
     searched.value = filter
   }
 
