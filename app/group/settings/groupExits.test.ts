@@ -19,7 +19,7 @@ beforeEach(async () => {
   vi.spyOn(ZvPopupService, 'confirm').mockImplementation(() => popup(true))
   vi.spyOn(ZvPopupService, 'alert').mockImplementation(() => popup(true as const))
   vi.spyOn(NotificationFactory, 'error').mockResolvedValue()
-  vi.spyOn(NavigationService, 'navigateToGroupMembersTab').mockReturnValue()
+  vi.spyOn(NavigationService, 'navigateToGroupMembersTab').mockImplementation(() => undefined)
   vi.spyOn(NavigationService, 'navigateToHome').mockReturnValue()
   await backend.cause('reset')
   await backend.signInHere('tom')
