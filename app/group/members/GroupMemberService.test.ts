@@ -8,7 +8,7 @@ import { GroupCacheService } from '../data/GroupCacheService'
 import { GroupMemberService } from './GroupMemberService'
 
 const backend = useBackend(GroupCacheService.start)
-const opened = vi.spyOn(NavigationService, 'navigateToGroup').mockReturnValue()
+const opened = vi.spyOn(NavigationService, 'navigateToGroup').mockReturnValue(undefined)
 let asked: AddUsersParameters
 
 /** The user picks these people, or goes back. */
@@ -41,6 +41,6 @@ test('who goes back creates nothing, and a failure leaves the form to try again'
   expect(await GroupMemberService.selectMembersAndCreateGroup({ name: 'Sailing' })).toBeUndefined()
   answer([])
   await backend.cause('fail', { match: 'POST /service/group', status: 500 })
-  await expect(GroupMemberService.selectMembersAndCreateGroup({ name: 'Sailing' })).rejects.toThrow()
+  await expect(GroupMemberService.selectMembersAndCreateGroup({ name: 'Sailing' })).rejects.toThrow('500')
   expect([backend.tenant().groups.size, opened.mock.calls.length]).toEqual([count, 0])
 })
