@@ -34,6 +34,7 @@ test('the gallery opens on the newest picture; the viewer goes through all by ke
   const download = page.waitForEvent('download')
   await viewer.getByRole('button', { name: 'Download' }).click()
   expect((await download).suggestedFilename()).toMatch(/\.(png|jpe?g)$/)
+  expect((await download).url()).not.toContain('TOKEN') // browsers keep the addresses of downloads
 
   await page.keyboard.press('Escape')
   await viewer.waitFor({ state: 'detached' })
@@ -48,7 +49,7 @@ test('a picture of the chat opens among all others', async () => {
 })
 
 test('thousands of pictures: only those in sight are drawn and loaded, and nothing moves on the way back', async () => {
-  const page = await app.openGroup()
+  const page = await app.openHome()
   const day = 86_400_000
   const imageMetadata = Array.from({ length: 5000 }, (_, index) => ({
     galleryId: `picture${index}`,
@@ -63,6 +64,7 @@ test('thousands of pictures: only those in sight are drawn and loaded, and nothi
     loaded++
     return route.fulfill({ status: 404 })
   })
+  await page.goto(`${app.origin}/#/group/messages?groupId=g1`) // the chat asks for them by itself after a while
   await tab(page, 'Images').click()
   await expect
     .poll(() => page.locator('.js-zv-gallery-grid').evaluate((grid) => grid.clientHeight))
