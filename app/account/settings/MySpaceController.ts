@@ -45,6 +45,11 @@ export function useMySpaceController(closeModal: CloseModal) {
     void openDialog(dialog, 'MySpaceController: Close mysettings modal with error')
   }
 
+  function openAppInstallationModal() {
+    const dialog = ZvModalService.showAppInstallation({ modalId: 'modal-app-installation' })
+    void openDialog(dialog, 'MySpaceController: Close app-installation modal with error')
+  }
+
   async function signOut() {
     closeModal()
     await UserService.signOut()
@@ -59,6 +64,7 @@ export function useMySpaceController(closeModal: CloseModal) {
     openUserProfileModal,
     openEditProfileModal,
     openMySettingsModal,
+    openAppInstallationModal,
     signOut,
   }
 }

@@ -13,9 +13,9 @@ import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { ZvEmailService } from '@/ui/utilities/ZvEmailService'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import type { UserWrapper } from '@/user/data/User'
+import { useAddressCheck } from '@/user/data/useAddressCheck'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { profileOf, saveProfile, type ProfileForm } from './profileForm'
-import { useAddressCheck } from './useAddressCheck'
 
 const { getFormattedPhoneNumber, isValidMobilePhoneNumber } = ZvPhoneNumberService
 
