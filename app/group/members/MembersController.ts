@@ -5,8 +5,6 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { Id, Restriction } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { useViewEvents } from '@/shell/viewEvents'
-import { AppSystemService } from '@/tenant/AppSystemService'
-import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -15,13 +13,12 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { StatisticUserDialogService } from '@/user/statistic/StatisticUserDialogService'
+import { mayCreateGroups } from '../create/mayCreateGroups'
 import { GroupCacheService } from '../data/GroupCacheService'
+import { keepOneRoleEach, type Role } from '../data/groupRules'
 import type { Group } from '../Group'
 import { useShownGroup } from '../shownGroup'
 import { createNewMembers } from './newMembers'
-
-const ROLES = ['ownerRestriction', 'readerRestriction', 'authorRestriction'] as const
-type Role = (typeof ROLES)[number]
 
 const copyOf = ({ userIds, userGroupIds }: Restriction): Restriction => ({
   userIds: [...userIds],
@@ -71,13 +68,8 @@ export function useMembersController() {
     }
   }
 
-  /** Everybody has one role: who was added to one leaves the others. */
   function changed(role: Role) {
-    const holders = new Set(roles.value![role].userIds)
-    for (const other of ROLES) {
-      const restriction = roles.value![other]
-      if (other !== role) restriction.userIds = restriction.userIds.filter((id) => !holders.has(id))
-    }
+    keepOneRoleEach(roles.value!, role)
     return save()
   }
   function giveRole(role: Role, userId: Id) {
@@ -137,14 +129,9 @@ export function useMembersController() {
     mayAddUserGroups: computed(
       () => Boolean(group.value?.managed) && (UserService.hasRoleAdmin() || UserService.hasRoleSuperior()),
     ),
-    mayConvert: computed(() => {
-      const { groupEnabled, createGroupProtection } = TenantConfigurationService.getTenantProperties()
-      return (
-        Boolean(group.value?.rapid && groupEnabled) &&
-        group.value!.ownerRestriction.userIds.length > 2 &&
-        AppSystemService.isProtectedButAllowedForCurrentUser(createGroupProtection)
-      )
-    }),
+    mayConvert: computed(
+      () => Boolean(group.value?.rapid) && group.value!.ownerRestriction.userIds.length > 2 && mayCreateGroups(),
+    ),
     changed,
     makeOwner: (userId: Id) => giveRole('ownerRestriction', userId),
     removeOwner: (userId: Id) => giveRole('readerRestriction', userId),
