@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { describe, test } from 'vitest'
-import { useApp } from './support'
+import { endClickGuard, useApp } from './support'
 
 const app = useApp()
 
@@ -25,6 +25,7 @@ describe('links in a fresh tab', () => {
 
   test.each([
     ['/external/nonsense', 'URL not found'],
+    ['/group/documents?groupId=unknown', 'Group not found'],
     ['/external/invitation/smscode?code=ABC123', 'URL not found'],
     ['/external/register?code=USED99', 'Registration already completed!'],
     ['/external/target?groupId=g8&code=WRONG1&userId=u15&invitationAccept=true', 'Could not add you to group.'],
@@ -45,6 +46,18 @@ test.each([
   const page = await app.open(`#${link}`)
   await page.getByText(notice).first().waitFor()
   await page.waitForURL(/#\/switch/)
+})
+
+test.each([
+  ['/group/documents?groupId=g3', /group\/documents\?.*groupId=g3/],
+  ['/external/target?groupId=g3', /group\/messages\?.*groupId=g3/],
+])('%s before the sign-in opens after it, at its tab', async (link, address) => {
+  const page = await app.open(`#${link}`)
+  await page.getByRole('button', { name: 'Close' }).click()
+  await endClickGuard(page)
+  await app.signIn(page)
+  await page.getByRole('heading', { name: 'Volunteers' }).waitFor()
+  await page.waitForURL(address)
 })
 
 test("the browser's back button walks the app's own history, also after a reload", async () => {

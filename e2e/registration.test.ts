@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { endClickGuard, useApp } from './support'
+import { endClickGuard, PHONE, rendered, useApp } from './support'
 
 const app = useApp()
 
@@ -119,6 +119,7 @@ test('an invitation without an address asks for one, and for the code that is se
   await submit(page)
   await page.getByText('Check your text message').waitFor()
   await page.getByText('+49 1512 3456789').waitFor()
+  await expect.poll(() => code(page).evaluate((input) => input === document.activeElement)).toBe(true)
 
   await code(page).fill('DEF456')
   await press(page, 'Next')
@@ -145,6 +146,7 @@ test.each([
   ['ABC-123', 'letters and numbers only'],
   ['USED99', 'please sign in with your previously entered credentials'],
   ['RESET1', 'Choose your new Password'],
+  [' reset 1 ', 'Choose your new Password'],
 ])('%s as an invitation code', async (typed, message) => {
   const page = await openRegistration('You have an invitation code?')
   await code(page).pressSequentially(typed)
@@ -192,4 +194,27 @@ test('a picture of the own is cropped and becomes the profile picture', async ()
   await page.getByText('Please try to upload smaller files.').waitFor()
   await closePopup(page)
   await page.getByLabel('Your new Password').waitFor()
+})
+
+test('no slip ends a registration: reloading and leaving ask first, a swipe does nothing', async () => {
+  const page = await app.open('', { ...PHONE, userAgent: 'Android Mobile' })
+  await page.goto(`${app.origin}/#/external/register?code=ABC123`)
+  const profile = page.getByRole('dialog', { name: 'Welcome' })
+  const names = profile.getByLabel('Given name')
+  await names.waitFor()
+  const question = page.waitForEvent('dialog')
+  void page.reload().catch(() => undefined)
+  await (await question).dismiss()
+
+  const finger = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: x ? [{ x, y: 300 }] : [] })
+  await touch('touchStart', 40)
+  for (let x = 60; x < 360; x += 30) await touch('touchMove', x)
+  await touch('touchEnd')
+  await rendered(page)
+  expect(await page.getByText('Dismiss changes?').count()).toBe(0)
+  await page.keyboard.press('Escape')
+  await page.getByText('Dismiss changes?').waitFor()
+  expect(await names.isVisible()).toBe(true)
 })

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { describe, expect, test } from 'vitest'
-import { useApp } from './support'
+import { endClickGuard, useApp } from './support'
 
 const app = useApp()
 const multi = useApp('dist-test/multi')
@@ -74,8 +74,31 @@ test('code that did not arrive: a reload leads where the user wanted to go', asy
   app.faults.length = 0 // the failed navigation
 })
 
+test('without a connection a missing part can be tried again, and signing out works', async () => {
+  const page = await app.openHome()
+  await page.waitForFunction(() =>
+    ['MySpace', 'Switch'].every((part) =>
+      performance.getEntriesByType('resource').some(({ name }) => name.includes(`/${part}-`) && name.endsWith('.js')),
+    ),
+  )
+  await page.context().setOffline(true)
+  await app.seeUser(page, 'Keller, Tom')
+  await page.locator('[id^=header-my-space-button]:visible').click()
+  await page.getByRole('button', { name: 'Settings & Notifications' }).click()
+  const missing = page.getByText('Part of the app is missing')
+  const firstId = await missing.getAttribute('id')
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await page.locator(`#${firstId}`).waitFor({ state: 'detached' })
+  await missing.waitFor() // again, over the app that is still there
+  await endClickGuard(page)
+  await page.getByRole('button', { name: 'Close' }).last().click()
+  await page.getByText('Sign Out', { exact: true }).click()
+  await page.waitForURL(/#\/switch/)
+  await page.getByRole('button', { name: 'Use your own password' }).waitFor()
+})
+
 test('an app for many organisations first asks for the own one, and keeps it when its stored record is damaged', async () => {
-  const page = await multi.open()
+  const page = await multi.open('#/legal/privacy')
   await page.waitForURL(/#\/start/)
   await page.getByRole('textbox').fill('tellimora')
   await page.getByRole('button', { name: 'Next' }).click()

@@ -128,6 +128,14 @@ describe('a forgotten password', () => {
   })
 })
 
+test('cancelling at the company leads back to the start, with nothing to close', async () => {
+  const page = await app.open()
+  await press(page, 'Use your company account')
+  await page.getByRole('link', { name: 'Cancel' }).click()
+  await page.getByRole('button', { name: 'Use your company account' }).click() // would lie under a popup
+  await page.getByRole('link', { name: 'Cancel' }).waitFor()
+})
+
 test('a company account: once in, and after the sign-out neither "back" nor the old address nor a reload lead in again', async () => {
   const page = await app.open()
   await press(page, 'Use your company account')

@@ -1,3 +1,4 @@
+import type { Invited, InviteeParameters, InviteesParameters } from './invitation/records'
 import type { LegalTextParameters } from './legal/LegalTextDialog.vue'
 import type { ForgotpasswordParameters } from './password/ForgotpasswordStartController'
 import type { ForgotpasswordFinishParameters } from './password/ForgotpasswordFinish.vue'
@@ -5,7 +6,7 @@ import type { RegisterFinishPasswordParameters } from './register/RegisterFinish
 import type { RegisterFinishProfileParameters } from './register/RegisterFinishProfileController'
 import type { RegisterParameters } from './register/RegisterstartController'
 import type { RequestCodeParameters } from './register/RequestCode.vue'
-import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+import { coming, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 
 export const dialogs = {
   showSwitchDialog: fromBottom(() => import('./switch/SwitchDialog.vue'), { narrow: 'always' }),
@@ -40,6 +41,12 @@ export const dialogs = {
   showMySettings: fromBottom<object, 'settings_not_loaded'>(() => import('./settings/MySettings.vue'), {
     narrow: 'always',
   }),
+  /** Creates the account of somebody new. */
+  showInviteeEditDetails: coming<object, Invited>(),
+  /** The code of somebody who hasn't registered yet, and the ways to pass it on. */
+  showInviteeSignUpInstructions: coming<InviteeParameters>(),
+  showInviteesSignUpInstructions: coming<InviteesParameters>(),
+  showAppInstallation: coming(),
 }
 
 type Rows = typeof dialogs

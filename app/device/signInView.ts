@@ -19,10 +19,10 @@ interface DeviceWindow {
 /** A page of the last sign-in would go on with the last account. */
 const OPTIONS = 'hidden=yes,location=no,clearcache=yes,clearsessioncache=yes'
 
-/** Opens a web page over the app, hidden until `show`. Fails in an app that was built without such a view. */
+/** Opens a web page over the app, hidden until `show`. Fails with the code "NO_VIEW" in an app that was built without it. */
 function open(url: string, signals: SignInViewSignals): Pick<InAppBrowser, 'show' | 'close'> {
   const view = (window as DeviceWindow).cordova?.InAppBrowser?.open(url, '_blank', OPTIONS)
-  if (!view) throw new Error('This app has no view for other pages')
+  if (!view) throw Object.assign(new Error('This app has no view for other pages'), { code: 'NO_VIEW' })
   const handlers = {
     loadstart: (event: { url: string }) => signals.loadStart(event.url),
     loadstop: (event: { url: string }) => signals.loadStop(event.url),

@@ -8,6 +8,7 @@ import type { Id } from '@/shell/records'
 import { confirmCodeForRegisteredUser } from '@/account/registration/confirmCodeForRegisteredUser'
 import { subjects } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
+import { openGroupAddress } from '@/navigation/openGroupAddress'
 
 /** Paths of links that open the installed app, and where they lead in it. */
 const appLinks: Record<string, string> = {
@@ -48,7 +49,7 @@ async function openAppLink(link: string) {
   if (leaves('/group/')) subjects.group?.setActive()
   else if (leaves('/content/')) subjects.channel?.setActive()
   else if (path.startsWith('/group/') && path === left.path && (query.eventId || query.groupId !== left.query.groupId))
-    openGroup(query as Target)
+    if (query.groupId) openGroupAddress(path, query.groupId as Id, query as Target)
 }
 
 interface Target {

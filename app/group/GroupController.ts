@@ -1,7 +1,8 @@
 import { computed, onScopeDispose } from 'vue'
 import { navigationHistory } from '@/navigation/navigationHistory'
 import { NavigationService } from '@/navigation/NavigationService'
-import { router } from '@/shell/router'
+import { openGroupAddress } from '@/navigation/openGroupAddress'
+import { isComing, router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { GroupCacheService } from './data/GroupCacheService'
 import { tabsOf } from './groupTabs'
@@ -14,18 +15,13 @@ const textOf = (value: unknown) => (typeof value === 'string' && value) || undef
 /** Keeps the address and the open group the same: whoever copies the address leads others here. */
 function synchroniseAddress() {
   if (!isGroupOnScreen()) return
-  const { query } = router.currentRoute.value
+  const { path, query } = router.currentRoute.value
   const opened = activeId()
   const [groupId, eventId, galleryId] = [query.groupId, query.eventId, query.galleryId].map(textOf)
   if (!groupId && opened) void router.replace({ query: { ...query, groupId: opened } })
   else if (!groupId) NavigationService.navigateToHome()
-  else if (groupId === opened) return
-  else if (eventId) NavigationService.navigateToGroupEventTab(groupId, eventId)
-  else if (galleryId) NavigationService.navigateToGroupDocumentsTab(groupId)
-  else NavigationService.navigateToGroup(groupId)
+  else if (groupId !== opened) openGroupAddress(path, groupId, { eventId, galleryId })
 }
-
-const isThere = (state: string) => !router.resolve({ name: state }).meta.isComing
 
 /** The frame around the tabs of the open group. */
 export function useGroupController() {
@@ -54,7 +50,7 @@ export function useGroupController() {
   })
 
   const tabs = computed(() =>
-    groupWrapper.value ? tabsOf(groupWrapper.value).filter(({ state }) => isThere(state)) : [],
+    groupWrapper.value ? tabsOf(groupWrapper.value).filter(({ state }) => !isComing(state)) : [],
   )
   return { groupWrapper, tabs }
 }

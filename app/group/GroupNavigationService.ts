@@ -105,6 +105,7 @@ export const GroupNavigationService = {
   toDefaultTab,
   toMessages: tab('messages'),
   toMembers: tab('members'),
+  toGallery: tab('gallery'),
   toDocuments: tab('documents'),
   toEvents,
   toEvent,

@@ -7,6 +7,8 @@ export interface NewestEntry {
   /** Absent until the user is there, and for the system's own lines. */
   author?: string
   text: string
+  /** The newest message, when that one has no line of its own. */
+  until?: Id
 }
 
 /** Written by the badge cache only. */

@@ -1,22 +1,30 @@
 import type { Subject } from '@/shell/Subject'
 
-const PREPARES_CHAT = 2000
+const PREPARES_NEXT = 2000
 
-/** From here people mostly go into a chat, whose code comes while nobody waits for it. */
-function dashboard() {
-  const prepare = () => Promise.all([import('@/group/Group.vue'), import('@/chat/Messages.vue')])
-  setTimeout(() => prepare().catch(() => undefined), PREPARES_CHAT) // the visit tries again
-  return import('./dashboard/Dashboard.vue')
+/**
+ * From here people mostly go into a chat, whose code comes while nobody waits for it, as does the way out: signing out
+ * needs no connection.
+ */
+function frame() {
+  const chat = () => [import('@/group/Group.vue'), import('@/chat/Messages.vue')]
+  const wayOut = () => [
+    import('@/account/settings/MySpace.vue'),
+    import('@/account/start/Start.vue'),
+    import('@/account/switch/Switch.vue'),
+  ]
+  setTimeout(() => Promise.all([...chat(), ...wayOut()]).catch(() => undefined), PREPARES_NEXT) // the visit tries again
+  return import('./Home.vue')
 }
 
 const plainFrame = () => import('./placeholder/PlainFrame.vue')
 
 export const home: Subject = {
   screens: {
-    home: () => import('./Home.vue'),
+    home: frame,
     public: plainFrame,
     'app-admin': plainFrame,
-    'home.main.dashboard': dashboard,
+    'home.main.dashboard': () => import('./dashboard/Dashboard.vue'),
     404: () => import('./placeholder/NotFound.vue'),
   },
   menu: { favorites: () => import('./sidemenu/FavoriteSection.vue') },

@@ -3,6 +3,7 @@ import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
+import { endedSession } from './endedSession'
 import { followBrowserBack } from './goTo'
 import { tellAdminConsole, walk } from './historyWalk'
 import {
@@ -48,15 +49,21 @@ function closeTheWronglyOpenedArticleDialog(keepLink = false) {
   setTimeout(() => appEvents.send('close-article-modal'), ARTICLE_CLOSES)
 }
 
+function signedIn() {
+  navigationHistory.startOver()
+  endedSession.goOn()
+}
+
 /** Needs the storage; the router's other rules come later. */
 function start() {
   navigationHistory.start()
+  endedSession.start()
   followBrowserBack(() => walk(-1))
   appEvents.on('navigate-request:home', NavigationService.navigateToHome)
   appEvents.on('group:clearcache', ({ groupId }) => navigationHistory.remove(groupId))
   appEvents.on('channel:clearcache', ({ channelId }) => navigationHistory.remove(channelId))
   ZvUpdateService.afterStartup('navigation-activate', () => setTimeout(navigationHistory.announce))
-  ZvUpdateService.onSignInAndSignOut('navigation', navigationHistory.startOver, navigationHistory.clear)
+  ZvUpdateService.onSignInAndSignOut('navigation', signedIn, navigationHistory.clear)
   ZvUpdateService.onPushNotification('navigation', undefined, async (push) => void openTappedPush(push))
 }
 
@@ -86,6 +93,7 @@ export const NavigationService = {
   navigateToGroupEventTabWithReload: (groupId: Id, eventId: Id) =>
     void toGroup({}, 'toEventWithReload', groupId, eventId),
   navigateToGroupEventTabWithoutGroupId: (eventId: Id) => void toEventWithoutGroupId(eventId),
+  navigateToGroupGalleryTab: (groupId: Id) => void toGroup({}, 'toGallery', groupId),
   navigateToGroupDocumentsTab: (groupId: Id) => void toGroup({}, 'toDocuments', groupId),
   navigateToGroupMembersTab: (groupId: Id) => void toGroup({}, 'toMembers', groupId),
   navigateToRapidGroupWithUserId: (userId: Id) => void toChatWith(userId),

@@ -50,7 +50,7 @@ function leaveForGroup(groupId: Id, move: Move = {}) {
   note(move, { type: 'group', id: groupId })
 }
 
-type TabMove = 'toDefaultTab' | 'toEvent' | 'toEventWithReload' | 'toDocuments' | 'toMembers'
+type TabMove = 'toDefaultTab' | 'toEvent' | 'toEventWithReload' | 'toGallery' | 'toDocuments' | 'toMembers'
 
 export function toGroup<M extends TabMove>(move: Move, tab: M, ...target: Parameters<GroupAnswers[M]>) {
   leaveForGroup(target[0], move)

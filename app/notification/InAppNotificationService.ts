@@ -22,7 +22,7 @@ async function sendWebappNotification(text: string, clickAction: () => void) {
 
 function showBrowserNotice(text: string, clickAction: () => void) {
   const icon = completeUrl(ImageUrlService.tenantAppIconSmall())
-  const notice = new Notification(tenant.value.title ?? '', { body: text, icon })
+  const notice = new Notification(tenant.value.title ?? '', { body: text, icon, tag: text }) // one for each text
   notice.onerror = report
   notice.onclick = () => {
     window.focus()

@@ -1,4 +1,5 @@
 import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
+import { linkForLater } from '@/navigation/linkForLater'
 import { sayNotSignedIn } from '@/navigation/signedOut'
 import { startState } from '@/shell/config'
 import { appEvents } from '@/shell/events'
@@ -12,6 +13,7 @@ export async function guard(to: RouteLocationNormalized): Promise<RouteLocationR
   const signedIn = await UserService.signedInNonVolatile().catch(() => false)
 
   if (!signedIn && !isPublicState(name)) {
+    linkForLater.keep(to.fullPath)
     appEvents.send('close-all-modals')
     sayNotSignedIn()
     return { name: startState() }

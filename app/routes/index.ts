@@ -1,13 +1,15 @@
 import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
 import { ExternalLinkService } from '@/entrance/ExternalLinkService'
+import { linkForLater } from '@/navigation/linkForLater'
 import { lostCode } from '@/ui/modal/lostCode'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { BASE_CONFIG } from '@/shell/config'
 import { router } from '@/shell/router'
 import { guard } from './guard'
-import { linkRules } from './linkRules'
+import { isLinkForUsers, linkRules } from './linkRules'
 import { startRule } from './startRule'
-import { states } from './states'
+import { isPublicState, states } from './states'
 import { tenantKeyRule } from './tenantKeyRule'
 
 /** Adds the states to the router, and the rules that every address passes first, in their order. */
@@ -17,13 +19,24 @@ export function startRoutes() {
   router.beforeEach(async (to, from) => {
     const sameTenant = tenantKeyRule(to)
     if (sameTenant !== undefined) return sameTenant
+    if (!BASE_CONFIG.settings.serverTenantKey) return leadToOrganisation(to)
     if (to.path === '/' || to.path === '') return startRule()
     return (await linkRules(to, from)) ?? (to.matched.length ? guard(to) : unknownAddress(to))
+  })
+  router.afterEach((to, _from, failure) => {
+    if (!failure && to.name === 'home.main.dashboard') linkForLater.open()
   })
   router.onError((error, to) => {
     zvRemoteLogger.error(`AppConfig, routes: Error entering ${to.path}`, error)
     if (!lostCode.offerReload(router.resolve(to).href)) NotificationFactory.unexpectedError()
   })
+}
+
+/** Without an organisation there is nothing to show but the question for it. What the address names follows later. */
+function leadToOrganisation({ name, path, fullPath }: RouteLocationNormalized): RouteLocationRaw | undefined {
+  if (name === 'start') return undefined
+  if (name ? !isPublicState(String(name)) : isLinkForUsers(path)) linkForLater.keep(fullPath)
+  return { name: 'start', replace: true }
 }
 
 function unknownAddress(to: RouteLocationNormalized): Promise<RouteLocationRaw> {

@@ -2,6 +2,7 @@ import type { LocationQuery, RouteLocationNormalized, RouteLocationRaw } from 'v
 import { ActiveDirectoryService } from '@/account/company/ActiveDirectoryService'
 import { DeeplinkService } from '@/entrance/DeeplinkService'
 import { ExternalLinkService } from '@/entrance/ExternalLinkService'
+import { linkForLater } from '@/navigation/linkForLater'
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
@@ -30,6 +31,13 @@ const links: Record<string, (values: Values) => unknown> = {
   '/p': ({ code }) => ExternalLinkService.gotoStateForgotpassword(code),
 }
 
+/** These are for everybody; the others wait for a sign-in. */
+const forEverybody = /^\/(publiclink|c|p|external\/(register|invitation|forgotpassword))$/
+
+const withoutSlash = (path: string) => path.replace(/(.)\/$/, '$1')
+export const isLinkForUsers = (path: string) =>
+  Object.hasOwn(links, withoutSlash(path)) && !forEverybody.test(withoutSlash(path))
+
 /**
  * Carries out a link. The screen that is open stays below what the link opens; in a fresh tab the first screen is
  * entered before, so that nothing ever stands over an empty page.
@@ -40,14 +48,15 @@ export async function linkRules(
 ): Promise<RouteLocationRaw | undefined> {
   const values = singleValues(to.query)
   // The organisation's own sign-in page puts its answer where the path would be.
-  const isCompanySignIn = to.path.includes('access_token=')
-  const path = to.path.replace(/(.)\/$/, '$1')
+  const isCompanySignIn = /[/&](access_token|error)=/.test(to.path)
+  const path = withoutSlash(to.path)
   const open = isCompanySignIn ? () => takeCompanySignIn(to) : links[path]
   if (!open) return undefined
   // The link itself doesn't stay in the history: "back" would carry it out again.
   const screen = from.matched.length ? { path: from.path, query: from.query, replace: true } : await startRule()
   if (path === '/publiclink' && values.channelId && !UserService.signedIn())
     return { name: 'public.main.overview', params: { channelId: values.channelId }, replace: true }
+  if (isLinkForUsers(path) && !UserService.signedIn()) linkForLater.keep(to.fullPath)
   afterNavigation(() => open(values))
   return screen
 }

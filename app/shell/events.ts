@@ -30,6 +30,8 @@ export interface AppEvents {
 export interface RootEvents {
   'zv-startup-completed': undefined
   'user:signin': undefined
+  /** Without the user's wish; the start screen comes next. */
+  'user:session-ended': { userId: string }
   'update:event-new': EventNotice
   'update:event-updated': EventNotice
   'update:event-finalized': EventNotice

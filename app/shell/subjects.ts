@@ -29,6 +29,7 @@ export interface GroupAnswers extends Shown, WithNews {
   toEventWithReload(groupId: Id, eventId: Id): Promise<unknown>
   /** Gives the event's group; nothing when no event was opened. Fails when there is no such event. */
   toEventWithoutGroupId(eventId: Id): Promise<Id | void>
+  toGallery(groupId: Id): Promise<unknown>
   toDocuments(groupId: Id): Promise<unknown>
   toMembers(groupId: Id): Promise<unknown>
   /** Opens the chat with one person; gives nothing when that isn't possible for somebody signed out. */

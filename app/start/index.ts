@@ -17,6 +17,7 @@ import { errorReporter } from '@/shell/errorReporter'
 import { startHttp } from '@/shell/http/http'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { router } from '@/shell/router'
+import { openPages } from '@/shell/session/openPages'
 import { UserService } from '@/shell/session/UserService'
 import { ZvNonvolatileStorage } from '@/shell/storage/ZvNonvolatileStorage'
 import { zvStorage } from '@/shell/storage/zvStorage'
@@ -43,6 +44,7 @@ export async function start() {
   ZvNonvolatileStorage.start()
   ZvUpdateService.start()
   UserService.start()
+  openPages.start()
   startSubjects()
   startRoutes()
 
@@ -83,6 +85,11 @@ function connectLayers() {
 
 function askForNotifications() {
   if (!Config.IsBuildTargetBrowser || !('Notification' in window) || Notification.permission !== 'default') return
-  // Browsers only ask for a page that the user has touched.
-  document.addEventListener('click', () => void Notification.requestPermission(), { once: true })
+  // Browsers only ask for a page that the user has touched, and nobody says yes before knowing what it is about.
+  const ask = () => {
+    if (!UserService.signedIn()) return
+    document.removeEventListener('click', ask)
+    void Notification.requestPermission()
+  }
+  document.addEventListener('click', ask)
 }

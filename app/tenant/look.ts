@@ -19,8 +19,14 @@ function standOut(color: string, backgrounds: string[], atLeast: number, dark: b
   return result
 }
 
-const textOn = (background: string, wanted = '#ffffff') =>
+export const textOn = (background: string, wanted = '#ffffff') =>
   [wanted, '#ffffff'].find((text) => contrast(text, background) >= 4.5) ?? '#000000'
+
+/** A quiet background in the hue of a colour. */
+export function softColor(color: string, dark: boolean) {
+  const { h, s } = ColorService.hexToHslObject(color)
+  return hslToHex(dark ? { h, s: Math.min(s, 30), l: 20 } : { h, s: Math.min(s, 55), l: 92 })
+}
 
 /**
  * The style variables that screens are made of (styles/theme.css tells what each is for), readable with whatever
@@ -33,7 +39,7 @@ export function lookOf(record: TenantProperties, dark: boolean): Record<string, 
 
   const surface = dark ? grey(14, 8) : grey(28, 97)
   const raised = dark ? grey(12, 12.5) : '#ffffff'
-  const soft = dark ? grey(30, 20) : grey(55, 92)
+  const soft = softColor(primaryColor, dark)
   const text = dark ? grey(12, 92) : grey(18, 12)
   const backgrounds = [surface, raised, soft]
   const readable = (color: string) => standOut(color, backgrounds, 4.5, dark)
@@ -42,6 +48,9 @@ export function lookOf(record: TenantProperties, dark: boolean): Record<string, 
   const primary = fill(primaryColor)
   const secondary = fill(record.secondaryColor!)
   const topBar = effectiveColor(record, 'topBarBackgroundColor')
+  const topBarIsDark = textOn(topBar) === '#ffffff'
+  const menu = (name: 'primaryColorMenu' | 'secondaryColorMenu') =>
+    readable(effectiveColor(record, dark ? `${name}Dark` : name))
   return {
     '--zv-primary': primary,
     '--zv-on-primary': textOn(primary),
@@ -52,6 +61,16 @@ export function lookOf(record: TenantProperties, dark: boolean): Record<string, 
     '--zv-secondary-text': readable(record.secondaryColor!),
     '--zv-top-bar': topBar,
     '--zv-on-top-bar': textOn(topBar, effectiveColor(record, 'topBarButtonPrimaryColor')),
+    '--zv-on-top-bar-active': standOut(
+      effectiveColor(record, 'topBarButtonSecondaryColor'),
+      [topBar],
+      4.5,
+      topBarIsDark,
+    ),
+    '--zv-menu-icon': menu('primaryColorMenu'),
+    '--zv-menu-icon-active': menu('secondaryColorMenu'),
+    // What can be read on the soft colour can be read on this one too.
+    '--zv-note': standOut(effectiveColor(record, 'noticeColor').toLowerCase(), [text], contrast(text, soft), !dark),
     '--zv-surface': surface,
     '--zv-surface-raised': raised,
     '--zv-text': text,

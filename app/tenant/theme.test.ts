@@ -77,7 +77,6 @@ describe('painting', () => {
     expect(variable('--zvWarningColor')).toBe('#EE441B')
     expect(variable('--zvWarningColorLight')).toBe('#f8b2a0')
     expect(variable('--zvTopBarBackgroundColor')).toBe(base.primaryColor)
-    expect(variable('--sortable-s')).toContain("fill='%23f8b2a0'")
     expect(meta.getAttribute('content')).toBe(base.primaryColor)
     expect(document.title).toBe('Hafenwerk')
   })
@@ -109,16 +108,12 @@ describe('painting', () => {
     expect(document.body.classList.contains('body--dark')).toBe(dark)
   })
 
-  it('draws the icons of menus in the colours of the latest record and of the appearance', async () => {
-    await paint({ ...base, primaryColorMenuDark: '#111111' })
-    await paint({ ...base, primaryColorMenuDark: '#222222', primaryColorMenu: '#333333' })
-    expect(variable('--mChats-p')).toContain('%23333333')
-    const white = variable('--chats-w')
+  it('gives the icons of menus the colours of the latest record and of the appearance', async () => {
+    await paint({ ...base, primaryColorMenuDark: '#ffee00' })
+    await paint({ ...base, primaryColorMenuDark: '#ffcc00', primaryColorMenu: '#333333' })
+    expect(variable('--zv-menu-icon')).toBe('#333333')
     switchSystem(true)
-    expect(variable('--mChats-p')).toContain('%23222222')
-    expect(variable('--chats-p')).toContain('%230a6c74')
-    expect(variable('--mAdmin-s')).toContain('%23EE441B')
-    expect(variable('--chats-w')).toBe(white)
+    expect(variable('--zvPrimaryColorMenu')).toBe('#ffcc00')
   })
 
   it('hands out the palette in turns', () => {
@@ -161,11 +156,13 @@ describe('theme colour', () => {
 })
 
 describe('readable look', () => {
-  const TEXTS = ['text', 'text-secondary', 'primary-text', 'secondary-text', 'link', 'error', 'success', 'warning']
+  const TEXTS =
+    'text text-secondary primary-text secondary-text link error success warning menu-icon menu-icon-active'.split(' ')
   const onto = (fill: string) => [`on-${fill}`, fill]
   const PAIRS = [
-    ...TEXTS.flatMap((text) => ['surface', 'surface-raised', 'primary-soft'].map((surface) => [text, surface])),
+    ...TEXTS.flatMap((text) => ['surface', 'surface-raised', 'primary-soft', 'note'].map((surface) => [text, surface])),
     ...['primary', 'secondary', 'top-bar'].map(onto),
+    ['on-top-bar-active', 'top-bar'],
   ]
 
   it('reads well with any colour, light and dark', () => {
@@ -173,7 +170,12 @@ describe('readable look', () => {
     const steps = ['00', '44', '80', 'cc', 'ff']
     const all = steps.flatMap((r) => steps.flatMap((g) => steps.map((b) => `#${r}${g}${b}`)))
     for (const [index, primaryColor] of all.entries()) {
-      const record = { primaryColor, secondaryColor: all.at(-index)!, warningColor: all.at(index - 40)! }
+      const record = {
+        primaryColor,
+        secondaryColor: all.at(-index)!,
+        warningColor: all.at(index - 40)!,
+        noticeColor: all.at(index - 70)!,
+      }
       addDerivedColors(record)
       for (const dark of [false, true]) {
         const look = lookOf(record, dark)

@@ -4,11 +4,10 @@ import { pageTitle } from '@/shell/pageTitle'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
 import { ColorService as colors } from './ColorService'
-import { iconImages } from './iconImages'
 import { lookOf } from './look'
 import { addDerivedColors, effectiveColor } from './tenantColors'
 import type { TenantProperties } from './TenantProperties'
-import { setThemeColor } from './themeColor'
+import { repaintThemeColor } from './themeColor'
 
 /** The record painted last; a copy, since administrators go on typing in theirs. */
 let painted: TenantProperties | undefined
@@ -46,7 +45,6 @@ function colorVariables(record: TenantProperties, dark: boolean): Record<string,
   const effective = (name: Parameters<typeof effectiveColor>[1]) => effectiveColor(record, name)
   const menuPrimary = effective(dark ? 'primaryColorMenuDark' : 'primaryColorMenu')
   const menuSecondary = effective(dark ? 'secondaryColorMenuDark' : 'secondaryColorMenu')
-  const warningLight = colors.lightenHexAbsolute(effective('warningColor'), 80)
   const schemes = record.backgroundColorSchemeMerge!.flatMap((color, index) => [
     [`--zvbackgroundSchemeColor${index + 1}`, color],
     [`--zvbackgroundSchemeColor${index + 1}Light`, record.backgroundColorSchemeLightMerge![index]],
@@ -63,7 +61,7 @@ function colorVariables(record: TenantProperties, dark: boolean): Record<string,
     '--zvSecondaryColorLight': effective('secondaryColorLight'),
     '--zvNoticeColor': effective('noticeColor'),
     '--zvWarningColor': effective('warningColor'),
-    '--zvWarningColorLight': warningLight,
+    '--zvWarningColorLight': colors.lightenHexAbsolute(effective('warningColor'), 80),
     '--zvExternalLinkColor': effective('externalLinkColor'),
     '--zvExternalLinkColorLight': colors.lightenHex(effective('externalLinkColor'), 20),
     '--zvTitleColorDashboardArticle': effective('titleColorDashboardArticle'),
@@ -74,16 +72,6 @@ function colorVariables(record: TenantProperties, dark: boolean): Record<string,
     '--zvPrimaryColorMenu': menuPrimary,
     '--zvSecondaryColorMenu': menuSecondary,
     ...shades('--zvPrimaryColorMenuHSL', menuPrimary, 30),
-    ...iconImages({
-      primary,
-      secondary,
-      menuPrimary,
-      menuSecondary,
-      warning: effective('warningColor'),
-      warningLight,
-      topBarPrimary: effective('topBarButtonPrimaryColor'),
-      topBarSecondary: effective('topBarButtonSecondaryColor'),
-    }),
   }
 }
 
@@ -103,12 +91,13 @@ const rule = (selector: string, variables: Record<string, string>) =>
     .map(([name, value]) => `${name}:${value}`)
     .join(';')}}`
 
-/** Writes all variables as one style sheet, which takes a fraction of the time of 250 single ones. */
+/** Writes all variables as one style sheet, which takes a fraction of the time of single ones. */
 function paint() {
   if (!painted) return
   const dark = isDark(painted)
   document.body.classList.toggle('dark', dark)
   Dark.set(dark)
+  repaintThemeColor(effectiveColor(painted, 'topBarBackgroundColor'))
   const text =
     rule(':root', { ...colorVariables(painted, dark), ...lookOf(painted, false) }) +
     rule('body.body--dark', lookOf(painted, true))
@@ -145,6 +134,5 @@ export function applyTheme(record: TenantProperties) {
   const topBar = effectiveColor(record, 'topBarBackgroundColor')
   document.body.classList.toggle('zv-top-bar-light', colors.hexToHslObject(topBar).l > 90)
   pageTitle.tenantAppTitle = record.title ?? ''
-  setThemeColor(topBar)
   void followUserAppearance()
 }

@@ -1,6 +1,7 @@
 import { statusBar } from '@/device/statusBar'
 import { ColorService } from './ColorService'
-import { effectiveColor } from './tenantColors'
+import { softColor, textOn } from './look'
+import { effectiveColor, isColor } from './tenantColors'
 import { tenant } from './tenantRecord'
 
 interface Entry {
@@ -15,10 +16,18 @@ export function setThemeColor(color: string) {
   statusBar.setColor(color, ColorService.getContrastColor(color) !== 'white')
 }
 
+/** Light colours would glare over a dark page: there they keep their hue only. */
+function adapt(color: string) {
+  const glares = ColorService.hexToHslObject(color).l > 25 && document.body.classList.contains('dark')
+  return glares ? softColor(color, true) : color
+}
+
 function show(color: string, secondaryColor = '') {
-  setThemeColor(color)
+  const shown = adapt(color === 'white' ? '#ffffff' : color)
+  setThemeColor(shown)
   const { style } = document.documentElement
-  style.setProperty('--zvModalCustomColorPrimary', color)
+  style.setProperty('--zvModalCustomColorPrimary', shown)
+  style.setProperty('--zv-on-dialog-header', shown && textOn(shown))
   style.setProperty('--zvModalCustomColorSecondary', secondaryColor)
   if (color !== 'white' && !ColorService.isLightColor(color)) style.setProperty('--zvModalCustomColorScrollbar', color)
 }
@@ -35,6 +44,12 @@ function showTop() {
   else setThemeColor(effectiveColor(tenant.value, 'topBarBackgroundColor'))
 }
 
+/** After a change of the colours, or between light and dark. */
+export function repaintThemeColor(topBar: string) {
+  if (stack.length) showTop()
+  else setThemeColor(topBar)
+}
+
 /** For a side menu that closes. Dialogs that are still open keep their colour. */
 export function setThemeColorDefault() {
   stack = stack.filter((entry) => !entry.sideMenu)
@@ -45,8 +60,12 @@ export const pushThemeColorSidemenuOpen = () =>
   push({ color: document.body.classList.contains('dark') ? '#252728' : '#fdfdfd', sideMenu: true })
 
 /** For a dialog that opens; it hands the result to `removeThemeColorFromStack` when it closes. */
-export const pushThemeColorPrimaryColor = () =>
-  push({ color: effectiveColor(tenant.value, 'primaryColorLight') }, tenant.value.primaryColor)
+export function pushThemeColorPrimaryColor() {
+  const { primaryColor, primaryColorLight } = tenant.value
+  // The light colour that is derived for an organisation without one of its own is too loud for such a large area.
+  const color = isColor(primaryColorLight) ? primaryColorLight : primaryColor && softColor(primaryColor, false)
+  return push({ color: color ?? '' }, primaryColor)
+}
 
 /** Gives the topmost dialog colours of its own. */
 export function pushThemeColorToStack(color: string, secondaryColor?: string) {

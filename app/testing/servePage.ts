@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { quasar } from '@quasar/vite-plugin'
 import vue from '@vitejs/plugin-vue'
-import { chromium, type BrowserContextOptions, type Page, type Route } from 'playwright-core'
+import { chromium, type BrowserContext, type BrowserContextOptions, type Page, type Route } from 'playwright-core'
 import { build, type Plugin, type Rollup } from 'vite'
 import { startTestServer } from '../../backend/testClient'
 import type { ServerOptions } from '../../backend/server'
@@ -31,13 +31,15 @@ export async function servePage(source: URL | string, { body = '<div id="app"></
     folder ? startTestServer({ folder, testSwitches: true, ...backend }) : undefined,
   ])
 
-  function serve(route: Route) {
+  function answer(route: Route) {
     const { hostname, pathname } = new URL(route.request().url())
     const content = /^(localhost|plain\.example)$/.test(hostname) ? files.get(pathname) : undefined
     if (content === undefined) return route.fulfill({ status: 404 })
     const contentType = TYPES[pathname.split('.').at(-1)!] ?? 'text/html'
     return route.fulfill({ body: Buffer.from(content), contentType })
   }
+
+  const serve = (context: BrowserContext) => context.route('**', answer)
 
   /** A browser profile of its own; the page lies at "http://localhost/", or where its back end is. */
   async function openProfile(options: BrowserContextOptions = {}) {
@@ -47,7 +49,7 @@ export async function servePage(source: URL | string, { body = '<div id="app"></
       viewport: { width: 900, height: 800 },
       ...options,
     })
-    if (!server) await context.route('**', serve)
+    if (!server) await serve(context)
     return context
   }
 
@@ -65,7 +67,7 @@ export async function servePage(source: URL | string, { body = '<div id="app"></
     await server?.stop()
     if (folder) await rm(folder, { recursive: true })
   }
-  return { open, openProfile, stop, server: server! }
+  return { open, openProfile, serve, stop, server: server! }
 }
 
 /** Waits until everything that the page knows already is on the screen. */

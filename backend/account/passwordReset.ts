@@ -1,4 +1,5 @@
 import { Hono } from 'hono'
+import { plainCode } from '@/account/registration/records'
 import type { Id } from '@/shell/records'
 import { bodyOf, refuse, textOf, type CallEnv } from '../frame/call'
 import { send } from '../frame/outbox'
@@ -34,7 +35,7 @@ passwordReset.post('/newpassword', async (call) => {
 })
 
 passwordReset.put('/changepassword/check', async (call) => {
-  const reset = resetsOf(call.get('tenant')).get(textOf((await bodyOf(call)).code))
+  const reset = resetsOf(call.get('tenant')).get(plainCode(textOf((await bodyOf(call)).code)))
   return call.json({ confirmationId: (reset ?? refuse(409, 'wrong or used code')).confirmationId })
 })
 

@@ -1,4 +1,5 @@
 import { Hono } from 'hono'
+import { plainCode } from '@/account/registration/records'
 import type { User } from '@/user/data/User'
 import { readUpload } from '../document/files'
 import { setPicture, uploadedPicture } from '../document/ownPictures'
@@ -77,7 +78,8 @@ function openRegistration(tenant: Tenant, id: string | undefined): Registration 
 registrationService.post('/confirmation/code', async (call) => {
   const tenant = call.get('tenant')
   const body = await bodyOf(call)
-  const registration = allRegistrations(tenant).find(({ code }) => code === body.code) ?? refuse(404, 'unknown code')
+  const sent = plainCode(textOf(body.code))
+  const registration = allRegistrations(tenant).find(({ code }) => code === sent) ?? refuse(404, 'unknown code')
   if (registration.completed) refuse(409, 'already completed')
   const { id, user } = registration
   if (!secondFactorFits(tenant, user, body.multiFactorAuth)) refuse(401, 'wrong second factor')

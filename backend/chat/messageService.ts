@@ -88,7 +88,10 @@ messageService.delete('/group/:groupId/user/:userId/message/:messageId', (call) 
   const message = messagesOf(tenant, group.id).find(({ id }) => id === call.req.param('messageId'))
   if (!message) return call.body(null, 204) // deleted before
   const isOwn = message.userId === me.id && !message.systemMessage
-  if (!isOwn && (group.rapid || !isOwner(tenant, group, me))) refuse(400, 'not your own message')
+  // Everybody owns a chat, and so its files, but nobody the words of another.
+  const isFile = message.messageType === 'IMAGE' || message.messageType === 'DOCUMENT'
+  const isOwners = isOwner(tenant, group, me) && (!group.rapid || isFile)
+  if (!isOwn && !isOwners) refuse(400, 'not your own message')
   deleteMessage(tenant, group.id, message)
   withdrawBadge(tenant, 'group', group.id, message.id)
   if (message.messageType !== 'TEXT') {

@@ -120,6 +120,8 @@ export function recordFor(tenant: Tenant, origin: string): TenantProperties {
     tenantConfigProfileFieldResponseList: fieldsFor(tenant, origin),
     iconURL: full(origin, properties.iconURL),
     webURL: full(origin, properties.webURL),
+    docURL: full(origin, properties.docURL),
+    appInfosUrl: full(origin, properties.appInfosUrl),
     outboundAuthenticationUrlAuthorize: full(origin, properties.outboundAuthenticationUrlAuthorize),
     outboundAuthenticationUrlLogout: full(origin, properties.outboundAuthenticationUrlLogout),
   }

@@ -1,5 +1,6 @@
 import type { Id, Protection } from '@/shell/records'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
+import { visibleText } from '@/ui/utilities/visibleText'
 import type { User } from '@/user/data/User'
 import { refuse, textOf } from '../frame/call'
 import { mayUse } from '../frame/rights'
@@ -55,7 +56,7 @@ function writeAddresses(user: User, sent: Record<string, unknown>) {
 function writeNames(user: User, sent: Record<string, unknown>) {
   for (const name of ['firstname', 'lastname', 'alias'] as const) {
     const value = sent[name]
-    if (typeof value === 'string') user[name] = value.trim() || undefined
+    if (typeof value === 'string') user[name] = visibleText(value) ? value.trim() : undefined
   }
 }
 

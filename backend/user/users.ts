@@ -71,8 +71,8 @@ export type Slot = `custom${1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10}`
 /** The user's field that holds the value of a profile field. */
 export const slotOf = (customFieldId: number) => `custom${customFieldId}` as Slot
 
-const characters = 'ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnpqrstuvwxyz23456789'
-/** Six letters and digits, none that look alike. */
+const characters = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
+/** Six capitals and digits, none that look alike. */
 export const newCode = () => Array.from(randomBytes(6), (byte) => characters[byte % characters.length]).join('')
 /** An id that nobody can guess: who knows it may go on without a sign-in. */
 export const secretId = () => randomBytes(16).toString('hex')

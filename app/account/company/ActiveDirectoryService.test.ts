@@ -43,6 +43,13 @@ test.each([
   expect(exchange).toHaveBeenCalledTimes(isAccepted ? 1 : 0)
 })
 
+test('whoever cancels on the sign-in page is not told of an error', async () => {
+  await ActiveDirectoryService.handleOauth2Callback('https://app.example/#/error=access_denied&state=s1')
+  expect([error, exchange].map(({ mock }) => mock.calls)).toEqual([[], []])
+  await ActiveDirectoryService.handleOauth2Callback('https://app.example/#/error=server_error&state=s1')
+  expect(error).toHaveBeenCalledOnce()
+})
+
 test('the spinner on a device ends with an answer, with a closed page and in an app that can not show the page', async () => {
   Config.IsBuildTargetBrowser = false
   vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue({

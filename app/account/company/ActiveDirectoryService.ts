@@ -84,9 +84,12 @@ async function handleOauth2Callback(url: string) {
   const flow = zvStorage.p[FLOW] as Flow | undefined
   zvStorage.set(FLOW, undefined)
   if (UserService.signedIn()) return NavigationService.navigateToHome()
+  const values = valuesOf(url)
+  // Whoever has cancelled there is back where the sign-in began.
+  if (values.get('error') === 'access_denied') return
 
   try {
-    const exchange = async () => AuthDataService.signInWithOauthAccessToken(accessToken(url, flow))
+    const exchange = async () => AuthDataService.signInWithOauthAccessToken(accessToken(values, flow))
     const { token, firstLogin } = await withSpinner(exchange)
     UserService.signIn(token)
     NavigationService.navigateToHome()
@@ -96,10 +99,11 @@ async function handleOauth2Callback(url: string) {
   }
 }
 
+const valuesOf = (url: string) => new URL(url.replace('/#/', '?').replace('#', '?')).searchParams
+
 /** Fails when the answer isn't one to the sign-in that was started last. */
-function accessToken(url: string, flow?: Flow) {
-  const { searchParams } = new URL(url.replace('/#/', '?').replace('#', '?'))
-  const [token, state, idToken] = ['access_token', 'state', 'id_token'].map((name) => searchParams.get(name))
+function accessToken(values: URLSearchParams, flow?: Flow) {
+  const [token, state, idToken] = ['access_token', 'state', 'id_token'].map((name) => values.get(name))
   if (!token || !state) throw new Error('Access token or state missing in oauth url')
   if (!flow || flow.lastUsedState !== state) {
     zvRemoteLogger.error('ActiveDirectoryService: OAuth2 error, state does not match')
@@ -135,8 +139,9 @@ async function keepLanguage() {
 
 async function fail(reason: unknown) {
   zvRemoteLogger.error('ActiveDirectoryService: Error oauth2 active directory sign in, error ', reason)
+  const hasNoView = (reason as { code?: string } | undefined)?.code === 'NO_VIEW'
   void NotificationFactory.error(
-    t('active-directory.notification.body.sign-in-error'),
+    t(`active-directory.notification.body.${hasNoView ? 'no-sign-in-view' : 'sign-in-error'}`),
     t('active-directory.notification.title.sign-in-error'),
   )
   await router.replace('/')

@@ -5,9 +5,9 @@ import { toCustomValues, valuesOf } from '@/user/custom-fields/customFields'
 import { DefaultImageService } from '@/document/image/DefaultImageService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { openDialog } from '@/ui/modal/openDialog'
+import { askBeforeLeaving } from '../registration/askBeforeLeaving'
 import type { RegistrationDetails } from '../registration/records'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
 import { explainFailure } from '../registration/explainFailure'
@@ -135,12 +135,7 @@ export function useRegisterFinishProfileController(
     )
   }
 
-  function cancel() {
-    if (isLoading.value) return
-    const isChanged = picked.value || [...form.fields.values()].some(({ dirty }) => dirty)
-    if (isChanged) ZvActionSheetService.showConfirmCancelActionSheet(() => closeModal())
-    else closeModal()
-  }
+  const leave = askBeforeLeaving(() => closeModal())
 
   return {
     userEntry,
@@ -153,6 +148,6 @@ export function useRegisterFinishProfileController(
     uploadImage,
     shuffleAvatarImage,
     updateProfile,
-    cancel,
+    cancel: () => isLoading.value || leave(),
   }
 }

@@ -3,6 +3,7 @@ import { useBusy } from '@/ui/blocks/busy'
 import { useForm } from '@/ui/blocks/form'
 import { ModalPresenterService, type CloseModal } from '@/ui/modal/ModalPresenterService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { askBeforeLeaving } from '../registration/askBeforeLeaving'
 import { finishRegistration } from '../registration/finishRegistration'
 import { openDialog } from '@/ui/modal/openDialog'
 import type { RegistrationDetails } from '../registration/records'
@@ -48,12 +49,16 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   const registrationId = ref<string>()
   let lastCode: string | undefined
 
+  /** A message with a code was sent, or an invitation waits for its address. */
+  const hasBegun = () => panel.value === 'sent' || Boolean(registrationId.value)
+  const cancel = askBeforeLeaving(() => closeModal('cancel'), hasBegun)
+
   const sendCode = () => busy(async () => (await form.submit()) && redeem())
 
   async function redeem() {
     if (code.value === lastCode) return showError('registration_old_code_used')
     serverErrors.value = {}
-    const value = twoFactorAuthentication.value
+    const value = twoFactorAuthentication.value.trim()
     const twoFactor = value ? { customFieldId: twoFactorAuthCustomFieldId!, value } : undefined
     let details: RegistrationDetails
     try {
@@ -144,5 +149,6 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     sendCode,
     signUpUsingEmailOrPhoneNumber,
     openRequestCodeModal,
+    cancel,
   }
 }

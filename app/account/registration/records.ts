@@ -1,8 +1,8 @@
 import type { Id } from '@/shell/records'
 import type { CustomValues } from '@/user/data/User'
 
-/** Invitations, registrations and password resets have codes of this form; capitals count. */
-export const REGISTRATION_CODE = /^[a-zA-Z0-9]{6}$/
+/** Invitations, registrations and password resets have codes of six capitals and digits, however people type them. */
+export const plainCode = (typed: string) => typed.replace(/\s/g, '').toUpperCase()
 
 export interface RegistrationRequest {
   username?: string

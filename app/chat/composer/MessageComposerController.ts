@@ -101,17 +101,19 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
   /** What the editor has told so far. */
   function send() {
     if (!canSend.value) return
-    const sent = draft.value
-    const { messageContent, quoteMessage, addedDocuments } = sent
-    const content = isWritten.value ? messageContent : ''
-    emit('sendMessage', content, quoteMessage, [...addedDocuments], () => taken(sent), props.groupWrapper)
+    const writing = draft.value
+    const sent = { ...writing, addedDocuments: [...writing.addedDocuments] }
+    const content = isWritten.value ? sent.messageContent : ''
+    emit('sendMessage', content, sent.quoteMessage, sent.addedDocuments, () => taken(writing, sent), props.groupWrapper)
   }
 
-  function taken(sent: MessageDraft) {
+  /** What was written since then stays. */
+  function taken(writing: MessageDraft, sent: MessageDraft) {
     showToolbar.value = false
     sent.addedDocuments.forEach(attachments.forgetPreview)
-    Object.assign(sent, { messageContent: '', addedDocuments: [] })
-    removeQuoteMessage(sent)
+    writing.addedDocuments = writing.addedDocuments.filter((file) => !sent.addedDocuments.includes(file))
+    if (writing.messageContent === sent.messageContent) writing.messageContent = ''
+    removeQuoteMessage(writing)
   }
 
   function removeQuoteMessage(quoting = draft.value) {

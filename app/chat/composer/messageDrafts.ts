@@ -1,6 +1,7 @@
 import { reactive, toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import type { Id } from '@/shell/records'
+import { writtenWords } from '@/shell/session/writtenWords'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { CachedMessage } from '../data/CachedMessage'
@@ -30,6 +31,7 @@ const isEmpty = ({ messageContent, quoteMessage, addedDocuments }: MessageDraft)
 
 /** The page may close at any time: stored when this returns. */
 function save() {
+  if (!writtenWords.areKept()) return
   for (const [id, draft] of Object.entries(toRaw(drafts))) {
     const key = KEY + id
     if (!isEmpty(draft)) zvStorage.set(key, draft)
@@ -37,20 +39,36 @@ function save() {
   }
 }
 
-function clear() {
-  for (const id of Object.keys(drafts)) delete drafts[id]
-  for (const key of Object.keys(zvStorage.p)) if (key.startsWith(KEY)) zvStorage.set(key, undefined)
+/** Takes over what is stored: of the last run or session, or just written in another tab. */
+function restore(id: Id) {
+  const draft = draftOf(id)
+  const stored = zvStorage.p[KEY + id] as Partial<MessageDraft> | undefined
+  const { messageContent = '', quoteMessage, addedDocuments = [] } = stored ?? {}
+  const own = draft.addedDocuments
+  // Files that are on their way finish where they have started, or never.
+  const files = addedDocuments.filter(({ galleryId }) => galleryId)
+  const known = files.map((file) => own.find(({ galleryId }) => galleryId === file.galleryId) ?? file)
+  const onTheirWay = own.filter(({ galleryId }) => !galleryId)
+  Object.assign(draft, { messageContent, quoteMessage, addedDocuments: [...known, ...onTheirWay] })
+}
+
+function restoreAll() {
+  const stored = Object.keys(zvStorage.p).filter((key) => key.startsWith(KEY))
+  for (const id of new Set([...Object.keys(drafts), ...stored.map((key) => key.slice(KEY.length))])) restore(id)
+}
+
+/** The transfers of the last session are nobody's any more. */
+function startOver() {
+  for (const draft of Object.values(drafts)) {
+    draft.addedDocuments = draft.addedDocuments.filter(({ galleryId }) => galleryId)
+  }
+  restoreAll()
 }
 
 function start() {
-  for (const [key, stored] of Object.entries(zvStorage.p)) {
-    if (!key.startsWith(KEY)) continue
-    const draft = stored as MessageDraft
-    // A transfer that the end of the last run has cut off never finishes.
-    draft.addedDocuments = draft.addedDocuments.filter(({ galleryId }) => galleryId)
-    drafts[key.slice(KEY.length)] = draft
-  }
-  ZvUpdateService.onSignInAndSignOut('message-drafts', clear, clear)
+  restoreAll()
+  zvStorage.onWrittenElsewhere(KEY, restore)
+  ZvUpdateService.onSignInAndSignOut('message-drafts', startOver, startOver)
 }
 
 export const messageDrafts = { start, draftOf, save }

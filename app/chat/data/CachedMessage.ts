@@ -13,9 +13,8 @@ export const MessageSendState = {
 } as const
 export type MessageSendState = (typeof MessageSendState)[keyof typeof MessageSendState]
 
-/** The file of a message: a copy of its record, or what we know of our own file until the server has it. */
+/** The file of a message: its record in the document cache, or what we know of our own file until the server has it. */
 export type MessageDocument = Partial<DocumentMetadata> & {
-  documentMetaDataFromServer: boolean
   message?: boolean
   voice?: boolean
   /** Name of a file that was picked in a browser. */

@@ -134,9 +134,8 @@ it('a message goes out by itself after one failure, and with one tap after two, 
 it('an unsent text outlives reload, cleared caches and a replaced list, and is sent once', async () => {
   const mara = await open('mara', 'g1')
   await sendingFails(2)
-  const sending = mara.messages.sendTextMessage('kept')
-  const closed = mara.stored() // while it is on its way
-  await sending
+  await mara.messages.sendTextMessage('kept')
+  const closed = mara.stored()
   mara.close()
 
   delete closed.cachedMessagesMap // the cache made room for something else
@@ -159,6 +158,72 @@ it('a message whose answer was lost is recognised after a restart', async () => 
   const again = await open('mara', 'g1', closed)
   await until(() => find(again, 'g1', 'arrived')[0]?.state?.state === 'received_from_websocket')
   expect(find(again, 'g1', 'arrived')).toHaveLength(1)
+})
+
+it('what was waiting when the page closed goes out by itself, and a tap takes along what had failed before', async () => {
+  const mara = await open('mara', 'g1')
+  await sendingFails(2)
+  await Promise.all(['failed 1', 'failed 2'].map((text) => mara.messages.sendTextMessage(text)))
+  const failed = mara.stored()
+  const asked = await backend.hold('POST /service/message/v1/group/g2')
+  for (const text of ['waiting 1', 'waiting 2', 'waiting 3'])
+    void mara.messages.sendTextMessage(text, undefined, [], mara.groups.getGroupWrapper('g2'))
+  await asked.asked()
+  const closed = { ...mara.stored(), ...failed }
+  mara.close()
+
+  const again = await open('mara', 'g1', closed)
+  const lastOf = (groupId: string, count: number) =>
+    onServer(groupId)
+      .slice(-count)
+      .map(({ content }) => content)
+  await until(() => lastOf('g2', 1)[0] === 'waiting 3')
+  expect(lastOf('g2', 3)).toEqual(['waiting 1', 'waiting 2', 'waiting 3'])
+  expect(again.texts('g1').slice(-2)).toEqual(['failed 1', 'failed 2'])
+  expect(lastOf('g1', 2)).not.toContain('failed 1')
+  await again.messages.retrySendMessage(again.list('g1').at(-1)!)
+  expect(lastOf('g1', 2)).toEqual(['failed 1', 'failed 2'])
+})
+
+it('no message overtakes another one, however long its request takes and whatever becomes of it', async () => {
+  const mara = await open('mara', 'g1')
+  const { MessagesDataService } = await import('@/group/data/MessagesDataService')
+  const slow = later<unknown>()
+  const create = vi.spyOn(MessagesDataService, 'create').mockReturnValueOnce(slow.promise as never)
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const sent = ['slow 1', 'slow 2'].map((text) => mara.messages.sendTextMessage(text))
+  await vi.advanceTimersByTimeAsync(25_000)
+  vi.useRealTimers()
+  expect(create).toHaveBeenCalledTimes(1)
+
+  await sendingFails(1, 503)
+  slow.resolve('<html>Welcome to our network</html>')
+  await Promise.all(sent)
+  expect(mara.list('g1').slice(-2)).toMatchObject([{ state: { state: 'error' } }, { state: { state: 'error' } }])
+  await mara.messages.sendTextMessage('slow 3') // takes along what has just failed
+  const texts = ['slow 1', 'slow 2', 'slow 3']
+  expect(
+    onServer('g1')
+      .slice(-3)
+      .map(({ content }) => content),
+  ).toEqual(texts)
+  expect(mara.texts('g1').slice(-3)).toEqual(texts)
+})
+
+it('the first chat is live at once, though the client took long to load and the broker confirms nothing', async () => {
+  const { Client } = await import('@stomp/stompjs')
+  vi.spyOn(Client.prototype, 'watchForReceipt').mockReturnValue()
+  vi.doMock('@stomp/stompjs', async () => {
+    await new Promise((resolve) => setTimeout(resolve, 600))
+    return { Client }
+  })
+  const mara = await openBrowser('mara')
+  browsers.push(mara)
+  const start = Date.now()
+  await mara.open('g1')
+  expect(Date.now() - start).toBeLessThan(5000) // no pause as after a failed attempt
+  vi.doUnmock('@stomp/stompjs')
+  vi.restoreAllMocks()
 })
 
 it('what came while the line was down is there once, also with a renewed token and own messages in between', async () => {

@@ -1,7 +1,6 @@
 import { caches, type GroupReference } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { appEvents, type PushMessage } from '@/shell/events'
-import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -76,14 +75,13 @@ function clearAndInit(groupId: Id) {
   return messageLoading.loadInitially(groupId)
 }
 
-/** Unsent messages of a signed-in user stay: they are nowhere else. */
 function clearCacheForAllGroups() {
   ownMessages.forgetFiles()
-  if (!UserService.signedIn()) unsentMessages.clear()
   messageStore.clear()
 }
 
 function signedOut() {
+  unsentMessages.restore()
   clearCacheForAllGroups()
   messageStore.setActive()
   MessagesWebsocketService.close()
@@ -93,6 +91,7 @@ function signedIn() {
   const opened = messageStore.active() // a link can have led there already
   signedOut()
   if (opened) loadAndInitMessages(opened)
+  messageSending.goOn()
 }
 
 /** The open group hears of new messages over the socket. */
@@ -104,24 +103,34 @@ async function pushed({ messageId, groupId, groupWrapperPromise }: PushMessage) 
   await messageLoading.loadInitially(groupId)
 }
 
-function recomputeMarker() {
+/** The tab that was sending them is closed: this one goes on. */
+function foundUnsent(groupId: Id) {
+  if (messageStore.entry(groupId)) messageStore.showUnsent(groupId)
+  for (const message of unsentMessages.of(groupId)) messageDisplay.initMessage(groupId, message)
+  ZvUpdateService.afterStartup('messages', messageSending.goOn)
+}
+
+function resumed() {
   const groupWrapper = messageStore.active()
   if (groupWrapper) markFirstNewMessage(groupWrapper, true)
+  messageSending.goOn()
 }
 
 /** Brings back the messages of the last run. Needs the storage, the session and the groups. */
 function start() {
   const restored = messageStore.restore()
+  unsentMessages.followOtherTabs(foundUnsent)
   ZvUpdateService.onStartup('messages', () => {
     messageLoading.setScreenHeight()
     const { activeGroupWrapper } = GroupCacheService.getGroupsMetaData()
     if (restored) messageStore.setActive(activeGroupWrapper)
     else loadAndInitMessages(activeGroupWrapper)
   })
+  ZvUpdateService.afterStartup('messages', messageSending.goOn)
   ZvUpdateService.onSignInAndSignOut('messages', signedIn, signedOut)
   ZvUpdateService.onPushNotification('messages', pushed)
   ZvUpdateService.onChangeGroup('messages', (data) => loadAndInitMessages((data as ChangedGroup).newActiveGroupWrapper))
-  ZvUpdateService.onResumeOrOnline('messages', recomputeMarker)
+  ZvUpdateService.onResumeOrOnline('messages', resumed)
   appEvents.on('badges:groups', ({ groupWrapper, triggeredByReset }) => {
     const changed = GroupCacheService.getGroupWrapper(groupWrapper.group.id)
     // What a reset has changed needs no other reset.
@@ -131,8 +140,7 @@ function start() {
     const activeId = messageStore.activeId()
     if (activeId && groupId !== activeId) messageStore.forget(groupId)
   })
-  appEvents.on('update:document-deleted', messageDisplay.documentDeleted)
-  appEvents.on('update:document-updated', messageDisplay.documentUpdated)
+  appEvents.on('documents:refreshed', messageDisplay.documentsRefreshed)
   MessagesWebsocketService.start()
   caches.MessagesCacheService = MessagesCacheService
 }

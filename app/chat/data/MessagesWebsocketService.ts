@@ -15,6 +15,8 @@ const QUICK_RECONNECT = 100
 const QUICK_WINDOW = 500
 const RECENTLY_CLOSED = 5000
 const NO_ANSWER = 10_000
+/** Not every broker confirms a subscription. */
+const UNCONFIRMED = 1000
 
 interface Target {
   groupId: Id
@@ -31,6 +33,8 @@ let listener: ((message: ChatMessage) => void) | undefined
 let online = true
 
 let quickUntil = 0
+/** Somebody waits for the next attempt, however long the code of the client took to load. */
+let isWanted = false
 let lastClose = -Infinity
 let endPause = () => {}
 
@@ -86,7 +90,8 @@ function comeBack() {
 
 /** Each connection carries the token of its time. The address holds it, so it must never be logged. */
 async function prepare(connecting: Client) {
-  if (Date.now() > quickUntil) await pause(RECONNECT - QUICK_RECONNECT)
+  if (!isWanted && Date.now() > quickUntil) await pause(RECONNECT - QUICK_RECONNECT)
+  isWanted = false
   const values = { ...appHeaders(), 'X-AUTH-TOKEN': UserService.getToken() ?? '' }
   connecting.brokerURL = `${BaseUrl.messageWebsocket}chat?${new URLSearchParams(values)}`
   connecting.connectHeaders = values
@@ -103,11 +108,15 @@ function pause(ms: number) {
 }
 
 function reconnectSoon() {
+  isWanted = true
   quickUntil = Date.now() + QUICK_WINDOW
   endPause()
 }
 
-/** Listens to the target only. It counts as connected when the broker has confirmed that: nothing is missed from then on. */
+/**
+ * Listens to the target only. It counts as connected when the broker has confirmed that, since nothing is missed from then
+ * on, or when it has had the time to.
+ */
 function subscribe() {
   const wanted = target
   if (!client || !wanted) return
@@ -119,13 +128,17 @@ function subscribe() {
   subscription = undefined
   const receipt = `listening-${++subscriptions}`
   try {
-    client.watchForReceipt(receipt, () => {
-      if (wanted !== target) return
+    const listening = () => {
+      clearTimeout(timer)
+      if (wanted !== target || subscription !== subscribed) return
       Object.assign(state, { status: 'connected', connected: true })
       wanted.onConnected()
-    })
+    }
+    client.watchForReceipt(receipt, listening)
     const topic = `/topic/service.message.v1.group.${wanted.groupId}.messages`
-    subscription = client.subscribe(topic, ({ body }) => hear(body), { receipt })
+    const subscribed = client.subscribe(topic, ({ body }) => hear(body), { receipt })
+    subscription = subscribed
+    const timer = setTimeout(listening, UNCONFIRMED)
   } catch (error) {
     const text = `Can not subscribe to group ${wanted.groupId}, Stomp error: ${String(error)}`
     zvRemoteLogger.error(`MessagesWebsocketService: ${text}`)
@@ -141,11 +154,13 @@ function hear(body: string) {
   }
 }
 
-const disconnected = () => void Object.assign(state, { status: online ? 'connecting' : 'offline', connected: false })
+function disconnected() {
+  subscription = undefined
+  Object.assign(state, { status: online ? 'connecting' : 'offline', connected: false })
+}
 
 function closed() {
   disconnected()
-  subscription = undefined
   if (Date.now() - lastClose >= RECENTLY_CLOSED) reconnectSoon()
   lastClose = Date.now()
 }
@@ -155,7 +170,6 @@ function close() {
   if (!client) return
   void client.deactivate()
   client = undefined
-  subscription = undefined
   endPause()
   disconnected()
 }

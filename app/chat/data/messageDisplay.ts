@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import { DocumentDataService } from '@/document/data/DocumentDataService'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import type { Id } from '@/shell/records'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -8,11 +9,12 @@ import type { AppEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { CachedMessage, CachedQuote } from './CachedMessage'
-import { messageDocuments } from './messageDocuments'
 import { isUnconfirmed } from './messageRules'
 import { live, messageStore } from './messageStore'
 
 type Shown = CachedMessage | CachedQuote
+
+const find = (groupId: Id, galleryId: Id) => toRaw(ZvDocumentCacheService.findDocument(groupId, galleryId))
 
 /** Fills in what is shown of a message and of its quote; parts of it follow when other caches have them. */
 function initMessage(groupId: Id, message: Shown) {
@@ -56,20 +58,18 @@ async function showAttachments(groupId: Id, message: Shown, isSecondTry = false)
   await new Promise((resolve) => setTimeout(resolve))
   const previous = message.addedDocuments
   const documents = documentIds.flatMap((id) => {
-    const document = messageDocuments.find(groupId, id) ?? previous?.find(({ galleryId }) => galleryId === id)
+    const document = find(groupId, id) ?? previous?.find(({ galleryId }) => galleryId === id)
     return document ? [toRaw(document)] : []
   })
   showDocuments(message, documents)
   for (const galleryId of imageIds) void addImage(groupId, message, galleryId)
-  if (documents.length === documentIds.length || previous || isSecondTry) return
-  const loaded = await messageDocuments
-    .load(groupId)
-    .catch((error) => reportFailure(error, 'MessagesCacheService: Error loading documents'))
-  const found = loaded?.filter(({ galleryId }) => documentIds.includes(galleryId))
-  if (!found?.length) return
-  // The second pass takes them from here, also when they belong to a group that the document cache doesn't follow.
-  message.addedDocuments = found.map((document) => ({ ...document }))
-  await showAttachments(groupId, message, true)
+  const missing = documentIds.filter((id) => !find(groupId, id))
+  if (!missing.length || isSecondTry) return
+  const load = (id: Id) => ZvDocumentCacheService.loadDocument(groupId, id)
+  const loaded = await Promise.all(missing.map(load)).catch((error) =>
+    reportFailure(error, 'MessagesCacheService: Error loading documents'),
+  )
+  if (loaded?.some(Boolean)) await showAttachments(groupId, message, true)
 }
 
 function showDocuments(message: Shown, documents: DocumentMetadata[]) {
@@ -97,39 +97,33 @@ async function showDocument(groupId: Id, message: Shown) {
   const { content: galleryId } = message
   let couldNotBeLoaded = false
   const document =
-    messageDocuments.find(groupId, galleryId) ??
-    (await messageDocuments.load(groupId).then(
-      (documents) => documents.find((record) => record.galleryId === galleryId),
-      (error) => {
-        couldNotBeLoaded = true
-        reportFailure(error, 'MessagesCacheService: Error loading documents')
-      },
-    ))
-  if (document) message.messageDocumentMetaData = { ...document, documentMetaDataFromServer: true }
+    find(groupId, galleryId) ??
+    (await ZvDocumentCacheService.loadDocument(groupId, galleryId).catch((error) => {
+      couldNotBeLoaded = true
+      reportFailure(error, 'MessagesCacheService: Error loading documents')
+      return undefined
+    }))
+  if (document) message.messageDocumentMetaData = document
   message.documentMetaDataAlreadyDeleted = !document && !couldNotBeLoaded
   message.documentMetaDataCouldNotBeLoaded = couldNotBeLoaded
   messageStore.changed()
 }
 
-const activeList = (groupId?: Id) =>
-  groupId && groupId === messageStore.activeId() ? messageStore.listOf(groupId) : []
-
-/** Marks a deleted file wherever the open chat shows it. */
-function documentDeleted({ groupId, galleryId }: AppEvents['update:document-deleted']) {
-  for (const message of activeList(groupId)) {
-    const attached = message.addedDocuments?.findIndex((document) => document.galleryId === galleryId) ?? -1
-    if (attached >= 0) live(message).addedDocuments![attached]!.fileAlreadyDeleted = true
-    if (message.messageType === 'DOCUMENT' && message.content === galleryId)
-      live(message).documentMetaDataAlreadyDeleted = true
+/** Messages share their records with the document cache, which may have got other objects since. */
+function documentsRefreshed(groups: AppEvents['documents:refreshed']) {
+  const groupId = messageStore.activeId()
+  if (!groupId || !groups.some((group) => group.groupId === groupId)) return
+  const current = <T extends Partial<DocumentMetadata>>(document: T) =>
+    toRaw(((document.galleryId && find(groupId, document.galleryId)) || document) as T)
+  for (const message of messageStore.listOf(groupId).flatMap((line) => (line.quote ? [line, line.quote] : [line]))) {
+    const { addedDocuments, messageDocumentMetaData: file } = message
+    const isOld = [...(addedDocuments ?? []), ...(file ? [file] : [])].some((held) => current(held) !== toRaw(held))
+    if (!isOld) continue
+    if (addedDocuments) live(message).addedDocuments = addedDocuments.map(current)
+    if (file) live(message).messageDocumentMetaData = current(file)
+    messageStore.changed()
   }
-  messageStore.changed()
-}
-
-function documentUpdated({ type, refId }: AppEvents['update:document-updated']) {
-  if (type) return
-  for (const message of activeList(refId))
-    if (message.messageType === 'DOCUMENT' || message.documentEmbeddedGalleryIds?.length) initMessage(refId!, message)
 }
 
 /** What is shown of a message beside its text. */
-export const messageDisplay = { initMessage, documentDeleted, documentUpdated }
+export const messageDisplay = { initMessage, documentsRefreshed }

@@ -15,6 +15,7 @@ import {
   isConfirmed,
   isNewerThanDisplay,
   lastHeard,
+  newestOf,
   oldestConfirmed,
   pageSizeFor,
   sortByDate,
@@ -98,10 +99,8 @@ async function replaceList(groupId: Id) {
 function closeGap(groupId: Id, gap: object | undefined, page: ChatMessage[]) {
   const open = gaps.get(groupId)
   if (open === gap) gaps.delete(groupId)
-  else if (open && page.length) open.anchor = newestOf(page).id
+  else if (open && page.length) open.anchor = newestOf(page)?.id
 }
-
-const newestOf = (page: ChatMessage[]) => page.reduce((a, b) => (b.creationDate > a.creationDate ? b : a))
 
 /** Loads what came since the last message. Nothing happens while the group loads already. */
 async function catchUp(groupId?: Id, showRefreshing = false): Promise<void> {
@@ -112,6 +111,9 @@ async function catchUp(groupId?: Id, showRefreshing = false): Promise<void> {
   await run(groupId, async () => void (isComplete = await loadMissed(groupId)), name)
   if (isComplete) await repair(groupId)
 }
+
+/** Resolves when what the server had at the call is here, or can't be loaded. */
+const upToDate = (groupId: Id) => running.get(groupId) ?? catchUp(groupId)
 
 /** Nothing when too much was missed, or when the server doesn't know the message any more. */
 async function missedAfter(groupId: Id, anchor?: Id): Promise<ChatMessage[] | undefined> {
@@ -208,6 +210,7 @@ export const messageLoading = {
   isLoading: (groupId: Id) => running.has(groupId),
   loadInitially,
   catchUp,
+  upToDate,
   loadMore,
   connected,
 }

@@ -5,7 +5,7 @@ import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
-import { firstBadged, isNewerThanDisplay } from './messageRules'
+import { firstBadged, isNewerThanDisplay, newestOf } from './messageRules'
 import { live, messageStore } from './messageStore'
 
 /** The chat screen is in front. */
@@ -60,7 +60,7 @@ function markFirstNewMessage(groupWrapper: GroupWrapper, recompute = false, forc
   if (recompute) lastNews.delete(id)
   const first = firstBadged(list, newsOf(id))
   if (first) set(id, first)
-  else if (!isNewerThanDisplay(list.at(-1), badges)) set(id)
+  else if (!isNewerThanDisplay(newestOf(list), badges)) set(id)
   if (entry.firstNewMessage) resetBadgeWhileSeen(groupWrapper)
 }
 
@@ -74,7 +74,7 @@ function olderCame(groupId: Id) {
 /** Nothing in the group is new, so nothing is marked. */
 function unmarkSeen({ group, badges }: GroupWrapper) {
   if (newsOf(group.id).length) return
-  if (badges?.messageSum === 0 && !isNewerThanDisplay(messageStore.listOf(group.id).at(-1), badges)) set(group.id)
+  if (badges?.messageSum === 0 && !isNewerThanDisplay(newestOf(messageStore.listOf(group.id)), badges)) set(group.id)
 }
 
 /** Follows which messages the user has seen. */

@@ -1,6 +1,7 @@
 import type { Id } from '@/shell/records'
 import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import type { ChatMessage } from '@/group/Group'
 import type { GroupWrapper } from '@/group/GroupWrapper'
@@ -48,6 +49,7 @@ function receive(frame: ChatMessage) {
   const groupWrapper = messageStore.active()
   if (!groupWrapper) return
   const groupId = groupWrapper.group.id
+  const newest = { ...frame } // system messages get another content for the chat
   const message = frame as CachedMessage
   if (message.messageType === 'IMAGE' || message.imageEmbeddedGalleryIds?.length) void GalleryCacheService.imagePosted()
   const isOwn = message.systemMessage ? hearSystemMessage(groupId, message) : message.userId === UserService.getUserId() // written on another device of the user
@@ -57,13 +59,14 @@ function receive(frame: ChatMessage) {
     announce(groupWrapper, message)
     if (!messageStore.entry(groupId)!.firstNewMessage) messageMarker.set(groupId, message)
   }
-  appEvents.send('update:new-message-entry', { groupWrapper })
+  appEvents.send('update:new-message-entry', { groupWrapper, message: newest })
 }
 
 /** Raises the numbers until the server's own count comes. */
 function announce(groupWrapper: GroupWrapper, { messageType, content, id, eventMessage }: CachedMessage) {
   if (messageType === 'DOCUMENT') BadgeCacheService.increaseBadgeDocument(groupWrapper, content)
-  else if (!eventMessage && !messageMarker.isViewActive()) BadgeCacheService.increaseBadgeMessage(groupWrapper, id)
+  else if (!eventMessage && (!messageMarker.isViewActive() || ZvUpdateService.isPaused()))
+    BadgeCacheService.increaseBadgeMessage(groupWrapper, id)
 }
 
 export const messageReceipt = { visible, take, receive, markDeleted: (messageId: Id) => void deleted.add(messageId) }

@@ -92,6 +92,12 @@ it('finds the first message of each day and keeps equal dates in order', () => {
   expect(names(sortByDate(equal))).toBe('a b c')
 })
 
+it('what waits stays behind, in the order written, whatever the clocks say', () => {
+  const list = [message('?8', { creationDate: 1 }), message('?9', { creationDate: 2 }), message('x7'), message('b')]
+  expect(names(sortByDate(list))).toBe('x7 b ?8 ?9')
+  expect(names(newestPage(sortByDate(list), 1))).toBe('b ?8 ?9')
+})
+
 it('takes only messages after the last look for new', () => {
   const shown = { lastModifiedDisplay: new Date(1000).toISOString() }
   const dates = [999, 1000, 1001].map((creationDate) => isNewerThanDisplay(message('m', { creationDate }), shown))

@@ -11,10 +11,17 @@ export const TEMPORARY_ID = 'temp_id_'
 export const isUnconfirmed = ({ id }: { id: Id }) => id.startsWith(TEMPORARY_ID)
 export const isConfirmed = (message: { id: Id }) => !isUnconfirmed(message)
 
+/** It is on its way, or will be. */
+export const isWaiting = ({ state }: CachedMessage) => state?.state === 'sending'
+
+/** Clocks differ, so what the server doesn't have yet stands behind all that it has. */
+const compare = (a: CachedMessage, b: CachedMessage) =>
+  Number(isUnconfirmed(a)) - Number(isUnconfirmed(b)) || a.creationDate - b.creationDate
+
 /** Messages with equal dates keep their order. */
 export function sortByDate(list: Messages): CachedMessage[] {
-  const isSorted = list.every((message, index) => !index || list[index - 1]!.creationDate <= message.creationDate)
-  return isSorted ? [...list] : list.toSorted((a, b) => a.creationDate - b.creationDate)
+  const isSorted = list.every((message, index) => !index || compare(list[index - 1]!, message) <= 0)
+  return isSorted ? [...list] : list.toSorted(compare)
 }
 
 /** Whether each message is the first one of its day, by the clock of this device. */
@@ -64,8 +71,10 @@ export function merge(list: Messages, incoming: Messages, myId: Id | null): Merg
 }
 
 /** The newest messages, and all that the server doesn't have yet. */
-export const newestPage = (list: Messages, size: number) =>
-  list.filter((message, index) => index >= list.length - size || isUnconfirmed(message))
+export function newestPage(list: Messages, size: number) {
+  const newest = new Set(list.filter(isConfirmed).slice(-size))
+  return list.filter((message) => newest.has(message) || isUnconfirmed(message))
+}
 
 export const hasDuplicates = (list: Messages) => new Set(list.map(({ id }) => id)).size < list.length
 
@@ -93,6 +102,10 @@ export function findFault(list: Messages, before: ReadonlySet<CachedMessage>, ne
   const index = expected.findLastIndex(({ id }, place) => held[held.length - expected.length + place]!.id !== id)
   return index < 0 ? undefined : `Cached messages are inconsistent, index: ${expected.length - 1 - index}`
 }
+
+/** By its date: a waiting message at the end can be older than what others have written since. */
+export const newestOf = <Message extends { creationDate: number }>(list: readonly Message[]): Message | undefined =>
+  list.reduce((a, b) => (b.creationDate >= a.creationDate ? b : a), list[0]!)
 
 /** Whether the message came after the user last looked into the group. */
 export const isNewerThanDisplay = (

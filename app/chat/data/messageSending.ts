@@ -4,47 +4,23 @@ import type { FileInfo } from '@/document/data/MimeTypeService'
 import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { Id } from '@/shell/records'
-import { UploadService } from '@/document/upload/UploadService'
-import { BaseUrl } from '@/shell/config'
 import { appEvents } from '@/shell/events'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
-import { MessagesDataService, type NewMessage } from '@/group/data/MessagesDataService'
-import type { ChatMessage } from '@/group/Group'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import type { CachedMessage, MessageDocument } from './CachedMessage'
+import type { CachedMessage } from './CachedMessage'
 import { messageDisplay } from './messageDisplay'
-import { drawNumber, isUnconfirmed, TEMPORARY_ID } from './messageRules'
-import { live, messageStore } from './messageStore'
+import { drawNumber, isWaiting, TEMPORARY_ID } from './messageRules'
+import { canBeSentAgain, upload } from './fileSending'
+import { messageLoading } from './messageLoading'
+import { messageStore } from './messageStore'
 import { ownMessages } from './ownMessages'
+import { sendTexts } from './textSending'
 import { unsentMessages } from './unsentMessages'
 
-const RESEND_AFTER = 1000
-/** A request that hangs holds up the next messages for so long. */
-const LONGEST_TURN = 3000
 const MAX_MB = 50
-
-/** The end of the last request of each chat: messages must arrive in the order in which they were written. */
-const turns = new Map<Id, Promise<void>>()
-
-async function inTurn<T>(groupId: Id, send: () => Promise<T>): Promise<T> {
-  const before = turns.get(groupId)
-  let end = () => {}
-  const turn = new Promise<void>((resolve) => (end = resolve))
-  turns.set(groupId, turn)
-  await before
-  const timer = setTimeout(end, LONGEST_TURN)
-  try {
-    return await send()
-  } finally {
-    clearTimeout(timer)
-    end()
-    if (turns.get(groupId) === turn) turns.delete(groupId)
-  }
-}
+/** A text that failed so lately goes out before the next one; the user decides about older ones. */
+const STILL_MEANT = 10 * 60_000
 
 function activeGroup(): GroupWrapper {
   const groupWrapper = messageStore.active()
@@ -53,6 +29,7 @@ function activeGroup(): GroupWrapper {
 }
 
 function createMessage(groupId: Id, fields: Pick<CachedMessage, 'messageType' | 'content'> & Partial<CachedMessage>) {
+  messageStore.ensureEntry(groupId)
   const list = messageStore.listOf(groupId)
   const userId = UserService.getUserId()
   const cmId = drawNumber(list, userId)
@@ -61,8 +38,8 @@ function createMessage(groupId: Id, fields: Pick<CachedMessage, 'messageType' | 
     cmId,
     userId: userId ?? '',
     systemMessage: false,
-    // Clocks differ, and a new message belongs to the end.
-    creationDate: Math.max(Date.now(), list.at(-1)?.creationDate ?? 0),
+    // Clocks differ, and waiting messages are sent in the order of their dates.
+    creationDate: Math.max(Date.now(), (list.at(-1)?.creationDate ?? 0) + 1),
     ...fields,
   }
   return message
@@ -73,9 +50,7 @@ function add(groupWrapper: GroupWrapper, message: CachedMessage) {
   message.selfSubmitted = true
   ownMessages.enter(message, 'SENDING')
   unsentMessages.add(groupId, message)
-  messageStore.ensureEntry(groupId)
-  const others = messageStore.listOf(groupId).filter((other) => other !== message)
-  messageStore.setList(groupId, [...others, message])
+  messageStore.setList(groupId, [...messageStore.listOf(groupId), message])
   messageDisplay.initMessage(groupId, message)
   appEvents.send('update:new-message-entry', { groupWrapper })
 }
@@ -84,7 +59,7 @@ function add(groupWrapper: GroupWrapper, message: CachedMessage) {
  * Shows the message at once and sends it. Resolves when the server has answered, also when it has refused. Who writes for
  * a while names the group: another one can be open by the end.
  */
-function sendTextMessage(
+async function sendTextMessage(
   content: string,
   quotedMessage?: CachedMessage,
   attachments: DocumentMetadata[] = [],
@@ -101,8 +76,12 @@ function sendTextMessage(
     quote: quotedMessage && quoteOf(quotedMessage),
     addedDocuments: attachments.length ? attachments.map((file) => toRaw(file)) : undefined,
   })
+  const isStillMeant = ({ messageType, creationDate }: CachedMessage) =>
+    messageType === 'TEXT' && creationDate > Date.now() - STILL_MEANT
+  failedIn(groupId).filter(isStillMeant).forEach(wait)
   add(groupWrapper, message)
-  return post(groupId, message)
+  await sendTexts(groupId)
+  return message
 }
 
 const quoteOf = ({
@@ -113,37 +92,6 @@ const quoteOf = ({
   documentEmbeddedGalleryIds = [],
   imageEmbeddedGalleryIds = [],
 }: CachedMessage) => ({ id, userId, content, messageType, documentEmbeddedGalleryIds, imageEmbeddedGalleryIds })
-
-/** The group is the one in which the message was written, whatever is open by now. */
-async function post(groupId: Id, message: CachedMessage): Promise<CachedMessage> {
-  const isOver = watchSession()
-  try {
-    const answer = await inTurn(groupId, async () => (isOver() ? undefined : create(groupId, message, isOver)))
-    if (answer && !isOver()) ownMessages.confirm(groupId, message, answer, 'SENT')
-  } catch {
-    // The echo can come although the answer is lost.
-    if (!isOver() && isUnconfirmed(message)) ownMessages.enter(message, 'ERROR')
-  }
-  return message
-}
-
-/** What fails for the first time is sent again by itself. The user hears of the second failure, or of a known cause. */
-async function create(groupId: Id, message: CachedMessage, isOver: () => boolean): Promise<ChatMessage | undefined> {
-  try {
-    return await MessagesDataService.create(groupId, message as NewMessage)
-  } catch (error) {
-    if (isOver() || !isUnconfirmed(message) || ServerErrorService.handleError(error)) throw error
-    const retry = Boolean(message.retry)
-    zvRemoteLogger.error(`MessagesCacheService: Save new message: An error occurred (retry: ${retry})`, error)
-    if (retry) {
-      zvRemoteLogger.error('MessagesCacheService: Error saving new message')
-      throw error
-    }
-  }
-  live(message).retry = true
-  await new Promise((resolve) => setTimeout(resolve, RESEND_AFTER))
-  return isOver() || !isUnconfirmed(message) ? undefined : create(groupId, message, isOver)
-}
 
 /**
  * Sends a file as a message: an important one (a PDF file made here) or a recording. `file` is the file itself or, on
@@ -169,7 +117,6 @@ async function sendDocumentMessage(
     content: '',
     voiceUrl: voice && isPath ? file : undefined,
     messageDocumentMetaData: {
-      documentMetaDataFromServer: false,
       mimeType,
       fileType,
       category,
@@ -185,7 +132,7 @@ async function sendDocumentMessage(
   })
   if (!isPath) ownMessages.holdFile(message, file)
   add(groupWrapper, message)
-  await upload(groupId, message)
+  await upload(message, groupId)
 }
 
 function tellTooLarge(sizeInMb: number) {
@@ -196,39 +143,38 @@ function tellTooLarge(sizeInMb: number) {
   )
 }
 
-async function upload(groupId: Id, message: CachedMessage) {
-  const isOver = watchSession()
-  const path = ['group', groupId, 'user', message.userId, 'cm', String(message.cmId), 'document']
-  const url = BaseUrl.message + path.map(encodeURIComponent).join('/')
-  const record = toRaw(message.messageDocumentMetaData) as MessageDocument
-  try {
-    const options = { hideError: true }
-    const file = ownMessages.fileOf(message)
-    if (file) await UploadService.uploadDocumentOnBrowser(url, file, record, options)
-    else await UploadService.uploadDocumentOnDevice(url, record.url!, record, options)
-  } catch (error) {
-    if (isOver() || !isUnconfirmed(message)) return
-    zvRemoteLogger.error('MessagesCacheService: Error uploading the file of a message', error)
-    return ownMessages.enter(message, 'ERROR')
-  }
-  if (isOver() || !isUnconfirmed(message)) return
-  // The server's id comes with the echo.
-  ownMessages.enter(message, 'SENT')
-  ownMessages.tellSent(groupId, message)
-}
+const failedIn = (groupId: Id) =>
+  unsentMessages.of(groupId).filter((message) => message.state?.state === 'error' && canBeSentAgain(message))
+const wait = (message: CachedMessage) => ownMessages.enter(message, 'SENDING')
 
-/** False when the file of the message is gone, since the page was reloaded: it can only be deleted. */
-const canBeSentAgain = (message: CachedMessage) =>
-  message.messageType === 'TEXT' || Boolean(ownMessages.fileOf(message) ?? message.messageDocumentMetaData?.url)
-
+/** Sends a failed message again, after all that failed before it in its chat. */
 async function retrySendMessage(wanted: CachedMessage) {
   const message = toRaw(wanted)
   const groupId = unsentMessages.groupOf(message)
-  if (!groupId || message.state?.state !== 'error') return
-  ownMessages.enter(message, 'SENDING')
-  if (message.messageType === 'TEXT') await post(groupId, message)
-  else await upload(groupId, message)
+  if (!groupId) return
+  const failed = failedIn(groupId)
+  failed.slice(0, failed.indexOf(message) + 1).forEach(wait)
+  await sendWaiting(groupId)
+}
+
+/** Sends all that waits in a chat and isn't on its way yet. */
+async function sendWaiting(groupId: Id) {
+  const files = unsentMessages.of(groupId).filter((message) => message.messageType !== 'TEXT' && isWaiting(message))
+  for (const message of files) if (!canBeSentAgain(message)) ownMessages.enter(message, 'ERROR')
+  const uploads = files.filter(canBeSentAgain).map((message) => upload(message, groupId))
+  await Promise.all([...uploads, sendTexts(groupId)])
+}
+
+/**
+ * Goes on with what the last run or the last session had no time for, unless the server has it: only the answer can have
+ * been missing. Without a line it waits for the next call.
+ */
+function goOn() {
+  if (navigator.onLine === false) return
+  for (const groupId of unsentMessages.groupIds())
+    if (unsentMessages.of(groupId).some(isWaiting))
+      void messageLoading.upToDate(groupId).then(() => sendWaiting(groupId))
 }
 
 /** Sends what the user writes. */
-export const messageSending = { sendTextMessage, sendDocumentMessage, retrySendMessage, canBeSentAgain }
+export const messageSending = { sendTextMessage, sendDocumentMessage, retrySendMessage, canBeSentAgain, goOn }

@@ -36,22 +36,30 @@ function restore(): boolean {
     clear()
     return false
   }
-  for (const [groupId, entry] of Object.entries(state.map)) bringBack(groupId, entry)
+  Object.values(state.map).forEach(bringBack)
   map = reactive(state.map)
+  Object.keys(state.map).forEach(showUnsent)
   return true
 }
 
-function bringBack(groupId: Id, entry: GroupMessageCache) {
+function bringBack(entry: GroupMessageCache) {
   // Unsent messages have a store of their own, which is never behind.
   const list = entry.cachedSubmittedOrReceivedMessages.filter(isConfirmed)
   for (const message of list) {
     if (message.state?.state === 'deleting') message.state = MessageSendState.RECEIVED
     delete message.justSent
   }
-  // The page closed before the answer came, and another tab has received the message.
-  for (const own of unsentMessages.of(groupId)) if (findCopy(list, own)) unsentMessages.remove(own)
-  entry.cachedSubmittedOrReceivedMessages = sortByDate([...list, ...unsentMessages.of(groupId)])
+  entry.cachedSubmittedOrReceivedMessages = list
   entry.firstNewMessage = list.find(({ id }) => id === entry.firstNewMessage?.id)
+}
+
+/** Puts the unsent messages of a group into its list. */
+function showUnsent(groupId: Id) {
+  const list = listOf(groupId)
+  // A page closed before the answer came, and another one has received the message.
+  for (const own of unsentMessages.of(groupId)) if (findCopy(list, own)) unsentMessages.remove(own)
+  const missing = unsentMessages.of(groupId).filter((message) => !list.includes(message))
+  if (missing.length) setList(groupId, [...list, ...missing])
 }
 
 /** Screens go on following the same map, empty now. */
@@ -112,6 +120,7 @@ export const messageStore = {
   forget,
   changed,
   createEntry,
+  showUnsent,
   ensureEntry,
   listOf,
   setList,

@@ -16,6 +16,7 @@ const files = new Map<CachedMessage, Blob>()
 function enter(message: CachedMessage, state: keyof typeof MessageSendState) {
   const record = live(message)
   record.state = MessageSendState[state]
+  unsentMessages.changed(message)
   if (state === 'SENT' || state === 'RECEIVED') {
     record.justSent = true
     setTimeout(() => delete record.justSent, SHOWS_JUST_SENT)
@@ -61,5 +62,8 @@ export const ownMessages = {
     files.set(toRaw(message), file)
   },
   fileOf: (message: CachedMessage) => files.get(toRaw(message)),
-  forgetFiles: () => files.clear(),
+  /** Those of unsent messages stay: they are nowhere else. */
+  forgetFiles() {
+    for (const message of files.keys()) if (!unsentMessages.groupOf(message)) files.delete(message)
+  },
 }

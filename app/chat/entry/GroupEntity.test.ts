@@ -16,7 +16,7 @@ beforeAll(() => ZvLanguageService.start())
 beforeEach(() => void sheets.splice(0))
 
 interface Shown extends Omit<Partial<GroupWrapper>, 'badges'> {
-  badges?: { sum: number; newGroup?: boolean }
+  badges?: { sum: number; messageSum?: number; newGroup?: boolean }
 }
 const wrapperOf = (fields: Shown = {}, rapid = false) =>
   ({ displayName: 'Harbour', ...fields, group: { id: 'g1', rapid, favorite: false } }) as unknown as GroupWrapper
@@ -26,7 +26,8 @@ const draw = (groupWrapper: GroupWrapper, styleAs?: 'main-list-view') =>
 const due: Shown = { userHasToVote: true, hasUnreadAndImportantDocument: true }
 test.each<[string, Shown, boolean, string, string[], boolean]>([
   ['nothing new', {}, false, '', [], false],
-  ['news hide what is due', { badges: { sum: 4 }, ...due }, false, '4', [], true],
+  ['news hide what is due', { badges: { sum: 4, messageSum: 1 }, ...due }, false, '4', [], true],
+  ['a new document, all messages read', { badges: { sum: 1, messageSum: 0 } }, false, '1', [], false],
   ['due when there are no news', { badges: { sum: 0 }, ...due }, false, '', ['Documents', 'Events'], false],
   ['a new group', { badges: { sum: 0, newGroup: true } }, false, 'new', [], true],
   ['a new chat', { badges: { sum: 0, newGroup: true }, rapidGroupMemberCount: 2 }, true, '', [], false],

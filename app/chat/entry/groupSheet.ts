@@ -1,4 +1,5 @@
 import { reportFailure } from '@/ui/modal/reportFailure'
+import type { SheetAction } from '@/ui/modal/showActions'
 import { t } from '@/shell/languages/texts'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
@@ -17,9 +18,9 @@ async function hideChat({ group, active }: GroupWrapper) {
 /** Marks a group as a favourite or takes it off, and hides chats. */
 export function showGroupSheet(wrapper: GroupWrapper, event: Event) {
   const { displayName, group } = wrapper
-  const hide = {
+  const hide: SheetAction = {
     text: t('groupsettings.link.label.hide_rapid_group'),
-    icon: 'zv-sheet-icon--hide',
+    icon: 'hide',
     run: () => hideChat(wrapper),
   }
   showFavoriteSheet(

@@ -90,8 +90,7 @@ function showDocumentMessageActionSheet(
   event?: Event,
 ) {
   const { id } = group.group
-  const held = ZvDocumentCacheService.getCachedDocumentMap()[id]
-  const document = held?.find(({ galleryId }) => galleryId === message.content)
+  const document = ZvDocumentCacheService.findDocument(id, message.content)
   if (!document) return
   DocumentActionSheetDownloadAndMoreService.showGroupDocumentActionSheet(
     id,

@@ -1,3 +1,4 @@
+import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import type { Id } from '@/shell/records'
 import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
@@ -25,10 +26,12 @@ function isPlaying({ id }: CachedMessage) {
 /** At a desk a click on a document means the file itself. */
 function openFile(groupId: Id, { messageType, messageDocumentMetaData: file }: CachedMessage) {
   if (messageType !== 'DOCUMENT' || !file?.galleryId) return
-  const record = { ...file, galleryId: file.galleryId }
   const isPdf = file.mimeType === 'application/pdf'
-  void ZvDocumentCacheService[isPdf ? 'openFileInBrowser' : 'saveFileInBrowser'](groupId, record)
+  void ZvDocumentCacheService[isPdf ? 'openFileInBrowser' : 'saveFileInBrowser'](groupId, file as DocumentMetadata)
 }
+
+const isFileGone = ({ documentMetaDataAlreadyDeleted, messageDocumentMetaData }: CachedMessage) =>
+  documentMetaDataAlreadyDeleted || messageDocumentMetaData?.fileAlreadyDeleted
 
 /** Offers what can be done with a message. There is no event when the message itself was held or its file tapped. */
 export function showMessageActionSheet(
@@ -50,7 +53,7 @@ export function showMessageActionSheet(
     sheets.showTextMessageActionSheet(group, message, t('common.label.voicemessage'), false, onQuote, event)
   else if (messageType !== 'DOCUMENT')
     zvRemoteLogger.error(`MessageController: Unknown message type ${String(messageType)}`)
-  else if (state?.key === -1 || message.documentMetaDataAlreadyDeleted) {
+  else if (state?.key === -1 || isFileGone(message)) {
     const name = state?.key === -1 && message.messageDocumentMetaData?.filename
     const text = name || t('messages.label.deleted_document')
     sheets.showTextMessageActionSheet(group, message, text, false, undefined, event)

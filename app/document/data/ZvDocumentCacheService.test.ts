@@ -87,6 +87,28 @@ it('a badge brings the new document, also when a load runs that has missed it', 
   expect(find('new')!.documentIsNotLoadedYet).toBeUndefined()
 })
 
+it('a document that a message names is found, also when the list that loads was asked for before', async () => {
+  const common = { groupId: 'g1', uploadBy: 'u5', uploadAt: new Date().toISOString(), markedAsTrash: false }
+  const file = { galleryId: 'new', filename: 'New.pdf', mimeType: 'application/pdf', picture: false }
+  const list = await backend.hold('GET /service/document/v1/group/g1/gallery/metadata')
+  const opening = open('g1')
+  await list.asked()
+  addFile(backend.tenant(), { ...common, ...file, read: () => new Uint8Array(3) })
+  const loading = service.loadDocument('g1', 'new')
+  await service.refreshAllDocuments(true) // brings the document before the older answer
+  await list.release()
+  await opening
+  expect(await loading).toMatchObject({ filename: 'New.pdf' })
+  expect(find('new')).toBe(await loading)
+
+  // Whoever shows the record sees that the file is gone.
+  const shown = find('new')!
+  await act('u5', 'PUT', 'document/v1/group/g1/gallery/new/user/u5', { markedAsTrash: true })
+  await service.refreshAllDocuments(true)
+  expect(shown.fileAlreadyDeleted).toBe(true)
+  expect(await service.loadDocument('g1', 'new')).toBeUndefined()
+})
+
 it('a group that opens while the changes load gets its list afterwards', async () => {
   const request = vi.spyOn(DocumentDataService, 'findGroupGalleryMetadata')
   service.changeGroup({ group: { id: 'g1' } }, 10_000)
@@ -150,6 +172,7 @@ it('the documents of a post, for users and visitors, and those of a user', async
   const all = await service.loadAllUserDocuments()
   expect(idsIn(all)).toEqual(expect.arrayContaining(['gd1', 'cd1', 'pd2']))
   expect(await service.loadImportantUnreadDocuments()).toMatchObject([{ galleryId: 'gd1', important: true, index: 0 }])
+  expect(all.find(({ galleryId }) => galleryId === 'gd1')!.meta).toMatchObject({ important: true })
 })
 
 it('changes a document, and says when it was not possible', async () => {

@@ -8,6 +8,7 @@ import { documentLoading } from './documentLoading'
 import { documentLookup } from './documentLookup'
 import { getRefId, getRefType } from './documentReference'
 import { documentStore } from './documentStore'
+import { groupDocuments } from './groupDocuments'
 import { openFileInBrowser, saveFileInBrowser, warnAboutAdBlockerIfActive } from './openInBrowser'
 import { openFileInDevice } from './openInDevice'
 import './documentEvents'
@@ -65,6 +66,10 @@ export const ZvDocumentCacheService = {
     Object.values(documentStore.map())
       .flat()
       .filter(({ important, active, fileAlreadyDeleted }) => important && active && !fileAlreadyDeleted),
+
+  /** The record of one document of a group, for whoever shows it elsewhere; `loadDocument` asks the server if need be. */
+  findDocument: groupDocuments.find,
+  loadDocument: groupDocuments.load,
 
   refreshDocumentsForActiveGroup: documentLoading.refreshDocumentsForActiveGroup,
   completeListOfActiveGroup: documentLoading.completeListOfActiveGroup,

@@ -1,4 +1,4 @@
-import { appEvents, type AppEvents } from '@/shell/events'
+import type { AppEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
@@ -11,17 +11,11 @@ import { attachProfiles } from './documentDisplay'
 import { DocumentDataService } from './DocumentDataService'
 import type { ServerDocument } from './DocumentMetadata'
 import { documentStore } from './documentStore'
+import { groupDocuments } from './groupDocuments'
 
-/** The group whose whole list has come since it was opened. Until then the store may hold a few of its documents only. */
-let completeGroupId: Id | undefined
+const { tellRefreshed } = groupDocuments
 /** Documents that somebody looks at: they are kept although their group isn't open. */
 const wanted = new Set<Id>()
-
-const tellRefreshed = (groupIds: Id[]) =>
-  appEvents.send(
-    'documents:refreshed',
-    groupIds.map((groupId) => ({ groupId, documents: documentStore.map()[groupId] })),
-  )
 
 /** What has changed in all groups. */
 const changeLoads = singleFlight(async (isOver) => {
@@ -53,20 +47,10 @@ const listLoads = singleFlight(async (isOver, groupId: Id) => {
   if (isOver() || groupId !== documentStore.activeGroupId()) return
   documentStore.setLoadingState('documents_refreshing')
   try {
-    const documents = await DocumentDataService.findGroupGalleryMetadata(groupId)
+    const isLoaded = await groupDocuments.loadList(groupId)
     if (isOver()) return
-    if (!documents) {
-      zvRemoteLogger.error('DocumentCacheService: No result from server')
-      return documentStore.setLoadingState('documents_error_refreshing')
-    }
-    documentStore.setLoadingState('documents_loaded')
-    documentStore.replaceList(
-      groupId,
-      documents.filter(({ markedAsTrash }) => !markedAsTrash),
-    )
-    if (groupId !== documentStore.activeGroupId()) return
-    completeGroupId = groupId
-    tellRefreshed([groupId])
+    if (!isLoaded) zvRemoteLogger.error('DocumentCacheService: No result from server')
+    documentStore.setLoadingState(isLoaded ? 'documents_loaded' : 'documents_error_refreshing')
   } catch (error) {
     if (isOver()) return
     documentStore.setLoadingState('documents_error_refreshing')
@@ -82,7 +66,7 @@ function refreshDocumentsForActiveGroup(): Promise<void> {
 
 /** Doesn't load again what is there. */
 async function completeListOfActiveGroup() {
-  if (completeGroupId !== documentStore.activeGroupId()) await refreshDocumentsForActiveGroup()
+  if (!groupDocuments.isComplete(documentStore.activeGroupId())) await refreshDocumentsForActiveGroup()
 }
 
 /** Loads what has changed in all groups; `force` when a load that runs may have been answered too early. */
@@ -108,7 +92,7 @@ function take(document: ServerDocument) {
 
 /** Makes a group the one whose list is kept complete. Its stored list shows until the load that follows. */
 function changeGroup(groupWrapper: GroupReference | undefined, delay: number) {
-  completeGroupId = undefined
+  groupDocuments.groupChanged()
   const groupId = groupWrapper?.group.id
   documentStore.setActiveGroup(groupId)
   if (!groupId) return
@@ -134,7 +118,7 @@ function reset() {
   listLoads.forget()
   changeLoads.forget()
   wanted.clear()
-  completeGroupId = undefined
+  groupDocuments.reset()
   documentStore.reset()
 }
 

@@ -107,11 +107,12 @@ async function loadArticleDocuments(
   }
 }
 
-/** The searches answer with what concerns the reading in a record of its own. */
+/** The searches answer with what concerns the reading in a record of its own, which stays for who looks there. */
 const found = (documents: ServerDocument[]) =>
-  documents.map(({ meta, ...document }, index) =>
-    enrichDocumentData({ ...document, ...(meta && { ...meta, active: meta.active ?? true }), index }),
-  )
+  documents.map((document, index) => {
+    const { meta } = document
+    return enrichDocumentData({ ...document, ...(meta && { ...meta, active: meta.active ?? true }), index })
+  })
 
 async function loadImportantUnreadDocuments() {
   try {

@@ -116,26 +116,39 @@ function merge(groupId: Id, document: ServerDocument): DocumentMetadata | undefi
   return known
 }
 
-/** Replaces a group's list. Documents that stay keep their objects. */
-function replaceList(groupId: Id, loaded: ServerDocument[]) {
+/**
+ * Replaces a group's list. Documents that stay keep their objects. `asked` are the ids from when the server was asked:
+ * those that came in since aren't in its answer yet.
+ */
+function replaceList(groupId: Id, loaded: ServerDocument[], asked: Set<Id>) {
   const before = new Map(documents[groupId]?.map((document) => [document.galleryId, document]))
-  documents[groupId] = loaded.map((document, index) => {
+  const list = loaded.map((document, index) => {
     const known = before.get(document.galleryId)
     if (!known) return enrichDocument({ ...document, index })
+    before.delete(document.galleryId)
     delete known.fileAlreadyDeleted
     delete known.downloadError
     update(known, document)
     known.index = index
     return known
   })
+  for (const [galleryId, document] of before) {
+    if (asked.has(galleryId)) document.fileAlreadyDeleted = true
+    else list.push(document)
+  }
+  documents[groupId] = list
   attachProfiles(documents[groupId])
   changed()
 }
 
+/** Whoever shows the record sees that its file is gone. */
 function remove(groupId: Id, galleryId: Id) {
   const list = documents[groupId]
   const index = list?.findIndex((document) => document.galleryId === galleryId) ?? -1
-  if (index >= 0) list!.splice(index, 1)
+  if (index >= 0) {
+    list![index]!.fileAlreadyDeleted = true
+    list!.splice(index, 1)
+  }
   changed()
 }
 

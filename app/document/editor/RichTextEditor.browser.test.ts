@@ -84,9 +84,17 @@ const EVERYTHING = [
   '<figure class="media"><div data-oembed-url="https://youtu.be/abc"><iframe src="https://www.youtube.com/embed/abc" allowfullscreen=""></iframe></div></figure>',
 ]
 
+const RARE = [
+  '<p><a href="https://example.org/" target="_blank" rel="noopener noreferrer"><code>linked</code></a> <strong><code>bold</code></strong></p>',
+  '<ol start="0"><li>a</li></ol>',
+  '<ul><li style="text-align: center;">a</li><li>b<ol><li style="text-align: right;">c</li></ol></li></ul>',
+  '<ul class="todo-list"><li style="text-align: right;"><label class="todo-list__label"><input type="checkbox" disabled=""><span class="todo-list__label__description">a</span></label></li></ul>',
+  '<figure class="table"><table><colgroup><col style="width: 30%;"><col style="width: 70%;"></colgroup><tbody><tr><td>a</td><td>b</td></tr><tr><td colspan="2">c</td></tr></tbody></table><figcaption>The <strong>plan</strong></figcaption></figure>',
+]
+
 test('every kind of formatting survives editor, storage, display and editor again', async () => {
   await open({ embeddedType: 'embedded-type-channel', doOverrideData: true })
-  for (const content of [...EVERYTHING, EVERYTHING.join('')]) {
+  for (const content of [...RARE, ...EVERYTHING, EVERYTHING.join('')]) {
     await setText({ content })
     await touch()
     expect((await stored()).content).toBe(content)
@@ -98,6 +106,25 @@ test('every kind of formatting survives editor, storage, display and editor agai
     return ['strong', 'u', 'sup', 'pre', 'li', 'td, th', '.notice', '.todo-list input', 'img', '[style]'].map(count)
   })
   expect(seen).toEqual([3, 1, 1, 1, 8, 3, 1, 2, 3, 12])
+})
+
+test('columns keep their widths when rows and other columns go', async () => {
+  const columns = ['20%', '30%', '50%'].map((width) => `<col style="width: ${width};">`).join('')
+  const rows = ['a', 'b', 'c'].map((row) => `<tr><td>${row}1</td><td>${row}2</td><td>${row}3</td></tr>`).join('')
+  await open({
+    content: `<figure class="table"><table><colgroup>${columns}</colgroup><tbody>${rows}</tbody></table></figure>`,
+  })
+  const press = async (menu: string, tool: string) => {
+    await page.locator('.ProseMirror td').first().click()
+    await page.getByRole('button', { name: menu, exact: true }).click()
+    await page.getByText(tool, { exact: true }).click()
+  }
+  await press('Row', 'Delete row')
+  await press('Column', 'Delete column')
+  expect((await stored()).content).toContain(
+    '<colgroup><col style="width: 30%;"><col style="width: 50%;"></colgroup><tbody><tr><td>b2</td>',
+  )
+  expect(await page.locator('.ProseMirror col').count()).toBe(2)
 })
 
 test('no letter is lost when somebody types and saves at once', async () => {
@@ -344,6 +371,20 @@ test('all tools are at hand by key, and what is typed next goes into the text', 
   )
   await press('Text colour', 'Escape')
   expect(await page.locator(':focus').getAttribute('aria-label')).toBe('Text colour')
+})
+
+test('on a dark page chosen colours show as in the finished text, and are stored as they were chosen', async () => {
+  const chosen = '<p><span style="background-color: hsl(60, 75%, 60%); color: hsl(0, 0%, 0%);">a</span></p>'
+  await open({ content: chosen })
+  await page.evaluate(() => document.body.classList.add('body--dark'))
+  const shown = await page.locator('.ProseMirror span').evaluate((span) => {
+    const { color, backgroundColor } = getComputedStyle(span)
+    return [color, backgroundColor].map((text) => Number(/oklch\(([\d.]+)/.exec(text)![1]))
+  })
+  expect(shown[0]).toBeGreaterThanOrEqual(0.8)
+  expect(shown[1]).toBeLessThan(0.4)
+  await touch()
+  expect((await stored()).content).toBe(chosen)
 })
 
 test('on a phone every tool is a target for a finger, and pictures get their place, size and caption', async () => {

@@ -86,11 +86,13 @@ export function useRichTextEditor(
       changed()
     })
     stops.push(focusHolder.join(created), pictures.forget, appEvents.on('emoji-selected', insertEmoji))
-    // A page that closes doesn't wait for the next report.
+    // A page that closes doesn't wait for the next report, nor does who goes on in another window.
     window.addEventListener('pagehide', delayed.flush)
+    window.addEventListener('blur', delayed.flush)
     document.addEventListener('visibilitychange', delayed.flush)
     stops.push(() => {
       window.removeEventListener('pagehide', delayed.flush)
+      window.removeEventListener('blur', delayed.flush)
       document.removeEventListener('visibilitychange', delayed.flush)
     })
     created.on('transaction', ({ transaction }) => {

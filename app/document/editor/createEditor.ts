@@ -2,6 +2,7 @@ import { TaskList } from '@tiptap/extension-list'
 import { TextAlign } from '@tiptap/extension-text-align'
 import { TextStyleKit } from '@tiptap/extension-text-style'
 import { EditorState } from '@tiptap/pm/state'
+import { fixTables } from '@tiptap/pm/tables'
 import { StarterKit } from '@tiptap/starter-kit'
 import { Editor, type EditorOptions } from '@tiptap/vue-3'
 import { t } from '@/shell/languages/texts'
@@ -10,7 +11,18 @@ import { Bullets, Numbers, Point, Task } from './extensions/lists'
 import { Media } from './extensions/media'
 import { placeholders } from './extensions/placeholders'
 import { tables } from './extensions/tables'
-import { BlockLook, documentNode, Emoticons, heading, Mention, Subscript, Superscript, Title } from './extensions/text'
+import {
+  BlockLook,
+  Code,
+  ColorsInPlace,
+  documentNode,
+  Emoticons,
+  heading,
+  Mention,
+  Subscript,
+  Superscript,
+  Title,
+} from './extensions/text'
 import type { RichTextEditorSettings } from './RichTextEditorSettings'
 import { readStored } from './storedForm'
 
@@ -35,6 +47,7 @@ export function createEditor(
         orderedList: false,
         listItem: false,
         heading: false,
+        code: false,
         dropcursor: { color: 'var(--zv-primary-text)', width: 2 },
         link: {
           openOnClick: false,
@@ -49,9 +62,11 @@ export function createEditor(
         title: () => t(settings.placeholderTitleTranslationKey ?? 'channel.placeholder.post_heading'),
       }),
       TextStyleKit.configure({ lineHeight: false }),
+      ColorsInPlace,
       TextAlign.configure({ types: ['heading', 'paragraph'] }),
       heading(headingLevels(settings)),
       BlockLook,
+      Code,
       Subscript,
       Superscript,
       Mention,
@@ -74,6 +89,8 @@ export function createEditor(
 /** Puts another text into the editor. Undoing can't bring back the former one. */
 export function replaceText(editor: Editor, content: string) {
   const { schema, plugins } = editor.state
-  editor.view.updateState(EditorState.create({ doc: readStored(content, schema), plugins }))
+  const text = EditorState.create({ doc: readStored(content, schema) })
+  // The cells below the first row learn the widths of their columns.
+  editor.view.updateState(EditorState.create({ doc: fixTables(text)?.doc ?? text.doc, plugins }))
   editor.view.dispatch(editor.state.tr) // the tools look at the text again
 }

@@ -17,6 +17,17 @@ function unwrap(box: Element) {
   }
 }
 
+/** A point that is one aligned paragraph is aligned itself. */
+function writeAlignment(item: HTMLElement) {
+  const { children } = item.querySelector(':scope > div') ?? item
+  const first = children[0]
+  if (children.length !== 1 || first?.localName !== 'p' || first.attributes.length !== 1) return
+  const { style } = first as HTMLParagraphElement
+  if (style.length !== 1 || !style.textAlign) return
+  item.style.textAlign = style.textAlign
+  first.removeAttribute('style')
+}
+
 function writeTask(item: Element) {
   const text = document.createElement('span')
   text.className = 'todo-list__label__description'
@@ -54,6 +65,7 @@ function toStored(content: DocumentFragment) {
     if (!image.getAttribute('src') || image.src.startsWith('blob:')) (image.closest('figure') ?? image).remove()
   }
   for (const caption of content.querySelectorAll('figcaption:empty')) caption.remove()
+  for (const item of content.querySelectorAll('li')) writeAlignment(item)
   // From the inside out: a list can hold another one.
   for (const item of [...content.querySelectorAll('li[data-type]')].toReversed()) writeTask(item)
   for (const list of content.querySelectorAll('ul[data-type]')) {
@@ -112,6 +124,23 @@ function readTask(item: Element) {
   item.replaceChildren(content)
 }
 
+const TEXTS = 'p, h2, h3, h4'
+const isBlock = (node: ChildNode) => /^(?:p|h\d|[uo]l|div|figure|table|blockquote|pre|hr)$/i.test(node.nodeName)
+
+/** In the editor the paragraphs of a point are aligned, also those of the lists below it. */
+function readAlignment(item: HTMLElement) {
+  const { textAlign } = item.style
+  if (!textAlign) return
+  item.style.textAlign = ''
+  const box = item.querySelector(':scope > div') ?? item
+  const nodes = [...box.childNodes]
+  const end = nodes.findIndex(isBlock)
+  const line = document.createElement('p')
+  line.append(...nodes.slice(0, end < 0 ? nodes.length : end))
+  if (line.textContent.trim() || line.children.length) box.prepend(line)
+  for (const text of item.querySelectorAll<HTMLElement>(`li, ${TEXTS}`)) text.style.textAlign ||= textAlign
+}
+
 function rename(element: Element, name: string) {
   const renamed = document.createElement(name)
   for (const { name: attribute, value } of element.attributes) renamed.setAttribute(attribute, value)
@@ -123,6 +152,7 @@ function rename(element: Element, name: string) {
 export function toEditorForm(content: ParentNode, hasTitle = false) {
   for (const item of [...content.querySelectorAll('ul.todo-list > li')].toReversed()) readTask(item)
   for (const list of content.querySelectorAll('ul.todo-list')) list.setAttribute('data-type', 'taskList')
+  for (const item of content.querySelectorAll('li')) readAlignment(item)
   const title = hasTitle && content.firstElementChild?.localName === 'h1' ? content.firstElementChild : undefined
   for (const heading of content.querySelectorAll('h1')) if (heading !== title) rename(heading, 'h2')
   for (const heading of content.querySelectorAll('h5, h6')) rename(heading, 'h4')

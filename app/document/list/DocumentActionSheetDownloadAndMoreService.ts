@@ -47,6 +47,7 @@ function showGenericDocumentActionSheet(
 
   const group = subjects.group?.find(refId as Id)
   if (!group) return NotificationFactory.unexpectedError()
+  const current = ZvDocumentCacheService.findDocument(refId as Id, document.galleryId) ?? document
   const { userIds, userGroupIds } = subjects.group!.membersOf(refId as Id)
   const groupRights: DocumentRights = {
     ...rights,
@@ -59,7 +60,7 @@ function showGenericDocumentActionSheet(
     memberUserGroupIds: userGroupIds,
     onDelete: confirmAndDelete,
   }
-  show(document, groupRights, clickEvent)
+  show(current, groupRights, clickEvent)
 }
 
 /** The action sheet of a document. */

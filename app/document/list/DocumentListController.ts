@@ -19,6 +19,8 @@ export interface DocumentListProps extends Arrangement, ClickSettings {
   /** How many people should open them; -1 when nobody knows. */
   totalUsersCount?: number
   showAuthorInfo?: boolean
+  /** Doesn't say what is new. */
+  hideNews?: boolean
   /** The place in which each document was posted, with links. */
   showParentInfo?: boolean
   showGroupOrChannel?: boolean

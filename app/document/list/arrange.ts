@@ -16,8 +16,9 @@ function byName(documents: DocumentMetadata[]) {
   return keyed.sort((a, b) => Number(a.key > b.key) - Number(a.key < b.key)).map(({ document }) => document)
 }
 
-const newestFirst = (documents: DocumentMetadata[]) =>
-  documents.toSorted((a, b) => Date.parse(b.uploadAt ?? '') - Date.parse(a.uploadAt ?? '') || 0)
+/** Whatever has no date yet has only just been announced. */
+const timeOf = ({ uploadAt }: DocumentMetadata) => (uploadAt ? Date.parse(uploadAt) : Infinity)
+const newestFirst = (documents: DocumentMetadata[]) => documents.toSorted((a, b) => timeOf(b) - timeOf(a) || 0)
 
 export interface Arrangement {
   sortVideoAndImageAtTheTop?: boolean

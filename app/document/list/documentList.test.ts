@@ -62,6 +62,8 @@ test('videos come before pictures, the newest first, and files by their names', 
   expect([ids(media), ids(files)]).toEqual(['v,i2,i1', 'Ä,b'])
   expect(ids(arrange(all, { sortVideoAndImageAtTheTop: true, showActionSheetForVideos: true }).files)).toBe('Ä,b,v')
   expect(ids(arrange(all, {}).files)).toBe('i2,Ä,i1,b,v')
+  // What has only been announced is the newest.
+  expect(ids(arrange([all[0]!, { galleryId: 'n' }, ...all.slice(1)], {}).files)).toBe('n,i2,Ä,i1,b,v')
 
   expect(tileLimit([video, video, video, image], 400)).toBe(4)
   expect([753, 754].map((width) => tileLimit(media, width))).toEqual([3, 4])

@@ -1,7 +1,8 @@
-import { computed, reactive, watch } from 'vue'
-import { useBusy } from '@/ui/blocks/busy'
+import { is } from 'quasar'
+import { computed, watch } from 'vue'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
+import { useEditor } from '@/ui/modal/editor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import type { DetailsQuestion, DocumentDetailsResult } from './askDetails'
 
@@ -16,24 +17,59 @@ export interface DocumentUploadDetailsParameters extends DetailsQuestion {
 
 const FIRST_REMINDER = { hours: 48 }
 
+const detailsOf = (document?: DocumentMetadata, title = '') => ({
+  title: (document ? document.filenameWithoutExtension : title) ?? '',
+  comment: document?.comment ?? '',
+  important: document?.important ?? false,
+  dueDate: document?.dueDate,
+  reminders: document?.reminders?.map((reminder) => ({ ...reminder })) ?? [],
+  active: document?.active ?? true,
+})
+type Details = ReturnType<typeof detailsOf>
+
+/** What the user has changed, over what others have changed meanwhile. */
+function merge(details: Details, before: Details, current: Details) {
+  const merged = { ...current, ...details }
+  for (const key of Object.keys(current) as (keyof Details)[])
+    Object.assign(merged, { [key]: (is.deepEqual(details[key], before[key]) ? current : details)[key] })
+  return merged
+}
+
+/** False when it wasn't possible, which the user knows. */
+async function save(document: DocumentMetadata, details: Details, before: Details) {
+  const { galleryId } = document
+  const groupId = document.groupId || document.firstLevelKey!
+  await ZvDocumentCacheService.refreshAllDocuments(true, galleryId)
+  const current = ZvDocumentCacheService.findDocument(groupId, galleryId) ?? document
+  const { title, important, comment, dueDate, reminders, active } = merge(details, before, detailsOf(current))
+  const extension = /\.[^.]*$/.exec(current.filename ?? '')?.[0] ?? ''
+  const changes = [title + extension, important, comment, important ? dueDate : undefined, reminders, active] as const
+  return ZvDocumentCacheService.updateDocument(groupId, galleryId, ...changes)
+}
+
 export function useDocumentUploadDetailsController(
   { documentMetaData: stored, title, furtherDocumentsWillBeUploadedAfterThisOne }: DocumentUploadDetailsParameters,
   closeModal: CloseModal<DocumentDetailsResult>,
 ) {
-  const details = reactive({
-    title: (stored ? stored.filenameWithoutExtension : title) ?? '',
-    comment: stored?.comment ?? '',
-    important: stored?.important ?? false,
-    dueDate: stored?.dueDate,
-    reminders: stored?.reminders?.map((reminder) => ({ ...reminder })) ?? [],
-    active: stored?.active ?? true,
+  const before = detailsOf(stored, title)
+  const editor = useEditor<Details, DocumentDetailsResult | null>({
+    name: 'DocumentUploadDetailsController',
+    record: before,
+    async save(copy) {
+      const { title, comment, important, dueDate, reminders } = copy
+      if (!title) return undefined
+      if (stored) return (await save(stored, copy, before)) ? null : undefined
+      return { title, comment, important, dueDate: important ? dueDate : undefined, reminders }
+    },
+    closeModal: (result) => closeModal(result ?? undefined),
   })
+  const details = editor.copy
 
   watch(
     () => details.dueDate,
-    (dueDate, before) => {
+    (dueDate, last) => {
       if (!dueDate) details.reminders = []
-      else if (!before) details.reminders = [FIRST_REMINDER]
+      else if (!last) details.reminders = [FIRST_REMINDER]
     },
     { flush: 'sync' },
   )
@@ -43,25 +79,5 @@ export function useDocumentUploadDetailsController(
     return furtherDocumentsWillBeUploadedAfterThisOne ? 'common.button.next' : 'common.button.upload'
   })
 
-  const { isLoading: isSaving, busy } = useBusy()
-
-  async function confirm() {
-    const { title, comment, important, reminders } = details
-    if (!title) return
-    const dueDate = important ? details.dueDate : undefined
-    const result = { title, comment, important, dueDate, reminders: [...reminders] }
-    if (stored) await busy(() => save(stored, result))
-    else closeModal(result)
-  }
-
-  /** What was written stays on screen until the server has it. */
-  async function save(document: DocumentMetadata, result: DocumentDetailsResult) {
-    const { title, important = false, comment, dueDate, reminders } = result
-    const extension = /\.[^.]*$/.exec(document.filename ?? '')?.[0] ?? ''
-    const groupId = document.groupId || document.firstLevelKey!
-    const changes = [title + extension, important, comment, dueDate, reminders, details.active] as const
-    if (await ZvDocumentCacheService.updateDocument(groupId, document.galleryId, ...changes)) closeModal()
-  }
-
-  return { details, isEditing: Boolean(stored), confirmKey, isSaving, confirm }
+  return { editor, details, isEditing: Boolean(stored), confirmKey, confirm: editor.save }
 }

@@ -2,6 +2,7 @@ import { UserService } from '@/shell/session/UserService'
 import type { DocumentMetadata, FormDocumentRef } from '../data/DocumentMetadata'
 import { DocumentDataService } from '../data/DocumentDataService'
 import { documentLookup } from '../data/documentLookup'
+import { documentStore } from '../data/documentStore'
 import { MimeTypeService, type FileInfo } from '../data/MimeTypeService'
 import { ZvFileCacheService } from '../data/ZvFileCacheService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
@@ -23,6 +24,9 @@ function takeDocument(record: DocumentMetadata, { documentMetadata }: UploadAnsw
   if (!documentMetadata) throw new Error('UploadDocumentService: The answer names no document')
   Object.assign(record, documentMetadata)
   documentLookup.enrichDocumentData(record, true, !UserService.signedIn())
+  // A group's list has it at once, not only with the next change from the server.
+  const { groupId } = documentMetadata
+  if (groupId) documentStore.merge(groupId, documentMetadata)
 }
 
 /** Pictures of a chat belong to the group's gallery. */

@@ -1,6 +1,7 @@
 import { http } from '@/shell/http/http'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
@@ -40,11 +41,16 @@ async function post<Answer>(
   const form = new FormData()
   form.append('file', file, encodeURIComponent(filename))
   if (meta) form.append('meta', JSON.stringify(meta))
-  const { data, headers } = await http.post<Answer>(url, form, {
-    signal,
-    onUploadProgress: ({ loaded, total }) => onProgress?.(total ? Math.trunc((loaded / total) * 100) : 1),
-  })
-  return { serverResponse: data || undefined, locationHeader: headers.location as string | undefined }
+  const endWarning = askBeforeReload()
+  try {
+    const { data, headers } = await http.post<Answer>(url, form, {
+      signal,
+      onUploadProgress: ({ loaded, total }) => onProgress?.(total ? Math.trunc((loaded / total) * 100) : 1),
+    })
+    return { serverResponse: data || undefined, locationHeader: headers.location as string | undefined }
+  } finally {
+    endWarning()
+  }
 }
 
 /** Resolves when the user has closed the message. */

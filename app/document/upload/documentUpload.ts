@@ -10,6 +10,7 @@ import type { DocumentMetadata, ServerDocument } from '../data/DocumentMetadata'
 import type { FileInfo } from '../data/MimeTypeService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import { askDetails, type DetailsQuestion, type DocumentDetailsResult } from './askDetails'
 import { showUnknownFailure, showUploadFailure } from './uploadFailures'
 import { UploadService, type UploadOptions, type UploadResult } from './UploadService'
@@ -87,6 +88,7 @@ export function startUpload(plan: UploadPlan): DocumentUpload {
 
 async function settle(plan: UploadPlan, record: DocumentMetadata, signal: AbortSignal) {
   const cancelled = new Promise<undefined>((resolve) => signal.addEventListener('abort', () => resolve(undefined)))
+  const endWarning = askBeforeReload()
   let finished: DocumentMetadata | undefined
   try {
     finished = await Promise.race([cancelled, upload(plan, record, signal)])
@@ -97,6 +99,7 @@ async function settle(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
     if (!isTold) void showUnknownFailure(record.filename)
     throw error
   } finally {
+    endWarning()
     cancelling.delete(toRaw(record))
     delete record.uploadInProgress
     delete record.uploadProgressInPercent

@@ -1,18 +1,23 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/backend'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { writeMessage } from '../../../backend/chat/messages'
+import { postSystemMessage } from '../../../backend/chat/systemMessages'
 import { UserDataService } from '@/user/data/UserDataService'
 import { flushPromises } from '@vue/test-utils'
 import { appEvents, rootEvents } from '@/shell/events'
 import { subjects } from '@/shell/subjects'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
+import { toasts } from '@/ui/notices/toasts'
 import type { Group } from '../Group'
+import type { GroupWrapper } from '../GroupWrapper'
 import { GroupCacheService } from './GroupCacheService'
 import { GroupDataService } from './GroupDataService'
 import { mergeGroup } from './groupDerivation'
 import { groupLoading } from './groupLoading'
 import { groupStore } from './groupStore'
+import { newestEntries } from './newestEntries'
 import { MessagesDataService } from './MessagesDataService'
 
 const { getGroupWrapper, getGroupWrappers, getGroupsMetaData, setActiveGroup } = GroupCacheService
@@ -146,14 +151,55 @@ it('leads home when the open group has gone', async () => {
   await GroupDataService.trashGroup(id)
   await groupLoading.reloadList()
   expect(told).toContain('home')
+  expect(toasts.map(({ text }) => text)).toEqual(['You no longer have access to Short'])
   expect(told).toContain(`clearcache ${id}`)
   expect(activeId()).toBeUndefined()
+
+  const own = await GroupDataService.create({ name: 'Own wish' })
+  await GroupCacheService.getOrLoadGroupWrapper(own.id)
+  await setActiveGroup(own.id)
+  await GroupCacheService.trashGroup(getGroupWrapper(own.id)!)
+  expect([activeId(), toasts.length]).toEqual([undefined, 1])
 
   const other = await GroupDataService.create({ name: 'Short' })
   await GroupCacheService.getOrLoadGroupWrapper(other.id)
   await GroupDataService.trashGroup(other.id)
   await expect(GroupCacheService.getOrLoadGroupWrapper(other.id, true)).rejects.toMatchObject({ status: 404 })
   expect(getGroupWrapper(other.id)).toBeUndefined()
+})
+
+it('the line under a group is the newest that has a text, also when somebody joins after it', async () => {
+  const [known, fresh] = getGroupWrappers().filter(({ group }) => !group.rapid)
+  const write = (groupId: string, content: string) =>
+    writeMessage(backend.tenant(), groupId, { userId: 'u3', content, messageType: 'TEXT' })
+  for (const { group } of [known!, fresh!]) {
+    write(group.id, 'Just before')
+    const value = { memberId: 'u20', lastModifiedBy: 'u3' }
+    postSystemMessage(backend.tenant(), group.id, { type: 'GROUP_INVITATION_JOINED', value })
+  }
+  fresh!.newestEntry = undefined
+  await newestEntries.load()
+  await vi.waitFor(() =>
+    expect([known, fresh].map((each) => each!.newestEntry?.text)).toEqual(Array(2).fill('Just before')),
+  )
+
+  const message = write(known!.group.id, 'While the chat was open')
+  appEvents.send('update:new-message-entry', { groupWrapper: known!, message })
+  expect(known!.newestEntry!.text).toBe('While the chat was open')
+})
+
+it('marks one group only as the open one, and nothing of a chat on what has become a group', async () => {
+  const [first, second] = getGroupWrappers()
+  await setActiveGroup(first!.group.id)
+  const stored = JSON.parse(JSON.stringify(zvStorage.p.cachedGroupWrappers)) as GroupWrapper[]
+  stored.find(({ group }) => group.id === second!.group.id)!.active = true // by another tab
+  zvStorage.p.cachedGroupWrappers = stored
+  groupStore.restore()
+  expect(getGroupWrappers().filter(({ active }) => active)).toHaveLength(1)
+
+  const chat = getGroupWrappers().find(({ rapidGroupMemberCount = 0 }) => rapidGroupMemberCount > 2)!
+  mergeGroup({ ...chat.group, rapid: false, name: 'Was a chat', lastModified: 'later' })
+  expect(chat).toMatchObject({ displayName: 'Was a chat', rapidGroupMemberCount: undefined })
 })
 
 it('loads a group anew when its members have changed, unless it knows already', async () => {

@@ -8,6 +8,7 @@ import { UserService } from '@/shell/session/UserService'
 import type { GroupsMetaData, GroupWrapper } from '../GroupWrapper'
 import { activeGroup } from './activeGroup'
 import { initGroupForAppAdminRealm } from './groupDerivation'
+import { groupChanges } from './groupChanges'
 import { groupEventsLink } from './groupEventsLink'
 import { groupLoading } from './groupLoading'
 import { startGroups } from './groupReactions'
@@ -87,9 +88,9 @@ export const GroupCacheService = {
   refreshLatestMessagesForGroupsIfDirty: newestEntries.loadIfDirty,
 
   ...groupOperations,
+  ...groupChanges,
   ...groupMarks,
 
-  /** The cache of events registers here. */
   /** For the other writers of a wrapper: stores what they have changed. */
   wrappersChanged: groupStore.changed,
 }

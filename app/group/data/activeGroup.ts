@@ -3,6 +3,8 @@ import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { t } from '@/shell/languages/texts'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { GroupWrapper } from '../GroupWrapper'
@@ -58,7 +60,12 @@ async function setActiveGroup(groupId?: Id | null): Promise<void> {
     (wrapper) => {
       if (mine !== wantedGroups) return // the user has gone on
       activate(wrapper && groupId)
-      if (!wrapper) appEvents.send('navigate-request:home')
+      if (wrapper) return
+      appEvents.send('navigate-request:home')
+      void NotificationFactory.error(
+        t('navigation.notification.error.body.group_not_found'),
+        t('navigation.notification.error.title.group_not_found'),
+      )
     },
     () => undefined, // logged; the active group stays
   )

@@ -25,10 +25,19 @@ interface Derivation {
   withoutImage?: boolean
 }
 
+/** A chat can have become a group. */
+const withoutChat: Partial<GroupWrapper> = {
+  displayNameWithSuffixYourself: undefined,
+  otherPersonUserId: undefined,
+  rapidGroupAvatarImageUrls: undefined,
+  rapidGroupMemberCount: undefined,
+  oneToOneAndMemberDeactivated: false,
+}
+
 /** Computes what the screens show of a group from its record. Names of users follow when these are there. */
 export function deriveWrapper(wrapper: GroupWrapper, { begun, unchanged, withoutImage }: Derivation = {}) {
   const { group } = wrapper
-  if (!group.rapid) Object.assign(wrapper, { displayName: group.name, oneToOneAndMemberDeactivated: false })
+  if (!group.rapid) Object.assign(wrapper, { ...withoutChat, displayName: group.name })
   if (begun) wrapper.beginLoading = begun
   wrapper.isOlderThanMidnight = isOlderThanMidnight(group)
   wrapper.isCurrentUserGroupOwner = UserService.isGroupOwner(group.id)

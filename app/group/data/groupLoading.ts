@@ -5,6 +5,8 @@ import { appEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
+import { t } from '@/shell/languages/texts'
+import { showToast } from '@/ui/notices/toasts'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
@@ -77,9 +79,24 @@ function removeGroupLocally(groupId: Id) {
   void Promise.allSettled([files?.clearGroupCacheForDocuments(groupId), files?.clearGroupCacheForImages(groupId)])
 }
 
-/** As `removeGroupLocally`; whoever is looking at the group is led home. */
+/** Groups that the user is leaving, hiding or deleting. */
+const unwanted = new Set<Id>()
+
+/** For what the user does to a group: nobody need tell then that it has gone. */
+async function whileLeaving<Result>(groupId: Id, work: () => Promise<Result>): Promise<Result> {
+  unwanted.add(groupId)
+  try {
+    return await work()
+  } finally {
+    unwanted.delete(groupId)
+  }
+}
+
+/** As `removeGroupLocally`; whoever is looking at the group is led home and told why. */
 function leaveGroupOnScreen(groupId: Id) {
   if (groupId === groupStore.activeId()) {
+    const groupName = groupStore.find(groupId)?.displayName
+    if (!unwanted.has(groupId)) showToast('warning', t('in-app-notification.group_gone', { groupName }))
     groupStore.setActive(undefined)
     appEvents.send('navigate-request:home')
   }
@@ -94,6 +111,7 @@ export const groupLoading = {
   /** Resolves when no load runs; never fails. */
   settled: () => loads.settled(),
   removeGroupLocally,
+  whileLeaving,
   dropGroup(groupId: Id, reload: boolean) {
     leaveGroupOnScreen(groupId)
     if (reload) void groupLoading.reloadList(true)

@@ -29,7 +29,9 @@ async function markGroupAsFavorite(wrapper: GroupWrapper) {
 }
 
 /** Takes a chat off the lists, until somebody writes in it again. When that fails, it comes back. */
-async function hideGroup(groupId: Id) {
+const hideGroup = (groupId: Id) => groupLoading.whileLeaving(groupId, () => hide(groupId))
+
+async function hide(groupId: Id) {
   groupLoading.dropGroup(groupId, false)
   try {
     await sameSession(GroupDataService.hideGroup(groupId))

@@ -1,37 +1,72 @@
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import type { Id } from '@/shell/records'
-import { sameSession } from '@/shell/session/sameSession'
+import { UploadService } from '@/document/upload/UploadService'
+import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { BaseUrl } from '@/shell/config'
 import { appEvents } from '@/shell/events'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
 import type { Group } from '../Group'
+import type { GroupWrapper } from '../GroupWrapper'
 import { GroupDataService, type NewGroup } from './GroupDataService'
-import { mergeGroup } from './groupDerivation'
+import { initGroupForAppAdminRealm, mergeGroup } from './groupDerivation'
 import { groupLoading } from './groupLoading'
 
-function tellNotCreated() {
-  void NotificationFactory.error(
-    t('group.notification.body.create_group_error'),
-    t('group.notification.title.create_group_error'),
-  )
-}
+const NOT_CREATED: [string, string] = [
+  'group.notification.body.create_group_error',
+  'group.notification.title.create_group_error',
+]
 
 /** Creates the record on the server. Fails when it can't, and has told the user then. */
 async function createRecord(group: NewGroup): Promise<Group> {
-  let created: Group
   try {
-    created = await sameSession(GroupDataService.create(group))
+    const created = await sameSession(GroupDataService.create(group))
+    if (created.id) return created
   } catch (error) {
-    zvRemoteLogger.error('GroupCacheService: Error creating group', error)
-    if (!ServerErrorService.handleError(error)) tellNotCreated()
+    reportFailure(error, 'GroupCacheService: Error creating group', { tell: NOT_CREATED })
     throw error
   }
-  if (created.id) return created
-  zvRemoteLogger.error('GroupCacheService: Created group has no id: ', created)
-  tellNotCreated()
-  throw new Error('group_has_no_id')
+  const error = new Error('group_has_no_id')
+  reportFailure(error, 'GroupCacheService: Created group has no id', { tell: NOT_CREATED })
+  throw error
+}
+
+async function createChat(chat: NewGroup) {
+  const begun = Date.now()
+  const wrapper = mergeGroup(await createRecord(chat), { replace: true, begun })
+  void groupLoading.reloadList(true)
+  return wrapper
+}
+
+/** Sends a group's picture; tells the user when that fails. True when the group has it now. */
+async function uploadGroupImage(groupId: Id, image: string | Blob, picked?: DocumentForUploadResult) {
+  try {
+    await withSpinner(() =>
+      UploadService.uploadImage(`${BaseUrl.image}group/${encodeURIComponent(groupId)}`, image, picked),
+    )
+    return true
+  } catch (error) {
+    zvRemoteLogger.error('GroupCacheService: Upload image error', error)
+    return false
+  }
+}
+
+/**
+ * Creates a group or chat. The group exists as soon as the server has the record: a picture that can't be sent or a record
+ * that can't be read again is told, but fails nothing, or a second try would make a second group.
+ */
+async function create(group: NewGroup, image?: string | Blob, picked?: DocumentForUploadResult): Promise<GroupWrapper> {
+  if (group.rapid) return createChat(group)
+  const begun = Date.now()
+  let record = await createRecord(group)
+  if (image && (await uploadGroupImage(record.id, image, picked)))
+    record = await sameSession(GroupDataService.load(record.id)).catch((error: unknown) => {
+      reportFailure(error, 'GroupCacheService: Error loading the created group')
+      return record
+    })
+  return record.managed ? initGroupForAppAdminRealm(record) : mergeGroup(record, { replace: true, begun })
 }
 
 /** Gives the chat of the signed-in user with one other person; the server knows whether there is one already. */
@@ -42,12 +77,8 @@ async function startDirectMessage(userId: Id) {
     throw new Error(text)
   }
   appEvents.send('close-all-modals')
-  const begun = Date.now()
-  const chat = await createRecord({ rapid: true, name: '', ownerRestriction: { userIds: [userId] } })
-  const wrapper = mergeGroup(chat, { replace: true, begun })
-  void groupLoading.reloadList(true)
-  return wrapper
+  return createChat({ rapid: true, name: '', ownerRestriction: { userIds: [userId] } })
 }
 
-/** Changes of groups on the server, and here with its answer. */
-export const groupOperations = { startDirectMessage }
+/** Makes groups and chats. */
+export const groupOperations = { create, uploadGroupImage, startDirectMessage }

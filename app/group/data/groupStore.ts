@@ -41,7 +41,10 @@ function restore(): boolean {
   metaData.groupsLoadingState = 'groups_loaded'
   metaData.alreadyInitializedLatestMessages = false // messages can have come while the app was closed
   byId.clear()
-  for (const wrapper of groups) byId.set(wrapper.group.id, wrapper)
+  for (const wrapper of groups) {
+    if (wrapper.active) wrapper.active = false // another tab can have had another group open
+    byId.set(wrapper.group.id, wrapper)
+  }
   linkActiveGroup()
   return true
 }

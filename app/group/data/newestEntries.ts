@@ -3,9 +3,14 @@ import { appEvents } from '@/shell/events'
 import { newestOnly } from '@/shell/newestOnly'
 import { router } from '@/shell/router'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import type { Id } from '@/shell/records'
+import type { ChatMessage } from '../Group'
+import type { GroupWrapper } from '../GroupWrapper'
 import { groupStore } from './groupStore'
 import { MessagesDataService } from './MessagesDataService'
-import { loadingErrorEntry, toNewestEntry } from './newestEntry'
+import { loadingErrorEntry, newestEntryText, toNewestEntry } from './newestEntry'
+
+const LOOKS_BACK = 20
 
 /** Something is new, but the dashboard that shows it wasn't on screen. */
 let dirty = false
@@ -20,10 +25,13 @@ async function load() {
     const { latest } = (await ask()) ?? {}
     if (!latest) return
     groupStore.setMetaData({ alreadyInitializedLatestMessages: true })
+    const silent: [GroupWrapper, ChatMessage][] = []
     for (const wrapper of groupStore.list()) {
       const message = latest[wrapper.group.id]
-      wrapper.newestEntry = message && toNewestEntry(message, groupStore.changed)
+      if (message && !newestEntryText(message)) silent.push([wrapper, message])
+      else wrapper.newestEntry = message && toNewestEntry(message, groupStore.changed)
     }
+    void lookFurtherBack(silent, isOver)
   } catch (error) {
     if (isOver()) return
     dirty = true
@@ -32,6 +40,29 @@ async function load() {
     // What is known stays: without a connection it is all that there is.
     for (const wrapper of groupStore.list()) wrapper.newestEntry ??= loadingErrorEntry()
   }
+  groupStore.changed()
+}
+
+/** Somebody has joined, say, which has no line: the last message with one stays. */
+async function lookFurtherBack(silent: [GroupWrapper, ChatMessage][], isOver: () => boolean) {
+  for (const [wrapper, { id }] of silent) {
+    if (isOver()) return
+    if (wrapper.newestEntry?.until === id) continue
+    const before = wrapper.newestEntry
+    const page = await MessagesDataService.listOld(wrapper.group.id, LOOKS_BACK, id).catch(() => undefined)
+    if (!page || isOver() || wrapper.newestEntry !== before) continue // the old line stays, or a newer one has come
+    const message = page.messages.toSorted((a, b) => b.creationDate - a.creationDate).find(newestEntryText)
+    wrapper.newestEntry = message ? toNewestEntry(message, groupStore.changed) : { text: '' }
+    wrapper.newestEntry.until = id
+    groupStore.changed()
+  }
+}
+
+/** A message has just come or was sent. */
+function show(groupId: Id, message: ChatMessage) {
+  const wrapper = groupStore.find(groupId)
+  if (!wrapper || !newestEntryText(message)) return
+  wrapper.newestEntry = toNewestEntry(message, groupStore.changed)
   groupStore.changed()
 }
 
@@ -44,11 +75,12 @@ function start() {
     if (router.currentRoute.value.name === 'home.main.dashboard') void load()
     else dirty = true
   })
-  appEvents.on('message:new-message-sent', ({ activeGroupWrapper, newSentMessage }) => {
-    const wrapper = groupStore.find(activeGroupWrapper.group.id)
-    if (!wrapper) return
-    wrapper.newestEntry = toNewestEntry(newSentMessage, groupStore.changed)
-    groupStore.changed()
+  appEvents.on('message:new-message-sent', ({ activeGroupWrapper, newSentMessage }) =>
+    show(activeGroupWrapper.group.id, newSentMessage),
+  )
+  appEvents.on('update:new-message-entry', ({ groupWrapper, message }) => {
+    dirty = true // a load under way can lack it
+    if (message) show(groupWrapper.group.id, message)
   })
   appEvents.on('app-admin-console-opened-or-closed', () => void load())
 }

@@ -89,6 +89,8 @@ it('takes what was seen away, here at once and on the server, also what was not 
   await flushPromises()
   expect(request).toHaveBeenCalledTimes(1) // the first of the two had nothing to tell
 
+  await Promise.all(request.mock.results.map(({ value }) => value as unknown))
+  await flushPromises() // the reset is over here, too
   write('g1', 'unseen')
   await badgeLoading.loadAnew()
   window.dispatchEvent(new window.Event('blur'))
@@ -219,4 +221,44 @@ it('raises one notice for a group that is not on screen', async () => {
   expect(shown.mock.calls.map(([text]) => text)).toEqual([`New message in chat ${group('r1').displayName}`])
   shown.mock.calls[0]![1]!()
   expect(navigate).toHaveBeenCalledWith('r1')
+})
+
+it('tells whoever looks at another window of a message in the open chat, and counts it at once', async () => {
+  const shown = vi.spyOn(InAppNotificationService, 'showInAppNotification').mockReturnValue()
+  await BadgeCacheService.resetAllBadges()
+  await GroupCacheService.setActiveGroup('g1')
+  await badgeLoading.settled()
+  window.dispatchEvent(new window.Event('blur'))
+  BadgeCacheService.increaseBadgeMessage(group('g1'), 'in the background')
+  window.dispatchEvent(new window.Event('focus'))
+  expect(badges('g1').messageSum).toBe(1)
+  expect(shown.mock.calls.map(([text]) => text)).toEqual(['New message in group Project Harbour'])
+})
+
+it('tells of a group that the user was added to, not of those that come with the sign-in', async () => {
+  const shown = vi.spyOn(InAppNotificationService, 'showInAppNotification').mockReturnValue()
+  const added = { ...tenant().groups.get('g1')!, id: 'added', name: 'Added' }
+  tenant().groups.set('added', added)
+  topOf(tenant(), 'u4', 'group', 'added').groupSeen = false
+  await badgeLoading.loadAnew()
+  await vi.waitFor(() => expect(shown.mock.calls.map(([text]) => text)).toEqual(['New group Added']))
+
+  await backend.signOutHere()
+  await backend.signInHere('tom')
+  await vi.waitUntil(() => group('added')?.badges)
+  expect(shown).toHaveBeenCalledTimes(1)
+})
+
+it('leaves out of the sums what no screen can clear yet', async () => {
+  raiseGroupBadge(tenant(), 'g1', 'eventNew', 'e20', 'u1')
+  await badgeLoading.loadAnew()
+  const { sum, eventSum } = badges('g1')
+  expect(eventSum).toBeGreaterThan(0)
+  const removeRoutes = ['home.main.group.events', 'home.main.my-documents'].map((name) =>
+    router.addRoute({ name, path: `/${name}`, component: {}, meta: { isComing: true } }),
+  )
+  await badgeLoading.loadAnew()
+  expect(badges('g1')).toMatchObject({ eventSum, sum: sum - eventSum })
+  await vi.waitFor(() => expect(totals()!.dispatchMappingBadgeCount).toBeUndefined())
+  for (const remove of removeRoutes) remove()
 })

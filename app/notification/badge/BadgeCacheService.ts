@@ -33,14 +33,14 @@ async function loadBadgeHistoryForUser(showEarlier?: (history: NotificationHisto
   return (lastHistory = await sameSession(BadgeDataService.loadBadgeHistoryForUser(UserService.getUserId())))
 }
 
-/** Counts something that has just come, until the next load. Only on top of what is listed already. */
+/** Counts something that has just come, until the next load. */
 function increase(groupWrapper: GroupWrapper | undefined, key: GroupBadgeKey, id: Id) {
   if (!groupWrapper) return
   const held = groupKind.held(groupWrapper)
-  const list = held?.[key]
-  const entries = list?.values ?? []
-  if (!list || entries.some((entry) => entry.id === id)) return // the load was quicker
-  groupKind.update(groupWrapper, { ...held, [key]: { ...list, values: [...entries, { id }] } })
+  const entries = held?.[key]?.values ?? []
+  if (!held || entries.some((entry) => entry.id === id)) return // the load was quicker
+  groupKind.update(groupWrapper, { ...held, [key]: { ...held[key], values: [...entries, { id }] } })
+  badgeLoading.replaceRunning()
 }
 
 function happenedNow<Wrapper extends BadgedWrapper>(wrapper: Wrapper | undefined, kind: BadgeKind<Wrapper>) {

@@ -1,3 +1,4 @@
+import type { ChatMessage } from '@/group/Group'
 import type { Id } from '@/shell/records'
 import type { BadgeTotals, BadgedChannel, BadgedFormTemplate } from '@/shell/Badge'
 
@@ -42,7 +43,12 @@ declare module '@/shell/events' {
     'badges:loadedAndInitialized': undefined
     /** There are badges of form templates that aren't held. */
     'form-template:new': { newFormTemplateIds: Id[] }
-    'update:new-message-entry': { groupWrapper: { group: { id: Id } }; receivedInThePast?: boolean }
+    'update:new-message-entry': {
+      groupWrapper: { group: { id: Id } }
+      receivedInThePast?: boolean
+      /** As the server has it, when it has just come from there. */
+      message?: ChatMessage
+    }
     'update:new-article-published': { channelWrapper: BadgedChannel }
     /** Something about a document is different. For groups `type` is empty and `refId` the group. */
     'update:document-updated': {

@@ -17,6 +17,7 @@ import type {
 } from '@/shell/Badge'
 import { BadgeDataService } from './BadgeDataService'
 import { channelSummary, formSummary, groupSummary, withEmptied, withoutEmptyLists } from './badgeRules'
+import { isComing } from '@/shell/router'
 import { subjects } from '@/shell/subjects'
 import { badgeTotals } from './badgeTotals'
 
@@ -62,12 +63,14 @@ function createKind<Wrapper extends BadgedWrapper, Summary extends { sum: number
   }
 
   function update(wrapper: Wrapper, badges: ServerBadges, isReset = false) {
-    if (is.deepEqual(held(wrapper), badges)) return
     const before = toRaw(wrapper.badges) as Summary | undefined
+    // Also for the same badges: the last run can have counted them otherwise.
     const now = kind.summaryOf(badges)
+    const isSame = is.deepEqual(before, now)
+    if (isSame && is.deepEqual(held(wrapper), badges)) return
     wrapper.badgesFromServer = badges
     kind.wrappersChanged()
-    if (is.deepEqual(before, now)) return
+    if (isSame) return
     wrapper.badges = now
     badgeTotals.changed()
     if (before) kind.tell(wrapper, (sum) => Number(now[sum]) > Number(before[sum]), isReset)
@@ -76,12 +79,19 @@ function createKind<Wrapper extends BadgedWrapper, Summary extends { sum: number
   return { ...kind, held, beginReset, read, update }
 }
 
+/** The numbers of a tab go when it is looked at. Pictures have no such tab: only all news together clear them. */
+function canBeCleared(sum: string) {
+  if (sum === 'eventSum') return !isComing('home.main.group.events')
+  if (sum === 'memberSum') return !isComing('home.main.group.members')
+  return sum !== 'gallerySum'
+}
+
 export const groupKind = createKind<GroupWrapper, GroupBadgeSummary>({
   name: 'group',
   wrappers: () => GroupCacheService.getGroupWrappers(),
   wrappersChanged: () => GroupCacheService.wrappersChanged(),
   idOf: ({ group }) => group.id,
-  summaryOf: groupSummary,
+  summaryOf: (badges) => groupSummary(badges, canBeCleared),
   requestReset: (...target) => BadgeDataService.resetGroupBadge(...target),
   tell(groupWrapper, rose, triggeredByReset) {
     const change: GroupBadgeChange = {

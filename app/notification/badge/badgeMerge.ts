@@ -5,11 +5,13 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { EVENT_KEYS, type BadgedWrapper, type ServerBadges, type UserBadges } from '@/shell/Badge'
 import { channelKind, formKind, groupKind, type BadgeKind } from './badgeKinds'
-import { newlyListed } from './badgeRules'
+import { groupSummary, newlyListed } from './badgeRules'
 import { badgeTotals } from './badgeTotals'
 
 /** What was told about groups that aren't held. They are told of again when their badges change. */
 const announcedGroups = new Map<Id, ServerBadges>()
+/** What the user was added to while the app was open: the first badges there are news. */
+const joinedGroups = new Set<Id>()
 const announcedChannels = new Set<Id>()
 const announcedForms = new Set<Id>()
 
@@ -42,6 +44,8 @@ function mergeKind<Wrapper extends BadgedWrapper>(
 
 /** Tells the caches of documents, events and members what to load anew. */
 function announceNews(groupId: Id, badges: ServerBadges, held?: ServerBadges) {
+  if (joinedGroups.delete(groupId) && !held)
+    GroupCacheService.getGroupWrapper(groupId)!.badges = groupSummary({ groupSeen: true })
   for (const { id } of newlyListed('galleryDocumentNew', badges, held))
     appEvents.send('badges:documents:new', { groupId, galleryId: id, type: 'galleryDocumentNew' })
   for (const { id } of newlyListed('galleryDocumentUnread', badges, held))
@@ -59,6 +63,8 @@ function announceGroup([groupId, badges]: [Id, ServerBadges]) {
   // Held but not shown: the organisation has switched this kind of group off.
   if (GroupCacheService.existsCachedGroup(groupId) || is.deepEqual(announcedGroups.get(groupId), badges)) return
   announcedGroups.set(groupId, badges)
+  const isListLoaded = Boolean(GroupCacheService.getGroupsMetaData().userId)
+  if (isListLoaded) joinedGroups.add(groupId)
   appEvents.send('group:new', { groupId })
 }
 
@@ -89,6 +95,7 @@ function merge({ badges, channelBadges, formBadges, dispatchMappingBadges = [] }
 
 function reset() {
   announcedGroups.clear()
+  joinedGroups.clear()
   announcedChannels.clear()
   announcedForms.clear()
 }

@@ -1,7 +1,10 @@
+import { watch } from 'vue'
 import { NavigationService } from '@/navigation/NavigationService'
 import { InAppNotificationService } from '../InAppNotificationService'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupBadgeChange } from '@/shell/Badge'
 
@@ -15,7 +18,7 @@ function tell(text: string, clickAction: () => void) {
 
 /** The most important news of a group, and where it leads. */
 function newsOf({ newGroup, newMessage, newMember, newEventChanges }: GroupBadgeChange, isChat: boolean) {
-  if (newGroup) return { key: 'new_group', open: NavigationService.navigateToGroup }
+  if (newGroup && !(isChat && newMessage)) return { key: 'new_group', open: NavigationService.navigateToGroup }
   if (newMessage)
     return {
       key: isChat ? 'new_message_in_rapid_group' : 'new_message_in_group',
@@ -29,9 +32,21 @@ function newsOf({ newGroup, newMessage, newMember, newEventChanges }: GroupBadge
 function groupChanged(change: GroupBadgeChange) {
   const { id } = change.groupWrapper.group
   const wrapper = GroupCacheService.getGroupWrapper(id)
-  if (!wrapper || id === GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id) return
+  const isOnScreen = id === GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id
+  if (!wrapper || (isOnScreen && !ZvUpdateService.isPaused())) return
   const news = newsOf(change, wrapper.group.rapid)
-  if (news) tell(t(`in-app-notification.${news.key}`, { groupName: wrapper.displayName }), () => news.open(id))
+  if (!news) return
+  whenNamed(wrapper, () =>
+    tell(t(`in-app-notification.${news.key}`, { groupName: wrapper.displayName }), () => news.open(id)),
+  )
+}
+
+/** The name of a new chat follows when its members are there. */
+function whenNamed(wrapper: GroupWrapper, use: () => void) {
+  const isNamed = () =>
+    !wrapper.group.rapid || wrapper.rapidGroupMemberCount !== undefined || Boolean(wrapper.rapidGroupLoadingError)
+  if (isNamed()) use()
+  else watch(isNamed, use, { once: true })
 }
 
 function listen() {

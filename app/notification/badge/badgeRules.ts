@@ -15,9 +15,15 @@ const entriesOf = (badges: ServerBadges, key: BadgeKey) => badges[key]?.values ?
 const countOf = (badges: ServerBadges, keys: readonly BadgeKey[]) =>
   sumOf(keys.map((key) => entriesOf(badges, key).length))
 
-export function groupSummary(badges: ServerBadges): GroupBadgeSummary {
+type PartialSum = 'messageSum' | 'memberSum' | 'gallerySum' | 'galleryDocumentSum' | 'eventSum'
+
+/** `counts` tells which sums make up the whole one. */
+export function groupSummary(
+  badges: ServerBadges,
+  counts: (sum: PartialSum) => boolean = () => true,
+): GroupBadgeSummary {
   const list = (key: BadgeKey) => entriesOf(badges, key)
-  const sums = {
+  const sums: Record<PartialSum, number> = {
     messageSum: countOf(badges, ['messageNew']),
     memberSum: countOf(badges, ['memberAdminNew', 'memberNew']),
     gallerySum: countOf(badges, ['galleryNew']),
@@ -26,7 +32,7 @@ export function groupSummary(badges: ServerBadges): GroupBadgeSummary {
   }
   return {
     ...sums,
-    sum: sumOf(Object.values(sums)),
+    sum: sumOf(Object.entries(sums).map(([name, sum]) => (counts(name as PartialSum) ? sum : 0))),
     lastModifiedDisplay: badges.lastModifiedDisplay,
     newGroup: !badges.groupSeen,
     messageNewList: list('messageNew'),

@@ -4,6 +4,7 @@ import type { Id } from '@/shell/records'
 import { appBadge } from '@/device/appBadge'
 import { appEvents } from '@/shell/events'
 import { pageTitle } from '@/shell/pageTitle'
+import { isComing } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { BadgeTotals } from '@/shell/Badge'
@@ -23,7 +24,7 @@ const current = () =>
     groups: GroupCacheService.getBadgeCountSum(),
     channels: subjects.channel?.badges.getBadgeCountSum(),
     forms: subjects.form?.badges.getBadgeCountSum(),
-    dispatch: dispatchEntries?.length,
+    dispatch: isComing('home.main.my-documents') ? undefined : dispatchEntries?.length,
   })
 
 function tell() {

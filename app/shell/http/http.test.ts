@@ -70,6 +70,7 @@ it.each([
   ['POST', '/v1/document', 'arraybuffer', 1_800_000],
   ['POST', '/v1/multipart', undefined, 1_800_000],
   ['GET', '/v1/document', 'arraybuffer', 300_000],
+  ['GET', '/v1/document', 'blob', 300_000],
   ['GET', '/v1/x', undefined, 30_000],
 ])('waits for %s %s (%s) %i ms', (method, url, responseType, timeout) => {
   expect(timeoutHttpIntercept.request({ method, url, responseType, timeout: 5 }).timeout).toBe(timeout)

@@ -8,7 +8,8 @@ interface TimedRequest {
 function timeoutOf({ method, url, responseType }: TimedRequest) {
   if (method === 'POST' && url.endsWith('/image')) return 120_000
   if (method === 'POST' && /\/(document|multipart)$/.test(url)) return 1_800_000
-  return responseType === 'arraybuffer' ? 300_000 : 30_000
+  const isFile = responseType === 'arraybuffer' || responseType === 'blob'
+  return isFile ? 300_000 : 30_000
 }
 
 /** Gives uploads and downloads more time than other requests. */

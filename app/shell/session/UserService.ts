@@ -7,6 +7,7 @@ import { ZvNonvolatileStorage } from '../storage/ZvNonvolatileStorage'
 import { zvStorage } from '../storage/zvStorage'
 import { pageTitle } from '../pageTitle'
 import { noContent, readAuthToken, type Family, type TokenContent } from './authToken'
+import { writtenWords } from './writtenWords'
 
 const TOKEN_KEY = 'auth_token'
 const FAMILIES: Family[] = ['channels', 'calendars', 'maps', 'links']
@@ -21,6 +22,8 @@ let session = 0
 let companyAccount = false
 let afterSignIn: (() => void) | undefined
 let beforeSignOut: (() => Promise<unknown>) | undefined
+/** The user wants to leave; else the session has ended by itself. */
+let isChosen = false
 let pendingSignOut: { completed: Promise<void>; complete(): void } | undefined
 
 /** Changes at every sign-in and sign-out: an answer to an earlier session's request must change nothing. */
@@ -68,6 +71,7 @@ function take(next: TokenContent) {
 function identify(id: string | undefined) {
   if (!id) return zvRemoteLogger.error('UserService - _extractToken: User ID in token is not set!')
   userId.value = id
+  writtenWords.belongTo(id)
   errorReporter.setUser({ id })
 }
 
@@ -89,8 +93,17 @@ function signIn(token: string) {
   afterSignIn?.()
 }
 
-/** Resolves when the caches are empty too, provided that something had to be done before the sign-out. */
+/**
+ * Ends the session. Resolves when the caches are empty too, provided that something had to be done before the sign-out.
+ * Who chooses to leave leaves no words behind.
+ */
 function signOut(): Promise<void> {
+  isChosen = true
+  return endSession()
+}
+
+/** As `signOut`, when nobody has asked for it: what the user was writing is there after the next sign-in. */
+function endSession(): Promise<void> {
   if (!beforeSignOut || !signedIn()) {
     void leave()
     return pendingSignOut?.completed ?? Promise.resolve()
@@ -123,6 +136,9 @@ async function leave() {
 
 async function forgetUser() {
   session++
+  if (isChosen) writtenWords.forget()
+  else if (userId.value && writtenWords.areKept()) rootEvents.send('user:session-ended', { userId: userId.value })
+  isChosen = false
   if (userId.value) errorReporter.setUser({ id: `was_previously_${userId.value}` })
   pageTitle.titleBadgeCount = 0
   const removed = ZvNonvolatileStorage.removeItem(TOKEN_KEY)
@@ -159,7 +175,7 @@ const hasRole = (role: keyof TokenContent['roles']) => (id: string) => content.v
 
 /** Another tab shares our storage: who signs out there is signed out here, and a new user finds nothing of the last. */
 function followOtherTab(token: string | undefined) {
-  if (!token) return void signOut()
+  if (!token) return void endSession()
   const next = read(token)
   if (next.userId === userId.value) take(next)
   else zvStorage.reloadWithoutSaving()
@@ -200,6 +216,7 @@ export const UserService = {
   signIn,
   store,
   signOut,
+  endSession,
   userSignOutCompleted,
   redirectToStartScreen,
   doAfterSignIn,

@@ -29,7 +29,7 @@ export const tokenAuthInterceptor = {
   responseError({ status, config: { url } }: FailedResponse) {
     if ((status !== 401 && status !== 403) || !isBackendUrl(url) || SIGN_IN_ADDRESS.test(url)) return
     appEvents.send('close-all-modals', { automaticSignOut: true })
-    if (UserService.signedIn()) void UserService.signOut()
+    if (UserService.signedIn()) void UserService.endSession()
     else UserService.redirectToStartScreen()
   },
 }

@@ -9,6 +9,8 @@ export interface DatabaseRecord {
   value: unknown
   /** Belongs to the lasting copies only. */
   notInMap?: boolean
+  /** Of the change, where two copies are compared. */
+  time?: number
 }
 
 /** The store can't be used in this run. Reported once, when that was found out. */

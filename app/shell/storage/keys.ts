@@ -29,3 +29,7 @@ export const CACHES = new Set([
   'mapMetaData',
   'linkMetaData',
 ])
+
+/** How the keys begin of what a user has written and the server may not have yet: nobody else could bring it back. */
+const WRITTEN = ['writtenBy', 'newMessage/', 'unsentMessages/']
+export const isWritten = (key: string) => WRITTEN.some((beginning) => key.startsWith(beginning))

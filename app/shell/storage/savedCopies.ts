@@ -2,9 +2,10 @@ import { zvRemoteLogger } from '../remoteLogger'
 import { t } from '../languages/texts'
 import { upperLayers } from '../upperLayers'
 import { Database, Unavailable } from './Database'
-import { CACHES, SECRETS } from './keys'
+import { CACHES, isWritten, SECRETS } from './keys'
 import { localStore, PREFIX, REMOVED } from './localStore'
 import { seal, sessionSecrets, unseal } from './secrets'
+import { loadWritten, removeWritten, storeWritten } from './writtenCopies'
 
 /** Separates the map's records in the database from the lasting copies, which carry the plain keys. */
 const IN_DATABASE = 'map/'
@@ -26,6 +27,11 @@ function takeTurn(key: string) {
 /** Stores the text of a key. Done on return, except for caches and secrets. Resolves to whether it is stored. */
 export async function store(key: string, text: string): Promise<boolean> {
   const isNewest = takeTurn(key)
+  if (isWritten(key)) {
+    const isStored = await storeWritten(key, text)
+    if (!isStored) tellUser()
+    return isStored
+  }
   if (!SECRETS.has(key)) return place(key, text, isNewest)
   try {
     const sealed = await seal(text)
@@ -68,6 +74,7 @@ function tellUser() {
 /** Removes a key. What the database doesn't delete now is ignored and deleted at the next start. */
 export async function remove(key: string) {
   const isNewest = takeTurn(key)
+  if (isWritten(key)) return removeWritten(key)
   if (SECRETS.has(key)) sessionSecrets.remove(PREFIX + key)
   localStore.remove(key)
   if (!CACHES.has(key) && !movedToDatabase.has(key)) return
@@ -96,13 +103,14 @@ function report(message: string, error: unknown) {
 
 /** The texts of all keys. Local storage has the last word: it was written when the database didn't answer. */
 export async function loadTexts() {
-  const texts = new Map<string, string>()
-  for (const { key, value } of await databaseRecords()) {
+  const [records, texts] = await Promise.all([databaseRecords(), loadWritten()])
+  for (const { key, value } of records) {
     const name = key.slice(IN_DATABASE.length)
     movedToDatabase.add(name)
     texts.set(name, value as string)
   }
   for (const [key, text] of localStore.entries()) {
+    if (isWritten(key)) continue
     texts.set(key, text)
     if (text === REMOVED) movedToDatabase.add(key)
   }

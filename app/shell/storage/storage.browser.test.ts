@@ -1,7 +1,11 @@
 // @vitest-environment node
-import type { BrowserContext, Page } from 'playwright-core'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type BrowserContext, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { servePage } from '@/testing/servePage'
+import { findChromium } from '../../../scripts/setup.mjs'
 
 /** A page that starts the storage as the app does and counts its starts. */
 const PAGE_SCRIPT = `
@@ -87,6 +91,41 @@ test('a page that closes still stores what nobody has told about', async () => {
   ])
   await context.close()
 })
+
+test('what a user has written or sent is as it was after the whole browser was killed', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'profile-'))
+  const openBrowser = async () => {
+    const context = await chromium.launchPersistentContext(folder, { executablePath: findChromium() })
+    await site.serve(context)
+    return { context, page: await open(context) }
+  }
+  const first = await openBrowser()
+  await run(first.page, `zvStorage.set('newMessage/g1', 'first'), zvStorage.set('unsentMessages/g1/1', 'sent since')`)
+  await first.context.close()
+
+  const second = await openBrowser()
+  await run(second.page, `zvStorage.set('newMessage/g1', 'second'), zvStorage.set('unsentMessages/g1/1', undefined)`)
+  await run(second.page, `zvStorage.set('unsentMessages/g1/2', 'waiting')`)
+  await second.page.waitForTimeout(100)
+  await kill(second.context)
+
+  const third = await openBrowser()
+  expect(await run(third.page, `({ ...zvStorage.p })`)).toEqual({
+    'newMessage/g1': 'second',
+    'unsentMessages/g1/2': 'waiting',
+  })
+  await third.context.close()
+  await rm(folder, { recursive: true })
+})
+
+/** Ends all processes of a browser at once, as a crash or an empty battery does. */
+async function kill(context: BrowserContext) {
+  const session = await context.browser()!.newBrowserCDPSession()
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+  const closed = new Promise((resolve) => context.on('close', resolve))
+  for (const { id } of processInfo) process.kill(id, 'SIGKILL')
+  await closed
+}
 
 test('other tabs hear of a new token and of a sign-out, not of a wipe', async () => {
   const context = await site.openProfile()

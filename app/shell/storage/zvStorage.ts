@@ -1,9 +1,10 @@
 import { toRaw } from 'vue'
 import { zvRemoteLogger } from '../remoteLogger'
-import { CACHES, SECRETS } from './keys'
-import { localStore, REMOVED } from './localStore'
+import { CACHES, isWritten, SECRETS } from './keys'
+import { localStore, PREFIX, REMOVED } from './localStore'
 import { loadTexts, readSecret, remove, store, turnOf } from './savedCopies'
 import { toText, toTextInSlices } from './serialise'
+import { readCopy } from './writtenCopies'
 
 const LATEST_MS = 1000
 
@@ -14,6 +15,7 @@ const p: Record<string, unknown> = Object.create(null)
 const written = new Map<string, string>()
 const running = new Map<string, Promise<boolean>>()
 const changedKeys = new Set<string>()
+const followers = new Map<string, (rest: string) => void>()
 let writeIsPlanned = false
 let stopped = false
 
@@ -99,6 +101,7 @@ async function load() {
     if (CACHES.has(key) && text !== REMOVED) void store(key, text) // the database may answer again
   }
   saveWhenHidden()
+  window.addEventListener('storage', followOtherTabs)
 }
 
 function saveWhenHidden() {
@@ -132,6 +135,26 @@ async function takeOver(key: string) {
   return p[key]
 }
 
+/** Takes over what the user has written in another tab. */
+function followOtherTabs({ key, newValue }: StorageEvent) {
+  const name = key?.startsWith(PREFIX) ? key.slice(PREFIX.length) : ''
+  if (!isWritten(name) || !newValue || stopped) return // a text that is removed says so before it goes
+  const { text } = readCopy(newValue)
+  if (text !== REMOVED) restore(name, text)
+  else {
+    delete p[name]
+    written.delete(name)
+  }
+  for (const [beginning, handler] of followers) if (name.startsWith(beginning)) handler(name.slice(beginning.length))
+}
+
+/**
+ * Calls the handler when another tab has changed what the user has written, with the rest of a key that begins so. The map
+ * has the change already.
+ */
+const onWrittenElsewhere = (beginning: string, handler: (rest: string) => void) =>
+  void followers.set(beginning, handler)
+
 /** For a tab whose state belongs to somebody else by now. */
 function reloadWithoutSaving() {
   stopped = true
@@ -142,4 +165,4 @@ function reloadWithoutSaving() {
  * Everything the app keeps on the device, read and written at once through `p`. Each key has one owner, who calls
  * `changed` after changing the stored object.
  */
-export const zvStorage = { p, load, set, changed, saveNow, saved, takeOver, reloadWithoutSaving }
+export const zvStorage = { p, load, set, changed, saveNow, saved, takeOver, onWrittenElsewhere, reloadWithoutSaving }

@@ -1,6 +1,5 @@
 import { showActions, type SheetAction } from '../modal/showActions'
 import { t } from '@/shell/languages/texts'
-import './sheetIcons.css'
 
 interface Entry {
   displayName: string
@@ -12,9 +11,9 @@ interface Entry {
 
 /** What can be done with an entry of a list, beside the button that was tapped. */
 export function showFavoriteSheet({ displayName, favorite, toggleFavorite, actions = [] }: Entry, event: Event) {
-  const mark = {
+  const mark: SheetAction = {
     text: t(favorite ? 'common.label.remove_from_favorites' : 'common.label.mark_as_favorite'),
-    icon: favorite ? 'zv-sheet-icon--no-star' : 'zv-sheet-icon--star',
+    icon: favorite ? 'noFavorite' : 'favorites',
     run: () => toggleFavorite().catch(() => undefined),
   }
   void showActions(displayName, [mark, ...actions], event)

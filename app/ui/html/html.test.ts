@@ -240,3 +240,45 @@ test('holding a link down offers what can be done with it and does not open it',
   expect(await page.evaluate(() => window.sheets.length)).toBe(1)
   expect(await page.evaluate(() => (window as any).opened)).toBeUndefined()
 })
+
+test('on a dark page every chosen colour can be read, and follows a change to a light one', async () => {
+  const steps = ['00', '80', 'ff']
+  const colors = steps.flatMap((r) => steps.flatMap((g) => steps.map((b) => `#${r}${g}${b}`)))
+  const pairs = colors.flatMap((color) => [
+    `color: ${color}`,
+    `background-color: ${color}`,
+    ...colors.map((fill) => `color: ${color}; background-color: ${fill}`),
+  ])
+  const html = pairs.map((style) => `<span style="${style}">a</span>`).join(' ') + '<p class="notice">a</p>'
+  await page.evaluate((value) => window.show({ html: value }), html)
+  /** Of each text to what lies behind it. */
+  const worst = () =>
+    page.evaluate(() => {
+      const canvas = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!
+      const luminance = (...layers: string[]) => {
+        for (const layer of layers) {
+          canvas.fillStyle = layer
+          canvas.fillRect(0, 0, 1, 1)
+        }
+        const [r, g, b] = Array.from(canvas.getImageData(0, 0, 1, 1).data, (channel) => {
+          const c = channel / 255
+          return c <= 0.03928 ? c / 12.92 : ((c + 0.055) / 1.055) ** 2.4
+        })
+        return 0.2126 * r! + 0.7152 * g! + 0.0722 * b!
+      }
+      const page = getComputedStyle(document.body).backgroundColor
+      const contrasts = Array.from(document.querySelectorAll('.zv-user-text :is(span, .notice)'), (element) => {
+        const { color, backgroundColor } = getComputedStyle(element)
+        const [dark, light] = [luminance(color), luminance(page, backgroundColor)].toSorted((a, b) => a - b)
+        return (light! + 0.05) / (dark! + 0.05)
+      })
+      return { contrast: Math.min(...contrasts), count: contrasts.length }
+    })
+  expect((await worst()).contrast).toBeLessThan(1.1) // white on white is what somebody has chosen
+  await page.evaluate(() => document.body.classList.add('body--dark'))
+  const { contrast, count } = await worst()
+  expect(count).toBe(pairs.length + 1)
+  expect(contrast).toBeGreaterThan(4.5)
+  await page.evaluate(() => document.body.classList.remove('body--dark'))
+  expect((await worst()).contrast).toBeLessThan(1.1)
+})

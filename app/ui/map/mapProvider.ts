@@ -24,7 +24,10 @@ export interface PlacePrediction {
 export interface MapProvider {
   findPlaces(text: string): Promise<PlacePrediction[]>
   getPlaceDetails(placeId: Id): Promise<PlaceDetails>
-  /** Marks one place; it has the properties `latitude`, `longitude` and `title`, and fills the box that it gets. */
+  /**
+   * Marks one place; it has the properties `latitude`, `longitude` and `title`, and fills the box that it gets. With a
+   * `radius`, in metres, it shows the whole circle round the place.
+   */
   map: Component
 }
 

@@ -1,11 +1,11 @@
 import { shallowReactive } from 'vue'
 import { t } from '@/shell/languages/texts'
+import type { IconName } from '../directives/ZvIcon.vue'
 import type { PopupText } from './markupText'
 
 interface ActionSheetButton {
   text: string
-  /** CSS classes of the picture before the text. */
-  iconClass?: string
+  icon?: IconName
   className?: string
 }
 export interface ActionSheetOptions {

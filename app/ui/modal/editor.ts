@@ -1,6 +1,7 @@
 import { extend, is } from 'quasar'
-import { reactive } from 'vue'
+import { onScopeDispose, reactive } from 'vue'
 import { t } from '@/shell/languages/texts'
+import { askBeforeReload } from '../utilities/leaveWarning'
 import type { CloseModal } from './ModalPresenterService'
 import { ZvActionSheetService } from './ZvActionSheetService'
 import { reportFailure } from './reportFailure'
@@ -26,13 +27,16 @@ export interface Editor {
 const copyOf = <T extends object>(record: T) => extend<T>(true, {}, record)
 
 /**
- * The working copy behind an `EditorDialog`: the form changes `copy`, never the record that was handed in. The dialog
+ * The working copy behind an `EditorDialog`: the form changes `copy`, never the record that was handed in. Reloading the
+ * page asks too while there are changes. The dialog
  * has to offer the editor's `cancel`: `defineExpose({ cancel: editor.cancel })`.
  */
 export function useEditor<T extends object, Result>(options: EditorOptions<T, Result>): Editor & { copy: T } {
   const copy = reactive(copyOf(options.record)) as T
   const before = copyOf(options.record)
+  const isChanged = () => !is.deepEqual(copy, before)
   let isSaving = false
+  onScopeDispose(askBeforeReload(isChanged), true)
 
   async function save() {
     if (isSaving) return
@@ -49,8 +53,8 @@ export function useEditor<T extends object, Result>(options: EditorOptions<T, Re
 
   function cancel() {
     if (isSaving) return
-    if (is.deepEqual(copy, before)) options.closeModal()
-    else ZvActionSheetService.showConfirmCancelActionSheet(() => options.closeModal())
+    if (isChanged()) ZvActionSheetService.showConfirmCancelActionSheet(() => options.closeModal())
+    else options.closeModal()
   }
 
   return { copy, save, cancel }

@@ -1,5 +1,6 @@
 import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { openPopup, type PopupButton, type PopupPromise } from './popups'
 
 let isLost = false
@@ -15,22 +16,36 @@ function offerReload(address = location.href) {
   if (popup) return true
   if (!isLost) return false
   isLost = false
-  const reload = () => {
-    history.replaceState(history.state, '', address)
-    location.reload()
-  }
-  const buttons: PopupButton[] = [{ text: t('appconfig.button.reload_app'), type: 'button-assertive', onTap: reload }]
+  ask(address, !ZvUpdateService.isOnline())
+  return true
+}
+
+function ask(address: string, isOffline: boolean) {
+  const [text, body] = isOffline
+    ? [t('common.button.try_again'), t('common.notification.body.code_missing_offline')]
+    : [t('appconfig.button.reload_app'), t('common.notification.body.code_missing')]
+  const buttons: PopupButton[] = [{ text, type: 'button-assertive', onTap: () => void reload(address) }]
   const hasScreen = router.currentRoute.value.matched.length > 0
   if (hasScreen) buttons.unshift({ text: t('common.button.close'), type: 'button-assertive-outline' })
   popup = openPopup({
     title: t('common.notification.title.code_missing'),
-    body: t('common.notification.body.code_missing'),
+    body,
     buttons,
     kind: 'question',
     dismissed: hasScreen ? { answer: undefined } : undefined,
   })
   void popup.then(() => (popup = undefined))
-  return true
+}
+
+/** Without an answer from the server the browser would show its own error page in place of the app. */
+async function reload(address: string) {
+  const isThere = await fetch(location.pathname, { method: 'HEAD', cache: 'no-store' }).then(
+    ({ ok }) => ok,
+    () => false,
+  )
+  if (!isThere) return ask(address, true)
+  history.replaceState(history.state, '', address)
+  location.reload()
 }
 
 export const lostCode = { start, offerReload }

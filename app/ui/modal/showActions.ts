@@ -1,11 +1,12 @@
 import { t } from '@/shell/languages/texts'
+import type { IconName } from '../directives/ZvIcon.vue'
 import type { PopupText } from './markupText'
 import { ZvActionSheetService } from './ZvActionSheetService'
 
 export interface SheetAction<Result = unknown> {
   text: string
-  /** CSS class of the picture before the text. */
-  icon?: string
+  /** Stands before the text. */
+  icon?: IconName
   /** Shown in red: it deletes something. */
   isNegative?: boolean
   run(): Result | Promise<Result>
@@ -27,7 +28,7 @@ export function showActions<Result>(
         titleText: title,
         buttons: offered.map(({ text, icon, isNegative }) => ({
           text,
-          iconClass: icon,
+          icon,
           className: isNegative ? 'text-negative-color' : undefined,
         })),
         buttonClicked(index) {

@@ -31,6 +31,12 @@ test('a toast stays for its time, once per text, and under the pointer', () => {
   expect(toasts).toHaveLength(0)
 })
 
+test('three toasts at most: the newest news, and warnings before them', () => {
+  InAppNotificationService.showInAppNotificationWarning('Careful')
+  for (const text of ['1', '2', '3', '4']) InAppNotificationService.showInAppNotification(text)
+  expect(toasts.map(({ text }) => text)).toEqual(['Careful', '3', '4'])
+})
+
 test('a click closes all dialogs before it leads on', async () => {
   const order: string[] = []
   const stop = appEvents.on('close-all-modals', () => void order.push('closed'))

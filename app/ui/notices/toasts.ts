@@ -10,6 +10,8 @@ export interface Toast {
 /** In the order in which they came. */
 export const toasts = shallowReactive<Toast[]>([])
 
+/** More would cover the screen: the oldest news make room. */
+const MOST = 3
 const SHOW_TIME = { info: 5000, warning: 30_000 }
 const AFTER_POINTER = 1000
 const timers = new Map<number, ReturnType<typeof setTimeout>>()
@@ -20,6 +22,7 @@ export function showToast(kind: Toast['kind'], text: string, clickAction?: () =>
   if (toasts.some((toast) => toast.text === text)) return
   const toast = { id: ++lastId, kind, text, clickAction }
   toasts.push(toast)
+  if (toasts.length > MOST) closeToast(toasts.find((other) => other.kind === 'info') ?? toasts[0]!)
   closeLater(toast, SHOW_TIME[kind])
 }
 

@@ -33,6 +33,11 @@ test.each([
   expect(await service.getFormattedPhoneNumberE164(typed)).toBe(expected)
 })
 
+test('a leading 00 stands for the plus, also where people dial another prefix', async () => {
+  const service = await serviceIn('en-US')
+  expect(await service.getFormattedPhoneNumberE164('0049 171 3920001')).toBe('+491713920001')
+})
+
 describe('with numbers of Germany', () => {
   let service: typeof numbers
   beforeAll(async () => void (service = await serviceIn('de-DE')))

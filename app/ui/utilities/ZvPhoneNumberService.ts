@@ -38,13 +38,16 @@ function ready() {
 const isCandidate = (text: string | undefined): text is string =>
   text !== undefined && text.length >= 5 && !/^[a-z]/i.test(text) && !text.includes('@')
 
+/** Most countries dial 00 before a country's code: people from there type it wherever they are. */
+const withPlus = (text: string) => text.replace(/^\s*00/, '+')
+
 function parse(text: string): PhoneNumber | undefined {
   if (!plans.value) {
     ready().catch((error) => zvRemoteLogger.error('ZvPhoneNumberService: Error loading the numbering plans', error))
     return undefined
   }
   const { library, region } = plans.value
-  return library.parsePhoneNumberFromString(text, region)
+  return library.parsePhoneNumberFromString(withPlus(text), region)
 }
 
 /** For display: "+49 1512 3456789"; the text itself when it is no number, nothing for an e-mail address or a name. */

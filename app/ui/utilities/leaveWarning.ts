@@ -5,6 +5,16 @@ import { useViewEvents } from '@/shell/viewEvents'
 
 const askBeforeUnload = (event: Event) => event.preventDefault()
 
+/**
+ * For what would be lost with the page: until the returned function is called, the browser asks before it reloads or
+ * leaves the page, provided that `isNeeded` says so then.
+ */
+export function askBeforeReload(isNeeded = () => true) {
+  const ask = (event: Event) => void (isNeeded() && askBeforeUnload(event))
+  if (Config.IsBuildTargetBrowser) addEventListener('beforeunload', ask)
+  return () => removeEventListener('beforeunload', ask)
+}
+
 /** Keeps the browser's back button from leaving the screen; the returned function ends that. */
 function blockBackButton() {
   let goingBack = false

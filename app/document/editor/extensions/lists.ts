@@ -22,7 +22,7 @@ export const Numbers = OrderedList.extend({
     listStyle,
     start: {
       default: 1,
-      parseHTML: (element) => Number.parseInt(element.getAttribute('start') ?? '', 10) || 1,
+      parseHTML: (element) => (element.hasAttribute('start') ? (element as HTMLOListElement).start : 1),
     },
     reversed: {
       default: false,

@@ -1,20 +1,62 @@
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
+import { DOMSerializer, type DOMOutputSpec, type Node } from '@tiptap/pm/model'
 import { allowedStyles } from '@/ui/html/allowedStyles'
+import { sanitize } from '@/ui/html/sanitize'
 
 const styleOf = (element: Element | null) => allowedStyles(element?.getAttribute('style') ?? '') || null
 const style = { default: null, parseHTML: styleOf }
+
+type Widths = (string | 0)[]
+
+/** The widths that a table gives its columns, where it does. */
+function columnWidths(table: HTMLTableElement | null): Widths {
+  const columns = table?.querySelectorAll<HTMLTableColElement>(':scope > colgroup > col') ?? []
+  return [...columns].flatMap((column) => {
+    const width = column.style.width || column.getAttribute('width') || 0
+    return Array.from({ length: column.span }, () => width)
+  })
+}
+
+/** Of a cell in the first row; the table tools give the cells below the same. */
+function widthsOfCell(cell: HTMLTableCellElement): Widths | null {
+  const table = cell.closest('table')
+  if (cell.parentElement !== table?.rows[0]) return null
+  const before = [...cell.parentElement!.children].slice(0, cell.cellIndex) as HTMLTableCellElement[]
+  const start = before.reduce((sum, { colSpan }) => sum + colSpan, 0)
+  const widths = columnWidths(table).slice(start, start + cell.colSpan)
+  return widths.some(Boolean) && widths.length === cell.colSpan ? widths : null
+}
 
 /** Cells carry their colours, borders and places as they were written. */
 const cell = {
   colspan: { default: 1, parseHTML: (element: HTMLTableCellElement) => element.colSpan },
   rowspan: { default: 1, parseHTML: (element: HTMLTableCellElement) => element.rowSpan },
-  // The table tools ask for it. Widths stand in the style.
-  colwidth: { default: null, rendered: false },
+  colwidth: { default: null, rendered: false, parseHTML: widthsOfCell },
   style,
 }
 
+function writtenColumns({ firstChild }: Node): DOMOutputSpec[] {
+  const widths: Widths = []
+  firstChild?.forEach(({ attrs }) => widths.push(...(attrs.colwidth ?? Array.from({ length: attrs.colspan }, () => 0))))
+  if (!widths.some(Boolean)) return []
+  const columns = widths.map((width) => ['col', { style: width ? allowedStyles(`width: ${width}`) + ';' : null }])
+  return [['colgroup', ...columns]]
+}
+
+function writtenCaption({ attrs }: Node): DOMOutputSpec[] {
+  if (!attrs.caption) return []
+  const caption = document.createElement('figcaption')
+  caption.append(sanitize(attrs.caption))
+  return [caption]
+}
+
+const written = (table: Node): DOMOutputSpec => {
+  const { boxStyle, style: own } = table.attrs
+  const rows = ['table', { style: own }, ...writtenColumns(table), ['tbody', 0]]
+  return ['figure', { class: 'table', style: boxStyle }, rows, ...writtenCaption(table)]
+}
+
 const BoxedTable = Table.extend({
-  addNodeView: () => null as never,
   addAttributes: () => ({
     style: {
       default: null,
@@ -22,16 +64,32 @@ const BoxedTable = Table.extend({
     },
     boxStyle: {
       default: null,
-      rendered: false,
       parseHTML: (element) => (element.matches('figure') ? styleOf(element) : null),
     },
+    /** Markup. It stays as it was written. */
+    caption: {
+      default: null,
+      parseHTML: (element) =>
+        element.querySelector(':scope > figcaption, :scope > caption, :scope > table > caption')?.innerHTML || null,
+    },
   }),
-  parseHTML: () => [{ tag: 'figure.table', contentElement: 'table' }, { tag: 'table' }],
-  renderHTML: ({ node, HTMLAttributes }) => [
-    'figure',
-    { class: 'table', style: node.attrs.boxStyle },
-    ['table', HTMLAttributes, ['tbody', 0]],
+  parseHTML: () => [
+    { tag: 'figure.table', contentElement: 'table' },
+    { tag: 'table' },
+    { tag: 'table > caption', ignore: true },
   ],
+  renderHTML: ({ node }) => written(node),
+  /** Drawn anew when something around the rows has changed. */
+  addNodeView:
+    () =>
+    ({ node }) => {
+      const { dom, contentDOM } = DOMSerializer.renderSpec(document, written(node))
+      const frameOf = (table: Node) => JSON.stringify([table.attrs, writtenColumns(table)])
+      const frame = frameOf(node)
+      const caption = (dom as Element).querySelector<HTMLElement>(':scope > figcaption')
+      if (caption) caption.contentEditable = 'false'
+      return { dom, contentDOM, update: (next) => next.type === node.type && frameOf(next) === frame }
+    },
 })
 
 export const tables = [

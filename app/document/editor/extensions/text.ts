@@ -1,5 +1,15 @@
-import { Extension, Mark, mergeAttributes, Node, textblockTypeInputRule, textInputRule } from '@tiptap/core'
+import {
+  Extension,
+  Mark,
+  markInputRule,
+  mergeAttributes,
+  Node,
+  textblockTypeInputRule,
+  textInputRule,
+} from '@tiptap/core'
+import { DOMSerializer } from '@tiptap/pm/model'
 import { Plugin, TextSelection } from '@tiptap/pm/state'
+import { tellColors } from '@/ui/html/chosenColors'
 
 const BLOCKS = ['paragraph', 'heading']
 export const NOTES = ['notice', 'notice-warning']
@@ -66,6 +76,24 @@ export const heading = (offered: number[]) =>
     },
   })
 
+/** Shows chosen colours as they look in the finished text. What is stored stays as it was chosen. */
+export const ColorsInPlace = Extension.create({
+  name: 'colorsInPlace',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        markViews: {
+          textStyle(mark) {
+            const { dom, contentDOM } = DOMSerializer.renderSpec(document, mark.type.spec.toDOM!(mark, true))
+            tellColors(dom as HTMLElement)
+            return { dom: dom as HTMLElement, contentDOM }
+          },
+        },
+      },
+    }),
+  ],
+})
+
 const otherOf = { subscript: 'superscript', superscript: 'subscript' }
 const scriptMark = (name: 'subscript' | 'superscript', tag: string, align: string) =>
   Mark.create({
@@ -76,6 +104,22 @@ const scriptMark = (name: 'subscript' | 'superscript', tag: string, align: strin
   })
 export const Subscript = scriptMark('subscript', 'sub', 'sub')
 export const Superscript = scriptMark('superscript', 'sup', 'super')
+
+/** Words of code can be links, or bold. */
+export const Code = Mark.create({
+  name: 'code',
+  excludes: 'code',
+  code: true,
+  exitable: true,
+  parseHTML: () => [{ tag: 'code' }],
+  renderHTML: ({ HTMLAttributes }) => ['code', HTMLAttributes, 0],
+  addKeyboardShortcuts() {
+    return { 'Mod-e': () => this.editor.commands.toggleMark(this.name) }
+  },
+  addInputRules() {
+    return [markInputRule({ find: /(?:^|[^`])(`([^`]+)`)$/, type: this.type })]
+  },
+})
 
 /** The address behind a mention only has to be one; nothing ever opens it. */
 const mentionAddress = (id: string) =>

@@ -1,0 +1,28 @@
+import type { Id } from '@/shell/records'
+import type { UserWrapper } from '@/user/data/User'
+
+/** Somebody whose account was created just now. */
+export interface Invited {
+  invitedUserWrapper: UserWrapper
+}
+
+/** A group as far as its owner passes on the codes of its members. */
+export interface InvitingGroup {
+  group: { id: Id }
+  isCurrentUserGroupOwner?: boolean
+}
+
+/** Somebody who hasn't registered yet, and the code if it is known already. */
+export interface InviteeParameters {
+  userWrapper?: UserWrapper
+  /** In place of the record. */
+  userId?: Id
+  code?: string
+  /** Where the user only may invite as the group's owner. */
+  groupWrapper?: InvitingGroup
+}
+
+export interface InviteesParameters {
+  /** Those who are registered are left out. */
+  invitedUserWrappers: UserWrapper[]
+}

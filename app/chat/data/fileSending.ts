@@ -1,0 +1,36 @@
+import { toRaw } from 'vue'
+import { UploadService } from '@/document/upload/UploadService'
+import type { Id } from '@/shell/records'
+import { BaseUrl } from '@/shell/config'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { singleFlight } from '@/shell/singleFlight'
+import type { CachedMessage, MessageDocument } from './CachedMessage'
+import { isUnconfirmed } from './messageRules'
+import { ownMessages } from './ownMessages'
+import { unsentMessages } from './unsentMessages'
+
+/** Files go beside the texts, which would wait for minutes. The group is the one in which the message was written. */
+export const { join: upload } = singleFlight(async (isOver, message: CachedMessage, groupId: Id) => {
+  const path = ['group', groupId, 'user', message.userId, 'cm', String(message.cmId), 'document']
+  const url = BaseUrl.message + path.map(encodeURIComponent).join('/')
+  const record = toRaw(message.messageDocumentMetaData) as MessageDocument
+  try {
+    const options = { hideError: true }
+    const file = ownMessages.fileOf(message)
+    if (file) await UploadService.uploadDocumentOnBrowser(url, file, record, options)
+    else await UploadService.uploadDocumentOnDevice(url, record.url!, record, options)
+  } catch (error) {
+    if (isOver() || !isUnconfirmed(message)) return
+    zvRemoteLogger.error('MessagesCacheService: Error uploading the file of a message', error)
+    return ownMessages.enter(message, 'ERROR')
+  }
+  if (isOver() || !isUnconfirmed(message)) return
+  // The server's id comes with the echo, after a restart with the next load.
+  unsentMessages.remove(message)
+  ownMessages.enter(message, 'SENT')
+  ownMessages.tellSent(groupId, message)
+})
+
+/** False when the file of the message is gone, since the page was reloaded: it can only be deleted. */
+export const canBeSentAgain = (message: CachedMessage) =>
+  message.messageType === 'TEXT' || Boolean(ownMessages.fileOf(message) ?? message.messageDocumentMetaData?.url)

@@ -1,0 +1,122 @@
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { sameSession } from '@/shell/session/sameSession'
+import { UserService } from '@/shell/session/UserService'
+import type { Group } from '../Group'
+import type { GroupWrapper } from '../GroupWrapper'
+import { activeGroup } from './activeGroup'
+import { GroupDataService } from './GroupDataService'
+import { mergeGroup } from './groupDerivation'
+import { groupLoading } from './groupLoading'
+import { groupStore } from './groupStore'
+
+type Restrictions = Pick<Group, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>
+export type GroupChange = Pick<Group, 'id' | 'name' | 'description' | 'options' | 'managed'> & Restrictions
+
+/**
+ * Saves what a group's editor has changed; tells the user when that fails. Roles only go along for managed groups, whose
+ * administrators edit them in the same form. `doNotAdd` is for groups that aren't the user's own.
+ */
+async function update(change: GroupChange, { doNotAdd = false } = {}): Promise<GroupWrapper> {
+  const { id, name, description, options, readerRestriction, authorRestriction, ownerRestriction } = change
+  const begun = Date.now()
+  const request =
+    change.managed && UserService.hasRoleAdmin()
+      ? GroupDataService.updateManagedGroup(
+          id,
+          name,
+          description,
+          options,
+          readerRestriction,
+          authorRestriction,
+          ownerRestriction,
+        )
+      : GroupDataService.update(id, name, description, options)
+  try {
+    return mergeGroup(await sameSession(request), { doNotAdd, begun })
+  } catch (error) {
+    reportFailure(error, `GroupCacheService: Error updating group with id ${id}`, {
+      tell: ['group.notification.body.update_group_error', 'group.notification.title.update_group_error'],
+    })
+    throw error
+  }
+}
+
+/** Gives people other roles. The caller tells of a failure. */
+async function updateRestrictions(groupId: Id, restrictions: Restrictions): Promise<GroupWrapper> {
+  const { readerRestriction, authorRestriction, ownerRestriction } = restrictions
+  const begun = Date.now()
+  try {
+    const request = GroupDataService.updateRestrictions(groupId, readerRestriction, authorRestriction, ownerRestriction)
+    const group = await sameSession<Group | ''>(request)
+    if (group) return mergeGroup(group, { begun })
+  } catch (error) {
+    zvRemoteLogger.error('GroupCacheService: Error updating restrictions', error)
+    throw error
+  }
+  void activeGroup.getOrLoadGroupWrapper(groupId, true).catch(() => undefined)
+  throw new Error('GroupCacheService: Error updating restrictions, updated group from server is empty')
+}
+
+/** Takes the signed-in user out of a group. False when a user group still holds them in it; the user has read why then. */
+async function leaveGroup({ group }: GroupWrapper): Promise<boolean> {
+  const userId = UserService.getUserId() ?? ''
+  const answer = await withSpinner(() => sameSession(GroupDataService.removeMember(group.id, userId)))
+  if (!answer?.currentUserInGroup) {
+    if (group.id === groupStore.activeId()) void activeGroup.setActiveGroup()
+    groupLoading.removeGroupLocally(group.id)
+    return true
+  }
+  void activeGroup.getOrLoadGroupWrapper(group.id, true).catch(() => undefined)
+  void ZvPopupService.alert(
+    t('group.notification.title.still_part_of_the_group_via_user_group'),
+    t('group.notification.body.still_part_of_the_group_via_user_group'),
+  )
+  return false
+}
+
+/** Deletes a group for everybody. It leaves the app at once; when the server refuses, the next list brings it back. */
+async function trashGroup({ group }: GroupWrapper) {
+  const isManaged = group.managed && UserService.hasRoleAdmin()
+  try {
+    await sameSession(isManaged ? GroupDataService.trashManagedGroup(group.id) : GroupDataService.trashGroup(group.id))
+  } finally {
+    groupLoading.dropGroup(group.id, true)
+  }
+}
+
+/** Makes a group with a name and a colour of a chat; its members and messages stay. */
+async function convertChatIntoGroup(groupId: Id, name: string, color: string) {
+  await sameSession(GroupDataService.convertChatIntoGroup(groupId, name, color))
+  const wrapper = groupStore.find(groupId)
+  if (!wrapper) return undefined
+  const { group } = wrapper
+  const options = { ...group.options, color } as Group['options']
+  return mergeGroup({ ...group, rapid: false, name, options }, { replace: true, begun: Date.now() })
+}
+
+async function loadGroupsForAdminRealm() {
+  try {
+    return await sameSession(GroupDataService.loadGroupsForAdminRealm())
+  } catch (error) {
+    zvRemoteLogger.error('GroupCacheService: Error loading managed groups in app admin area', error)
+    throw error
+  }
+}
+
+/** Changes of groups on the server, and here with its answer. */
+export const groupChanges = {
+  update,
+  updateRestrictions,
+  leaveGroup: (wrapper: GroupWrapper) => groupLoading.whileLeaving(wrapper.group.id, () => leaveGroup(wrapper)),
+  trashGroup: (wrapper: GroupWrapper) => groupLoading.whileLeaving(wrapper.group.id, () => trashGroup(wrapper)),
+  convertChatIntoGroup,
+  loadGroupsForAdminRealm,
+  removeMember: GroupDataService.removeMember,
+  confirmInvitation: GroupDataService.confirmInvitation,
+  sendGroupInvitationReminder: GroupDataService.sendGroupInvitationReminder,
+}

@@ -1,0 +1,56 @@
+import { flushPromises } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { later } from '@/testing/later'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import type { UserWrapper } from '@/user/data/User'
+import { UserSearchService, type FoundUsers } from '@/user/search/UserSearchService'
+import { useDirectoryController } from './DirectoryController'
+
+const person = (id: string) => ({ user: { id }, smallProfile: { userSortName: id } }) as UserWrapper
+const answer = (...ids: string[]): FoundUsers => ({
+  allUsersFromServer: ids.map(person),
+  fullCount: ids.length,
+  moreHitsAvailable: false,
+})
+
+test('an old answer never takes the place of a newer one, and whoever is deleted leaves the list', async () => {
+  const all = later<FoundUsers>()
+  const [first, second] = [later<FoundUsers>(), later<FoundUsers>()]
+  vi.spyOn(UserSearchService, 'getAllUsers').mockReturnValue(all.promise)
+  vi.spyOn(UserSearchService, 'serverAdvancedSearch')
+    .mockReturnValueOnce(first.promise)
+    .mockReturnValueOnce(second.promise)
+  const directory = useDirectoryController(() => {})
+  const shown = () => directory.found.allUsersFromServer.map(({ user }) => user.id)
+
+  void directory.toggleMode()
+  void directory.advancedSearch()
+  void directory.advancedSearch()
+  second.resolve(answer('b', 'a'))
+  await flushPromises()
+  expect([shown(), directory.isSearching]).toEqual([['a', 'b'], false])
+  first.resolve(answer('old'))
+  all.resolve(answer('everybody'))
+  await flushPromises()
+  expect(shown()).toEqual(['a', 'b'])
+
+  ZvModalService.showUserProfile = () => {
+    directory.found.allUsersFromServer[0]!.smallProfile.deleted = true
+    return Promise.resolve(null)
+  }
+  await directory.openProfile('a')
+  expect([shown(), directory.found.fullCount]).toEqual([['b'], 1])
+})
+
+test('a text that is typed while everybody loads is looked for in the new list', async () => {
+  const all = later<FoundUsers>()
+  vi.spyOn(UserSearchService, 'getAllUsers').mockReturnValue(all.promise)
+  const inCache = vi.spyOn(UserSearchService, 'findUsersInCache').mockResolvedValueOnce([])
+  const directory = useDirectoryController(() => {})
+  directory.text = 'new'
+  await directory.search()
+  inCache.mockResolvedValueOnce([person('new')])
+  all.resolve(answer('new', 'other'))
+  await flushPromises()
+  expect(directory.found.allUsersFromServer.map(({ user }) => user.id)).toEqual(['new'])
+})

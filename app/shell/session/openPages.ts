@@ -1,0 +1,30 @@
+/** What the last words of a page need to reach the others, in milliseconds. */
+const SETTLES = 200
+
+/** Not every browser has them, and none does for an address without encryption. */
+const locks = () => globalThis.window?.navigator.locks as LockManager | undefined
+const lockOf = (page: string) => `page/${page}`
+
+/** Names this page among the tabs of the browser; nothing where they can't tell whether others live. */
+let own: string | undefined
+
+/** The browser gives the lock away when the page is gone, however it ended. */
+function start() {
+  if (!locks()) return
+  own = crypto.randomUUID()
+  void locks()!.request(lockOf(own), () => new Promise(() => {}))
+}
+
+/** Calls back when a page is gone, at once if nobody can tell. Of several pages that wait one after the other is called. */
+function whenGone(page: string | undefined, callback: () => void) {
+  if (!page || !locks()) return callback()
+  const settle = () => new Promise((resolve) => setTimeout(resolve, SETTLES))
+  void locks()!.request(lockOf(page), async () => {
+    await settle()
+    callback()
+    await settle()
+  })
+}
+
+/** The tabs in which the app is open: they share one storage. */
+export const openPages = { start, own: () => own, whenGone }

@@ -1,0 +1,38 @@
+import type { Id } from '@/shell/records'
+import type { UserGroup, UserWrapper } from '../data/User'
+
+/** What the caller of the picker wants; it applies the result itself. */
+export interface AddUsersParameters {
+  titleKey?: string
+  /** User groups can be picked, too. */
+  selectUserGroupsEnabled?: boolean
+  /** They show as taken. The notice that tells so gets `userDisplayName`. */
+  alreadyIncludedUserIds?: Id[]
+  alreadyIncludedUserGroupIds?: Id[]
+  alreadyInUserListKey?: string
+  /** People who don't use the app yet can be created. */
+  currentUserMayInviteOtherNotRegisteredUsers?: boolean
+  canInviteHimself?: boolean
+  /** The cross is a way back to an earlier step. */
+  showBackInsteadOfCancelButton?: boolean
+  nextStepButtonKeyIfEmptyList?: string
+  nextStepButtonKeyIfNotEmptyList?: string
+  disableNextStepButtonIfEmptyList?: boolean
+  /** How many people may be picked, and what to say at one more. User groups don't count. */
+  maxNewMembersCount?: number
+  maxNewMembersCountReachedMessage?: string
+}
+
+export interface PickedUser {
+  userId: Id
+  firstname?: string
+  lastname?: string
+  userDisplayName: string
+  userWrapper: UserWrapper
+}
+
+/** In the order in which they were picked. */
+export interface AddUsersResult {
+  users: PickedUser[]
+  userGroups: UserGroup[]
+}

@@ -1,0 +1,71 @@
+import { AppSystemService } from '@/tenant/AppSystemService'
+import type { UserSearchFilter, UserSearchResult, UserWrapper } from '../data/User'
+import { UserCacheService } from '../data/UserCacheService'
+import { UserDataService } from '../data/UserDataService'
+import { passing, withNames } from './matchUsers'
+
+/** What is kept of an answer. One more is asked for, which tells that there are more. */
+const BASIC_LIMIT = 20
+const ADVANCED_LIMIT = 3000
+
+export interface FoundUsers extends UserSearchResult {
+  /** The search term should be refined. */
+  moreHitsAvailable: boolean
+}
+
+const cut = ({ allUsersFromServer: users, fullCount }: UserSearchResult, limit: number): FoundUsers => ({
+  allUsersFromServer: users.slice(0, limit),
+  fullCount,
+  moreHitsAvailable: users.length > limit,
+})
+
+const enabledAmong = (wrappers: UserWrapper[], enabledOnly?: boolean) =>
+  enabledOnly ? wrappers.filter(({ user }) => user.enabled) : wrappers
+
+const heldUsers = UserCacheService.getAllCachedUsersInOwnGroups
+
+/** In the list of all users that the last load has stored; fails when there is none. */
+async function findUsersInCache(text: string, enabledOnly?: boolean) {
+  const { allUsersFromServer } = await UserCacheService.getAllCachedUsers()
+  const present = withNames(allUsersFromServer, text).filter(({ smallProfile }) => !smallProfile.deleted)
+  return enabledAmong(present, enabledOnly)
+}
+
+async function serverBasicSearch(text: string, enabledOnly?: boolean): Promise<FoundUsers> {
+  const found = cut(await UserCacheService.searchForUsers(text, BASIC_LIMIT + 1), BASIC_LIMIT)
+  return { ...found, allUsersFromServer: enabledAmong(found.allUsersFromServer, enabledOnly) }
+}
+
+/** All users, or only those who are or aren't enabled. `onEarly` gets those of the last load, if they are there first. */
+async function getAllUsers(enabled?: boolean, onEarly?: (found: FoundUsers) => void) {
+  const early = onEarly && ((stored: UserSearchResult) => onEarly(cut(stored, ADVANCED_LIMIT)))
+  return cut(await UserCacheService.getAllUsers(ADVANCED_LIMIT + 1, enabled, early), ADVANCED_LIMIT)
+}
+
+/** Both lists as one, each user once, by name. */
+function mergeSearchResult(localList: readonly UserWrapper[], serverList: readonly UserWrapper[]) {
+  const byId = new Map([...localList, ...serverList].map((wrapper) => [wrapper.user.id, wrapper]))
+  return [...byId.values()]
+    .map((wrapper) => ({ wrapper, name: wrapper.smallProfile.userSortName }))
+    .sort((a, b) => (a.name === b.name ? 0 : a.name < b.name ? -1 : 1))
+    .map(({ wrapper }) => wrapper)
+}
+
+/**
+ * Finds people: among those whom the app holds, at once, and on the server. The filters of an advanced search come from
+ * `filterOf`.
+ */
+export const UserSearchService = {
+  findUsersInOwnGroups: (text: string, enabledOnly?: boolean) =>
+    enabledAmong(withNames(heldUsers(), text), enabledOnly),
+  findUsersInCache,
+  advancedSearchInOwnGroups: (filter: UserSearchFilter) =>
+    passing(heldUsers(), filter, AppSystemService.getUserProfileCustomFields()),
+  serverBasicSearch,
+  serverAdvancedSearch: async (filter: UserSearchFilter) =>
+    cut(await UserCacheService.searchAdvancedForUsers(ADVANCED_LIMIT + 1, filter), ADVANCED_LIMIT),
+  getAllUsers,
+  /** The users as a table. */
+  serverExportSearch: UserDataService.loadUserExportData,
+  mergeSearchResult,
+}

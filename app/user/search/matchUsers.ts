@@ -1,0 +1,52 @@
+import { toRaw } from 'vue'
+import type { UserProfileCustomField } from '@/tenant/TenantProperties'
+import { normalForm } from '@/ui/utilities/normalForm'
+import { splitIds } from '../custom-fields/customFields'
+import type { CustomValues, User, UserSearchFilter, UserWrapper } from '../data/User'
+
+type Test = (user: User) => boolean
+
+/** Thousands are gone through while somebody types: their raw records are read, without being tracked. */
+const recordOf = (wrapper: UserWrapper) => toRaw(toRaw(wrapper).user)
+
+/** Those of whose names one begins with each word of the text. */
+export function withNames(wrappers: readonly UserWrapper[], text: string) {
+  const words = normalForm(text).split(' ').filter(Boolean)
+  return wrappers.filter((wrapper) => {
+    const { alias = '', firstname = '', lastname = '' } = recordOf(wrapper)
+    const names = words.length ? [alias, firstname, lastname].map((name) => normalForm(name ?? '')) : []
+    return words.every((word) => names.some((name) => name.startsWith(word)))
+  })
+}
+
+/** Those whom the server would find as well. */
+export function passing(wrappers: readonly UserWrapper[], filter: UserSearchFilter, fields: UserProfileCustomField[]) {
+  const tests = testsOf(filter, fields)
+  return wrappers.filter((wrapper) => tests.every((test) => test(recordOf(wrapper))))
+}
+
+function testsOf(filter: UserSearchFilter, fields: UserProfileCustomField[]) {
+  const { state, role, invitationSent, enabled } = filter
+  const tests: Test[] = []
+  if (state) tests.push((user) => user.state === state)
+  if (role) tests.push((user) => (role === 'ADMIN' ? user.admin : user.superior && !user.admin))
+  if (invitationSent !== undefined) tests.push((user) => user.invitationSent === invitationSent)
+  if (enabled !== undefined) tests.push((user) => user.enabled === enabled)
+  for (const name of ['alias', 'firstname', 'lastname'] as const) if (filter[name]) tests.push(containing(name, filter))
+  for (const { customFieldId, type } of fields) {
+    const slot = `custom${customFieldId}` as keyof CustomValues
+    if (filter[slot]) tests.push(type === 'multi-select' ? holding(slot, filter) : containing(slot, filter))
+  }
+  return tests
+}
+
+/** Who lives near a place only the server can tell: the text that stands for the place is in no record. */
+function containing(name: keyof CustomValues | 'alias' | 'firstname' | 'lastname', filter: UserSearchFilter): Test {
+  const wanted = normalForm(filter[name]!)
+  return (user) => normalForm(user[name] ?? '').includes(wanted)
+}
+
+function holding(slot: keyof CustomValues, filter: UserSearchFilter): Test {
+  const wanted = splitIds(filter[slot])
+  return (user) => splitIds(user[slot]).some((id) => wanted.includes(id))
+}

@@ -1,0 +1,50 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { PHONE, useApp } from './support'
+
+const app = useApp()
+
+const people = (page: Page) => page.locator('.zv-person')
+const press = (page: Page, name: string) => page.getByRole('button', { name }).first().click()
+
+test('a colleague is found by a few letters, and others by what their profiles say', async () => {
+  const page = await app.openHome()
+  await press(page, 'User Directory')
+  await expect.poll(() => people(page).count()).toBeGreaterThan(5)
+  await page.getByLabel('Search users').fill('ozt')
+  await expect.poll(() => people(page).allInnerTexts()).toEqual([expect.stringContaining('Öztürk, Jonas')])
+
+  await press(page, 'Advanced')
+  const desk = page.getByLabel('Desk')
+  await desk.waitFor()
+  const choose = async (filter: string, option: string) => {
+    await page.getByRole('combobox', { name: filter }).press('Enter')
+    await page.getByRole('option', { name: option }).click()
+  }
+  await choose('Site', 'Berlin')
+  await desk.waitFor({ state: 'detached' })
+  await choose('Onboarding status', 'Registered')
+  await press(page, 'Search users')
+  await people(page).first().waitFor()
+  expect(await people(page).getByText('Registered').count()).toBe(await people(page).count())
+
+  await page.locator('form').getByRole('button', { name: 'Back' }).click()
+  await expect.poll(() => people(page).count()).toBe(1) // the text is still there
+})
+
+test('on a phone people follow the groups that the filter of the start page finds', async () => {
+  const page = await app.openHome(PHONE)
+  await page.getByLabel('Search chats and groups').fill('ozt')
+  await people(page).getByText('Öztürk, Jonas').waitFor()
+})
+
+test('a directory that is for others stays closed, also to those who type its address', async () => {
+  app.tenant().properties.showUserDirectoryProtection = ['ADMIN']
+  const page = await app.openLink('/userdirectory')
+  await page.waitForURL(/dashboard/)
+  await page.getByLabel('Search chats and groups').fill('ozt')
+  await page.getByText('No results found').waitFor()
+  expect(await page.getByRole('button', { name: 'User Directory' }).count()).toBe(0)
+  expect(await people(page).count()).toBe(0)
+})

@@ -1,0 +1,86 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { allFiles } from '../backend/document/files'
+import { issueToken } from '../backend/frame/tokens'
+import { endClickGuard, PHONE, useApp } from './support'
+
+const app = useApp()
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
+const tab = (page: Page, name: string) => page.locator('.group__tab', { hasText: name })
+const message = (page: Page, text: string) => page.locator('.zv-message', { hasText: text }).last()
+/** What the browser has asked before it reloads; the page stays. */
+async function asksBeforeReload(page: Page) {
+  const question = page.waitForEvent('dialog', { timeout: 5000 })
+  void page.reload().catch(() => undefined)
+  const dialog = await question
+  await dialog.dismiss()
+  return dialog.type()
+}
+
+/** Pastes a file into the chat and confirms its details. */
+async function sendFile(page: Page, name: string) {
+  await page.locator('.composer .ProseMirror').evaluate((element, filename) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File(['content'], filename))
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, name)
+  await press(page, 'Upload')
+  await page.locator('.composer__send:enabled').click()
+  await message(page, name.replace(/\..*/, '')).waitFor()
+}
+
+test('a file that was sent is in the list of the group at once, and nobody undoes what another has changed', async () => {
+  const page = await app.openGroup('g1')
+  await tab(page, 'Documents').click()
+  await page.locator('.documents .file', { hasText: 'Interview' }).waitFor()
+  await tab(page, 'Chat').click()
+  await sendFile(page, 'Crane plan.docx')
+  await tab(page, 'Documents').click()
+  await page.locator('.documents .file', { hasText: 'Crane plan' }).waitFor({ timeout: 5000 })
+  await tab(page, 'Chat').click()
+
+  const file = allFiles(app.tenant()).find(({ filename }) => filename === 'Crane plan.docx')!
+  const path = `document/v1/group/g1/gallery/${file.galleryId}`
+  const body = { name: 'Crane plan, second floor.docx', meta: { important: true } }
+  await app.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path, body })
+
+  await message(page, 'Crane plan').getByRole('button', { name: 'Menu: Crane plan' }).click()
+  await press(page, 'Edit Document Info')
+  await page.getByLabel('Comment').fill('Please check')
+  await page.keyboard.press('Escape')
+  await page.getByText('Dismiss changes?').waitFor()
+  await press(page, 'Cancel')
+  await page.getByText('Dismiss changes?').waitFor({ state: 'detached' })
+  expect(await asksBeforeReload(page)).toBe('beforeunload')
+  await endClickGuard(page)
+  await press(page, 'Save')
+  await message(page, 'Crane plan, second floor').getByText('Please check').waitFor()
+  expect(file).toMatchObject({
+    filename: 'Crane plan, second floor.docx',
+    details: { comment: 'Please check', important: true },
+  })
+})
+
+test('a document that has just come opens its menu on a phone; in a chat each may delete the files of the other', async () => {
+  const rapid = app.tenant().groups
+  const chat = [...rapid.values()].find(
+    ({ rapid: isChat, ownerRestriction }) =>
+      isChat && ['u3', 'u4'].every((id) => ownerRestriction.userIds.includes(id)),
+  )!
+  const page = await app.openGroup(chat.id, PHONE)
+  const form = new FormData()
+  form.append('file', new File(['%PDF'], 'Rota.pdf', { type: 'application/pdf' }))
+  const headers = {
+    'X-TENANT-KEY': 'tellimora',
+    'X-AUTH-TOKEN': issueToken(app.tenant(), app.tenant().users.get('u3')!),
+  }
+  const url = `${app.origin}/service/message/v1/group/${chat.id}/user/u3/cm/7/document`
+  expect((await fetch(url, { method: 'POST', headers, body: form })).status).toBe(200)
+
+  await message(page, 'Rota').locator('button', { hasText: 'Rota' }).tap()
+  await press(page, 'Delete Document')
+  await press(page, 'Yes, Delete')
+  await expect.poll(() => message(page, 'Rota').count()).toBe(0)
+})

@@ -1,0 +1,103 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { messagesOf } from '../backend/chat/messages'
+import { useApp } from './support'
+
+const app = useApp()
+const KITCHEN = 'g6'
+
+const field = (page: Page) => page.locator('.composer .ProseMirror')
+const files = (page: Page) => page.locator('.composer li')
+const seeDraft = (page: Page, words: string) => expect.poll(() => field(page).textContent()).toBe(words)
+const count = (page: Page, words: string) => page.locator('.zv-message').filter({ hasText: words }).count()
+
+async function write(page: Page, words: string) {
+  await field(page).click()
+  await page.keyboard.type(words)
+}
+
+/** Several files need no details. */
+async function attach(page: Page, names: string[]) {
+  await field(page).evaluate((element, wanted) => {
+    const clipboardData = new DataTransfer()
+    for (const name of wanted) clipboardData.items.add(new File(['Words'], name))
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, names)
+  await expect.poll(() => files(page).count()).toBe(names.length)
+  await page.locator('.composer__send.is-ready').waitFor()
+}
+
+/** The server knows nobody any more, as after a restart. The app hears of it with the next message. */
+async function endSession(page: Page) {
+  await page.route('**/service/**', (route) => route.fulfill({ status: 401 }))
+  await page.keyboard.press('Enter')
+  const reason = page.getByRole('alertdialog', { name: 'Please sign in again' })
+  await reason.getByRole('button').click()
+  await reason.waitFor({ state: 'detached' })
+  await page.unroute('**/service/**')
+}
+
+test('after a session that ended by itself the same user goes on, and nobody else finds a word', async () => {
+  const page = await app.openGroup('g1')
+  await write(page, 'For the harbour')
+  await attach(page, ['plan.pdf', 'list.pdf'])
+  await page.evaluate((id) => void (location.hash = `#/group/messages?groupId=${id}`), KITCHEN)
+  await seeDraft(page, '')
+  await write(page, 'Too late')
+  await endSession(page)
+  await app.signIn(page)
+  await page.waitForURL(/group\/messages.*groupId=g6/)
+  await expect.poll(() => count(page, 'Too late')).toBe(1)
+  await page.goto(`${app.origin}/#/group/messages?groupId=g1`)
+  await seeDraft(page, 'For the harbour')
+  expect(await files(page).count()).toBe(2)
+
+  await endSession(page)
+  await app.signIn(page, 'mara')
+  await page.waitForURL(/dashboard/)
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(/harbour|Too late/)
+  await page.goto(`${app.origin}/#/group/messages?groupId=g1`)
+  await page.locator('.connected').waitFor({ state: 'attached' })
+  await seeDraft(page, '')
+})
+
+test('two tabs hold one draft, and what one has sent is gone from both', async () => {
+  const first = await app.openGroup('g1')
+  const second = await first.context().newPage()
+  await second.goto(first.url())
+  await second.locator('.connected').waitFor({ state: 'attached' })
+  await write(first, 'Begun here')
+  await seeDraft(second, 'Begun here')
+  await field(second).press('End')
+  await second.keyboard.type(', ended there')
+  await seeDraft(first, 'Begun here, ended there')
+  await second.keyboard.press('Enter')
+  await seeDraft(first, '')
+  await field(first).press('Enter')
+  await expect.poll(() => count(first, 'Begun here')).toBe(1)
+  await write(first, 'Next')
+  await first.reload()
+  await seeDraft(first, 'Next')
+  await seeDraft(second, 'Next')
+  expect(await count(second, 'Begun here')).toBe(1)
+})
+
+test('a message that one tab is sending fails in no other, and leaves from there once the tab is closed', async () => {
+  const first = await app.openGroup('g1')
+  await first.route('**/group/g1', () => {}) // never answered
+  await write(first, 'On its way')
+  await first.keyboard.press('Enter')
+  await expect.poll(() => count(first, 'On its way')).toBe(1)
+
+  const second = await first.context().newPage()
+  await second.goto(first.url())
+  await second.locator('.connected').waitFor({ state: 'attached' })
+  await second.waitForTimeout(1000)
+  expect(await second.getByText('Message not sent').count()).toBe(0)
+  const onServer = () => messagesOf(app.tenant(), 'g1').filter(({ content }) => content.includes('On its way')).length
+  expect(onServer()).toBe(0)
+  await first.close()
+  await expect.poll(onServer).toBe(1)
+  await expect.poll(() => count(second, 'On its way')).toBe(1)
+})
