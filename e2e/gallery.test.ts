@@ -48,7 +48,7 @@ test('a picture of the chat opens among all others', async () => {
 })
 
 test('thousands of pictures: only those in sight are drawn and loaded, and nothing moves on the way back', async () => {
-  const page = await app.openGroup()
+  const page = await app.openHome()
   const day = 86_400_000
   const imageMetadata = Array.from({ length: 5000 }, (_, index) => ({
     galleryId: `picture${index}`,
@@ -57,12 +57,14 @@ test('thousands of pictures: only those in sight are drawn and loaded, and nothi
     userId: 'u1',
     uploadAt: new Date(Date.now() - (5000 - index) * (day / 8)).toISOString(),
   }))
+  // Before the group opens: it loads its pictures on its own as well.
   await page.route(METADATA, (route) => route.fulfill({ json: { imageMetadata } }))
   let loaded = 0
   await page.route('**/gallery/*/medium*', (route) => {
     loaded++
     return route.fulfill({ status: 404 })
   })
+  await page.locator('[data-ready=home]').getByText('Project Harbour', { exact: true }).click()
   await tab(page, 'Images').click()
   await expect
     .poll(() => page.locator('.js-zv-gallery-grid').evaluate((grid) => grid.clientHeight))
