@@ -117,11 +117,14 @@ describe('a forgotten password', () => {
   test('the link of the message ends the session of whoever is signed in, and works once', async () => {
     const page = await app.openHome({ as: 'lea' })
     await page.goto(`${app.origin}/#/external/forgotpassword?code=RESET1`)
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Abmelden' }).click()
     const newPassword = page.getByRole('dialog').locator('input[autocomplete=new-password]') // Lea's app is in German
     await newPassword.fill('Brand-new-1')
     await newPassword.press('Enter')
     await page.waitForURL(/dashboard/)
     await app.seeUser(page, 'Keller, Tom')
+    await page.evaluate(() => void (location.hash = '/external/document-dispatch-inbox'))
+    await page.waitForURL(/my-documents/)
     await page.goBack()
     await page.waitForURL(/dashboard/)
     await expect.poll(() => newPassword.count()).toBe(0)
@@ -190,4 +193,16 @@ test('a visitor finds the own organisation; its legal documents come before the 
   await password(page).fill(PASSWORD)
   await password(page).press('Enter')
   await page.getByText("Tenant doesn't exist in this environment").waitFor()
+})
+
+test("an organisation's record that fails at the first start comes by itself; until then the app says what is missing", async () => {
+  await app.cause('fail', { match: 'config/app/search', status: 500, times: 2 })
+  const page = await app.open()
+  const message = page.getByText('The settings of your organisation could not be loaded.')
+  await message.waitFor()
+  expect(await page.getByRole('button', { name: 'Use your company account' }).count()).toBe(0)
+  await page.getByRole('button', { name: 'Use your company account' }).waitFor()
+  await message.waitFor({ state: 'detached' })
+  await app.signIn(page)
+  await page.locator('[data-ready=home] li').first().waitFor()
 })
