@@ -6,7 +6,7 @@ import type { RegisterFinishPasswordParameters } from './register/RegisterFinish
 import type { RegisterFinishProfileParameters } from './register/RegisterFinishProfileController'
 import type { RegisterParameters } from './register/RegisterstartController'
 import type { RequestCodeParameters } from './register/RequestCode.vue'
-import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+import { coming, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 
 export const dialogs = {
   showSwitchDialog: fromBottom(() => import('./switch/SwitchDialog.vue'), { narrow: 'always' }),
@@ -41,6 +41,10 @@ export const dialogs = {
   showMySettings: fromBottom<object, 'settings_not_loaded'>(() => import('./settings/MySettings.vue'), {
     narrow: 'always',
   }),
+  showAppearanceSettings: coming(),
+  showChooseLanguage: coming(),
+  showScreenLock: coming(),
+  showMySettingsNotificationSettings: coming(),
   /** Creates the account of somebody new. */
   showInviteeEditDetails: fromBottom<object, Invited>(() => import('./invitation/InviteeEditDetails.vue')),
   /** The code of somebody who hasn't registered yet, and the ways to pass it on. */
