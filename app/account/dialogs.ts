@@ -44,7 +44,6 @@ export const dialogs = {
   showAppearanceSettings: coming(),
   showChooseLanguage: coming(),
   showScreenLock: coming(),
-  showMySettingsNotificationSettings: coming(),
   /** Creates the account of somebody new. */
   showInviteeEditDetails: fromBottom<object, Invited>(() => import('./invitation/InviteeEditDetails.vue')),
   /** The code of somebody who hasn't registered yet, and the ways to pass it on. */

@@ -1,0 +1,47 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { endClickGuard, useApp } from './support'
+
+const app = useApp()
+
+/** Presses a button of the uppermost dialog. */
+const press = async (page: Page, name: string) => {
+  await endClickGuard(page)
+  await page.getByRole('dialog').last().getByRole('button', { name, exact: true }).click()
+}
+
+async function openSettings(page: Page) {
+  await page.getByRole('button', { name: 'My Space' }).click()
+  await press(page, 'Settings & Notifications')
+  await page.getByRole('dialog', { name: 'Account Settings' }).waitFor()
+}
+
+test('notifications: a switch stays as the server has it, for everything and for one group', async () => {
+  const page = await app.openHome()
+  await openSettings(page)
+  await press(page, 'Notifications')
+  const chats = page.getByRole('switch', { name: 'Chats: Push' })
+  const isOn = (name: string) => page.getByRole('switch', { name, exact: true }).getAttribute('aria-checked')
+  await expect.poll(() => isOn('Chats: Push')).toBe('true')
+  await chats.click()
+  await page.getByText('Saved!').waitFor()
+  await app.cause('fail', { status: 500, times: 1, match: '/notification/channelarticle/push' })
+  await page.getByRole('switch', { name: 'Channels: Push' }).click()
+  await page.getByText('error saving your notification settings').waitFor()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+  expect(await isOn('Channels: Push')).toBe('true')
+
+  await press(page, 'Kitchen')
+  await expect.poll(() => isOn('Email')).toBe('true')
+  await endClickGuard(page)
+  await page.getByRole('switch', { name: 'Push', exact: true }).click()
+  await page.getByText('your notification settings could not be saved').waitFor()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+  expect(await isOn('Push')).toBe('false')
+
+  await page.reload()
+  await openSettings(page)
+  await press(page, 'Notifications')
+  await expect.poll(() => isOn('Chats: Push')).toBe('false')
+})
