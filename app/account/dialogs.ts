@@ -1,4 +1,5 @@
 import type { Invited, InviteeParameters, InviteesParameters } from './invitation/records'
+import type { ChooseLanguageParameters } from './language/ChooseLanguage.vue'
 import type { LegalTextParameters } from './legal/LegalTextDialog.vue'
 import type { ForgotpasswordParameters } from './password/ForgotpasswordStartController'
 import type { ForgotpasswordFinishParameters } from './password/ForgotpasswordFinish.vue'
@@ -41,8 +42,12 @@ export const dialogs = {
   showMySettings: fromBottom<object, 'settings_not_loaded'>(() => import('./settings/MySettings.vue'), {
     narrow: 'always',
   }),
-  showAppearanceSettings: coming(),
-  showChooseLanguage: coming(),
+  showAppearanceSettings: fromBottom<object, true>(() => import('./appearance/AppearanceSettings.vue'), {
+    narrow: 'always',
+  }),
+  showChooseLanguage: fromRight<ChooseLanguageParameters>(() => import('./language/ChooseLanguage.vue'), {
+    narrow: 'always',
+  }),
   showScreenLock: coming(),
   /** Creates the account of somebody new. */
   showInviteeEditDetails: fromBottom<object, Invited>(() => import('./invitation/InviteeEditDetails.vue')),
