@@ -76,3 +76,18 @@ test('language and look: at once on every open screen; the language is there in 
   await second.getByRole('heading', { name: 'Chats und Gruppen' }).waitFor()
   expect(await second.locator('body.body--dark').count()).toBe(0)
 })
+
+test('about the app: the recommendation reaches the mail app whole, and a legal text closes the dialogs', async () => {
+  const page = await app.openHome()
+  await page.getByRole('button', { name: 'My Space' }).click()
+  await press(page, 'Further Information')
+  const [mail] = await Promise.all([page.waitForRequest(/^mailto:/), press(page, 'Share Tellimora app with friends')])
+  const link = new URL(mail.url())
+  expect(link.searchParams.get('subject')).toBe('I am using the Tellimora app for our internal communications')
+  expect(link.searchParams.get('body')).toContain('/pages/tellimora/about')
+  await press(page, 'Privacy Policy')
+  await page.waitForURL(/legal\/privacy/)
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.waitForURL(/dashboard/)
+})

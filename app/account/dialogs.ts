@@ -59,6 +59,7 @@ export const dialogs = {
   showInviteesSignUpInstructions: fromBottom<InviteesParameters>(
     () => import('./invitation/InviteesSignUpInstructions.vue'),
   ),
+  showInfoAndHelp: fromBottom(() => import('./info/InfoAndHelp.vue'), { narrow: 'always' }),
   showAppInstallation: fromRight(() => import('./installation/AppInstallation.vue'), { narrow: 'always' }),
 }
 
