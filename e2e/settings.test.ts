@@ -1,9 +1,10 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { endClickGuard, useApp } from './support'
+import { endClickGuard, PASSWORD, useApp } from './support'
 
 const app = useApp()
+const multi = useApp('dist-test/multi')
 
 /** Presses a button of the uppermost dialog. */
 const press = async (page: Page, name: string) => {
@@ -90,4 +91,34 @@ test('about the app: the recommendation reaches the mail app whole, and a legal 
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
   await page.getByRole('button', { name: 'Back' }).click()
   await page.waitForURL(/dashboard/)
+})
+
+test('staff change between organisations: the way back needs no password, and signing out forgets them all', async () => {
+  const page = await multi.open()
+  await page.getByLabel("What's your Company-ID?").fill('tellimora')
+  await page.keyboard.press('Enter')
+  await multi.signIn(page)
+  const openSwitch = () => page.getByRole('button', { name: 'Tenant wechseln' }).click()
+  await openSwitch()
+  const name = page.getByRole('textbox', { name: 'oder gib eine Tenant-ID ein' })
+  await name.fill('nowhere')
+  await name.press('Enter')
+  await page.getByText("Tenant doesn't exist in this environment").waitFor()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+  await name.fill('hafenwerk')
+  await press(page, 'Tenant wechseln')
+  await page.getByRole('textbox', { name: 'Passwort für hafenwerk' }).fill(PASSWORD)
+  await page.keyboard.press('Enter')
+  await page.waitForURL(/dashboard/)
+  await page.getByText('Hafenwerk').first().waitFor()
+
+  await openSwitch()
+  await press(page, 'tellimora')
+  await page.getByText('Tellimora Demo').first().waitFor()
+  await page.getByText('Project Harbour').first().waitFor()
+
+  const stored = () => page.evaluate(() => localStorage.getItem('zv.switchTenantTokens'))
+  await expect.poll(stored).toBeTruthy()
+  await multi.signOut(page)
+  await expect.poll(stored).toBeNull()
 })

@@ -59,6 +59,8 @@ export const dialogs = {
   showInviteesSignUpInstructions: fromBottom<InviteesParameters>(
     () => import('./invitation/InviteesSignUpInstructions.vue'),
   ),
+  /** For staff, who work in several organisations. */
+  showSwitchTenantDialog: fromRight(() => import('./tenant-switch/SwitchTenant.vue'), { narrow: 'always' }),
   showInfoAndHelp: fromBottom(() => import('./info/InfoAndHelp.vue'), { narrow: 'always' }),
   showAppInstallation: fromRight(() => import('./installation/AppInstallation.vue'), { narrow: 'always' }),
 }
