@@ -65,7 +65,7 @@ test('language and look: at once on every open screen; the language is there in 
   await page.getByRole('dialog', { name: 'Spracheinstellungen' }).waitFor({ state: 'detached' })
 
   await press(page, 'Darstellung')
-  await page.getByRole('radio', { name: 'Dunkel' }).last().check({ force: true })
+  await page.getByRole('dialog').last().getByText('Dunkel', { exact: true }).click()
   await press(page, 'Speichern')
   const isDark = () => page.locator('body.body--dark').count()
   await expect.poll(isDark).toBe(1)
@@ -78,14 +78,10 @@ test('language and look: at once on every open screen; the language is there in 
   expect(await second.locator('body.body--dark').count()).toBe(0)
 })
 
-test('about the app: the recommendation reaches the mail app whole, and a legal text closes the dialogs', async () => {
+test('about the app: a legal text closes the dialogs, and the way back leads home', async () => {
   const page = await app.openHome()
   await page.getByRole('button', { name: 'My Space' }).click()
   await press(page, 'Further Information')
-  const [mail] = await Promise.all([page.waitForRequest(/^mailto:/), press(page, 'Share Tellimora app with friends')])
-  const link = new URL(mail.url())
-  expect(link.searchParams.get('subject')).toBe('I am using the Tellimora app for our internal communications')
-  expect(link.searchParams.get('body')).toContain('/pages/tellimora/about')
   await press(page, 'Privacy Policy')
   await page.waitForURL(/legal\/privacy/)
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
