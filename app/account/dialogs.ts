@@ -1,4 +1,5 @@
 import type { Invited, InviteeParameters, InviteesParameters } from './invitation/records'
+import type { ChooseLanguageParameters } from './language/ChooseLanguage.vue'
 import type { LegalTextParameters } from './legal/LegalTextDialog.vue'
 import type { ForgotpasswordParameters } from './password/ForgotpasswordStartController'
 import type { ForgotpasswordFinishParameters } from './password/ForgotpasswordFinish.vue'
@@ -41,12 +42,27 @@ export const dialogs = {
   showMySettings: fromBottom<object, 'settings_not_loaded'>(() => import('./settings/MySettings.vue'), {
     narrow: 'always',
   }),
+  showAppearanceSettings: fromBottom<object, true>(() => import('./appearance/AppearanceSettings.vue'), {
+    narrow: 'always',
+  }),
+  showChooseLanguage: fromRight<ChooseLanguageParameters>(() => import('./language/ChooseLanguage.vue'), {
+    narrow: 'always',
+  }),
+  showScreenLock: coming(),
   /** Creates the account of somebody new. */
-  showInviteeEditDetails: coming<object, Invited>(),
+  showInviteeEditDetails: fromBottom<object, Invited>(() => import('./invitation/InviteeEditDetails.vue')),
   /** The code of somebody who hasn't registered yet, and the ways to pass it on. */
-  showInviteeSignUpInstructions: coming<InviteeParameters>(),
-  showInviteesSignUpInstructions: coming<InviteesParameters>(),
-  showAppInstallation: coming(),
+  showInviteeSignUpInstructions: fromBottom<InviteeParameters>(
+    () => import('./invitation/InviteeSignUpInstructions.vue'),
+    { narrow: 'always' },
+  ),
+  showInviteesSignUpInstructions: fromBottom<InviteesParameters>(
+    () => import('./invitation/InviteesSignUpInstructions.vue'),
+  ),
+  /** For staff, who work in several organisations. */
+  showSwitchTenantDialog: fromRight(() => import('./tenant-switch/SwitchTenant.vue'), { narrow: 'always' }),
+  showInfoAndHelp: fromBottom(() => import('./info/InfoAndHelp.vue'), { narrow: 'always' }),
+  showAppInstallation: fromRight(() => import('./installation/AppInstallation.vue'), { narrow: 'always' }),
 }
 
 type Rows = typeof dialogs

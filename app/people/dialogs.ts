@@ -1,13 +1,16 @@
-import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { UserWrapper } from '@/user/data/User'
 import type { UserProfileParameters } from './profile/UserProfileController'
-import { coming, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+import type { AddUsersParameters, AddUsersResult } from '@/user/picker/records'
+import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+
+const loadPicker = () => import('./picker/Picker.vue')
 
 export const dialogs = {
+  showAddUsersAndUserGroupsFromBottom: fromBottom<AddUsersParameters, AddUsersResult>(loadPicker),
+  showAddUsersAndUserGroupsFromRight: fromRight<AddUsersParameters, AddUsersResult>(loadPicker),
   /** Gives the person, who may have been deleted there. */
   showUserProfile: fromRight<UserProfileParameters, UserWrapper>(() => import('./profile/UserProfile.vue')),
   showEditProfile: fromBottom<{ userWrapper: UserWrapper }>(() => import('./edit/EditProfile.vue')),
-  showGroupSettings: coming<{ groupWrapper: GroupWrapper; calledFromAppAdminRealm?: boolean }, unknown>(),
 }
 
 type Rows = typeof dialogs

@@ -45,6 +45,16 @@ export function useMySpaceController(closeModal: CloseModal) {
     void openDialog(dialog, 'MySpaceController: Close mysettings modal with error')
   }
 
+  function openAppInstallationModal() {
+    const dialog = ZvModalService.showAppInstallation({ modalId: 'modal-app-installation' })
+    void openDialog(dialog, 'MySpaceController: Close app-installation modal with error')
+  }
+
+  function openInfoAndHelpModal() {
+    const dialog = ZvModalService.showInfoAndHelp({ modalId: 'modal-info-and-help' })
+    void openDialog(dialog, 'MySpaceController: Close info-and-help modal with error')
+  }
+
   async function signOut() {
     closeModal()
     await UserService.signOut()
@@ -59,6 +69,8 @@ export function useMySpaceController(closeModal: CloseModal) {
     openUserProfileModal,
     openEditProfileModal,
     openMySettingsModal,
+    openAppInstallationModal,
+    openInfoAndHelpModal,
     signOut,
   }
 }

@@ -4,10 +4,11 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { DocumentActionSheetUploadService } from './DocumentActionSheetUploadService'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
 
-/** Lets the user take or choose a person's picture; nothing when that is cancelled. Its address is `pictureOf` the result. */
-export async function pickPortrait(clickEvent?: Event): Promise<DocumentForUploadResult | undefined> {
-  if (Config.isMobileOrTablet)
-    return DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionFront(clickEvent)
+type Picked = Promise<DocumentForUploadResult | undefined>
+
+/** Phones have a chooser of their own; elsewhere the picture can be cropped. */
+async function pick(onPhones: (clickEvent?: Event) => Picked, clickEvent?: Event): Picked {
+  if (Config.isMobileOrTablet) return onPhones(clickEvent)
   const dialog = ZvModalService.showBrowserUploadDialog({
     onlyImages: true,
     cropImages: true,
@@ -16,3 +17,11 @@ export async function pickPortrait(clickEvent?: Event): Promise<DocumentForUploa
   })
   return (await openDialog(dialog, 'pickPortrait: Error opening the upload'))?.[0]
 }
+
+/** Lets the user take or choose a person's picture; nothing when that is cancelled. Its address is `pictureOf` the result. */
+export const pickPortrait = (clickEvent?: Event) =>
+  pick(DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionFront, clickEvent)
+
+/** The same for the picture of a group. */
+export const pickGroupPicture = (clickEvent?: Event) =>
+  pick(DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionBack, clickEvent)

@@ -1,13 +1,13 @@
 import { reactive } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
-import type { UserWrapper } from '@/user/data/User'
+import type { UserWrapper } from './User'
 
 /**
  * Asks whether somebody else signs in with an address or number. Only the newest question counts, so that an answer about
  * an earlier text never speaks for the present one.
  */
-export function useAddressCheck(userId: Id, find: (value: string) => Promise<UserWrapper>) {
+export function useAddressCheck(userId: Id | undefined, find: (value: string) => Promise<UserWrapper>) {
   const state = reactive({ isChecking: false, outcome: 'free' as Outcome })
   let newest = Promise.resolve()
 
