@@ -235,3 +235,36 @@ test('every kind of message shows what it holds', async () => {
   expect(await page.title()).not.toContain('broken into')
   expect(await scroller(page).evaluate((box) => box.scrollWidth - box.clientWidth)).toBe(0)
 })
+
+test('photos and videos have room before they load, and keep their proportions', async () => {
+  const send = (body: object) =>
+    app.cause('act', {
+      action: 'call',
+      userId: 'u2',
+      method: 'POST',
+      path: 'message/v1/group/g1',
+      body: { userId: 'u2', content: '', cmId: 1, systemMessage: false, ...body },
+    })
+  await send({ imageEmbeddedGalleryIds: ['gp4'] }) // upright
+  await send({ cmId: 2, content: '<p>Three</p>', imageEmbeddedGalleryIds: ['gp1', 'gp2', 'gp3'] })
+  await send({ cmId: 3, content: '<p>Film</p>', documentEmbeddedGalleryIds: ['gd4'] })
+  for (const [options, widths] of [
+    [PHONE, [273, 273, 273]],
+    [{}, [300, 320, 320]],
+  ] as const) {
+    const page = await openChat('tom', options)
+    const media = page.locator('.zv-message .media')
+    const sizes = async () => {
+      const boxes = await Promise.all([-3, -2, -1].map((place) => media.nth(place).boundingBox()))
+      return boxes.map((box) => [Math.round(box!.width), Math.round((box!.width / box!.height) * 100) / 100])
+    }
+    await message(page, 'Film').locator('video').waitFor()
+    await expect.poll(sizes).toEqual([
+      [widths[0], 0.75],
+      [widths[1], 1.33],
+      [widths[2], 1.78],
+    ])
+    await message(page, 'Film').getByRole('button', { name: 'Einfahrt der Barge' }).click()
+    await page.locator('.zv-message video[controls]').waitFor()
+  }
+})

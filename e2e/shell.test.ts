@@ -121,3 +121,16 @@ test('the device build runs in a browser too', async () => {
   const page = await device.openHome()
   expect(await page.locator('body').getAttribute('class')).toContain('zv-platform-device')
 })
+
+test('before the app has loaded, the page has the colour of the last visit', async () => {
+  const page = await app.openHome({ colorScheme: 'dark' })
+  const background = () => page.evaluate(() => getComputedStyle(document.documentElement).backgroundColor)
+  await page.locator('body.dark').waitFor({ state: 'attached' })
+  const dark = await background()
+  await page.goto('about:blank')
+  await page.emulateMedia({ colorScheme: 'light' })
+  await page.route('**/assets/*.js', () => {}) // never comes
+  await page.goto(app.origin, { waitUntil: 'commit' })
+  await page.locator('#splash').waitFor()
+  expect(await background()).toBe(dark)
+})

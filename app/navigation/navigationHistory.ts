@@ -24,6 +24,8 @@ const HOME: NavigationHistoryEntry = { type: 'dashboard', id: areas.dashboard.fi
 /** Oldest first; this very list is stored. */
 let entries: NavigationHistoryEntry[] = []
 let cursor = -1
+/** The last move went back to a place. */
+let isBack = false
 
 const backAvailable = () => cursor > 0
 const current = () => entries[cursor]
@@ -52,6 +54,7 @@ function announce(entry?: NavigationHistoryEntry) {
 /** Notes a new place behind the current one; what was ahead is forgotten. */
 function record(entry: NavigationHistoryEntry) {
   if (!entry.id) return
+  isBack = false
   const ahead = entries.splice(cursor + 1)
   const isRepeated = isSame(entries.at(-1), entry)
   if (isRepeated && !ahead.length) return
@@ -70,6 +73,7 @@ function recordShown(entry: NavigationHistoryEntry) {
 function step(by: -1 | 1) {
   const entry = entries[cursor + by]
   if (entry) cursor += by
+  isBack = by < 0
   return entry
 }
 
@@ -109,5 +113,6 @@ export const navigationHistory = {
   clear,
   current,
   backAvailable,
+  isBack: () => isBack,
   announce,
 }

@@ -66,6 +66,8 @@ export async function start() {
     .use(router)
     .mount('#app')
   followLanguage()
+  await router.isReady().catch(() => undefined) // the router tells of it
+  document.getElementById('splash')?.remove()
 }
 
 function startErrorReporting() {

@@ -4,6 +4,7 @@ import { pageTitle } from '@/shell/pageTitle'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
 import { ColorService as colors } from './ColorService'
+import { keepFirstPaint } from './firstPaint'
 import { lookOf } from './look'
 import { addDerivedColors, effectiveColor } from './tenantColors'
 import type { TenantProperties } from './TenantProperties'
@@ -98,6 +99,7 @@ function paint() {
   document.body.classList.toggle('dark', dark)
   Dark.set(dark)
   repaintThemeColor(effectiveColor(painted, 'topBarBackgroundColor'))
+  keepFirstPaint(lookOf(painted, dark)['--zv-surface']!, dark)
   const text =
     rule(':root', { ...colorVariables(painted, dark), ...lookOf(painted, false) }) +
     rule('body.body--dark', lookOf(painted, true))

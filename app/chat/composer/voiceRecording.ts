@@ -9,7 +9,7 @@ import { t } from '@/shell/languages/texts'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { MessagesCacheService } from '../data/MessagesCacheService'
-import { clockText } from '../voicemessage/clockText'
+import { clockText } from '@/ui/utilities/clockText'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
 /** On a device the sound outlives the app until it is sent. */

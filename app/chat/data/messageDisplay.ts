@@ -22,7 +22,7 @@ function initMessage(groupId: Id, message: Shown) {
     throw new Error(`MessagesCacheService: groupId is not set, message ${JSON.stringify(message, undefined, 2)}`)
   const record = live(message)
   // An own file that isn't sent yet is shown from what we know of it.
-  if (message.messageType === 'TEXT') void showAttachments(groupId, record)
+  if (message.messageType === 'TEXT') void showAttachments(groupId, record).then(() => tellMissing(record))
   else if (!isUnconfirmed(message)) showFile(groupId, record)
   void showAuthor(message)
   if ('quote' in message && message.quote) initMessage(groupId, message.quote)
@@ -70,6 +70,13 @@ async function showAttachments(groupId: Id, message: Shown, isSecondTry = false)
     reportFailure(error, 'MessagesCacheService: Error loading documents'),
   )
   if (loaded?.some(Boolean)) await showAttachments(groupId, message, true)
+}
+
+/** Until then they may still be on the way. */
+function tellMissing(message: Shown) {
+  const { documentEmbeddedGalleryIds: ids, addedDocuments = [] } = message
+  if (!ids?.length) return
+  message.documentMetaDataCouldNotBeLoaded = ids.some((id) => !addedDocuments.some(({ galleryId }) => galleryId === id))
 }
 
 function showDocuments(message: Shown, documents: DocumentMetadata[]) {

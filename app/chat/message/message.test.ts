@@ -5,9 +5,12 @@ import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from '../data/CachedMessage'
 import { limitedDocuments } from '../quote-message/limitedDocuments'
 import { beginsWithFewEmoji } from './emojiOnly'
+import { filesOf } from './messageFiles'
 import { MessageActionSheetService } from './MessageActionSheetService'
 import { plainText } from './messageActions'
 import { messageTime, nextThreshold, usualThreshold } from './messageTime'
+
+const by = (userId: string, more = {}) => ({ id: 'm', userId, content: '', ...more }) as CachedMessage
 
 test.each([
   ['👍', true],
@@ -49,6 +52,19 @@ test('a quote shows fifty pictures, and one file while the answer is written', (
   expect([full.shown.length, full.hasMore]).toEqual([53, false])
 })
 
+test('pictures keep their room and order while their records are on the way; deleted ones are gone', () => {
+  const film = { galleryId: 'film', category: 'video' as const }
+  const plan = { galleryId: 'plan', category: 'pdf' as const }
+  const message = by('you', { messageType: 'TEXT', imageEmbeddedGalleryIds: ['a', 'b', 'c'] })
+  const ids = (addedDocuments?: CachedMessage['addedDocuments']) => {
+    const { media, files } = filesOf({ ...message, addedDocuments })
+    return [media, files].map((list) => list.map(({ galleryId }) => galleryId).join())
+  }
+  expect(ids()).toEqual(['a,b,c', ''])
+  const deleted = { galleryId: 'b', isImage: true, fileAlreadyDeleted: true }
+  expect(ids([plan, deleted, film, { galleryId: 'a', isImage: true }])).toEqual(['film,a,c', 'plan'])
+})
+
 describe('what people may do with a message', () => {
   let sheet: ActionSheetOptions
   beforeEach(() => {
@@ -57,7 +73,6 @@ describe('what people may do with a message', () => {
   })
   const group = (isCurrentUserGroupOwner: boolean, rapid = false) =>
     ({ isCurrentUserGroupOwner, group: { id: 'g', rapid } }) as GroupWrapper
-  const by = (userId: string, more = {}) => ({ id: 'm', userId, content: '', ...more }) as CachedMessage
   const names = () => sheet.buttons!.map(({ text }) => text.split('.').at(-1))
   const quote = () => undefined
 

@@ -26,8 +26,11 @@ export interface DocumentListProps extends Arrangement, ClickSettings {
   showGroupOrChannel?: boolean
   /** Only files whose names contain it. */
   searchInput?: string
+  /** Part of a text on any colour: files are tinted cards without a frame. */
+  showAsCards?: boolean
   /** A single picture takes half of the width. */
   addSecondDummyImage?: boolean
+  /** A row of little squares, for quotes. */
   showSmallImages?: boolean
   /** Three or four tiles at most; the last one tells how many more there are. */
   limitImagesAndVideos?: boolean
@@ -40,7 +43,7 @@ export interface DocumentListProps extends Arrangement, ClickSettings {
   onReloadDocument?(failed: { documentMetaData: DocumentMetadata }): unknown
   /** "+N" of a video: the host opens what the documents belong to. */
   onCallCaller?(): unknown
-  onImageClick?(clicked: { galleryId: Id }): unknown
+  onImageClick?(clicked: { galleryId: Id; thumbnail?: HTMLElement }): unknown
 }
 
 const FIRST_FILES = 30
@@ -49,11 +52,11 @@ const MORE_FILES = 10
 const isShown = ({ fileAlreadyDeleted, uploadError }: DocumentMetadata) => !fileAlreadyDeleted && !uploadError
 
 let lastKey = 0
-const keys = new WeakMap<DocumentMetadata, number>()
-/** Uploads have no id yet. */
+const keys = new WeakMap<DocumentMetadata, Id | number>()
+/** Uploads have no id yet, and keep their key when they get one. */
 function keyOf(document: DocumentMetadata) {
   const record = toRaw(document)
-  if (!keys.has(record)) keys.set(record, ++lastKey)
+  if (!keys.has(record)) keys.set(record, record.galleryId || ++lastKey)
   return keys.get(record)!
 }
 
@@ -77,7 +80,7 @@ export function useDocumentListController(props: DocumentListProps) {
   const surplus = computed(() => {
     if (!props.limitImagesAndVideos) return 0
     const total = props.showActionSheetForVideos ? props.totalImagesCount : props.totalImagesAndVideosCount
-    return Math.max(0, (total ?? 0) - limitImagesTo.value)
+    return Math.max(0, Math.max(total ?? 0, lists.value.media.length) - limitImagesTo.value)
   })
 
   const searchResultLimit = ref(FIRST_FILES)
@@ -90,11 +93,11 @@ export function useDocumentListController(props: DocumentListProps) {
   const hasMore = computed(() => foundFiles.value.length > searchResultLimit.value)
 
   /** Videos among the files whose players were asked for. */
-  const revealed = ref(new Set<number>())
+  const revealed = ref(new Set<Id | number>())
   const isRevealed = (document: DocumentMetadata) =>
     !props.hideImageAndVideoPreview || revealed.value.has(keyOf(document))
 
-  const thumbnails = new Map<number, HTMLElement>()
+  const thumbnails = new Map<Id | number, HTMLElement>()
 
   async function showViewer(document: DocumentMetadata) {
     const first = (props.additionalImagesForPhotoswipe ?? []).flatMap((imageUrl) => (imageUrl ? [{ imageUrl }] : []))
@@ -120,7 +123,7 @@ export function useDocumentListController(props: DocumentListProps) {
     if (result === 'nothing' || document.uploadInProgress) return
     RichTextEditorService.areaOutsideEditorClicked(event)
     if (result === 'image') {
-      props.onImageClick?.({ galleryId: document.galleryId })
+      props.onImageClick?.({ galleryId: document.galleryId, thumbnail: thumbnails.get(keyOf(document)) })
       if (!props.doNotOpenGallerySwiper) void showViewer(document)
     } else if (result === 'viewer') void showViewer(document)
     else if (result === 'reveal') revealed.value.add(keyOf(document))

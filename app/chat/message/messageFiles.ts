@@ -1,0 +1,28 @@
+import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
+import type { Id } from '@/shell/records'
+import type { CachedMessage, CachedQuote } from '../data/CachedMessage'
+
+const isMedium = ({ isImage, category }: DocumentMetadata) => Boolean(isImage) || category === 'video'
+
+/** The files of a message that show themselves, also while their records are on the way, and all others. */
+export function filesOf(message: CachedMessage | CachedQuote) {
+  const { messageType, content, imageUrl, addedDocuments = [], imageEmbeddedGalleryIds = [] } = message
+  if (messageType === 'IMAGE') return { media: [pictureOf(content, imageUrl)], files: [] }
+  if (messageType !== 'TEXT') return { media: [], files: [] }
+  const pictures = [...new Set(imageEmbeddedGalleryIds)].flatMap((id) => {
+    const record = addedDocuments.find(({ galleryId }) => galleryId === id)
+    return record?.fileAlreadyDeleted ? [] : pictureOf(id, record?.imageUrl)
+  })
+  const others = addedDocuments.filter(({ galleryId }) => !imageEmbeddedGalleryIds.includes(galleryId))
+  return { media: [...others.filter(isMedium), ...pictures], files: others.filter((file) => !isMedium(file)) }
+}
+
+/** With its size, as far as the gallery knows it: its room is kept before it has loaded. */
+function pictureOf(galleryId: Id, imageUrl?: string): DocumentMetadata {
+  const { w, h } = GalleryCacheService.getImagesForActiveGroup()?.find((item) => item.galleryId === galleryId) ?? {}
+  return { galleryId, isImage: true, imageUrl, width: w, height: h }
+}
+
+/** Whether there is more to a text than empty markup. */
+export const hasText = (html = '') => /\S/.test(html.replace(/<(?!img\b)[^>]*>|&nbsp;/gi, ''))
