@@ -34,6 +34,7 @@ test('the gallery opens on the newest picture; the viewer goes through all by ke
   const download = page.waitForEvent('download')
   await viewer.getByRole('button', { name: 'Download' }).click()
   expect((await download).suggestedFilename()).toMatch(/\.(png|jpe?g)$/)
+  expect((await download).url()).not.toContain('TOKEN') // browsers keep the addresses of downloads
 
   await page.keyboard.press('Escape')
   await viewer.waitFor({ state: 'detached' })

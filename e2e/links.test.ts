@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { describe, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { endClickGuard, useApp } from './support'
 
 const app = useApp()
@@ -78,4 +78,48 @@ test("the browser's back button walks the app's own history, also after a reload
     await page.goBack()
     await arriveAt(address)
   }
+})
+
+test('"back" closes the top dialog, then leads one place back, and leaves the app at the first one', async () => {
+  const page = await app.openGroup()
+  const dialogs = page.getByRole('dialog')
+  await page.locator('[id^=header-my-space-button]:visible').click()
+  await page.locator('#sidemenu-right-account-settings').click()
+  for (const left of [2, 1, 0]) {
+    await expect.poll(() => dialogs.count()).toBe(left)
+    expect(page.url()).toContain('groupId=g1')
+    await page.goBack()
+  }
+  await page.waitForURL(/dashboard/)
+  await page.locator('[data-ready=home] li').first().waitFor()
+  await page.goBack()
+  await page.waitForURL(/version\.json/) // where this tab was before
+})
+
+test('a dialog at the first entry of a tab keeps "back" in the app', async () => {
+  const page = await app.open()
+  await page.getByRole('button', { name: 'Use your own password' }).click()
+  await page.getByRole('button', { name: 'Log in' }).click()
+  await page.getByRole('dialog').waitFor()
+  await page.goBack()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  expect(page.url()).toContain('#/switch')
+})
+
+test("another organisation's link signs nobody out before it is known and agreed to", async () => {
+  const page = await app.openHome()
+  const follow = (tenantKey: string) =>
+    page.evaluate((link) => void (location.hash = link), `/external/register?code=ABC123&tenantKey=${tenantKey}`)
+  const answer = (name: string) => page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click()
+  await follow('nobody')
+  await page.getByText('URL not found').waitFor()
+  await answer('Close')
+  await follow('hafenwerk')
+  await page.getByText('This link belongs to Hafenwerk.').waitFor()
+  await answer('Cancel')
+  await app.seeUser(page, 'Keller, Tom')
+  await follow('hafenwerk')
+  await answer('Sign Out')
+  await page.getByText('Consent legal documents').waitFor()
+  await page.waitForURL(/#\/switch/)
 })

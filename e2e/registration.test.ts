@@ -176,6 +176,7 @@ test('a link of the message ends the session of whoever is signed in; a wrong on
   await page.waitForURL(/dashboard/)
 
   await page.goto(`${app.origin}/#/external/invitation?code=ABC123`)
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Sign Out' }).click()
   await page.getByText('your email address is now verified').waitFor()
   const profile = page.waitForRequest(/service\/user\/v1\/u9/)
   await finish(page)

@@ -117,11 +117,14 @@ describe('a forgotten password', () => {
   test('the link of the message ends the session of whoever is signed in, and works once', async () => {
     const page = await app.openHome({ as: 'lea' })
     await page.goto(`${app.origin}/#/external/forgotpassword?code=RESET1`)
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Abmelden' }).click()
     const newPassword = page.getByRole('dialog').locator('input[autocomplete=new-password]') // Lea's app is in German
     await newPassword.fill('Brand-new-1')
     await newPassword.press('Enter')
     await page.waitForURL(/dashboard/)
     await app.seeUser(page, 'Keller, Tom')
+    await page.evaluate(() => void (location.hash = '/external/document-dispatch-inbox'))
+    await page.waitForURL(/my-documents/)
     await page.goBack()
     await page.waitForURL(/dashboard/)
     await expect.poll(() => newPassword.count()).toBe(0)

@@ -8,6 +8,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { Id } from '@/shell/records'
+import { askToSignOut } from '@/account/registration/askToSignOut'
 import { checkResetCode } from '@/account/registration/checkResetCode'
 import { finishRegistration } from '@/account/registration/finishRegistration'
 import { openDialog } from '@/ui/modal/openDialog'
@@ -118,9 +119,8 @@ function openRegistrationWith(optionalCode: string) {
 /** The code of a password reset, from a mail or text message. */
 async function gotoStateForgotpassword(code?: string) {
   if (!code) return
-  if (UserService.signedIn()) await UserService.signOut()
   const confirmationId = await checkResetCode(code, 'ExternalLinkService')
-  if (!confirmationId) return
+  if (!confirmationId || !(await askToSignOut())) return
   const parameters = { modalId: 'modal-forgotpassword-finish', confirmationId }
   await openDialog(
     ZvModalService.showForgotpasswordFinish(parameters),

@@ -1,10 +1,8 @@
 import type { LocationQueryRaw } from 'vue-router'
+import { backEntry } from '@/shell/backEntry'
 import { router } from '@/shell/router'
+import { UserService } from '@/shell/session/UserService'
 import { navigationHistory } from './navigationHistory'
-
-/** The entry of the browser's history on which the app moves along its own history. */
-const isWalkEntry = () => (history.state as { ownHistory?: boolean } | null)?.ownHistory === true
-let onWalkEntry = false
 
 /**
  * Goes to a state. The app has a history of its own: in the browser's one all moves share a single entry, with the
@@ -13,23 +11,31 @@ let onWalkEntry = false
 export function goTo(name: string, params: Record<string, string> = {}, query: LocationQueryRaw = {}) {
   const { tenantKey } = router.currentRoute.value.query
   const target = { name, params, query: { tenantKey, ...query } }
-  if (isWalkEntry() || !navigationHistory.backAvailable()) return router.replace(target)
+  if (backEntry.isMarked() || !navigationHistory.backAvailable()) return router.replace(target)
   return router.push({ ...target, state: { ownHistory: true } })
 }
 
 /** The browser's back button goes back in the app's own history, and leaves the page when there is nothing more. */
-export function followBrowserBack(goBack: () => void) {
+export function followBrowserBack(goBack: () => boolean) {
   let isBack = false
+  let isLetThrough = false
+  function goOn() {
+    if (goBack()) return
+    if (UserService.signedIn()) return backEntry.leavePage()
+    // Signed out there is no history of our own: past the entry below, which shows the same screen.
+    isLetThrough = true
+    history.go(-2)
+  }
   router.options.history.listen((_to, _from, { direction }) => (isBack = direction === 'back'))
   router.beforeEach(() => {
-    const takesOver = isBack && onWalkEntry && navigationHistory.backAvailable()
-    isBack = false
+    const takesOver = isBack && backEntry.isOwn() && !isLetThrough
+    isBack = isLetThrough = false
     if (!takesOver) return true
     // The router first returns to the entry that was left.
-    window.addEventListener('popstate', () => setTimeout(goBack), { once: true })
+    window.addEventListener('popstate', () => setTimeout(goOn), { once: true })
     return false
   })
   router.afterEach((_to, _from, failure) => {
-    if (!failure) onWalkEntry = isWalkEntry()
+    if (!failure) backEntry.note()
   })
 }

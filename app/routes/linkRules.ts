@@ -53,7 +53,7 @@ export async function linkRules(
   const open = isCompanySignIn ? () => takeCompanySignIn(to) : links[path]
   if (!open) return undefined
   // The link itself doesn't stay in the history: "back" would carry it out again.
-  const screen = from.matched.length ? { path: from.path, query: from.query, replace: true } : await startRule()
+  const screen = await screenBelow(from)
   if (path === '/publiclink' && values.channelId && !UserService.signedIn())
     return { name: 'public.main.overview', params: { channelId: values.channelId }, replace: true }
   if (isLinkForUsers(path) && !UserService.signedIn()) linkForLater.keep(to.fullPath)
@@ -64,8 +64,12 @@ export async function linkRules(
 const takeCompanySignIn = ({ fullPath }: RouteLocationNormalized) =>
   ActiveDirectoryService.handleOauth2Callback(`${location.origin}/#${fullPath}`)
 
+/** What was on screen when a link came; in a fresh tab the first screen. */
+export const screenBelow = async (from: RouteLocationNormalized): Promise<RouteLocationRaw> =>
+  from.matched.length ? { path: from.path, query: from.query, replace: true } : startRule()
+
 /** What leads to another screen must not meet the change to the one below. */
-function afterNavigation(work: () => unknown) {
+export function afterNavigation(work: () => unknown) {
   const stop = router.afterEach(() => {
     stop()
     void work()

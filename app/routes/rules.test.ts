@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { RouteLocationNormalized } from 'vue-router'
+import { START_LOCATION, type RouteLocationNormalized } from 'vue-router'
 import { CacheService } from '@/account/cache/CacheService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { BASE_CONFIG } from '@/shell/config'
@@ -26,13 +26,12 @@ test.each([
   ['an ordinary link', 'own', false, '/dashboard', { loads: 'own', clears: 1, signsOut: 0 }],
   ['a link from outside', 'own', false, '/external/invitation', { loads: 'other', clears: 0, signsOut: 0 }],
   ['no organisation in use', '', false, '/dashboard', { loads: 'other', clears: 0, signsOut: 0 }],
-  ['somebody signed in', 'own', true, '/external/invitation', { loads: 'own', clears: 0, signsOut: 1 }],
 ])('the key of another organisation: %s', (_, inUse, isSignedIn, path, expected) => {
   BASE_CONFIG.settings.serverTenantKey = inUse
   signedIn.mockReturnValue(isSignedIn)
   const address = { path, query: { t: 'other', code: '1' }, hash: '' } as unknown as RouteLocationNormalized
 
-  const next = tenantKeyRule(address)
+  const next = tenantKeyRule(address, START_LOCATION)
   expect(loadTenant).toHaveBeenCalledExactlyOnceWith(expected.loads, true)
   expect(signOut).toHaveBeenCalledTimes(expected.signsOut)
   vi.advanceTimersByTime(99)
@@ -41,8 +40,17 @@ test.each([
   expect(clearCache).toHaveBeenCalledTimes(expected.clears)
   if (!expected.clears) return
   // The address that it is brought back to passes.
-  expect(tenantKeyRule(next as RouteLocationNormalized)).toBeUndefined()
+  expect(tenantKeyRule(next as RouteLocationNormalized, START_LOCATION)).toBeUndefined()
   expect(next).toMatchObject({ path, query: { tenantKey: 'own', code: '1' } })
+})
+
+test("another organisation's link signs nobody out by itself", async () => {
+  BASE_CONFIG.settings.serverTenantKey = 'own'
+  signedIn.mockReturnValue(true)
+  const link = { path: '/external/invitation', query: { t: 'other' } } as unknown as RouteLocationNormalized
+  const from = { path: '/my-events', query: {}, matched: [{}] } as unknown as RouteLocationNormalized
+  expect(await tenantKeyRule(link, from)).toMatchObject({ path: '/my-events' })
+  expect([signOut.mock.calls, loadTenant.mock.calls]).toEqual([[], []])
 })
 
 test.each([

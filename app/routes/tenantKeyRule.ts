@@ -1,5 +1,14 @@
 import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
 import { CacheService } from '@/account/cache/CacheService'
+import { askToSignOut } from '@/account/registration/askToSignOut'
+import { ExternalLinkService } from '@/entrance/ExternalLinkService'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
+import { router } from '@/shell/router'
+import { TenantDataService } from '@/tenant/TenantDataService'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { afterNavigation, screenBelow } from './linkRules'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { BASE_CONFIG } from '@/shell/config'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -10,16 +19,19 @@ const CLEAR_CACHES_DELAY = 100
 /**
  * A link can name an organisation ("tenantKey", or "t"). It switches to that one only for somebody signed out, on a
  * link from outside or in a build without an organisation in use; any other link is brought back to the one in use.
+ * Whoever is signed in is asked.
  */
-export function tenantKeyRule(to: RouteLocationNormalized): RouteLocationRaw | false | undefined {
+export function tenantKeyRule(
+  to: RouteLocationNormalized,
+  from: RouteLocationNormalized,
+): RouteLocationRaw | Promise<RouteLocationRaw> | undefined {
   const linked = to.query.tenantKey ?? to.query.t
   const inUse = BASE_CONFIG.settings.serverTenantKey
   if (typeof linked !== 'string' || !linked || linked === inUse) return undefined
 
   if (UserService.signedIn()) {
-    void UserService.signOut()
-    if (inUse) load(inUse)
-    return false
+    afterNavigation(() => offerSwitch(to, linked))
+    return screenBelow(from)
   }
   if (!inUse || to.path.startsWith('/external/')) {
     load(linked)
@@ -28,6 +40,19 @@ export function tenantKeyRule(to: RouteLocationNormalized): RouteLocationRaw | f
   load(inUse)
   setTimeout(() => void CacheService.clearCache(), CLEAR_CACHES_DELAY)
   return { path: to.path, query: { ...to.query, tenantKey: inUse }, hash: to.hash, replace: true }
+}
+
+/** Leaves the user's own organisation for the one of a link, if there is one and the user agrees. */
+async function offerSwitch({ fullPath }: RouteLocationNormalized, tenantKey: string) {
+  try {
+    const { title } = await withSpinner(() => TenantDataService.getTenantPropertiesFromServerViaTenantKey(tenantKey))
+    if (!(await askToSignOut(t('signin.question.body.sign_out_for_tenant', { title })))) return
+    await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey(tenantKey, true)
+    await router.push(fullPath)
+  } catch (error) {
+    if (ServerErrorService.notFound(error)) ExternalLinkService.gotoUnknown()
+    else reportFailure(error, `AppConfig, tenantKeyRule: Error loading tenant ${tenantKey}`, { tell: true })
+  }
 }
 
 function load(tenantKey: string) {

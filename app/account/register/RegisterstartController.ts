@@ -66,12 +66,12 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     } catch (error) {
       return refused(error)
     }
-    lastCode = code.value
     if (details.emailExists || details.mobilePhoneNumberExists)
       return void finishRegistration(
         details,
         'RegisterstartController, error: Close register finish profile with error: ',
       )
+    lastCode = code.value
     registrationId.value = details.id
     panel.value = 'address'
   }

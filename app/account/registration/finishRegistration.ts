@@ -1,12 +1,12 @@
 import { appEvents } from '@/shell/events'
-import { UserService } from '@/shell/session/UserService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { openDialog } from '@/ui/modal/openDialog'
+import { askToSignOut } from './askToSignOut'
 import type { RegistrationDetails } from './records'
 
 /** Goes on with a registration whose code was right. Whoever is signed in here until now is somebody else. */
 export async function finishRegistration(registrationDetails: RegistrationDetails, failure: string) {
-  if (UserService.signedIn()) await UserService.signOut()
+  if (!(await askToSignOut())) return
   appEvents.send('close-all-modals')
   const parameters = { registrationDetails, modalId: 'modal-register-finish-profile' }
   await openDialog(ZvModalService.showRegisterFinishProfile(parameters), failure)

@@ -10,12 +10,6 @@ import { router } from '@/shell/router'
 import { StartService } from '@/shell/session/StartService'
 import { useViewEvents } from '@/shell/viewEvents'
 
-/** The next screen names the organisation that was found. */
-const signInChoice = () => ({
-  name: 'switch',
-  query: { tenantTitle: TenantConfigurationService.getTenantProperties().title },
-})
-
 /** Finds the organisation of a visitor. */
 export function useStartController() {
   const form = useForm()
@@ -34,7 +28,7 @@ export function useStartController() {
       StartService.onAppStartLoggedOut()
       // A build for one organisation has nothing to look for.
       const { features, settings } = BASE_CONFIG
-      if (!features.tenantKeyRequired && settings.serverTenantKey) void router.replace(signInChoice())
+      if (!features.tenantKeyRequired && settings.serverTenantKey) void router.replace({ name: 'switch' })
     },
   })
 
@@ -44,7 +38,7 @@ export function useStartController() {
       message.value = undefined
       try {
         await TenantConfigurationService.getTenantPropertiesFromServerViaTenantName(tenantName.value.trim())
-        await router.push(signInChoice())
+        await router.push({ name: 'switch' })
       } catch (error) {
         message.value = ServerErrorService.notFound(error)
           ? t('signin.error.incorrect_tenant_key')

@@ -4,6 +4,7 @@ import { statusBar } from '@/device/statusBar'
 import { Config, zvHelper } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { ImageOptionsActionsheetService } from '../image/ImageOptionsActionsheetService'
+import { savePicture } from '../image/savePicture'
 import { shareImage } from '../image/shareImage'
 import { openLayer } from '@/ui/modal/layers'
 import { appEvents } from '@/shell/events'
@@ -89,13 +90,11 @@ const actionFor = (slides: Slide[]): UIElementData => ({
   },
   async onClick(event, _element, { currIndex }) {
     const { absoluteUrl } = await addressesOf(slides[currIndex]!)
-    if (!zvHelper.isNativeShellPresent()) save(absoluteUrl)
+    if (!zvHelper.isNativeShellPresent()) await savePicture(absoluteUrl)
     else if (Config.OS.isAndroid) ImageOptionsActionsheetService.showImageOptionsActionSheet(absoluteUrl, event)
     else void shareImage(absoluteUrl)
   },
 })
-
-const save = (href: string) => Object.assign(document.createElement('a'), { href, download: '' }).click()
 
 /** It ignores this while it still opens. */
 function close() {

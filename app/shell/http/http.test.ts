@@ -14,7 +14,7 @@ import { later } from '@/testing/later'
 
 /** Two hosts that note what they are asked and answer what the address says: "/503/x", "/token/x", "/silent". */
 const received: IncomingMessage['headers'][] = []
-const freshToken = authToken({ id: 'planted' })
+const freshToken = authToken({ id: 'u1', permissions: ['O#1'] })
 const hosts: Server[] = []
 let backend = ''
 let foreign = ''

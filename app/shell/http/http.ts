@@ -32,7 +32,7 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
     }
     throw failure
   })
-  if (!isOver()) tokenAuthInterceptor.response(response)
+  if (!isOver()) await tokenAuthInterceptor.response(response)
   return response as never
 }
 

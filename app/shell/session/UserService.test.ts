@@ -116,6 +116,24 @@ it.each([
   expect([UserService.getUserId(), ...sent]).toEqual(['u2', 'user:signin'])
 })
 
+it("another user's token waits until the last user has left completely", async () => {
+  UserService.signIn(authToken({ id: 'u1' }))
+  UserService.markAsOutboundAuthenticationUser()
+  const next = authToken({ id: 'u2' })
+  const accepted = UserService.accept(next)
+  await flushPromises()
+  expect([UserService.getToken(), UserService.getUserId()]).toEqual([undefined, null])
+  expect(sent).not.toContain('outbound-authentication-user:sign-out') // it would take the page away
+
+  UserService.userSignOutCompleted()
+  await accepted
+  expect([UserService.getToken(), UserService.getUserId()]).toEqual([next, 'u2'])
+  expect(sent.filter((name) => name === 'user:signin')).toHaveLength(2)
+  void UserService.signOut()
+  await flushPromises()
+  expect(sent).toContain('outbound-authentication-user:sign-out')
+})
+
 it("ends a company account's session at the company, the next one here", async () => {
   UserService.signIn(authToken({ id: 'u1' }))
   UserService.markAsOutboundAuthenticationUser()

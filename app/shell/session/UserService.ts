@@ -94,6 +94,30 @@ function signIn(token: string) {
 }
 
 /**
+ * Takes a token that has just come: a refreshed one, or a sign-in. When somebody else is signed in, that user leaves
+ * completely before, so that token and name are never of two people.
+ */
+async function accept(token: string) {
+  const { userId: id } = read(token)
+  if (signedIn() && (!userId.value || id === userId.value)) return store(token)
+  const takesOver = signedIn()
+  if (takesOver) await signOutAndStay()
+  else await pendingSignOut?.completed
+  signIn(token)
+  if (takesOver) redirectToStartScreen() // which leads a signed-in user home
+}
+
+/** Signs out for something that goes on here, once the caches are empty. The company's own page would take ours away. */
+async function signOutAndStay() {
+  const wasCompanyAccount = companyAccount
+  companyAccount = false
+  void signOut()
+  pendingSignOut ??= openSignOut()
+  await pendingSignOut.completed
+  companyAccount = wasCompanyAccount // the next sign-out ends that session too
+}
+
+/**
  * Ends the session. Resolves when the caches are empty too, provided that something had to be done before the sign-out.
  * Who chooses to leave leaves no words behind.
  */
@@ -128,6 +152,7 @@ function openSignOut() {
 
 /** The signed-out start screen that this leads to tells the caches to empty themselves. */
 async function leave() {
+  appEvents.send('close-all-modals', { automaticSignOut: true }) // what lies over the page is the user's own
   await forgetUser()
   if (!companyAccount) return redirectToStartScreen()
   companyAccount = false
@@ -178,7 +203,10 @@ function followOtherTab(token: string | undefined) {
   if (!token) return void endSession()
   const next = read(token)
   if (next.userId === userId.value) take(next)
-  else zvStorage.reloadWithoutSaving()
+  else {
+    zvStorage.reloadWithoutSaving()
+    delete zvStorage.p[TOKEN_KEY] // until the page is gone nothing may be sent in the new user's name
+  }
 }
 
 /** Reads the token of the last run. */
@@ -215,7 +243,9 @@ export const UserService = {
   isMapAuthor: hasRole('mapAuthor'),
   signIn,
   store,
+  accept,
   signOut,
+  signOutAndStay,
   endSession,
   userSignOutCompleted,
   redirectToStartScreen,

@@ -19,11 +19,10 @@ export const tokenAuthInterceptor = {
     return { ...request, headers: { ...request.headers, 'X-AUTH-TOKEN': token } }
   },
 
-  response({ headers, config }: Answer) {
+  async response({ headers, config }: Answer) {
     const token = headers['x-auth-token']
     if (typeof token !== 'string' || !token || !isBackendUrl(config.url ?? '')) return
-    if (UserService.signedIn()) UserService.store(token)
-    else UserService.signIn(token)
+    await UserService.accept(token)
   },
 
   responseError({ status, config: { url } }: FailedResponse) {

@@ -1,7 +1,7 @@
 import { markRaw, shallowReactive, type Component } from 'vue'
 import { appEvents } from '@/shell/events'
 import { pushThemeColorPrimaryColor, removeThemeColorFromStack } from '@/tenant/themeColor'
-import { dismissQuestionsOfDialogs, dismissTopLayer, watchBrowserBack, watchEscape } from './layers'
+import { dismissQuestions, dismissTopLayer, watchBrowserBack, watchEscape } from './layers'
 
 /** Closes a dialog and hands its opener the result. */
 export type CloseModal<Result = void> = (result?: Result) => void
@@ -93,7 +93,8 @@ export function remove(modal: OpenModal) {
  * `closeModal`.
  */
 function closeAll(except?: CloseModal<never>, automaticSignOut = false) {
-  dismissQuestionsOfDialogs()
+  if (automaticSignOut) appEvents.send('close-fullscreen-view')
+  dismissQuestions(automaticSignOut)
   for (const modal of [...modals].reverse()) {
     const stays = modal.close === except || (automaticSignOut && modal.options.dontCloseOnAutomaticSignOut)
     if (!stays) modal.close()

@@ -1,5 +1,6 @@
 import { Platform } from 'quasar'
 import { nextTick } from 'vue'
+import { backEntry } from '@/shell/backEntry'
 import { router } from '@/shell/router'
 
 /** A question is void when the dialog that asked it closes; a message stays until it has been read. */
@@ -19,6 +20,7 @@ const layers: Layer[] = []
 export function openLayer(kind: LayerKind, dismiss: () => void) {
   const layer: Layer = { kind, dismiss, returnTo: [document.activeElement, ...(layers.at(-1)?.returnTo ?? [])] }
   layers.push(layer)
+  if (kind !== 'message') backEntry.hold()
 
   return async function leave() {
     const at = layers.indexOf(layer)
@@ -36,9 +38,9 @@ function focusFirst(elements: (Element | null)[]) {
   element?.focus({ preventScroll: true })
 }
 
-/** Takes back what the open dialogs have asked. */
-export function dismissQuestionsOfDialogs() {
-  const lowest = layers.findIndex((layer) => layer.kind === 'dialog')
+/** Takes back what the open dialogs have asked, or all that has been asked. */
+export function dismissQuestions(alsoOfPage: boolean) {
+  const lowest = alsoOfPage ? 0 : layers.findIndex((layer) => layer.kind === 'dialog')
   if (lowest < 0) return
   for (const layer of layers.slice(lowest).reverse()) if (layer.kind === 'question') layer.dismiss()
 }
@@ -57,14 +59,14 @@ export function watchEscape() {
   })
 }
 
-/** The browser's back button leaves the top dialog before it leaves the page. Messages don't hold up a way back. */
+/** The browser's back button leaves the top dialog before it leaves the page. Messages alone don't hold up a way back. */
 export function watchBrowserBack() {
   let goingBack = false
   router.options.history.listen((_to, _from, { direction }) => (goingBack = direction === 'back'))
   router.beforeEach(() => {
     const wasBack = goingBack
     goingBack = false
-    if (!wasBack || !layers.length || layers.at(-1)?.kind === 'message') return true
+    if (!wasBack || layers.every(({ kind }) => kind === 'message')) return true
     dismissTopLayer()
     return false
   })

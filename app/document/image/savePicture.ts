@@ -1,0 +1,18 @@
+import { http } from '@/shell/http/http'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { saveInBrowser } from '@/ui/utilities/blobs'
+
+/** Lets the browser save a picture. It is fetched here, since the address of a download stays in the browser's list. */
+export async function savePicture(url: string) {
+  try {
+    const { data } = await withSpinner(() => http.get<Blob>(url, { responseType: 'blob' }))
+    saveInBrowser(data, `image.${data.type.replace(/^image\/|[+;].*/g, '') || 'jpeg'}`)
+  } catch (error) {
+    const texts = [
+      'documents.notification.body.save_file_error',
+      'documents.notification.title.save_file_error',
+    ] as const
+    reportFailure(error, 'savePicture: Error loading a picture', { tell: [...texts] })
+  }
+}
