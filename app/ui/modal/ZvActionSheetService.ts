@@ -23,6 +23,8 @@ export interface OpenSheet {
   options: ActionSheetOptions
   /** Where the clicked element was; without one the sheet opens in the middle. */
   anchor?: Position
+  /** For screen readers: that of the clicked element. */
+  name: string
   isOpen: boolean
 }
 interface Position {
@@ -52,7 +54,8 @@ export function placeSheet(screen: Size, sheet: Size, anchor?: Position): Positi
 function show(options: ActionSheetOptions, clickEvent?: Event) {
   const clicked = clickEvent?.currentTarget
   const anchor = clicked instanceof Element ? clicked.getBoundingClientRect() : undefined
-  sheets.push(shallowReactive({ id: ++lastId, options, anchor, isOpen: true }))
+  const name = (clicked instanceof Element && clicked.ariaLabel) || t('common.button.menu')
+  sheets.push(shallowReactive({ id: ++lastId, options, anchor, name, isOpen: true }))
 }
 
 export function removeSheet(sheet: OpenSheet) {
