@@ -1,3 +1,5 @@
+import { Config } from '@/shell/config'
+
 /** A second click within this time after an accepted one is a slip of the finger, in milliseconds. */
 const GUARD_TIME = 500
 /** So far, in pixels, a finger moves between the clicks of a double click. */
@@ -10,10 +12,14 @@ const FAST = '[zv-allow-fastclick=true], .q-date, .q-time, .q-carousel, .q-color
 const accepted = new WeakMap<Element, number>()
 let last: { element: Element; at: number; x: number; y: number } | undefined
 
+/** The second click of a double click. iOS doesn't count them. */
+const isSecond = ({ detail }: MouseEvent) => detail > 1 || (detail === 1 && (Config.OS.isIOS || Config.OS.isBrowserIOS))
+
 /** What the first click has opened lies under the pointer by now: the second one isn't meant for it. */
-function hitsOther(target: Element, { detail, clientX, clientY }: MouseEvent) {
-  if (!last || !detail || performance.now() - last.at >= GUARD_TIME) return false
-  if (last.element.contains(target) || Math.hypot(clientX - last.x, clientY - last.y) > SAME_PLACE) return false
+function hitsOther(target: Element, event: MouseEvent) {
+  if (!last || !isSecond(event) || performance.now() - last.at >= GUARD_TIME) return false
+  if (last.element.contains(target) || Math.hypot(event.clientX - last.x, event.clientY - last.y) > SAME_PLACE)
+    return false
   const area = target.closest(FAST)
   return !area?.contains(last.element)
 }
