@@ -12,7 +12,6 @@ import {
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { softKeyboard } from '@/ui/keyboard/softKeyboard'
 import { ZvKeyboardMessagesService } from '@/ui/keyboard/ZvKeyboardMessagesService'
-import { Config } from '@/shell/config'
 import { useViewEvents } from '@/shell/viewEvents'
 import type { Id } from '@/shell/records'
 import type { EditedText } from '@/document/editor/RichTextEditorSettings'
@@ -23,6 +22,7 @@ import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from '../data/CachedMessage'
 import { attachments } from './attachments'
 import { hasContent, plainTextOf } from './draftText'
+import { hasKeys } from './hasKeys'
 import { messageDrafts, type MessageDraft } from './messageDrafts'
 
 export interface MessageComposerProps {
@@ -144,7 +144,7 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
   }
 
   /** Whatever is asked about the files gives the keyboard back to the text. On phones it would cover the page. */
-  const writeOn = () => void (Config.isMobileOrTablet || takeCursor())
+  const writeOn = () => void (hasKeys() && takeCursor())
 
   async function addFiles(files: File[]) {
     if (!files.length || props.createMessageDeactivated) return
