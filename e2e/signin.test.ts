@@ -148,7 +148,9 @@ test('a company account: once in, and after the sign-out neither "back" nor the 
   await app.seeUser(page, 'Fontaine, Iris')
   expect(page.url()).not.toContain('access_token')
 
+  const returned = page.waitForEvent('load') // from the company's own page, where the session ends too
   await app.signOut(page)
+  await returned
   for (const way of ['back', 'address', 'reload']) {
     if (way === 'back') await page.goBack()
     else if (way === 'address') await page.goto(answer)
@@ -191,4 +193,16 @@ test('a visitor finds the own organisation; its legal documents come before the 
   await password(page).fill(PASSWORD)
   await password(page).press('Enter')
   await page.getByText("Tenant doesn't exist in this environment").waitFor()
+})
+
+test("an organisation's record that fails at the first start comes by itself; until then the app says what is missing", async () => {
+  await app.cause('fail', { match: 'config/app/search', status: 500, times: 2 })
+  const page = await app.open()
+  const message = page.getByText('The settings of your organisation could not be loaded.')
+  await message.waitFor()
+  expect(await page.getByRole('button', { name: 'Use your company account' }).count()).toBe(0)
+  await page.getByRole('button', { name: 'Use your company account' }).waitFor()
+  await message.waitFor({ state: 'detached' })
+  await app.signIn(page)
+  await page.locator('[data-ready=home] li').first().waitFor()
 })

@@ -17,6 +17,10 @@ const pictures = [
   ['logo.svg', 512, 512, '--splash.png'],
   ['default/default_image_group_large.svg', 960, 540, '.png'],
   ['default/default_image_link.svg', 160, 160, '.png'],
+  ['store/button_app_store_405x120.svg', 405, 120, '.png'],
+  ['store/button_google_play_405x120.svg', 405, 120, '.png'],
+  ['signupinstructions/open_link.svg', 288, 288, '.png'],
+  ['signupinstructions/click_create_account.svg', 288, 288, '.png'],
   ...avatars,
 ]
 

@@ -6,7 +6,7 @@ import type { RegisterFinishPasswordParameters } from './register/RegisterFinish
 import type { RegisterFinishProfileParameters } from './register/RegisterFinishProfileController'
 import type { RegisterParameters } from './register/RegisterstartController'
 import type { RequestCodeParameters } from './register/RequestCode.vue'
-import { coming, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 
 export const dialogs = {
   showSwitchDialog: fromBottom(() => import('./switch/SwitchDialog.vue'), { narrow: 'always' }),
@@ -42,11 +42,16 @@ export const dialogs = {
     narrow: 'always',
   }),
   /** Creates the account of somebody new. */
-  showInviteeEditDetails: coming<object, Invited>(),
+  showInviteeEditDetails: fromBottom<object, Invited>(() => import('./invitation/InviteeEditDetails.vue')),
   /** The code of somebody who hasn't registered yet, and the ways to pass it on. */
-  showInviteeSignUpInstructions: coming<InviteeParameters>(),
-  showInviteesSignUpInstructions: coming<InviteesParameters>(),
-  showAppInstallation: coming(),
+  showInviteeSignUpInstructions: fromBottom<InviteeParameters>(
+    () => import('./invitation/InviteeSignUpInstructions.vue'),
+    { narrow: 'always' },
+  ),
+  showInviteesSignUpInstructions: fromBottom<InviteesParameters>(
+    () => import('./invitation/InviteesSignUpInstructions.vue'),
+  ),
+  showAppInstallation: fromRight(() => import('./installation/AppInstallation.vue'), { narrow: 'always' }),
 }
 
 type Rows = typeof dialogs

@@ -85,6 +85,8 @@ function start() {
     ...GroupNavigationService,
     setActive: GroupCacheService.setActiveGroup,
     confirmInvitation: GroupDataService.confirmInvitation,
+    getInvitationCode: GroupDataService.getInvitationCodeForGroup,
+    sendInvitationReminder: GroupDataService.sendGroupInvitationReminder,
     isUnread: (id) => Boolean(getGroupWrapper(id)?.badges?.sum),
     find: getGroupWrapper,
     membersOf(id) {

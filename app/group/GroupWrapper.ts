@@ -54,8 +54,6 @@ export interface GroupWrapper extends GroupBadgeFields, GroupEventFields, GroupD
   brightBackgroundColor?: boolean
   brightBackgroundColorLight?: boolean
   groupSmallSquareImageUrl?: string
-  /** The chosen picture of a group that was just created, until the server has it. */
-  groupPreviewImageUrl?: string
   /** True for the group on screen only. */
   active?: boolean
   newestEntry?: NewestEntry

@@ -1,5 +1,6 @@
 import type { Subject } from '@/shell/Subject'
 import { GroupCacheService } from './data/GroupCacheService'
+import { dialogs } from './dialogs'
 import { GalleryCacheService } from './gallery/GalleryCacheService'
 import { GroupNavigationService } from './GroupNavigationService'
 
@@ -8,6 +9,8 @@ export const group: Subject = {
     'home.main.group': () => import('./Group.vue'),
     'home.main.group.gallery': () => import('./gallery/Gallery.vue'),
     'home.main.group.documents': () => import('./documents/Documents.vue'),
+    'home.main.group.members': () => import('./members/Members.vue'),
   },
+  dialogs,
   services: [GroupCacheService, GalleryCacheService, GroupNavigationService],
 }

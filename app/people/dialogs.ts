@@ -1,10 +1,16 @@
-import type { GroupWrapper } from '@/group/GroupWrapper'
-import type { Id } from '@/shell/records'
-import { coming } from '@/ui/modal/ZvModalService'
+import type { UserWrapper } from '@/user/data/User'
+import type { UserProfileParameters } from './profile/UserProfileController'
+import type { AddUsersParameters, AddUsersResult } from '@/user/picker/records'
+import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+
+const loadPicker = () => import('./picker/Picker.vue')
 
 export const dialogs = {
-  showUserProfile: coming<{ userId: Id; hideStartChatButton?: boolean }, unknown>(),
-  showGroupSettings: coming<{ groupWrapper: GroupWrapper; calledFromAppAdminRealm?: boolean }, unknown>(),
+  showAddUsersAndUserGroupsFromBottom: fromBottom<AddUsersParameters, AddUsersResult>(loadPicker),
+  showAddUsersAndUserGroupsFromRight: fromRight<AddUsersParameters, AddUsersResult>(loadPicker),
+  /** Gives the person, who may have been deleted there. */
+  showUserProfile: fromRight<UserProfileParameters, UserWrapper>(() => import('./profile/UserProfile.vue')),
+  showEditProfile: fromBottom<{ userWrapper: UserWrapper }>(() => import('./edit/EditProfile.vue')),
 }
 
 type Rows = typeof dialogs

@@ -36,6 +36,10 @@ export interface GroupAnswers extends Shown, WithNews {
   toRapidGroup(userId: Id): Promise<{ group: { id: Id } } | void>
   /** Gives the group that the user has joined. */
   confirmInvitation(code: string): Promise<Id>
+  /** The code with which an invited member signs up, for owners of the group. */
+  getInvitationCode(userId: Id, groupId: Id): Promise<{ code: string }>
+  /** Fails with a 409 when the member may not be reminded again. */
+  sendInvitationReminder(groupId: Id, userId: Id): Promise<unknown>
   /** A group that is held. */
   find(groupId: Id): { displayName: string; group: { rapid?: boolean }; isCurrentUserGroupOwner?: boolean } | undefined
   /** Everybody who can see the group's documents. */

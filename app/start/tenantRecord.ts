@@ -3,11 +3,15 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { BASE_CONFIG } from '@/shell/config'
 import type { FailedResponse } from '@/shell/http/FailedResponse'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import type { PopupPromise } from '@/ui/modal/popups'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 
 /** Shows the last organisation at once and asks the server for its present record after start-up. */
 export async function startTenantRecord() {
+  window.addEventListener('online', () => retry && void refresh())
   const { settings, features } = BASE_CONFIG
   // A build for one organisation keeps it, whatever was stored.
   if (features.tenantKeyRequired) settings.serverTenantKey = (await ZvLocalSettings.getLastUsedTenantKey()) ?? ''
@@ -20,13 +24,37 @@ export async function startTenantRecord() {
   ZvUpdateService.afterStartup('update-tenant-properties', refresh)
 }
 
+/** Waits after failures, in milliseconds: each is twice the last one, up to the usual interval. */
+const SOON = 2000
+const USUAL = 900_000
+
+let wait = SOON
+let retry: ReturnType<typeof setTimeout> | undefined
+let message: PopupPromise<true> | undefined
+
 async function refresh() {
+  clearTimeout(retry)
+  retry = undefined
   const { serverTenantKey } = BASE_CONFIG.settings
   if (!serverTenantKey) return void NavigationService.navigate('start')
   try {
     await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey(serverTenantKey, false)
+    wait = SOON
+    message?.close()
   } catch (error) {
     // The holder has logged the others; the record in use stays.
-    if (ServerErrorService.notFound(error as FailedResponse)) void NavigationService.navigate('start')
+    if (ServerErrorService.notFound(error as FailedResponse)) return void NavigationService.navigate('start')
+    retry = setTimeout(refresh, wait)
+    wait = Math.min(wait * 2, USUAL)
+    tellWhatIsMissing()
   }
+}
+
+/** Without any record the app has no groups, no chats and no company sign-in. Said once, until the record is there. */
+function tellWhatIsMissing() {
+  if (message || TenantConfigurationService.getTenantProperties().tenantKey) return
+  message = ZvPopupService.alert(
+    t('appconfig.notification.title.tenant_record_missing'),
+    t('appconfig.notification.body.tenant_record_missing'),
+  )
 }

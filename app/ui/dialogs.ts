@@ -1,4 +1,5 @@
 import type { ChooseElementParameters } from './choose-element/ChooseElement.vue'
+import type { ColorSchemeParameters } from './color-scheme/ColorSchemeChooser.vue'
 import type { EventAddDateParameters, EventAddDateResult } from './date-choice/EventAddDateController'
 import type { CustomTimeRange } from './date-choice/ChooseCustomTimeRange.vue'
 import type { ImageCropParameters } from './image-crop/ImageCrop.vue'
@@ -13,6 +14,10 @@ export const dialogs = {
   ),
   showEventAddDate: fromRight<EventAddDateParameters, EventAddDateResult>(
     () => import('./date-choice/EventAddDate.vue'),
+  ),
+  showColorSchemeChooser: fromBottom<ColorSchemeParameters, string>(
+    () => import('./color-scheme/ColorSchemeChooser.vue'),
+    { narrow: 'always' },
   ),
   showImageCrop: fromBottom<ImageCropParameters, string>(() => import('./image-crop/ImageCrop.vue')),
 }

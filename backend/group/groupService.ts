@@ -235,9 +235,27 @@ groupService.delete('/:groupId/member/:userId', (call) => {
   const readerRestriction = without(group.readerRestriction)
   const authorRestriction = without(group.authorRestriction)
   const ownerRestriction = without(group.ownerRestriction)
-  changeMembers(tenant, group, { readerRestriction, authorRestriction, ownerRestriction }, me)
+  const roles = { readerRestriction, authorRestriction, ownerRestriction }
+  if (userId === me.id && !group.managed) {
+    const { users, hasUserGroups } = namedBy(roles)
+    if (!users.length && !hasUserGroups) {
+      trashGroup(tenant, group, me)
+      return call.json({ currentUserInGroup: false })
+    }
+    // Who is left alone takes over.
+    if (users.length === 1 && !hasUserGroups) ownerRestriction.userIds = users
+  }
+  changeMembers(tenant, group, roles, me)
   return call.json({ currentUserInGroup: isMember(tenant, group, me) })
 })
+
+const namedBy = ({ readerRestriction, authorRestriction, ownerRestriction }: Roles) => {
+  const all = [readerRestriction, authorRestriction, ownerRestriction]
+  return {
+    users: [...new Set(all.flatMap(({ userIds }) => userIds))],
+    hasUserGroups: all.some(({ userGroupIds }) => userGroupIds.length),
+  }
+}
 
 /** Makes a chat a group; its people stay owners. */
 groupService.put('/:groupId/change', async (call) => {

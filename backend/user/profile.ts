@@ -32,7 +32,8 @@ export function conflictOf(tenant: Tenant, user: User, sent: Record<string, unkn
 export function writeProfile(tenant: Tenant, user: User, sent: Record<string, unknown>, writer: User) {
   const conflict = conflictOf(tenant, user, sent)
   if (conflict) refuse(409, conflict.message, conflict.details)
-  writeAddresses(user, sent)
+  // Whoever hasn't signed up yet is still being described by others.
+  if (writer.admin || user.state !== 'CONFIRMED') writeAddresses(user, sent)
   if (mayUse(tenant.properties.userChangeNameProtection, writer) || user.state !== 'CONFIRMED') writeNames(user, sent)
   if (typeof sent.notSearchable === 'boolean') user.notSearchable = sent.notSearchable
   for (const field of fieldsOf(tenant)) {

@@ -43,11 +43,14 @@ const userOfCall = (call: Call, tenant: Tenant) =>
 
 type Right = 'editUserProfileSuperiorEnabled' | 'deleteUserSuperiorEnabled' | 'deactivateUserSuperiorEnabled'
 
-/** The user whom the caller may change: administrators anybody, superiors all but administrators if they have the right. */
-function changeable(call: Call, right?: Right, ownAllowed = false) {
+/**
+ * The user whom the caller may change: administrators anybody, superiors all but administrators if the organisation gives
+ * them the right, or if they always have it.
+ */
+function changeable(call: Call, right?: Right | 'always', ownAllowed = false) {
   const { tenant, me } = signedIn(call)
   const user = userOfCall(call, tenant)
-  const asSuperior = right && me.superior && tenant.properties[right] && !user.admin
+  const asSuperior = right && me.superior && (right === 'always' || tenant.properties[right]) && !user.admin
   if (!me.admin && !asSuperior && !(ownAllowed && me.id === user.id)) refuse(400, 'not allowed')
   return user.state === 'DELETED' ? refuse(404, 'no such user') : { tenant, me, user }
 }
@@ -85,7 +88,7 @@ profiles.put('/:userId/admin', async (call) => {
 })
 
 profiles.put('/:userId/role/superior', async (call) => {
-  const { tenant, user } = changeable(call)
+  const { tenant, user } = changeable(call, 'always')
   user.superior = (await bodyOf(call)).enabled === true
   return changed(call, tenant, user)
 })

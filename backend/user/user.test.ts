@@ -62,6 +62,17 @@ test('addresses and protected fields are seen and written only with the right to
   expect((await call('GET', 'user/v1/u4', undefined, tom)).data.superior).toBe(true)
 })
 
+test('superiors name superiors; only administrators change with what somebody signs in', async () => {
+  const [tom, jonas] = [await server.signIn('tom'), await server.signIn('jonas')]
+  const makeSuperior = async (id: string, token: string) =>
+    (await call('PUT', `user/v1/${id}/role/superior`, { enabled: true }, token)).status
+  expect([await makeSuperior('u4', tom), await makeSuperior('u1', jonas), await makeSuperior('u3', jonas)]).toEqual([
+    400, 400, 204,
+  ])
+  await call('PUT', 'user/v1/u4/profile', { username: 'other@demo.example', custom4: '+4940123' }, tom)
+  expect(server.tenant().users.get('u4')).toMatchObject({ username: 'tom@demo.example', custom4: '+4940123' })
+})
+
 test('a dynamic user group follows the profiles, and so do the rights that hang on it', async () => {
   const [tom, mara] = [await server.signIn('tom'), await server.signIn('mara')]
   const members = async () =>

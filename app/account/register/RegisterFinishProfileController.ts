@@ -14,11 +14,11 @@ import { explainFailure } from '../registration/explainFailure'
 import { showError } from '../registration/showError'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
-import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActionSheetUploadService'
 import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { pickPortrait } from '@/document/upload/pickPortrait'
 import { UploadService } from '@/document/upload/UploadService'
 import { generateUserDisplayName } from '@/user/data/smallProfile'
-import { BASE_CONFIG, Config } from '@/shell/config'
+import { BASE_CONFIG } from '@/shell/config'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -62,16 +62,7 @@ export function useRegisterFinishProfileController(
   }
 
   async function uploadImage(event: Event) {
-    const result = Config.isMobileOrTablet
-      ? await DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionFront(event)
-      : (
-          await ZvModalService.showBrowserUploadDialog({
-            onlyImages: true,
-            cropImages: true,
-            cropAreaType: 'square',
-            modalId: 'modal-browser-upload-dialog',
-          })
-        )?.[0]
+    const result = await pickPortrait(event)
     if (!result) return
     picked.value = result
     imageUrl.value = pictureOf(result)

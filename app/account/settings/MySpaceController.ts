@@ -28,9 +28,26 @@ export function useMySpaceController(closeModal: CloseModal) {
     return undefined
   })
 
+  function openUserProfileModal() {
+    if (!user.value) return
+    const dialog = ZvModalService.showUserProfile({ userId: user.value.user.id, modalId: 'modal-userprofile' })
+    void openDialog(dialog, 'MySpaceController: Close userprofile modal with error')
+  }
+
+  function openEditProfileModal() {
+    if (!user.value) return
+    const dialog = ZvModalService.showEditProfile({ userWrapper: user.value, modalId: 'modal-editprofile' })
+    void openDialog(dialog, 'MySpaceController: Close editprofile modal with error')
+  }
+
   function openMySettingsModal() {
     const dialog = ZvModalService.showMySettings({ modalId: 'modal-mysettings' })
     void openDialog(dialog, 'MySpaceController: Close mysettings modal with error')
+  }
+
+  function openAppInstallationModal() {
+    const dialog = ZvModalService.showAppInstallation({ modalId: 'modal-app-installation' })
+    void openDialog(dialog, 'MySpaceController: Close app-installation modal with error')
   }
 
   async function signOut() {
@@ -44,7 +61,10 @@ export function useMySpaceController(closeModal: CloseModal) {
     signedInAs,
     tenant: TenantConfigurationService.getTenantProperties(),
     tenantKeyRequired: BASE_CONFIG.features.tenantKeyRequired,
+    openUserProfileModal,
+    openEditProfileModal,
     openMySettingsModal,
+    openAppInstallationModal,
     signOut,
   }
 }

@@ -57,8 +57,12 @@ function open(created: PhotoSwipe, slides: Slide[]) {
     created.ui!.registerElement(actionFor(slides))
     created.ui!.registerElement(captionFor(slides))
   })
-  // The viewer itself listens only when it has opened.
-  const onKey = ({ key }: KeyboardEvent) => key === 'Escape' && close()
+  // The viewer itself listens only when it has opened. A dialog below it stays.
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return
+    event.stopPropagation()
+    close()
+  }
   document.addEventListener('keydown', onKey)
   created.on('destroy', () => {
     document.removeEventListener('keydown', onKey)

@@ -46,8 +46,11 @@ async function update(change: GroupChange, { doNotAdd = false } = {}): Promise<G
   }
 }
 
-/** Gives people other roles. The caller tells of a failure. */
-async function updateRestrictions(groupId: Id, restrictions: Restrictions): Promise<GroupWrapper> {
+/** Gives people other roles; without owners these stay as they are. The caller tells of a failure. */
+async function updateRestrictions(
+  groupId: Id,
+  restrictions: Omit<Restrictions, 'ownerRestriction'> & Partial<Restrictions>,
+): Promise<GroupWrapper> {
   const { readerRestriction, authorRestriction, ownerRestriction } = restrictions
   const begun = Date.now()
   try {

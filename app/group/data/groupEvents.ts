@@ -13,6 +13,8 @@ declare module '@/shell/events' {
     'navigate-request:home': undefined
     /** The list of the group's documents was on screen. */
     'group:documents-seen': { groupWrapper?: GroupWrapper }
+    /** The user has seen who is new in a group. */
+    'group:members-seen': { groupWrapper?: GroupWrapper }
     /** The badges can have changed. */
     'refresh-badges': undefined
     'badges:groups': GroupBadgeChange

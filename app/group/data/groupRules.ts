@@ -1,15 +1,17 @@
-import type { Restriction } from '@/shell/records'
+import type { Id, Restriction } from '@/shell/records'
 import { ColorService } from '@/tenant/ColorService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import { t } from '@/shell/languages/texts'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
 
-type Restrictions = Pick<Group, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>
+const ROLES = ['ownerRestriction', 'readerRestriction', 'authorRestriction'] as const
+export type Role = (typeof ROLES)[number]
+export type Roles = Pick<Group, Role>
 
 /** Fills in what is missing, so that everybody can rely on the lists. */
-export function initRestrictions(group: Partial<Restrictions>) {
-  for (const role of ['readerRestriction', 'authorRestriction', 'ownerRestriction'] as const) {
+export function initRestrictions(group: Partial<Roles>) {
+  for (const role of ROLES) {
     const restriction = (group[role] ??= {} as Restriction)
     restriction.userIds ??= []
     restriction.userGroupIds ??= []
@@ -18,7 +20,7 @@ export function initRestrictions(group: Partial<Restrictions>) {
 
 const inAllRoles =
   (kind: 'userIds' | 'userGroupIds') =>
-  ({ readerRestriction, authorRestriction, ownerRestriction }: Restrictions) => [
+  ({ readerRestriction, authorRestriction, ownerRestriction }: Roles) => [
     ...readerRestriction[kind],
     ...authorRestriction[kind],
     ...ownerRestriction[kind],
@@ -26,6 +28,21 @@ const inAllRoles =
 
 export const getAllMemberUserIdsFlatted = inAllRoles('userIds')
 export const getAllMemberUserGroupIdsFlatted = inAllRoles('userGroupIds')
+
+/** Everybody has one role: who was added to one leaves the others. */
+export function keepOneRoleEach(roles: Roles, changed: Role) {
+  const holders = new Set(roles[changed].userIds)
+  for (const role of ROLES)
+    if (role !== changed) roles[role].userIds = roles[role].userIds.filter((id) => !holders.has(id))
+}
+
+/** Whoever leaves may leave one other person alone, but no group without an owner. */
+export function mustFindOwner(group: Roles, userId: Id) {
+  const { userIds: owners, userGroupIds } = group.ownerRestriction
+  const isLastOwner = owners.length > 0 && !userGroupIds.length && owners.every((id) => id === userId)
+  const others = new Set(getAllMemberUserIdsFlatted(group).filter((id) => id !== userId))
+  return isLastOwner && (others.size > 1 || getAllMemberUserGroupIdsFlatted(group).length > 0)
+}
 
 export const isOlderThanMidnight = ({ createdAt, creationDate }: Group, now = Date.now()) =>
   Date.parse(createdAt) < new Date(now).setHours(0, 0, 0, 0) || creationDate > now

@@ -1,6 +1,8 @@
 import { onMounted, onScopeDispose, reactive, ref, type Ref } from 'vue'
 import { BASE_CONFIG, Config } from '@/shell/config'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { openDialog } from '@/ui/modal/openDialog'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { menuSections } from '@/ui/menu/menuSections'
 
 /** The first screen comes first: the sections follow when the menu is seen, at the latest after this time. */
@@ -22,6 +24,11 @@ function useRendered(root: Readonly<Ref<HTMLElement | null>>) {
 
 /** Opens the installed app from a phone's browser. */
 export const openApp = () => location.assign(`${BASE_CONFIG.settings.customUrlScheme}://`)
+
+export function showInstallInstructions() {
+  const dialog = ZvModalService.showAppInstallation({ modalId: 'modal-app-installation' })
+  void openDialog(dialog, 'SidemenuLeftController: Close app-installation modal with error')
+}
 
 export function useSidemenuLeft(root: Readonly<Ref<HTMLElement | null>>) {
   const isBrowserPaused = ref(false)

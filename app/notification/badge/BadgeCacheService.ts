@@ -96,6 +96,10 @@ function start() {
   })
   appEvents.on('update:new-article-published', ({ channelWrapper }) => happenedNow(channelWrapper, channelKind))
   appEvents.on('group:documents-seen', ({ groupWrapper }) => badgeResets.resetBadgeGalleryDocument(groupWrapper))
+  appEvents.on('group:members-seen', ({ groupWrapper }) => {
+    badgeResets.resetBadgeMemberNew(groupWrapper)
+    badgeResets.resetBadgeMemberAdminNew(groupWrapper)
+  })
   startResets()
   badgeNotices.start()
   caches.BadgeCacheService = { reset }

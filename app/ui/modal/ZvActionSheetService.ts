@@ -53,7 +53,9 @@ export function placeSheet(screen: Size, sheet: Size, anchor?: Position): Positi
 /** Opens a sheet beside the element that was clicked. Screens call `showActions`, whose entries carry their action. */
 function show(options: ActionSheetOptions, clickEvent?: Event) {
   const clicked = clickEvent?.currentTarget
-  const anchor = clicked instanceof Element ? clicked.getBoundingClientRect() : undefined
+  // A row that opens a sheet as a whole has dots at its end.
+  const sign = clicked instanceof Element ? (clicked.querySelector('.zv-row__sign') ?? clicked) : undefined
+  const anchor = sign?.getBoundingClientRect()
   const name = (clicked instanceof Element && clicked.ariaLabel) || t('common.button.menu')
   sheets.push(shallowReactive({ id: ++lastId, options, anchor, name, isOpen: true }))
 }

@@ -26,6 +26,15 @@ export function nameOf(names: Multilingual) {
   return names[ZvLanguageService.getLanguage()] || names[ZvLanguageService.getFallbackLanguage()] || ''
 }
 
+/** The options in a multi-select value, in their order; ids without an option, which may have been deleted, come first. */
+export function chosenOptions({ multiSelectAttributes = [] }: UserProfileCustomField, value: string | undefined) {
+  const optionOf = (id: string) => multiSelectAttributes.find((option) => option.multiSelectAttributeId === id)
+  return splitIds(value)
+    .map((id) => ({ id, option: optionOf(id) }))
+    .map(({ id, option }) => ({ id, option, text: option ? nameOf(option.names) : `Unknown value '${id}'` }))
+    .toSorted((a, b) => (a.option?.position ?? -Infinity) - (b.option?.position ?? -Infinity) || 0)
+}
+
 /** Some fields only concern people who hold certain options of another field. */
 export function isVisible(field: UserProfileCustomField, values: CustomFieldValues) {
   if (!field.enabled || !isProtectedButAllowedForCurrentUser(field.readProtection)) return false

@@ -53,6 +53,16 @@ async function userDisplayName(userId: Id) {
   return wrapper.smallProfile.userDisplayName
 }
 
+/**
+ * Loads whom a screen is about to show in one request: `getUser` waits for others who ask. Whoever is still missing then
+ * is asked for there.
+ */
+async function preloadUsers(ids: Id[]) {
+  const missing = [...new Set(ids)].filter((id) => !userStore.find(id))
+  if (!missing.length) return
+  await userDirectory.loadUserVisibility({ userIds: missing, userGroupIds: [] }).catch(() => undefined) // logged there
+}
+
 /** The user's picture as a data URL, for documents; nothing when there is none. */
 async function getUserBase64Image(userId: Id) {
   const wrapper = await getUser(userId)
@@ -65,6 +75,7 @@ export const UserCacheService = {
   start,
   clearCache,
   getUser,
+  preloadUsers,
   reloadUser: userLoading.reloadUser,
   getCurrentUser: currentUser.getCurrentUser,
   isUserInCache: (userId: Id) => userId in userStore.users(),

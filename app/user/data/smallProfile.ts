@@ -13,6 +13,10 @@ export function generateUserDisplayName(firstname?: string, lastname?: string, a
 const sortNameOf = ({ firstname, lastname, alias }: User) =>
   normalForm((lastname ? lastname + (firstname ?? '') : alias) ?? '')
 
+/** For lists by name; who is still to come, or can't be loaded, stands at their end. */
+export const bySortName = (a?: SmallProfile, b?: SmallProfile) =>
+  Number(!a?.userSortName) - Number(!b?.userSortName) || (a?.userSortName ?? '').localeCompare(b?.userSortName ?? '')
+
 /** What is shown of a user, in the language in use. */
 export function smallProfileOf(user: User): SmallProfile {
   const { id, firstname, lastname, alias, state, lastModified } = user

@@ -1,3 +1,4 @@
+import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
@@ -9,6 +10,13 @@ import type { UserProfile } from './User'
 import { UserDataService } from './UserDataService'
 import { userLoading } from './userLoading'
 import { userStore } from './userStore'
+
+declare module '@/shell/events' {
+  interface AppEvents {
+    /** The user has saved the own profile: channels, forms and more can open or close by it. */
+    'userprofile:changed-own-userprofile': undefined
+  }
+}
 
 /** Saves a profile and tells the user how it ended. */
 async function updateUserProfile(userId: Id, profile: UserProfile) {
@@ -23,8 +31,10 @@ async function updateUserProfile(userId: Id, profile: UserProfile) {
     })
     throw error
   }
-  const reload = userId === UserService.getUserId() ? currentUser.loadCurrentUser() : userLoading.reloadUser(userId)
+  const isOwn = userId === UserService.getUserId()
+  const reload = isOwn ? currentUser.loadCurrentUser() : userLoading.reloadUser(userId)
   await reload.catch(() => undefined) // it is saved all the same
+  if (isOwn) appEvents.send('userprofile:changed-own-userprofile')
   NotificationFactory.success(t('common.notification.save_success'))
 }
 

@@ -1,8 +1,9 @@
+import { toRaw } from 'vue'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import type { UserSearchFilter, UserSearchResult, UserWrapper } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
 import { UserDataService } from '../data/UserDataService'
-import { passing, withNames } from './matchUsers'
+import { passing, recordOf, withNames } from './matchUsers'
 
 /** What is kept of an answer. One more is asked for, which tells that there are more. */
 const BASIC_LIMIT = 20
@@ -20,14 +21,14 @@ const cut = ({ allUsersFromServer: users, fullCount }: UserSearchResult, limit: 
 })
 
 const enabledAmong = (wrappers: UserWrapper[], enabledOnly?: boolean) =>
-  enabledOnly ? wrappers.filter(({ user }) => user.enabled) : wrappers
+  enabledOnly ? wrappers.filter((wrapper) => recordOf(wrapper).enabled) : wrappers
 
 const heldUsers = UserCacheService.getAllCachedUsersInOwnGroups
 
 /** In the list of all users that the last load has stored; fails when there is none. */
 async function findUsersInCache(text: string, enabledOnly?: boolean) {
   const { allUsersFromServer } = await UserCacheService.getAllCachedUsers()
-  const present = withNames(allUsersFromServer, text).filter(({ smallProfile }) => !smallProfile.deleted)
+  const present = withNames(allUsersFromServer, text).filter((wrapper) => recordOf(wrapper).state !== 'DELETED')
   return enabledAmong(present, enabledOnly)
 }
 
@@ -44,9 +45,9 @@ async function getAllUsers(enabled?: boolean, onEarly?: (found: FoundUsers) => v
 
 /** Both lists as one, each user once, by name. */
 function mergeSearchResult(localList: readonly UserWrapper[], serverList: readonly UserWrapper[]) {
-  const byId = new Map([...localList, ...serverList].map((wrapper) => [wrapper.user.id, wrapper]))
+  const byId = new Map([...localList, ...serverList].map((wrapper) => [recordOf(wrapper).id, wrapper]))
   return [...byId.values()]
-    .map((wrapper) => ({ wrapper, name: wrapper.smallProfile.userSortName }))
+    .map((wrapper) => ({ wrapper, name: toRaw(toRaw(wrapper).smallProfile).userSortName }))
     .sort((a, b) => (a.name === b.name ? 0 : a.name < b.name ? -1 : 1))
     .map(({ wrapper }) => wrapper)
 }

@@ -7,7 +7,7 @@ import type { CustomValues, User, UserSearchFilter, UserWrapper } from '../data/
 type Test = (user: User) => boolean
 
 /** Thousands are gone through while somebody types: their raw records are read, without being tracked. */
-const recordOf = (wrapper: UserWrapper) => toRaw(toRaw(wrapper).user)
+export const recordOf = (wrapper: UserWrapper) => toRaw(toRaw(wrapper).user)
 
 /** Those of whose names one begins with each word of the text. */
 export function withNames(wrappers: readonly UserWrapper[], text: string) {

@@ -2,6 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { newestOnly } from '@/shell/newestOnly'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { Id } from '@/shell/records'
+import { bySortName } from '../data/smallProfile'
 import type { SmallProfile } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -46,9 +47,7 @@ export interface ShownUser {
 /** So many profiles are asked for at once. */
 const FIRST_PAGE = 41
 
-/** Names that are still to come stand at the end. */
-const byName = ({ smallProfile: a }: ShownUser, { smallProfile: b }: ShownUser) =>
-  Number(!a) - Number(!b) || (a?.userSortName ?? '').localeCompare(b?.userSortName ?? '')
+const byName = (a: ShownUser, b: ShownUser) => bySortName(a.smallProfile, b.smallProfile)
 
 export function useStatisticUserDialogController(parameters: StatisticUserDialogParameters) {
   const { optionalAllUserIds, optionalAllUserGroupIds = [] } = parameters

@@ -152,7 +152,8 @@ function addGenerated(tenant: Tenant, n: number) {
   const waiting = created.includes(n) || invited.includes(n)
   return addUser(tenant, {
     id: `u${n}`,
-    firstname: firstNames[(index * 7) % firstNames.length],
+    // Each round through the surnames meets them with other given names.
+    firstname: firstNames[(index * 7 + Math.floor(index / lastNames.length) * 3) % firstNames.length],
     lastname: lastNames[index % lastNames.length],
     username: `user${n}@demo.example`,
     state: waiting ? 'INVITED' : 'CONFIRMED',

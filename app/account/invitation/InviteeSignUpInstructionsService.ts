@@ -1,0 +1,56 @@
+import { texts } from '@/device/texts'
+import { subjects } from '@/shell/subjects'
+import { BASE_CONFIG } from '@/shell/config'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import type { UserWrapper } from '@/user/data/User'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { RegistrationDataService } from '../registration/RegistrationDataService'
+
+/** Hands a code to another app of the device. */
+async function shareCode(code: string) {
+  try {
+    await texts.share(`${t('addmembers.share_code.messages_email')} ${BASE_CONFIG.settings.appName}: ${code}`)
+  } catch (error) {
+    // Also when the user closes the device's list of apps.
+    zvRemoteLogger.error('InviteeSignUpInstructionsService: Error sharing a code', error)
+  }
+}
+
+/** Sends an invitation once more. True when it has left; otherwise the user has been told why not. */
+async function remind({ user }: UserWrapper, send: () => Promise<unknown>) {
+  try {
+    await withSpinner(send, t('members.notification.send_reminder_progress'))
+  } catch (error) {
+    explain(error)
+    return false
+  }
+  NotificationFactory.success(t('members.notification.send_reminder_success'))
+  void UserCacheService.getUser(user.id, true).catch(() => undefined) // has been logged
+  return true
+}
+
+function explain(error: unknown) {
+  if (ServerErrorService.conflict(error)) {
+    const text = 'reminder_max_retries_exceeded'
+    void NotificationFactory.error(t(`members.notification.body.${text}`), t(`members.notification.title.${text}`))
+    return
+  }
+  reportFailure(error, 'InviteeSignUpInstructionsService: An error occurred while sending invitation reminder', {
+    tell: ['members.notification.body.send_reminder_error', 'common.notification.title.unexpected_error'],
+  })
+}
+
+/** Passes on the codes of people who haven't registered yet. */
+export const InviteeSignUpInstructionsService = {
+  shareCode,
+  sendAppInvitationReminder: (invitee: UserWrapper) =>
+    remind(invitee, () => RegistrationDataService.sendAppInvitationReminder(invitee.user.id, invitee.user.email)),
+  sendGroupInvitationReminder: (invitee: UserWrapper, groupId: Id) =>
+    remind(invitee, async () => subjects.group?.sendInvitationReminder(groupId, invitee.user.id)),
+}

@@ -1,0 +1,33 @@
+import { reactive } from 'vue'
+import { subjects } from '@/shell/subjects'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import type { UserWrapper } from '@/user/data/User'
+import { RegistrationDataService } from '../registration/RegistrationDataService'
+import type { InvitingGroup } from './records'
+
+/** Somebody who hasn't registered yet, while the code loads, when that has failed, and with the code. */
+export interface InviteeWithCode {
+  userWrapper: UserWrapper
+  code?: string
+  hasFailed: boolean
+}
+
+export const inviteeOf = (userWrapper: UserWrapper, code?: string): InviteeWithCode =>
+  reactive({ userWrapper, code, hasFailed: false })
+
+export const isUnregistered = ({ smallProfile }: UserWrapper) => smallProfile.isCreated || smallProfile.isInvited
+
+/** Never fails: the invitee holds what has come of it. Owners of a group get the codes of its members there. */
+export async function loadCode(invitee: InviteeWithCode, groupWrapper?: InvitingGroup) {
+  const { id } = invitee.userWrapper.user
+  invitee.hasFailed = false
+  try {
+    const answer = groupWrapper
+      ? await subjects.group!.getInvitationCode(id, groupWrapper.group.id)
+      : await RegistrationDataService.getInvitationCode(id)
+    invitee.code = answer.code
+  } catch (error) {
+    invitee.hasFailed = true
+    reportFailure(error, 'InviteeSignUpInstructionsController: An error occurred while loading invitation details')
+  }
+}

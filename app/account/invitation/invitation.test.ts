@@ -1,0 +1,88 @@
+import { flushPromises } from '@vue/test-utils'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { BASE_CONFIG } from '@/shell/config'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { UserService } from '@/shell/session/UserService'
+import { subjects } from '@/shell/subjects'
+import { tenant } from '@/tenant/tenantRecord'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
+import type { UserWrapper } from '@/user/data/User'
+import { RegistrationDataService } from '../registration/RegistrationDataService'
+import { emptyForm, entryOf } from './inviteeForm'
+import { useInviteeSignUpInstructionsController } from './InviteeSignUpInstructionsController'
+import { signUpSheet } from './signUpSheet'
+
+beforeAll(async () => {
+  await ZvLanguageService.start()
+  await ZvPhoneNumberService.ready()
+})
+beforeEach(() => void vi.restoreAllMocks())
+
+const wrapperOf = (profile: object, user: object = {}) =>
+  ({
+    user: { id: 'u1', ...user },
+    smallProfile: { userDisplayName: 'Berg, Anna', isCreated: true, ...profile },
+  }) as UserWrapper
+
+const optionField = (customFieldId: number, effect: string) => ({
+  customFieldId,
+  multiSelectAttributes: [{ multiSelectAttributeId: `${customFieldId}1`, [effect]: true }],
+})
+const setTenant = (more: object) =>
+  void (tenant.value = {
+    tenantConfigProfileFieldResponseList: [
+      optionField(2, 'executeFunctionSetRoleSuperior'),
+      optionField(3, 'executeFunctionEnableFlagCanBeFoundByAllUsers'),
+    ] as never,
+    ...more,
+  })
+
+test.each([
+  // Options of all fields count, whichever was changed last.
+  [{ 2: '21', 3: '31' }, true, true, { superior: true, notSearchable: false }],
+  [{ 2: '211', 3: '' }, true, true, { superior: undefined, notSearchable: true }],
+  [{ 2: '21' }, true, false, { superior: undefined, notSearchable: true }],
+  [{}, false, true, { superior: undefined, notSearchable: false }],
+])('options %j bring what belongs to them', (values, userNotSearchable, isAdmin, expected) => {
+  setTenant({ userNotSearchable })
+  vi.spyOn(UserService, 'hasRoleAdmin').mockReturnValue(isAdmin)
+  vi.spyOn(UserService, 'hasRoleSuperior').mockReturnValue(false)
+  expect(entryOf({ ...emptyForm(), lastname: ' Berg ', values })).toMatchObject({ alias: 'Berg', ...expected })
+})
+
+test.each([
+  ['a@b.example', { username: 'a@b.example', email: 'a@b.example', mobilePhoneNumber: undefined }],
+  ['+49 171 3920001', { username: undefined, email: undefined, mobilePhoneNumber: '+49 171 3920001' }],
+  ['', { username: undefined, email: undefined, mobilePhoneNumber: undefined }],
+])('"%s" as what somebody signs in with', (contact, expected) => {
+  setTenant({ smsInvitationEnabled: true })
+  expect(entryOf({ ...emptyForm(), contact, lastname: 'Berg' })).toMatchObject(expected)
+})
+
+test.each([
+  ['whoever may invite acts for the organisation', [], true, 'APP', true],
+  ['others as owners of the group', ['ADMIN'], true, 'GROUP', true],
+  ['other members remind nobody', ['ADMIN'], false, 'GROUP', false],
+])('%s', async (_, inviteNotRegisteredUsersProtection, isCurrentUserGroupOwner, code, canRemind) => {
+  setTenant({ inviteNotRegisteredUsersProtection })
+  vi.spyOn(UserService, 'hasRoleAdmin').mockReturnValue(false)
+  vi.spyOn(RegistrationDataService, 'getInvitationCode').mockResolvedValue({ code: 'APP' })
+  subjects.group = { getInvitationCode: () => Promise.resolve({ code: 'GROUP' }) } as never
+  const groupWrapper = { group: { id: 'g1' }, isCurrentUserGroupOwner }
+  const userWrapper = wrapperOf({ userEmailAddressIsKnown: true })
+  const { invitee, mayRemind } = useInviteeSignUpInstructionsController({ userWrapper, groupWrapper }, vi.fn())
+  await flushPromises()
+  expect([invitee.value?.code, Boolean(mayRemind.value)]).toEqual([code, canRemind])
+})
+
+test('a sheet tells the way in that the organisation has', () => {
+  const textOf = (wrapper: UserWrapper) => JSON.stringify(signUpSheet({ userWrapper: wrapper, code: 'ABC123' }, {}))
+  setTenant({ registrationWithEmailAllowed: true })
+  const open = textOf(wrapperOf({ userEmailAddressIsKnown: true }, { email: 'a@b.example' }))
+  for (const text of ['Create Account', 'a@b.example', 'APP NAME', 'Tellimora']) expect(open).toContain(text)
+
+  setTenant({})
+  vi.spyOn(BASE_CONFIG, 'features', 'get').mockReturnValue({ ...BASE_CONFIG.features, tenantKeyRequired: true })
+  const byKey = textOf(wrapperOf({}))
+  for (const text of ['Accept invitation', 'enter Company-ID', 'COMPANY-ID', '"NAME"']) expect(byKey).toContain(text)
+})

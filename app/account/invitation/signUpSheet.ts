@@ -1,0 +1,123 @@
+import type { Column } from 'pdfmake/interfaces'
+import type { PdfElement, PdfImages } from '@/document/pdf/PdfMakeService'
+import { BASE_CONFIG } from '@/shell/config'
+import { t } from '@/shell/languages/texts'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { getWebBaseUrl } from '@/ui/utilities/ownLinks'
+import type { UserWrapper } from '@/user/data/User'
+
+/** Somebody with the code to sign up with. */
+export interface Invitee {
+  userWrapper: UserWrapper
+  code: string
+}
+
+const GREY = '#6D7173'
+const text = (key: string, values?: Record<string, string>) => t(`signupinstructions.${key}`, values)
+
+const dashes = (from: number, to: number, lineColor = GREY, space = 0): PdfElement => ({
+  canvas: [{ type: 'line', x1: from, y1: 0, x2: to, y2: 0, dash: { length: 3 }, lineWidth: 1, lineColor }],
+  margin: [0, space, 0, space],
+})
+const row = (columns: Column[], more: object = {}): PdfElement => ({ columns, ...more })
+const labels = (...names: string[]) =>
+  row(
+    names.map((name) => name.toUpperCase()),
+    { style: 'accountDetailsField' },
+  )
+
+/** What the person signs in with, or the name when there is neither address nor number yet. */
+function loginOf({ user, smallProfile }: UserWrapper): [label: string, value: string | undefined] {
+  if (smallProfile.userEmailAddressIsKnown) return [text('email_address'), user.email]
+  if (smallProfile.userPhoneNumberIsKnown) return [text('mobile_phone_number'), user.mobilePhoneNumber]
+  return [t('common.label.name'), smallProfile.userDisplayName]
+}
+
+/** Three pictures and what to do at each. */
+function firstSteps(code: string, images: PdfImages): PdfElement[] {
+  const { primaryColor, registrationWithEmailAllowed } = TenantConfigurationService.getTenantProperties()
+  const { tenantKeyRequired } = BASE_CONFIG.features
+  const buttonText = t(`common.button.${registrationWithEmailAllowed ? 'create_account' : 'signup_using_code'}`)
+  const picture = (image: string): PdfElement => (images[image] ? { image, fit: [70, 70] } : '')
+  return [
+    row(['1.', '2.', '3.'], { style: 'field', color: primaryColor, alignment: 'center', margin: [0, 0, 0, 10] }),
+    row(['openLink', 'defaultLogo', 'clickCreateAccount'].map(picture), { alignment: 'center' }),
+    row(
+      [
+        { text: [`${text('step_one')}\n`, { text: getWebBaseUrl(true), color: primaryColor }] },
+        tenantKeyRequired
+          ? text('step_two.tenant_key_required', { tenant_key: t('common.label.tenant_key') })
+          : text('step_two.tenant_key_not_required'),
+        `${text('step_three', { buttonText })} ${code}`,
+      ],
+      { style: 'field', alignment: 'center', margin: [0, 8, 0, 45] },
+    ),
+  ]
+}
+
+/** The part that people cut off and keep. */
+function accountDetails({ userWrapper, code }: Invitee): PdfElement[] {
+  const [login, value] = loginOf(userWrapper)
+  const { appName, serverTenantName = '' } = BASE_CONFIG.settings
+  const [place, placeName] = BASE_CONFIG.features.tenantKeyRequired
+    ? [t('common.label.tenant_key'), serverTenantName]
+    : [text('app_name'), appName]
+  return [
+    { text: text('your_account_details').toUpperCase(), style: 'field', bold: true, margin: [0, 30, 0, 25] },
+    labels(login, place),
+    row([value || userWrapper.smallProfile.userDisplayName, placeName], { style: 'field', margin: [0, 3, 0, 20] }),
+    labels(text('code'), text('web_url')),
+    row([code, getWebBaseUrl(true)], { style: 'field' }),
+    { text: text('cut_details'), fontSize: 9, margin: [0, 15, 0, 10] },
+    dashes(0, 340, '#F2F2FE'),
+  ]
+}
+
+/** Badges of the stores that have the app, and who helps. */
+function help(images: PdfImages): PdfElement {
+  const { supportEmail = '' } = TenantConfigurationService.getTenantProperties()
+  const badges = ['appStore', 'playStore'].filter((name) => images[name])
+  return row(
+    [
+      {
+        width: '*',
+        style: 'field',
+        text: supportEmail && [`${text('need_help')} `, { text: supportEmail, bold: true }],
+      },
+      ...badges.map((image): Column => ({ width: 'auto', stack: [{ image, fit: [90, 90] }], margin: [20, 0, 0, 0] })),
+    ],
+    { margin: [0, 20, 0, 0] },
+  )
+}
+
+/** The page that tells one person how to sign up. It isn't torn apart when several follow each other. */
+export function signUpSheet(invitee: Invitee, images: PdfImages): PdfElement {
+  const { tenantType } = BASE_CONFIG.settings
+  const name = invitee.userWrapper.smallProfile.userDisplayName
+  return {
+    unbreakable: true,
+    stack: [
+      images.logo ? { image: 'logo', fit: [75, 75], alignment: 'center', margin: [0, 0, 0, 30] } : '',
+      { text: text('header'), style: 'header' },
+      { text: `${text('salutation')} ${name},`, style: 'field', bold: true },
+      {
+        text: text('content_paragraph_one', { tenantType: t(`common.label.tenant_type_your_${tenantType}`) }),
+        style: 'field',
+      },
+      { text: text('content_paragraph_two'), style: 'field' },
+      { text: text('first_steps_header'), style: 'subHeader' },
+      ...firstSteps(invitee.code, images),
+      dashes(-100, 800),
+      ...accountDetails(invitee),
+      help(images),
+    ],
+  }
+}
+
+/** A plain list, one person after the other. */
+export const codeList = (invitees: { name: string; code: string }[]): PdfElement[] =>
+  invitees.flatMap(({ name, code }) => [
+    row(['Name', 'Code'], { style: 'accountDetailsField' }),
+    row([name, code], { style: 'field' }),
+    dashes(0, 485, GREY, 5),
+  ])

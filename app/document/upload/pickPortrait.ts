@@ -1,0 +1,27 @@
+import { Config } from '@/shell/config'
+import { openDialog } from '@/ui/modal/openDialog'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { DocumentActionSheetUploadService } from './DocumentActionSheetUploadService'
+import type { DocumentForUploadResult } from './DocumentForUploadResult'
+
+type Picked = Promise<DocumentForUploadResult | undefined>
+
+/** Phones have a chooser of their own; elsewhere the picture can be cropped. */
+async function pick(onPhones: (clickEvent?: Event) => Picked, clickEvent?: Event): Picked {
+  if (Config.isMobileOrTablet) return onPhones(clickEvent)
+  const dialog = ZvModalService.showBrowserUploadDialog({
+    onlyImages: true,
+    cropImages: true,
+    cropAreaType: 'square',
+    modalId: 'modal-browser-upload-dialog',
+  })
+  return (await openDialog(dialog, 'pickPortrait: Error opening the upload'))?.[0]
+}
+
+/** Lets the user take or choose a person's picture; nothing when that is cancelled. Its address is `pictureOf` the result. */
+export const pickPortrait = (clickEvent?: Event) =>
+  pick(DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionFront, clickEvent)
+
+/** The same for the picture of a group. */
+export const pickGroupPicture = (clickEvent?: Event) =>
+  pick(DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionBack, clickEvent)

@@ -1,0 +1,23 @@
+import type { CreateGroupParameters } from './create/CreateGroup.vue'
+import type { Group } from './Group'
+import type { GroupWrapper } from './GroupWrapper'
+import type { GroupSettingsParameters } from './settings/GroupSettingsController'
+import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+
+export const dialogs = {
+  /** Gives a managed group; any other is open by then. */
+  showCreateGroup: fromBottom<CreateGroupParameters, GroupWrapper | 'success'>(
+    () => import('./create/CreateGroup.vue'),
+  ),
+  /** Gives the group that the chat has become. */
+  showConvertChatIntoGroup: fromBottom<{ groupWrapper: GroupWrapper }, GroupWrapper>(
+    () => import('./create/ConvertChat.vue'),
+  ),
+  showGroupSettings: fromBottom<GroupSettingsParameters>(() => import('./settings/GroupSettings.vue')),
+  showGroupNotificationSettings: fromRight<{ group: Group }>(() => import('./settings/GroupNotificationSettings.vue')),
+}
+
+type Rows = typeof dialogs
+declare module '@/ui/modal/ZvModalService' {
+  interface Dialogs extends Rows {}
+}

@@ -1,0 +1,46 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { NavigationService } from '@/navigation/NavigationService'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import type { AddUsersParameters, PickedUser } from '@/user/picker/records'
+import { GroupCacheService } from '../data/GroupCacheService'
+import { GroupMemberService } from './GroupMemberService'
+
+const backend = useBackend(GroupCacheService.start)
+const opened = vi.spyOn(NavigationService, 'navigateToGroup').mockReturnValue(undefined)
+let asked: AddUsersParameters
+
+/** The user picks these people, or goes back. */
+function answer(ids?: string[]) {
+  ZvModalService.showAddUsersAndUserGroupsFromRight = async (parameters) => {
+    asked = parameters
+    return ids ? { users: ids.map((userId) => ({ userId }) as PickedUser), userGroups: [] } : null
+  }
+}
+
+beforeEach(async () => {
+  opened.mockClear()
+  await backend.signInHere('tom')
+})
+afterEach(() => backend.signOutHere())
+
+test('a group is created with those who were picked, and its creator has the rights at once', async () => {
+  answer(['u2', 'u3', 'u2'])
+  const created = await GroupMemberService.selectMembersAndCreateGroup({ name: 'Sailing', description: '' })
+  expect(created).toBe('success')
+  const wrapper = GroupCacheService.getGroupWrapper(opened.mock.calls[0]![0])!
+  expect(wrapper).toMatchObject({ displayName: 'Sailing', isCurrentUserGroupOwner: true })
+  expect(wrapper.group.readerRestriction.userIds).toEqual(['u2', 'u3'])
+  expect(asked).toMatchObject({ showBackInsteadOfCancelButton: true })
+})
+
+test('who goes back creates nothing, and a failure leaves the form to try again', async () => {
+  const count = backend.tenant().groups.size
+  answer()
+  expect(await GroupMemberService.selectMembersAndCreateGroup({ name: 'Sailing' })).toBeUndefined()
+  answer([])
+  await backend.cause('fail', { match: 'POST /service/group', status: 500 })
+  await expect(GroupMemberService.selectMembersAndCreateGroup({ name: 'Sailing' })).rejects.toThrow('500')
+  expect([backend.tenant().groups.size, opened.mock.calls.length]).toEqual([count, 0])
+})

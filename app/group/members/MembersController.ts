@@ -1,0 +1,154 @@
+import { computed, reactive, shallowRef, watch } from 'vue'
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import type { Id, Restriction } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
+import { useViewEvents } from '@/shell/viewEvents'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { openDialog } from '@/ui/modal/openDialog'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { StatisticUserDialogService } from '@/user/statistic/StatisticUserDialogService'
+import { mayCreateGroups } from '../create/mayCreateGroups'
+import { GroupCacheService } from '../data/GroupCacheService'
+import { keepOneRoleEach, type Role } from '../data/groupRules'
+import type { Group } from '../Group'
+import { useShownGroup } from '../shownGroup'
+import { createNewMembers } from './newMembers'
+
+const copyOf = ({ userIds, userGroupIds }: Restriction): Restriction => ({
+  userIds: [...userIds],
+  userGroupIds: [...userGroupIds],
+})
+
+export function useMembersController() {
+  const groupWrapper = useShownGroup()
+  const group = computed(() => groupWrapper.value?.group)
+  const newMembers = createNewMembers()
+  /** Working copies of the group's roles, which the lists change. */
+  const roles = shallowRef<Record<Role, Restriction>>()
+
+  function takeRoles({ ownerRestriction, readerRestriction, authorRestriction }: Group) {
+    roles.value = reactive({
+      ownerRestriction: copyOf(ownerRestriction),
+      readerRestriction: copyOf(readerRestriction),
+      authorRestriction: copyOf(authorRestriction),
+    })
+  }
+  watch(group, (record) => record && takeRoles(record), { immediate: true })
+
+  const mayChangeOwners = computed(() => !group.value?.rapid && Boolean(groupWrapper.value?.isCurrentUserGroupOwner))
+  const mayChangeMembers = computed(
+    () =>
+      mayChangeOwners.value ||
+      (!group.value?.rapid &&
+        Boolean(groupWrapper.value?.isCurrentUserGroupAuthor && group.value?.options?.groupInvitationByAnyUser)),
+  )
+
+  /** Saves the roles at once; what isn't allowed or fails is taken back. */
+  async function save() {
+    const { id, managed } = group.value!
+    const { ownerRestriction, ...others } = roles.value!
+    if (!managed && !ownerRestriction.userIds.length && !ownerRestriction.userGroupIds.length) {
+      takeRoles(group.value!)
+      const text = 'at_least_one_group_owner_is_required'
+      return ZvPopupService.alert(t(`members.notification.title.${text}`), t(`members.notification.body.${text}`))
+    }
+    try {
+      const changed = mayChangeOwners.value ? { ...others, ownerRestriction } : others
+      await withSpinner(() => GroupCacheService.updateRestrictions(id, changed))
+      NotificationFactory.success()
+    } catch (error) {
+      reportFailure(error, 'MembersController: Error saving the roles', { tell: true })
+      takeRoles(group.value!)
+    }
+  }
+
+  function changed(role: Role) {
+    keepOneRoleEach(roles.value!, role)
+    return save()
+  }
+  function giveRole(role: Role, userId: Id) {
+    roles.value![role].userIds.push(userId)
+    return changed(role)
+  }
+
+  async function refresh() {
+    try {
+      await UserCacheService.clearCache()
+      await GroupCacheService.getOrLoadGroupWrapper(group.value!.id, true)
+    } catch (error) {
+      zvRemoteLogger.error('Members: Error refreshing group.', error)
+    }
+    if (group.value) takeRoles(group.value) // the people are asked for anew
+  }
+
+  async function showAllMembers() {
+    try {
+      const users = await withSpinner(() => GroupCacheService.loadAllGroupMembers(groupWrapper.value!))
+      StatisticUserDialogService.showUsers({ users, headerTranslationKey: 'statistics.label.visible_for' })
+    } catch (error) {
+      reportFailure(error, 'MembersController: Error loading user visibility', { tell: true })
+    }
+  }
+
+  // Who is new is taken over before the server forgets it.
+  let isOnScreen = false
+  const seen = () => appEvents.send('group:members-seen', { groupWrapper: groupWrapper.value })
+  watch(() => group.value?.id, newMembers.clear)
+  watch(
+    () => groupWrapper.value?.badges?.memberNewList,
+    (added) => {
+      newMembers.add(added)
+      if (isOnScreen && added?.length) seen()
+    },
+    { immediate: true },
+  )
+  useViewEvents({
+    entered() {
+      isOnScreen = true
+      seen()
+    },
+    left: () => (isOnScreen = false),
+  })
+
+  return reactive({
+    group,
+    roles,
+    newMembers: newMembers.list,
+    userCount: computed(() => (group.value ? GroupCacheService.getAllMemberUserIdsFlatted(group.value).length : 0)),
+    userGroupCount: computed(() =>
+      group.value ? GroupCacheService.getAllMemberUserGroupIdsFlatted(group.value).length : 0,
+    ),
+    mayChangeOwners,
+    mayChangeMembers,
+    mayAddUserGroups: computed(
+      () => Boolean(group.value?.managed) && (UserService.hasRoleAdmin() || UserService.hasRoleSuperior()),
+    ),
+    mayConvert: computed(
+      () => Boolean(group.value?.rapid) && group.value!.ownerRestriction.userIds.length > 2 && mayCreateGroups(),
+    ),
+    changed,
+    makeOwner: (userId: Id) => giveRole('ownerRestriction', userId),
+    removeOwner: (userId: Id) => giveRole('readerRestriction', userId),
+    refresh,
+    showAllMembers,
+    openProfile: (userId: Id) =>
+      openDialog(
+        ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' }),
+        'MembersController: Close userprofile modal with error',
+      ),
+    convertChat: () =>
+      openDialog(
+        ZvModalService.showConvertChatIntoGroup({
+          groupWrapper: groupWrapper.value!,
+          modalId: 'modal-convert-chat-into-group',
+        }),
+        'MembersController: Error converting a chat',
+      ),
+  })
+}

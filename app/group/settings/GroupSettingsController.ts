@@ -1,0 +1,105 @@
+import { computed, onScopeDispose, reactive } from 'vue'
+import { CacheService } from '@/account/cache/CacheService'
+import { pictureOf } from '@/document/upload/DocumentForUploadResult'
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import { ImageUrlService } from '@/tenant/ImageUrlService'
+import { useForm } from '@/ui/blocks/form'
+import { useEditor } from '@/ui/modal/editor'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { openDialog } from '@/ui/modal/openDialog'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { mayCreateGroups } from '../create/mayCreateGroups'
+import { GroupCacheService } from '../data/GroupCacheService'
+import type { GroupWrapper } from '../GroupWrapper'
+import { groupExits } from './groupExits'
+import { groupFormOf, type GroupForm } from './groupForm'
+
+export interface GroupSettingsParameters {
+  groupWrapper: GroupWrapper
+  /** An administrator edits a managed group, perhaps without being in it. */
+  calledFromAppAdminRealm?: boolean
+}
+
+export function useGroupSettings(parameters: GroupSettingsParameters, closeModal: CloseModal) {
+  const { id, rapid } = parameters.groupWrapper.group
+  const isAdminRealm = Boolean(parameters.calledFromAppAdminRealm)
+  /** Live: others can change the group and the user's own role in it meanwhile. */
+  const wrapper = computed(() => GroupCacheService.getGroupWrapper(id) ?? parameters.groupWrapper)
+
+  const form = useForm()
+  const editor = useEditor<GroupForm, true>({
+    name: 'SettingsController',
+    record: groupFormOf(parameters.groupWrapper.group),
+    save,
+    closeModal: () => closeModal(),
+  })
+
+  /** After a failure, of which the user has been told, the form stays as it is. */
+  async function save({ name, options, roles, picked }: GroupForm): Promise<true | undefined> {
+    if (picked && !(await GroupCacheService.uploadGroupImage(id, pictureOf(picked), picked))) return undefined
+    const { group } = wrapper.value
+    const change = rapid ? group : { ...group, ...(isAdminRealm && roles), name: name.trim(), options }
+    try {
+      await withSpinner(
+        () => GroupCacheService.update(change, { doNotAdd: isAdminRealm }),
+        t('common.notification.save_progress'),
+      )
+    } catch {
+      return undefined
+    }
+    NotificationFactory.success(t('common.notification.save_success'))
+    return true
+  }
+
+  const closeAfter = async (exit: Promise<boolean>) => void ((await exit) && closeModal())
+
+  // Whoever is removed from the group has nothing to set there any more.
+  const stopListening = appEvents.on('group:clearcache', ({ groupId }) => {
+    if (groupId === id && !GroupCacheService.existsCachedGroup(id)) closeModal()
+  })
+  onScopeDispose(stopListening)
+
+  async function convertChat() {
+    const dialog = ZvModalService.showConvertChatIntoGroup({
+      groupWrapper: wrapper.value,
+      modalId: 'modal-convert-chat-into-group',
+    })
+    if (await openDialog(dialog, 'SettingsController: Error converting a chat')) closeModal()
+  }
+
+  return reactive({
+    wrapper,
+    isAdminRealm,
+    form: editor.copy,
+    editor: {
+      save: async () => void ((await form.submit()) && (await editor.save())),
+      cancel: editor.cancel,
+    },
+    mayEdit: computed(() => isAdminRealm || Boolean(wrapper.value.isCurrentUserGroupOwner)),
+    mayConvert: computed(
+      () => Boolean(rapid) && mayCreateGroups() && wrapper.value.group.ownerRestriction.userIds.length > 2,
+    ),
+    picture: computed(() => ImageUrlService.groupPreview(id, wrapper.value.group.lastModified)),
+
+    toggleFavorite: () => GroupCacheService.markGroupAsFavorite(wrapper.value).catch(() => undefined), // told there
+    showNotificationSettings: () =>
+      openDialog(
+        ZvModalService.showGroupNotificationSettings({
+          group: wrapper.value.group,
+          modalId: 'modal-groupnotificationsettings',
+        }),
+        'SettingsController: Error opening the notification settings',
+      ),
+    clearCache: () => CacheService.clearCacheForGroup(wrapper.value),
+    leave: () => closeAfter(groupExits.leave(wrapper.value)),
+    trash: () => closeAfter(groupExits.trash(wrapper.value)),
+    hide() {
+      closeModal()
+      void groupExits.hide(wrapper.value)
+    },
+    convertChat,
+  })
+}

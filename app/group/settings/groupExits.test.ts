@@ -1,0 +1,100 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { caches } from '@/shell/caches'
+import { NavigationService } from '@/navigation/NavigationService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { GroupCacheService } from '../data/GroupCacheService'
+import { groupLoading } from '../data/groupLoading'
+import { groupExits } from './groupExits'
+
+const backend = useBackend(GroupCacheService.start)
+const closeConnection = vi.fn<() => void>()
+const popup = <Answer>(answer: Answer) => Object.assign(Promise.resolve(answer), { close: () => undefined })
+
+beforeEach(async () => {
+  caches.MessagesCacheService = { closeGroupConnection: closeConnection } as never
+  closeConnection.mockClear()
+  vi.spyOn(ZvPopupService, 'confirm').mockImplementation(() => popup(true))
+  vi.spyOn(ZvPopupService, 'alert').mockImplementation(() => popup(true as const))
+  vi.spyOn(NotificationFactory, 'error').mockResolvedValue()
+  vi.spyOn(NavigationService, 'navigateToGroupMembersTab').mockImplementation(() => undefined)
+  vi.spyOn(NavigationService, 'navigateToHome').mockReturnValue()
+  await backend.cause('reset')
+  await backend.signInHere('tom')
+  await vi.waitUntil(() => GroupCacheService.getGroupsMetaData().alreadyInitializedLatestMessages)
+  await groupLoading.settled()
+})
+afterEach(() => backend.signOutHere())
+
+async function opened(id: string) {
+  await GroupCacheService.setActiveGroup(id)
+  return GroupCacheService.getGroupWrapper(id)!
+}
+const isOnScreen = (id: string) => GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id === id
+
+it('a chat stays live until its user has really left', async () => {
+  const kitchen = await opened('g6')
+  await backend.cause('fail', { status: 500, times: 1, match: 'DELETE /service/group/v1/g6' })
+  expect(await groupExits.leave(kitchen)).toBe(false)
+  expect(NotificationFactory.error).toHaveBeenCalledOnce()
+  expect([closeConnection.mock.calls.length, isOnScreen('g6')]).toEqual([0, true])
+
+  expect(await groupExits.leave(kitchen)).toBe(true)
+  expect([closeConnection.mock.calls.length, isOnScreen('g6')]).toEqual([1, false])
+  expect(GroupCacheService.getGroupWrapper('g6')).toBeUndefined()
+  expect(backend.tenant().groups.get('g6')!.readerRestriction.userIds).not.toContain('u4')
+})
+
+it('who is in a group through a user group stays there, and is told why', async () => {
+  backend.tenant().groups.get('g6')!.readerRestriction.userGroupIds.push('all')
+  backend
+    .tenant()
+    .userGroups.set('all', { ...backend.tenant().userGroups.get('ug2')!, id: 'all', additionalUserIds: ['u4'] })
+  const kitchen = await opened('g6')
+  expect(await groupExits.leave(kitchen)).toBe(true)
+  expect(ZvPopupService.alert).toHaveBeenCalledOnce()
+  expect([closeConnection.mock.calls.length, isOnScreen('g6')]).toEqual([0, true])
+})
+
+it('the last owner may leave one person, who takes over, and a group without anybody else ends', async () => {
+  const ideas = backend.tenant().groups.get('g7')! // its members are its owner and u15
+  ideas.authorRestriction.userIds = ['u5']
+  const wrapper = await GroupCacheService.getOrLoadGroupWrapper('g7', true)
+  expect(await groupExits.leave(wrapper!)).toBe(true)
+  expect(NavigationService.navigateToGroupMembersTab).toHaveBeenCalledWith('g7')
+  expect(ideas.ownerRestriction.userIds).toEqual(['u4'])
+
+  ideas.authorRestriction.userIds = []
+  await GroupCacheService.getOrLoadGroupWrapper('g7', true)
+  expect(await groupExits.leave(wrapper!)).toBe(true)
+  expect(ideas.ownerRestriction.userIds).toEqual(['u15'])
+
+  const own = await GroupCacheService.create({ name: 'Only me' })
+  expect(await groupExits.leave(own)).toBe(true)
+  expect(backend.tenant().groups.has(own.group.id)).toBe(false)
+})
+
+it('a group that could not be deleted, and a chat that could not be hidden, come back', async () => {
+  const wrapper = await opened('g7')
+  await backend.cause('fail', { status: 500, times: 1, match: '/g7/trash' })
+  expect(await groupExits.trash(wrapper)).toBe(false)
+  await groupLoading.settled()
+  expect(GroupCacheService.getGroupWrapper('g7')).toBeDefined()
+
+  await backend.cause('fail', { status: 500, times: 1, match: '/r1/hide' })
+  const hidden = groupExits.hide(await opened('r1'))
+  expect(GroupCacheService.getGroupWrapper('r1')).toBeUndefined()
+  await hidden
+  await groupLoading.settled()
+  expect(GroupCacheService.getGroupWrapper('r1')).toBeDefined()
+})
+
+it('a picture that can not be sent makes no second group', async () => {
+  const count = backend.tenant().groups.size
+  await backend.cause('fail', { status: 500, times: 1, match: 'POST /service/image' })
+  const { group } = await GroupCacheService.create({ name: 'New' }, 'data:image/png;base64,iVBORw0KGgo=')
+  expect(GroupCacheService.getGroupWrapper(group.id)?.isCurrentUserGroupOwner).toBe(true)
+  expect(backend.tenant().groups.size).toBe(count + 1)
+})

@@ -1,0 +1,77 @@
+import { NavigationService } from '@/navigation/NavigationService'
+import { caches } from '@/shell/caches'
+import { t } from '@/shell/languages/texts'
+import { UserService } from '@/shell/session/UserService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { GroupCacheService } from '../data/GroupCacheService'
+import { mustFindOwner } from '../data/groupRules'
+import type { GroupWrapper } from '../GroupWrapper'
+
+const text = (key: string) => t(`groupsettings.${key}`)
+const really = (what: 'leave_group' | 'delete_group') =>
+  ZvPopupService.confirm(text(`popup.title.${what}`), text(`popup.body.${what}`), text(`popup.oktext.${what}`))
+
+const failed = (what: 'leave_group' | 'delete_group', error: unknown) =>
+  reportFailure(error, `SettingsController: ${what} failed`, {
+    tell: [`groupsettings.notification.body.${what}_error`, `groupsettings.notification.title.${what}_error`],
+  })
+
+/** Its chat needs no connection any more. As long as the user is in the group, it stays live. */
+const endConnection = (wasOnScreen?: boolean) => wasOnScreen && caches.MessagesCacheService?.closeGroupConnection()
+
+/** True when the user is through with it here: they have left, have to find a new owner, or can't leave. */
+async function leave(wrapper: GroupWrapper): Promise<boolean> {
+  const { group, active } = wrapper
+  if (mustFindOwner(group, UserService.getUserId() ?? '')) {
+    const key = 'last_owner_cant_leave'
+    await ZvPopupService.alert(text(`popup.title.${key}`), text(`popup.body.${key}`), text(`popup.oktext.${key}`))
+    NavigationService.navigateToGroupMembersTab(group.id)
+    return true
+  }
+  if (!(await really('leave_group'))) return false
+  try {
+    const hasLeft = await withSpinner(
+      () => GroupCacheService.leaveGroup(wrapper),
+      text('notification.leave_group_progress'),
+    )
+    if (!hasLeft) return true
+    endConnection(active)
+    NavigationService.navigateToHome()
+    NotificationFactory.success(text('notification.leave_group_success'))
+    return true
+  } catch (error) {
+    failed('leave_group', error)
+    return false
+  }
+}
+
+/** True when the group is gone. */
+async function trash(wrapper: GroupWrapper): Promise<boolean> {
+  const { active } = wrapper
+  if (!(await really('delete_group'))) return false
+  try {
+    await withSpinner(() => GroupCacheService.trashGroup(wrapper), text('notification.delete_group_progress'))
+    NotificationFactory.success(text('notification.delete_group_success'))
+    return true
+  } catch (error) {
+    failed('delete_group', error)
+    return false
+  } finally {
+    endConnection(active)
+  }
+}
+
+async function hide({ group, active }: GroupWrapper) {
+  endConnection(active)
+  try {
+    await GroupCacheService.hideGroup(group.id)
+  } catch (error) {
+    reportFailure(error, 'SettingsController: An error occurred hiding the group', { tell: true })
+  }
+}
+
+/** The ways out of a group or chat, with all that the user is asked and told. */
+export const groupExits = { leave, trash, hide }

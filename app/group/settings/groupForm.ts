@@ -1,0 +1,40 @@
+import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { WHITE } from '@/ui/color-scheme/schemeColors'
+import type { Group, GroupOptions } from '../Group'
+import { initRestrictions, type Roles } from '../data/groupRules'
+
+/** What can be set of a group, while it is created and later. */
+export interface GroupForm {
+  name: string
+  options: GroupOptions
+  roles: Roles
+  /** A new picture, which is sent when the form is. */
+  picked?: DocumentForUploadResult
+}
+
+const newOptions: GroupOptions = {
+  color: WHITE,
+  messageCreateByOwnerOnly: false,
+  groupInvitationByAnyUser: true,
+  eventCreationByAnyUser: true,
+}
+
+/** The form of a group, or of a new one. */
+export function groupFormOf(group?: Group): GroupForm {
+  const { readerRestriction, authorRestriction, ownerRestriction } = group ?? {}
+  const roles = { readerRestriction, authorRestriction, ownerRestriction }
+  initRestrictions(roles)
+  return { name: group?.name ?? '', options: optionsOf(group), roles: roles as Roles }
+}
+
+/** An absent option is off. */
+function optionsOf(group?: Group): GroupOptions {
+  if (!group) return newOptions
+  const { options } = group
+  return {
+    color: options?.color ?? WHITE,
+    messageCreateByOwnerOnly: Boolean(options?.messageCreateByOwnerOnly),
+    groupInvitationByAnyUser: Boolean(options?.groupInvitationByAnyUser),
+    eventCreationByAnyUser: Boolean(options?.eventCreationByAnyUser),
+  }
+}

@@ -1,0 +1,105 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { pickPortrait } from '@/document/upload/pickPortrait'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import type { Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
+import { AppSystemService } from '@/tenant/AppSystemService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import type { UserProfileCustomField } from '@/tenant/TenantProperties'
+import { useForm } from '@/ui/blocks/form'
+import { useEditor } from '@/ui/modal/editor'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { ZvEmailService } from '@/ui/utilities/ZvEmailService'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
+import type { UserWrapper } from '@/user/data/User'
+import { useAddressCheck } from '@/user/data/useAddressCheck'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { profileOf, saveProfile, type ProfileForm } from './profileForm'
+
+const { getFormattedPhoneNumber, isValidMobilePhoneNumber } = ZvPhoneNumberService
+
+/** Edits the profile of a user who has just been loaded. */
+export function useEditProfileController(wrapper: UserWrapper, closeModal: CloseModal) {
+  const userId = wrapper.user.id
+  const before = profileOf(wrapper)
+  const form = useForm()
+  const picked = shallowRef<DocumentForUploadResult>()
+  /** The field whose value the server has found to be somebody else's. */
+  const takenFieldId = ref<number>()
+  const editor = useEditor<ProfileForm, true>({
+    name: 'EditProfileController',
+    record: before,
+    save,
+    closeModal: () => closeModal(),
+  })
+  const profile = editor.copy
+
+  const emailCheck = useAddressCheck(userId, UserCacheService.findUserByEmailAddress)
+  const phoneCheck = useAddressCheck(userId, UserCacheService.findUserByMobilePhoneNumber)
+  watch(
+    () => profile.email,
+    (email = '') => emailCheck.check(email !== before.email && ZvEmailService.isValidEmailAddress(email) && email),
+    { flush: 'sync' },
+  )
+  watch(
+    () => getFormattedPhoneNumber(profile.phone),
+    (phone) => phoneCheck.check(phone !== before.phone && isValidMobilePhoneNumber(phone) && phone),
+    { flush: 'sync' },
+  )
+
+  /** Nothing is sent while something is wrong with the form. */
+  async function submit() {
+    if (!(await form.submit())) return
+    const areFree = await Promise.all([emailCheck.isFree(), phoneCheck.isFree()])
+    if (areFree.every(Boolean)) await editor.save()
+  }
+
+  /** After a failure, of which the user has been told, the form stays as it is. */
+  async function save(copy: ProfileForm): Promise<true | undefined> {
+    takenFieldId.value = undefined
+    try {
+      await saveProfile(wrapper, copy, picked.value)
+      return true
+    } catch (error) {
+      const fieldId = ServerErrorService.conflict(error) && ServerErrorService.getDetailValue(error, 'customFieldId')
+      if (fieldId) takenFieldId.value = Number(fieldId)
+      return undefined
+    }
+  }
+
+  async function changePicture(event: Event) {
+    const result = await pickPortrait(event)
+    if (!result) return
+    picked.value = result
+    profile.picture = pictureOf(result)
+  }
+
+  /** Some options bring an entry in the directory. */
+  function customFieldChanged(change: { valueAsArray?: Id[]; fieldConfig: UserProfileCustomField }) {
+    const chosen = change.fieldConfig.multiSelectAttributes?.filter(({ multiSelectAttributeId }) =>
+      change.valueAsArray?.includes(multiSelectAttributeId),
+    )
+    if (chosen?.some((option) => option.executeFunctionEnableFlagCanBeFoundByAllUsers)) profile.isListed = true
+  }
+
+  const { userChangeNameProtection, userNotSearchable } = TenantConfigurationService.getTenantProperties()
+  const isAdmin = UserService.hasRoleAdmin()
+  return {
+    editor: { save: submit, cancel: editor.cancel },
+    profile,
+    before,
+    takenFieldId,
+    emailState: emailCheck.state,
+    phoneState: phoneCheck.state,
+    canSave: computed(() =>
+      [emailCheck.state, phoneCheck.state].every(({ isChecking, outcome }) => !isChecking && outcome === 'free'),
+    ),
+    mayEditNames: AppSystemService.isProtectedButAllowedForCurrentUser(userChangeNameProtection),
+    mayEditLogin: isAdmin,
+    seesLogin: isAdmin || userId === UserService.getUserId(),
+    showsListing: userNotSearchable || !before.isListed,
+    changePicture,
+    customFieldChanged,
+  }
+}

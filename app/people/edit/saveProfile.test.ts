@@ -1,0 +1,53 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { AppSystemService } from '@/tenant/AppSystemService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { profileOf, saveProfile } from './profileForm'
+
+const backend = useBackend()
+const userOf = (id: string) => backend.tenant().users.get(id)!
+const fields = () => backend.tenant().properties.tenantConfigProfileFieldResponseList!
+
+beforeEach(async () => {
+  await backend.cause('reset')
+  await ZvPhoneNumberService.ready()
+  vi.spyOn(AppSystemService, 'getUserProfileCustomFields').mockImplementation(fields)
+  vi.spyOn(NotificationFactory, 'error').mockResolvedValue()
+  backend.tenant().properties.editUserProfileSuperiorEnabled = true
+})
+afterEach(() => backend.signOutHere())
+
+const TEAM_LEAD = '31'
+
+test.each([
+  { viewer: 'mara', id: 'u4', options: `30,${TEAM_LEAD}`, isSuperior: true, why: 'an option gives the role' },
+  { viewer: 'mara', id: 'u2', options: '30', isSuperior: false, why: 'without the option it goes' },
+  { viewer: 'jonas', id: 'u16', options: '30', isSuperior: false, why: 'superiors take it too' },
+  { viewer: 'jonas', id: 'u16', options: '', hidden: true, isSuperior: true, why: 'what the viewer cannot see counts' },
+])('$why', async ({ viewer, id, options, hidden, isSuperior }) => {
+  if (id === 'u16') Object.assign(userOf(id), { superior: true, state: 'CONFIRMED', custom3: hidden && TEAM_LEAD })
+  if (hidden) fields().find((field) => field.customFieldId === 3)!.readProtection = ['ADMIN']
+  await backend.signInHere(viewer)
+  const wrapper = await UserCacheService.reloadUser(id)
+  const form = profileOf(wrapper)
+  if (!hidden) form.values[3] = options
+  await saveProfile(wrapper, form)
+  expect([userOf(id).superior, wrapper.user.superior]).toEqual([isSuperior, isSuperior])
+})
+
+test('what the viewer does not see or has not changed stays as it was', async () => {
+  Object.assign(userOf('u5'), { custom5: 'nina@home.example' })
+  await backend.signInHere('mara')
+  const own = { ...userOf('u5') }
+  const wrapper = await UserCacheService.reloadUser('u5')
+  await saveProfile(wrapper, { ...profileOf(wrapper), firstname: 'Nina Marie' })
+  expect(userOf('u5')).toMatchObject({
+    ...own,
+    firstname: 'Nina Marie',
+    alias: 'Weiß, Nina Marie',
+    lastModified: expect.any(String),
+  })
+})

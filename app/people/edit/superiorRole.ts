@@ -1,0 +1,30 @@
+import type { Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
+import { AppSystemService } from '@/tenant/AppSystemService'
+import { splitIds, type CustomFieldValues } from '@/user/custom-fields/customFields'
+import { UserDataService } from '@/user/data/UserDataService'
+
+/**
+ * Some organisations tie the role of a superior to options of the profile. Tells what these say about somebody: nothing when
+ * there are no such options, or when the viewer can't see all that count.
+ */
+function isSuperiorByProfile(values: CustomFieldValues): boolean | undefined {
+  const fields = AppSystemService.getUserProfileCustomFields()
+    .map(({ customFieldId, readProtection, multiSelectAttributes = [] }) => ({
+      isSeen: AppSystemService.isProtectedButAllowedForCurrentUser(readProtection),
+      held: splitIds(values[customFieldId]),
+      options: multiSelectAttributes.filter((option) => option.executeFunctionSetRoleSuperior),
+    }))
+    .filter(({ options }) => options.length)
+  if (fields.some(({ held, options }) => options.some((option) => held.includes(option.multiSelectAttributeId))))
+    return true
+  return fields.length && fields.every(({ isSeen }) => isSeen) ? false : undefined
+}
+
+/** Gives the role that the chosen options bring, and takes it when none of them is left. */
+export async function followSuperiorRole(userId: Id, isSuperior: boolean, values: CustomFieldValues) {
+  if (!UserService.hasRoleAdmin() && !UserService.hasRoleSuperior()) return
+  const shallBe = isSuperiorByProfile(values)
+  if (shallBe === undefined || shallBe === isSuperior) return
+  await (shallBe ? UserDataService.addRoleAppSuperior : UserDataService.removeRoleAppSuperior)(userId)
+}

@@ -1,0 +1,87 @@
+import { computed, reactive, ref } from 'vue'
+import { AppInvitationService } from '@/account/invitation/AppInvitationService'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import type { Id } from '@/shell/records'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { openDialog } from '@/ui/modal/openDialog'
+import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import type { AddUsersParameters, AddUsersResult } from '@/user/picker/records'
+import { usePeopleSearch } from '@/user/search/usePeopleSearch'
+import { UserSearchService } from '@/user/search/UserSearchService'
+import { useAllowedUserGroups } from './allowedUserGroups'
+import { createPicks } from './picks'
+
+/** The people whom a group names, by name. Nobody can pick who is gone. */
+async function membersOf(groupId: Id) {
+  const group = GroupCacheService.getGroupWrapper(groupId)?.group
+  const ids = [...new Set(group && GroupCacheService.getAllMemberUserIdsFlatted(group))]
+  await UserCacheService.preloadUsers(ids)
+  const wrappers = await Promise.all(ids.map((id) => UserCacheService.getUser(id)))
+  const users = wrappers.filter((wrapper) => typeof wrapper === 'object')
+  return UserSearchService.mergeSearchResult(
+    users.filter(({ userLoadingError, smallProfile }) => !userLoadingError && !smallProfile.deleted),
+    [],
+  )
+}
+
+export function usePickerController(
+  parameters: AddUsersParameters,
+  closeModal: CloseModal<AddUsersResult>,
+  showResults: () => void,
+) {
+  /** One of the user's groups, whose members are listed in place of everybody. */
+  const groupId = ref<Id>('')
+  const people = usePeopleSearch({
+    enabledOnly: true,
+    instead: () => (groupId.value ? membersOf(groupId.value) : undefined),
+    showResults,
+  })
+  const userGroups = useAllowedUserGroups(() => people.text.value)
+  if (parameters.selectUserGroupsEnabled) void userGroups.load()
+  const picks = createPicks(parameters)
+
+  async function createUser() {
+    const result = await AppInvitationService.inviteUser().catch(() => undefined) // the user has been told
+    if (result) picks.pickUser(result.invitedUserWrapper)
+  }
+
+  async function createUserGroup() {
+    const group = await openDialog(
+      ZvModalService.showAddOrEditUserGroup!({ modalId: 'modal-add-or-edit-user-group' }),
+      'AddUsersAndUserGroupsController: Error opening the user group editor',
+    )
+    if (!group || typeof group === 'string') return
+    userGroups.add(group)
+    picks.pickGroup(group)
+  }
+
+  return reactive({
+    ...people,
+    ...picks,
+    groupId,
+    /** The user's groups, by name. */
+    groupOptions: computed(() =>
+      GroupCacheService.getGroupWrappers()
+        .filter(({ group }) => !group.rapid)
+        .map(({ group, displayName }) => ({ value: group.id, label: displayName }))
+        .toSorted((a, b) => a.label.localeCompare(b.label)),
+    ),
+    allowedGroups: userGroups,
+    count: computed(() => picks.users.size + picks.userGroups.size),
+    createUser,
+    createUserGroup,
+    openProfile: (userId: Id) =>
+      openDialog(
+        ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' }),
+        'AddUsersAndUserGroupsController: Close userprofile modal with error',
+      ),
+    done: () => closeModal({ users: [...picks.users.values()], userGroups: [...picks.userGroups.values()] }),
+    /** People who were picked aren't dropped by a slip. */
+    cancel() {
+      if (picks.users.size) ZvActionSheetService.showConfirmCancelActionSheet(() => closeModal())
+      else closeModal()
+    },
+  })
+}

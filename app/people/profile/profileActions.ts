@@ -1,0 +1,82 @@
+import {
+  mdiAccountCheckOutline,
+  mdiAccountOffOutline,
+  mdiDeleteOutline,
+  mdiLinkVariant,
+  mdiPencilOutline,
+  mdiPrinterOutline,
+  mdiSend,
+  mdiShieldAccountOutline,
+  mdiShieldOffOutline,
+} from '@quasar/extras/mdi-v7'
+import { t } from '@/shell/languages/texts'
+import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import type { useUserProfileController } from './UserProfileController'
+
+interface ProfileAction {
+  icon: string
+  text: string
+  /** Takes something away. */
+  isNegative?: boolean
+  run(event: Event): unknown
+}
+
+export interface ProfileSection {
+  title: string
+  actions: ProfileAction[]
+}
+
+type Profile = ReturnType<typeof useUserProfileController>
+
+/** What the signed-in user can do with the shown person, under its headings; empty ones are left out. */
+export function profileActions({ wrapper, rights, administer, ...profile }: Profile): ProfileSection[] {
+  const [person, may] = [wrapper.value, rights.value]
+  if (!person || !may || person.smallProfile.deleted) return []
+  const { admin, superior, enabled } = person.user
+
+  /** One action that gives and takes. */
+  const role = (name: string, isHeld: boolean, add: keyof Changes, remove: keyof Changes): ProfileAction => ({
+    icon: isHeld ? mdiShieldOffOutline : mdiShieldAccountOutline,
+    text: t(`userprofile.button.${isHeld ? 'remove' : 'add'}_role_${name}`),
+    isNegative: isHeld,
+    run: () => administer(UserCacheService[isHeld ? remove : add]),
+  })
+
+  const general: (ProfileAction | false)[] = [
+    may.maySendCodeAgain && { icon: mdiSend, text: t('common.label.show_invitation_code'), run: profile.sendCode },
+    may.mayEdit && { icon: mdiPencilOutline, text: t('common.label.edit_profile'), run: profile.edit },
+    { icon: mdiLinkVariant, text: t('userprofile.button.copy_user_profile_link'), run: profile.copyLink },
+    { icon: mdiPrinterOutline, text: t('userprofile.button.print_user_profile'), run: ZvUtilsService.printModal },
+  ]
+  const roles = [
+    may.mayChangeAdmin && role('app_admin', admin, 'addRoleAppAdmin', 'removeRoleAppAdmin'),
+    may.mayChangeSuperior && role('app_superior', superior, 'addRoleAppSuperior', 'removeRoleAppSuperior'),
+  ]
+  const lifecycle: (ProfileAction | false)[] = [
+    may.mayLock && {
+      icon: enabled ? mdiAccountOffOutline : mdiAccountCheckOutline,
+      text: t(`userprofile.asbutton.${enabled ? 'deactivate' : 'activate'}_user`),
+      isNegative: enabled,
+      run: () => administer(enabled ? UserCacheService.deactivateUser : UserCacheService.activateUser),
+    },
+    may.mayDelete && {
+      icon: mdiDeleteOutline,
+      text: t('userprofile.asbutton.delete_user'),
+      isNegative: true,
+      run: profile.deleteUser,
+    },
+  ]
+  return [
+    { title: t('common.label.general'), actions: general },
+    { title: t('userprofile.label.roles'), actions: roles },
+    { title: t('userprofile.label.lifecycle'), actions: lifecycle },
+  ]
+    .map(({ title, actions }) => ({ title, actions: actions.filter((action) => action !== false) }))
+    .filter(({ actions }) => actions.length)
+}
+
+type Changes = Pick<
+  typeof UserCacheService,
+  'addRoleAppAdmin' | 'removeRoleAppAdmin' | 'addRoleAppSuperior' | 'removeRoleAppSuperior'
+>

@@ -1,0 +1,31 @@
+import { UserService } from '@/shell/session/UserService'
+import { AppSystemService } from '@/tenant/AppSystemService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import type { UserWrapper } from '@/user/data/User'
+
+const { isProtectedButAllowedForCurrentUser: isAllowed } = AppSystemService
+
+/** What the signed-in user may see and do in somebody's profile. */
+export function profileRights({ user, smallProfile }: UserWrapper) {
+  const tenant = TenantConfigurationService.getTenantProperties()
+  const [isAdmin, isSuperior] = [UserService.hasRoleAdmin(), UserService.hasRoleSuperior()]
+  const isOwn = user.id === UserService.getUserId()
+  const isLeading = isAdmin || isSuperior
+  const { deleted, isCreated, isInvited } = smallProfile
+  return {
+    isOwn,
+    isIdCard: isOwn && Boolean(tenant.profileAsIdCardEnabled),
+    /** The own roles are known from the session, before the record follows. */
+    showsAdmin: user.admin || (isOwn && isAdmin),
+    showsSuperior: user.superior || (isOwn && isSuperior),
+    seesLogin: isOwn || isAdmin,
+    mayChat: !isOwn && !deleted && Boolean(tenant.rapidGroupEnabled) && isAllowed(tenant.createRapidGroupProtection),
+    maySendCode: (isCreated || isInvited) && isAllowed(tenant.inviteNotRegisteredUsersProtection),
+    maySendCodeAgain: isInvited && isAdmin,
+    mayEdit: isOwn || isAdmin || (isSuperior && Boolean(tenant.editUserProfileSuperiorEnabled)),
+    mayChangeAdmin: !isOwn && isAdmin,
+    mayChangeSuperior: !isOwn && isLeading,
+    mayLock: !isOwn && (isAdmin || (isSuperior && Boolean(tenant.deactivateUserSuperiorEnabled))),
+    mayDelete: !isOwn && (isAdmin || (isSuperior && Boolean(tenant.deleteUserSuperiorEnabled))),
+  }
+}

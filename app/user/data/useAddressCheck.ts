@@ -1,0 +1,39 @@
+import { reactive } from 'vue'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import type { Id } from '@/shell/records'
+import type { UserWrapper } from './User'
+
+/**
+ * Asks whether somebody else signs in with an address or number. Only the newest question counts, so that an answer about
+ * an earlier text never speaks for the present one.
+ */
+export function useAddressCheck(userId: Id | undefined, find: (value: string) => Promise<UserWrapper>) {
+  const state = reactive({ isChecking: false, outcome: 'free' as Outcome })
+  let newest = Promise.resolve()
+
+  /** Without a value there is nothing to ask. */
+  function check(value: string | false | undefined) {
+    state.isChecking = Boolean(value)
+    if (!value) state.outcome = 'free'
+    const mine = (newest = value ? ask(value).then(take) : Promise.resolve())
+    function take(outcome: Outcome) {
+      if (mine === newest) Object.assign(state, { isChecking: false, outcome })
+    }
+  }
+
+  const ask = (value: string): Promise<Outcome> =>
+    find(value).then(
+      ({ user }) => (user.id === userId ? 'free' : 'taken'),
+      (error: unknown) => (ServerErrorService.notFound(error) ? 'free' : 'failed'),
+    )
+
+  /** Waits for the answer about the present value. */
+  async function isFree() {
+    for (let seen: Promise<void> | undefined; seen !== newest;) await (seen = newest)
+    return state.outcome === 'free'
+  }
+
+  return { state, check, isFree }
+}
+
+type Outcome = 'free' | 'taken' | 'failed'

@@ -1,0 +1,69 @@
+import { h } from 'vue'
+import { t, tHtml } from '@/shell/languages/texts'
+import type { Restriction } from '@/shell/records'
+import { markupText, type PopupText } from '@/ui/modal/markupText'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { UserCacheService } from '../data/UserCacheService'
+
+type Restrictions = (Partial<Restriction> | undefined)[]
+
+/** Where calendars, maps, links and forms show. Outside of the signed-in app everybody sees them. */
+interface Areas {
+  activeInInternalArea?: boolean
+  activeInPublicArea?: boolean
+}
+
+const VERY_LIMITED = 'common.popup.body.visibility_very_limited'
+
+const ask = (title: string, body: PopupText) => ZvPopupService.confirm(title, body, t('common.button.yes_save_changes'))
+
+const askPlainly = () =>
+  ask(t('common.notification.title.really_save_changes'), markupText('common.notification.body.really_save_changes'))
+
+/** Nobody sees it, or a single person. */
+function isVeryLimited(restrictions: Restrictions, { activeInInternalArea, activeInPublicArea }: Areas) {
+  if (activeInPublicArea && !activeInInternalArea) return false
+  const userIds = new Set(restrictions.flatMap((restriction) => restriction?.userIds ?? []))
+  return userIds.size <= 1 && !restrictions.some((restriction) => restriction?.userGroupIds?.length)
+}
+
+/** Before something is saved that these people will see. */
+const showReallySaveDialogWithRestrictionWarning = (restrictions: Restrictions, areas: Areas = {}) =>
+  isVeryLimited(restrictions, areas) ? ask(t('common.label.visibility_very_limited'), t(VERY_LIMITED)) : askPlainly()
+
+/** For forms, whose visibility is set in a dialog of its own: the warning leads there, and nothing is saved then. */
+function showReallySaveDialogWithRestrictionWarningFormCampaignSurvey(
+  restriction: Partial<Restriction> | undefined,
+  openSettings: () => void,
+  areas: Areas = {},
+) {
+  if (!isVeryLimited([restriction], areas)) return askPlainly()
+  // Only with an address can the link be reached by keyboard.
+  const innerHTML = tHtml(`${VERY_LIMITED}.form_campaign_survey`).replace('<a>', '<a href="#">')
+  const popup = ask(t('common.label.visibility_very_limited'), () => h('span', { innerHTML, onClick: follow }))
+  function follow(event: Event) {
+    if (!(event.target as Element).closest('a')) return
+    event.preventDefault()
+    popup.close(false)
+    openSettings()
+  }
+  return popup
+}
+
+/** For what only a few should see. Fails when the people behind the restrictions can't be counted. */
+async function showReallySaveDialogNotRestrictedEnoughWarning(maxUserCount: number, ...restrictions: Restriction[]) {
+  const [first, second, third] = restrictions
+  const users = await UserCacheService.loadUserVisibility(first, second, third)
+  if (users.length <= maxUserCount) return askPlainly()
+  return ask(
+    t('common.label.visibility_not_restricted_enough', { userCount: users.length }),
+    t('common.popup.body.visibility_not_restricted_enough'),
+  )
+}
+
+/** Asks before something is saved, and warns when too few or too many people would see it. True: save it. */
+export const PermissionService = {
+  showReallySaveDialogWithRestrictionWarning,
+  showReallySaveDialogWithRestrictionWarningFormCampaignSurvey,
+  showReallySaveDialogNotRestrictedEnoughWarning,
+}

@@ -1,0 +1,139 @@
+import { t } from '@/shell/languages/texts'
+import type { Id, Restriction } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
+import { openDialog } from '@/ui/modal/openDialog'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { showActions, type SheetAction } from '@/ui/modal/showActions'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { nameOf } from '../custom-fields/customFields'
+import type { SmallProfile, UserGroup } from '../data/User'
+import { UserCacheService } from '../data/UserCacheService'
+import { StatisticUserDialogService } from '../statistic/StatisticUserDialogService'
+import { useRoleHolders } from './useRoleHolders'
+
+export interface RoleSectionProps {
+  /** Without a title there is only the list. */
+  title?: string
+  helpTextKey?: string
+  /** Who holds the role. Reactive: the section changes its lists in place. */
+  restriction: Restriction
+  readOnly?: boolean
+  /** Whole user groups can be added, too. */
+  withUserGroups?: boolean
+  withoutRemoveAll?: boolean
+  /** Stands there when nobody holds the role. */
+  emptyText?: string
+  /** Somebody has to hold the role: its absence shows as a warning. */
+  required?: boolean
+  /** One more thing to do with a person of the list. */
+  action?: { text: string; run(userId: Id): unknown }
+}
+
+const showProfile = (userId: Id) =>
+  openDialog(
+    ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' }),
+    'RoleSection: Close userprofile modal with error',
+  )
+
+async function showUsersOf({ id, additionalUserIds }: UserGroup) {
+  try {
+    const users = await withSpinner(() =>
+      UserCacheService.loadUserVisibility({ userIds: additionalUserIds, userGroupIds: [id] }),
+    )
+    StatisticUserDialogService.showUsers({ users, headerTranslationKey: 'common.label.user', hideEmptyState: true })
+  } catch (error) {
+    reportFailure(error, 'RoleSection: Error loading the users of a user group', { tell: true })
+  }
+}
+
+type Actions = (SheetAction | false | undefined)[]
+const offered = (actions: Actions) => actions.filter((action) => action !== false && action !== undefined)
+
+/** A sheet with a single entry would only be one more tap. */
+function choose(title: string | undefined, actions: Actions, event: Event) {
+  const [first, second] = offered(actions)
+  if (second) void showActions(title, actions, event)
+  else void first?.run()
+}
+const signOf = (actions: Actions) => (offered(actions).length > 1 ? 'menu' : 'opens')
+
+export function useRoleSection(props: RoleSectionProps, changed: () => void) {
+  const { holders, loadUserGroups } = useRoleHolders(() => props.restriction)
+
+  function remove(kind: 'userIds' | 'userGroupIds', id: Id) {
+    const list = props.restriction[kind]
+    for (let at = list.length - 1; at >= 0; at--) if (list[at] === id) list.splice(at, 1)
+    changed()
+  }
+  const removal = (kind: 'userIds' | 'userGroupIds', id: Id): SheetAction | false =>
+    !props.readOnly && {
+      text: t(`common.button.remove_${kind === 'userIds' ? 'user' : 'user_group'}_from_list`),
+      icon: 'delete',
+      isNegative: true,
+      run: () => remove(kind, id),
+    }
+
+  async function edit(userGroup: UserGroup) {
+    const result = await openDialog(
+      ZvModalService.showAddOrEditUserGroup!({ userGroup, modalId: 'modal-add-or-edit-user-group' }),
+      'RoleSection: Error opening the user group editor',
+    )
+    if (!result) return
+    await loadUserGroups()
+    changed()
+  }
+
+  const actionsOfUser = (id: Id): Actions => [
+    { text: t('common.button.open_profile'), icon: 'contacts', run: () => showProfile(id) },
+    props.action && { text: props.action.text, icon: 'members', run: () => props.action!.run(id) },
+    removal('userIds', id),
+  ]
+  const actionsOfGroup = (group: UserGroup): Actions => [
+    { text: t('common.button.show_users_of_user_group'), icon: 'members', run: () => showUsersOf(group) },
+    UserService.hasRoleAdmin() &&
+      Boolean(ZvModalService.showAddOrEditUserGroup) && {
+        text: t('common.button.show_or_edit_user_group'),
+        icon: 'edit',
+        run: () => edit(group),
+      },
+    removal('userGroupIds', group.id),
+  ]
+
+  async function add() {
+    const { withUserGroups, restriction } = props
+    const result = await openDialog(
+      ZvModalService.showAddUsersAndUserGroupsFromRight({
+        titleKey: withUserGroups ? 'common.label.user_and_user_groups' : 'common.label.user',
+        selectUserGroupsEnabled: withUserGroups,
+        alreadyIncludedUserIds: restriction.userIds,
+        alreadyIncludedUserGroupIds: restriction.userGroupIds,
+        canInviteHimself: true,
+        disableNextStepButtonIfEmptyList: true,
+        modalId: 'modal-add-users',
+      }),
+      'RoleSection: Error adding users',
+    )
+    if (!result) return
+    // The list can be another one by now.
+    const { userIds, userGroupIds } = props.restriction
+    userIds.push(...result.users.map(({ userId }) => userId).filter((id) => !userIds.includes(id)))
+    userGroupIds.push(...result.userGroups.map(({ id }) => id).filter((id) => !userGroupIds.includes(id)))
+    changed()
+  }
+
+  return {
+    holders,
+    add,
+    removeAll() {
+      props.restriction.userIds.splice(0)
+      props.restriction.userGroupIds.splice(0)
+      changed()
+    },
+    showUserActions: (id: Id, profile: SmallProfile | undefined, event: Event) =>
+      choose(profile?.userDisplayName, actionsOfUser(id), event),
+    showGroupActions: (group: UserGroup, event: Event) => choose(nameOf(group.title), actionsOfGroup(group), event),
+    signOfUser: (id: Id) => signOf(actionsOfUser(id)),
+    signOfGroup: (group: UserGroup) => signOf(actionsOfGroup(group)),
+  }
+}

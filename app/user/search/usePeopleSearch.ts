@@ -1,0 +1,111 @@
+import { nextTick, ref, shallowRef } from 'vue'
+import { t } from '@/shell/languages/texts'
+import { closeSoftKeyboard } from '@/ui/keyboard/softKeyboard'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import type { UserSearchFilter, UserWrapper } from '../data/User'
+import { recordOf } from './matchUsers'
+import { filterOf, newSearchChoices } from './searchChoices'
+import { UserSearchService, type FoundUsers } from './UserSearchService'
+
+const nobody: FoundUsers = { allUsersFromServer: [], fullCount: 0, moreHitsAvailable: false }
+const only = (users: UserWrapper[]): FoundUsers => ({ ...nobody, allUsersFromServer: users, fullCount: users.length })
+
+interface Options {
+  /** Leaves out people whose accounts are closed. */
+  enabledOnly?: boolean
+  /** Certain people, in place of everybody or of the form's hits, for as long as it gives a promise. */
+  instead?(): Promise<UserWrapper[]> | undefined
+  /** The hits of the form have come: they may be out of sight. */
+  showResults(): void
+}
+
+/** A list of people that begins with everybody: `text` narrows it while it is typed, the advanced search by its form. */
+export function usePeopleSearch({ enabledOnly = false, instead, showResults }: Options) {
+  const text = ref('')
+  const isAdvanced = ref(false)
+  const choices = newSearchChoices()
+  const found = shallowRef(nobody)
+  /** What the form has asked for when it brought the list. */
+  const searched = shallowRef<UserSearchFilter>({})
+  const isSearching = ref(false)
+  const error = ref<string>()
+  let newest = 0
+
+  /** Only the newest search fills the list, however the answers come in. */
+  async function run(search: (isNewest: () => boolean) => Promise<unknown>) {
+    const mine = ++newest
+    const isNewest = () => mine === newest
+    isSearching.value = true
+    error.value = undefined
+    try {
+      await search(isNewest)
+    } catch (failure) {
+      reportFailure(failure, 'PeopleSearch: Error loading users')
+      if (isNewest()) error.value = t('common.label.loading_error')
+    } finally {
+      if (isNewest()) isSearching.value = false
+    }
+  }
+
+  /** Takes a list over; a running search doesn't replace it any more. */
+  function show(result: FoundUsers, filter: UserSearchFilter = {}) {
+    newest++
+    isSearching.value = false
+    found.value = result
+    searched.value = filter
+  }
+
+  /** The server's hits together with those whom the app knows from the user's own groups. */
+  function merge(result: FoundUsers, filter: UserSearchFilter = {}) {
+    const held = UserSearchService.advancedSearchInOwnGroups(filter)
+    const users = UserSearchService.mergeSearchResult(held, result.allUsersFromServer)
+    found.value = {
+      ...result,
+      allUsersFromServer: enabledOnly ? users.filter((user) => recordOf(user).enabled) : users,
+    }
+    searched.value = filter
+  }
+
+  /** Also closed accounts are asked for: only the whole list is stored, in which names are looked for. */
+  const loadAll = () =>
+    run(async (isNewest) => {
+      const people = await instead?.()
+      if (people) return isNewest() && (found.value = only(people))
+      const all = await UserSearchService.getAllUsers(undefined, (stored) => isNewest() && merge(stored))
+      if (isNewest()) merge(all)
+      else if (text.value && !isAdvanced.value) await findByName() // the list in which it looks is a new one
+    })
+
+  /** Looks through the stored list of all users; the server is only asked when there is none. */
+  const findByName = () =>
+    run(async (isNewest) => {
+      const find = () => UserSearchService.findUsersInCache(text.value, enabledOnly)
+      const hits = await find().catch(() => UserSearchService.getAllUsers().then(find))
+      const held = UserSearchService.findUsersInOwnGroups(text.value, enabledOnly)
+      if (isNewest()) found.value = only(UserSearchService.mergeSearchResult(held, hits))
+    })
+
+  const search = () => (text.value.trim() ? findByName() : loadAll())
+
+  const advancedSearch = () =>
+    run(async (isNewest) => {
+      closeSoftKeyboard()
+      const people = await instead?.()
+      const filter = { ...(enabledOnly && { enabled: true }), ...filterOf(choices) }
+      const result = people ? only(people) : await UserSearchService.serverAdvancedSearch(filter)
+      if (!isNewest()) return
+      if (people) found.value = result
+      else merge(result, filter)
+      await nextTick()
+      showResults()
+    })
+
+  function toggleMode() {
+    closeSoftKeyboard()
+    isAdvanced.value = !isAdvanced.value
+    return isAdvanced.value ? show(nobody) : search()
+  }
+
+  void loadAll()
+  return { text, isAdvanced, choices, found, searched, isSearching, error, show, search, advancedSearch, toggleMode }
+}

@@ -1,0 +1,159 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
+import { endClickGuard, PHONE, useApp } from './support'
+
+const app = useApp()
+beforeEach(() => void (app.tenant().users.get('u3')!.language = 'en'))
+
+const dialog = (page: Page) => page.getByRole('dialog').last()
+const press = (page: Page, name: string | RegExp) => dialog(page).getByRole('button', { name, exact: true }).click()
+const title = (page: Page, name: string) => page.locator('.group-header__name', { hasText: name }).waitFor()
+const nameField = (page: Page) => dialog(page).getByLabel('Group Name')
+const isClosed = (page: Page) => expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+const headerPicture = (page: Page) => page.locator('.group-header__picture img').getAttribute('src')
+const groupNamed = (name: string) => [...app.tenant().groups.values()].find((group) => group.name === name)
+
+async function openSettings(page: Page) {
+  await endClickGuard(page)
+  await page.locator('.group-header__name button').click()
+  await dialog(page)
+    .getByRole('heading', { name: /^(Group|Contact) Info$/ })
+    .waitFor()
+}
+
+async function choosePicture(page: Page, file: string) {
+  await press(page, 'Add image')
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Select Image file')])
+  await chooser.setFiles(file)
+  await press(page, 'Done')
+  await dialog(page).locator('.zv-avatar img[src^="data:"]').waitFor()
+}
+
+async function chooseColor(page: Page, place: number) {
+  await press(page, 'Choose color')
+  await press(page, `Color ${place}`)
+  await expect.poll(() => page.getByRole('dialog', { name: 'Choose color' }).count()).toBe(0)
+}
+
+test('a group with colour, picture and a member: changed, and left only when somebody else can look after it', async () => {
+  const page = await app.openHome()
+  await page
+    .locator('.zv-menu')
+    .getByRole('button', { name: /^Groups/ })
+    .click()
+  await page.getByRole('button', { name: 'Create new Group' }).click()
+  expect(await dialog(page).getByRole('button', { name: 'Next' }).isDisabled()).toBe(true)
+  await nameField(page).fill('  Summer party ')
+  await chooseColor(page, 4)
+  await choosePicture(page, 'backend/document/demo/files/quay.jpg')
+  await press(page, 'Next')
+  await page.getByRole('dialog', { name: 'Group Members' }).waitFor()
+  for (const name of ['Brandt, Lea', 'Öztürk, Jonas']) {
+    await dialog(page).getByRole('textbox').first().fill(name.split(',')[0]!)
+    await dialog(page).getByRole('button', { name }).first().click()
+  }
+  await press(page, /^Invite/)
+  await title(page, 'Summer party')
+  await isClosed(page)
+  const group = groupNamed('Summer party')!
+  expect(group).toMatchObject({ options: { color: '2' }, readerRestriction: { userIds: ['u3', 'u2'] } })
+  await expect.poll(() => headerPicture(page)).toMatch(/^data:/)
+  const firstPicture = await headerPicture(page)
+
+  await openSettings(page)
+  await nameField(page).fill('')
+  await press(page, 'Save')
+  await dialog(page).getByText('A Group without a name?').waitFor()
+  await nameField(page).fill('Winter party')
+  await press(page, 'Advanced Group Settings')
+  await dialog(page).getByRole('checkbox', { name: 'Write new Messages' }).click()
+  await choosePicture(page, 'public/images/logo.png')
+  await app.cause('fail', { status: 500, times: 1, match: `PUT /service/group/v1/${group.id}` })
+  await press(page, 'Save')
+  await page.getByText('your changes could not be saved').waitFor()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+  expect(await nameField(page).inputValue()).toBe('Winter party')
+  await endClickGuard(page)
+  await press(page, 'Save')
+  await title(page, 'Winter party')
+  await isClosed(page)
+  await expect.poll(() => headerPicture(page)).not.toBe(firstPicture)
+  expect(group.options).toMatchObject({ color: '2', messageCreateByOwnerOnly: true })
+
+  await openSettings(page)
+  await press(page, 'Leave Group')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Go to members' }).click()
+  await page.waitForURL(/group\/members/)
+  await isClosed(page)
+  await page.getByRole('button', { name: 'Brandt, Lea' }).click()
+  await page.getByText('Make group admin').click()
+  await expect.poll(() => group.ownerRestriction.userIds).toEqual(['u4', 'u3'])
+  await openSettings(page)
+  await press(page, 'Leave Group')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Yes, Leave' }).click()
+  await page.waitForURL(/dashboard/)
+  await isClosed(page)
+  expect(group.ownerRestriction.userIds).toEqual(['u3'])
+})
+
+test('a chat of three becomes a group, on a phone and by keyboard', async () => {
+  const page = await app.openGroup('r3', PHONE)
+  await openSettings(page)
+  await dialog(page).getByRole('button', { name: 'Convert chat into a group' }).focus()
+  await page.keyboard.press('Enter')
+  await nameField(page).press('Enter')
+  await dialog(page).getByText('A Group without a name?').waitFor()
+  await chooseColor(page, 3)
+  await nameField(page).focus()
+  await page.keyboard.type('Lunch')
+  await page.keyboard.press('Enter')
+  await title(page, 'Lunch')
+  await isClosed(page)
+  expect(app.tenant().groups.get('r3')).toMatchObject({ rapid: false, name: 'Lunch', options: { color: '1' } })
+})
+
+test('who becomes an owner can edit the open settings at once; who is removed leaves them and the group', async () => {
+  const page = await app.openGroup('g1')
+  await openSettings(page)
+  expect(
+    await dialog(page)
+      .getByRole('button', { name: /Save|Delete Group/ })
+      .count(),
+  ).toBe(0)
+  const roles = (owners: string[], members: string[]) =>
+    app.cause('act', {
+      userId: 'u3',
+      action: 'call',
+      method: 'PUT',
+      path: 'group/v1/g1/member/restriction',
+      body: {
+        ownerRestriction: { userIds: owners, userGroupIds: [] },
+        authorRestriction: { userIds: [], userGroupIds: [] },
+        readerRestriction: { userIds: members, userGroupIds: [] },
+      },
+    })
+  await roles(['u1', 'u3', 'u4'], ['u2'])
+  await nameField(page).waitFor()
+  await dialog(page).getByRole('button', { name: 'Delete Group' }).waitFor()
+  await roles(['u1', 'u3'], ['u2'])
+  await page.waitForURL(/dashboard/)
+  await isClosed(page)
+})
+
+test('notifications are saved at once, and turn back when that fails', async () => {
+  const page = await app.openGroup('g1')
+  await openSettings(page)
+  await press(page, 'Notification Settings')
+  const push = dialog(page).getByRole('switch', { name: 'Push' })
+  await expect.poll(() => push.getAttribute('aria-checked')).toBe('true')
+  await app.cause('fail', { status: 500, times: 1, match: '/notification/group/g1/push' })
+  await push.click()
+  await page.getByText('your notification settings could not be saved').waitFor()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+  expect(await push.getAttribute('aria-checked')).toBe('true')
+  await endClickGuard(page)
+  const saved = page.waitForResponse(/notification\/group\/g1\/push/)
+  await push.click()
+  expect((await saved).request().postDataJSON()).toEqual({ enabled: false })
+})

@@ -1,0 +1,89 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { endClickGuard, PHONE, useApp } from './support'
+
+const app = useApp()
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
+
+test('somebody is invited, registers with the code in another browser and is found', async () => {
+  const inviter = await app.openLink('/userdirectory', PHONE)
+  await press(inviter, 'Add user')
+  const form = inviter.getByRole('dialog', { name: 'Add user' })
+  const done = form.getByRole('button', { name: 'Done' })
+  const address = form.getByLabel('Invitee Email or Phone Number')
+  await expect.poll(() => address.evaluate((input) => input === document.activeElement)).toBe(true)
+  await address.fill('lea@demo.example')
+  await form.getByText('already exists').waitFor()
+  expect(await done.isDisabled()).toBe(true)
+  await address.fill('nele@demo.example')
+  await form.getByLabel('Given name').fill('Nele')
+  await form.getByLabel('Surname').fill('N')
+  await expect.poll(() => done.isEnabled()).toBe(true)
+  await done.click()
+  await form.getByText('surname must be between 2 and 32').waitFor()
+  await form.getByLabel('Surname').fill('Neuhaus')
+  await form.getByRole('button', { name: 'Site' }).click()
+  await inviter.getByLabel('Berlin').check()
+  await press(inviter, 'Done')
+
+  // The server fails: nothing that was typed is lost.
+  await app.cause('fail', { status: 500, times: 1, match: 'appinvitation' })
+  await endClickGuard(inviter)
+  await done.click()
+  await inviter.getByText('the user could not be invited').waitFor()
+  await press(inviter, 'Close')
+  await endClickGuard(inviter)
+  await done.click()
+  const instructions = inviter.getByRole('dialog', { name: 'Send Code' })
+  await instructions.getByText('Neuhaus, Nele').waitFor()
+  const code = (await instructions.getByText(/^[A-Z\d]{6}$/).textContent())!
+  const [sheet] = await Promise.all([
+    inviter.waitForEvent('download'),
+    instructions.getByRole('button', { name: 'Download PDF' }).click(),
+  ])
+  expect(sheet.suggestedFilename()).toBe('Registration_Guide.pdf')
+  await instructions.getByRole('button', { name: 'Send invitation by email' }).click()
+  await instructions.waitFor({ state: 'detached' })
+  const { data: outbox } = await app.ask('/test/outbox')
+  expect(outbox.at(-1)).toMatchObject({ to: 'nele@demo.example', code })
+  await inviter.getByText('Invited by email').waitFor()
+
+  const invitee = await app.open(`#/external/register?code=${code}`)
+  await invitee.getByRole('button', { name: /^Site.*Berlin/ }).waitFor()
+  await invitee.getByLabel('Personnel number').fill('P-7777')
+  await press(invitee, 'Next')
+  await invitee.getByLabel('Your new Password').fill('Brand-new-1')
+  await press(invitee, 'Done, let me in!')
+  await invitee.waitForURL(/dashboard/)
+
+  const elsewhere = await app.openLink('/userdirectory')
+  await elsewhere.getByLabel('Search users').fill('neuh')
+  const found = elsewhere.locator('.zv-person', { hasText: 'Neuhaus, Nele' })
+  await found.getByText('Registered').waitFor()
+})
+
+test('a code that fails to load can be asked for again, and never stands in a document', async () => {
+  const page = await app.openLink('/userdirectory')
+  await press(page, 'Advanced')
+  await page.locator('.zv-filter', { hasText: 'Onboarding' }).click()
+  await page.getByRole('option', { name: 'Created or invited' }).click()
+  await press(page, 'Search users')
+  await app.cause('fail', { status: 500, times: 1, match: 'code/user/u9' })
+  await press(page, 'Invite created users')
+  const dialog = page.getByRole('dialog', { name: 'Send Code' })
+  const eva = dialog.locator('.zv-person', { hasText: 'Novak, Eva' })
+  const again = eva.getByRole('button', { name: 'Try again' })
+  await again.waitFor()
+
+  const [pdf] = await Promise.all([
+    page.waitForEvent('popup'),
+    dialog.getByRole('button', { name: 'PDF with names and codes' }).click(),
+  ])
+  await pdf.waitForURL(/^blob:/)
+  await page.getByRole('alertdialog').getByText('Novak, Eva').waitFor()
+  await press(page, 'Close')
+  await again.click()
+  await eva.getByText('ABC123').waitFor()
+})

@@ -1,0 +1,105 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
+import { endClickGuard, PHONE, useApp } from './support'
+
+const app = useApp()
+beforeEach(() => {
+  for (const user of app.tenant().users.values()) user.language = 'en'
+})
+
+const dialog = (page: Page) => page.getByRole('dialog')
+const role = (page: Page, name: string) => page.locator('.zv-role').filter({ has: page.getByRole('heading', { name }) })
+const row = (page: Page, section: string, person: string) => role(page, section).getByRole('button', { name: person })
+const chats = () => [...app.tenant().groups.values()].filter(({ rapid }) => rapid)
+
+/** Types letters of a name into the open picker and picks the one who is found. */
+async function pick(page: Page, text: string, person: string) {
+  await dialog(page).getByLabel('Name').fill(text)
+  await dialog(page).locator('.zv-person').getByText(person).click()
+}
+
+async function choose(page: Page, section: string, person: string, action: string) {
+  await row(page, section, person).click()
+  await page.getByRole('button', { name: action }).click()
+}
+
+test('a chat begins with the people who were picked, and two people have one chat', async () => {
+  const page = await app.openHome(PHONE)
+  const before = chats().length
+  const start = async () => {
+    await page.getByRole('button', { name: 'Start chat' }).click()
+    await dialog(page).getByRole('button', { name: 'Start', exact: true }).waitFor()
+  }
+  await start()
+  await pick(page, 'ozt', 'Öztürk, Jonas')
+  await pick(page, 'li mar', 'Lindt, Mara')
+  await dialog(page).getByRole('button', { name: 'Start (2)' }).click()
+  await page.locator('.connected').waitFor({ state: 'attached' })
+  expect(chats().at(-1)!.ownerRestriction.userIds.toSorted()).toEqual(['u1', 'u2', 'u4'])
+  await page.getByRole('link', { name: 'Members' }).click()
+  await page.getByRole('button', { name: 'Convert chat into a group' }).waitFor()
+  expect(await page.locator('.zv-person').allInnerTexts()).toHaveLength(3)
+
+  await endClickGuard(page)
+  await start()
+  await pick(page, 'lindt', 'Lindt, Mara')
+  await dialog(page).getByRole('button', { name: 'Start (1)' }).click()
+  await page.waitForURL(/groupId=r1/)
+  expect(chats()).toHaveLength(before + 1)
+})
+
+test('who is made an admin gets the buttons, and who is removed leaves the group, both without a reload', async () => {
+  const [mara, tom] = await Promise.all([
+    app.openLink('/group/members?groupId=g1', { as: 'mara' }),
+    app.openGroup('g1', { as: 'tom' }),
+  ])
+  await tom.getByRole('link', { name: 'Members' }).click()
+  await row(tom, 'Members', 'Keller, Tom').waitFor()
+  expect(await tom.getByRole('button', { name: 'Add user' }).count()).toBe(0)
+
+  const { readerRestriction, authorRestriction } = app.tenant().groups.get('g1')!
+  const body = { authorRestriction, readerRestriction: { userIds: [...readerRestriction.userIds, 'u16'] } }
+  const path = 'group/v1/g1/member/restriction'
+  await app.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path, body })
+  await tom.getByText(/^Added by Lindt, Mara on /).waitFor()
+
+  await choose(mara, 'Members', 'Keller, Tom', 'Make group admin')
+  await row(tom, 'Group Admins', 'Keller, Tom').waitFor()
+  await tom.getByRole('button', { name: 'Add user: Members', exact: true }).waitFor()
+
+  await endClickGuard(mara)
+  await choose(mara, 'Group Admins', 'Keller, Tom', 'Remove from list')
+  await tom.waitForURL(/dashboard/)
+  expect(app.tenant().groups.get('g1')!.ownerRestriction.userIds).toEqual(['u1', 'u3'])
+})
+
+test('members with the right to invite add people, but leave the admins as they are', async () => {
+  const page = await app.openLink('/group/members?groupId=g3')
+  await row(page, 'Members', 'Öztürk, Jonas').waitFor()
+  expect(await page.getByRole('button', { name: 'Add user: Group Admins' }).count()).toBe(0)
+  await page.getByRole('button', { name: 'Add user: Members', exact: true }).click()
+  await pick(page, 'ozt', 'Öztürk, Jonas')
+  await page.getByText('Öztürk, Jonas is already in the list.').waitFor()
+  await pick(page, 'lindt', 'Lindt, Mara')
+  await dialog(page).getByRole('button', { name: 'Add (1)' }).click()
+  await row(page, 'Members', 'Lindt, Mara').waitFor()
+  await expect.poll(() => app.tenant().groups.get('g3')!.readerRestriction.userIds).toContain('u1')
+  expect(app.tenant().groups.get('g3')!.ownerRestriction.userIds).toEqual(['u3'])
+})
+
+test('a group keeps its last admin, and its old members when the server fails', async () => {
+  const page = await app.openLink('/group/members?groupId=g3', { as: 'lea' })
+  await choose(page, 'Group Admins', 'Brandt, Lea', 'Remove group admin role')
+  await page.getByText('There must be at least one group admin').waitFor()
+  await page.getByRole('button', { name: 'OK, got it' }).click()
+  await row(page, 'Group Admins', 'Brandt, Lea').waitFor()
+
+  await app.cause('fail', { match: 'member/restriction', status: 500 })
+  await choose(page, 'Members', 'Öztürk, Jonas', 'Remove from list')
+  await page
+    .getByText(/an error occurred/i)
+    .first()
+    .waitFor()
+  await row(page, 'Members', 'Öztürk, Jonas').waitFor()
+})

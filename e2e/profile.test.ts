@@ -1,0 +1,120 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
+import { endClickGuard, PHONE, rendered, useApp } from './support'
+
+const app = useApp()
+beforeEach(() => void (userOf('u1').language = 'en'))
+
+const dialog = (page: Page) => page.getByRole('dialog').last()
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
+const field = (page: Page, name: string) => dialog(page).locator(`input[name=${name}]`)
+const saveButton = (page: Page) => page.locator('#edit-profile-save-button')
+const userOf = (id: string) => app.tenant().users.get(id)!
+const isClosed = (page: Page) => expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+
+test('from a message to its author: a new role, the link, and into the chat with him', async () => {
+  const page = await app.openGroup('g1', { as: 'mara', permissions: ['clipboard-read', 'clipboard-write'] })
+  await page.locator('.zv-message__author', { hasText: 'Öztürk, Jonas' }).first().click()
+  await page.getByRole('dialog', { name: 'Öztürk, Jonas' }).getByText('jonas@demo.example').waitFor()
+  await press(page, 'Image: Öztürk, Jonas')
+  await page.locator('.pswp--open').waitFor()
+  await page.keyboard.press('Escape')
+  await page.locator('.pswp').waitFor({ state: 'detached' })
+  await press(page, 'Remove App Superior Role')
+  await press(page, 'Yes, Remove Role')
+  await dialog(page).getByText('App Superior', { exact: true }).waitFor({ state: 'detached' })
+  expect(userOf('u2').superior).toBe(false)
+  await dialog(page).getByRole('button', { name: 'Make App Superior' }).waitFor()
+
+  await press(page, 'Copy profile link')
+  const copied = () => page.evaluate(() => navigator.clipboard.readText())
+  await expect.poll(copied).toMatch(/#\/user-profile\?userId=u2$/)
+
+  await press(page, 'Chat')
+  await isClosed(page)
+  await page.locator('.group-header__name', { hasText: 'Öztürk, Jonas' }).waitFor()
+  await page.locator('.group-header__picture').click()
+  await dialog(page).getByText('Registered').waitFor()
+  expect(await dialog(page).getByRole('button', { name: 'Chat' }).count()).toBe(0)
+})
+
+test('the own profile: what is wrong stands beside its field, a refused save loses nothing, a new picture shows at once', async () => {
+  const page = await app.openHome()
+  await page.locator('[id^=header-my-space-button]:visible').click()
+  await press(page, 'Edit Profile')
+  await field(page, 'inputUserSurName').fill('K')
+  await field(page, 'inputUserCustomField6').fill('javascript:alert(1)')
+  await saveButton(page).click()
+  await dialog(page).getByText('Surname must be 2 characters at least.').waitFor()
+  await dialog(page).getByText("This doesn't seem to be a valid URL.").waitFor()
+  expect(await field(page, 'inputUserEmail').isDisabled()).toBe(true)
+
+  await field(page, 'inputUserSurName').fill('Kellermann')
+  await field(page, 'inputUserCustomField6').fill('https://tom.example')
+  await press(page, 'change')
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Select Image file')])
+  await chooser.setFiles('backend/document/demo/files/quay.jpg')
+  await press(page, 'Done')
+  await dialog(page).locator('img[src^="data:image/jpeg"]').waitFor()
+
+  await app.cause('fail', { status: 500, times: 1, match: 'PUT /service/user/v1/u4/profile' })
+  await saveButton(page).click()
+  await page.getByText('The profile could not be saved').waitFor()
+  await press(page, 'Close')
+  expect(await field(page, 'inputUserSurName').inputValue()).toBe('Kellermann')
+
+  const picture = () => page.locator('[id^=header-my-space-button]:visible img').getAttribute('src')
+  const oldPicture = await picture()
+  await endClickGuard(page)
+  await saveButton(page).click()
+  await page.getByRole('dialog', { name: 'My Space' }).getByText('Kellermann, Tom').waitFor()
+  await expect.poll(picture).not.toBe(oldPicture)
+  expect(userOf('u4')).toMatchObject({ lastname: 'Kellermann', custom6: 'https://tom.example' })
+})
+
+test('an administrator is told of a taken address, also when an older answer comes late', async () => {
+  const page = await app.openLink('/user-profile?userId=u3', { as: 'mara' })
+  await press(page, 'Edit Profile')
+  const email = field(page, 'inputUserEmail')
+  await email.waitFor()
+  const free = await app.hold('GET /service/user/v1/lookup')
+  await email.fill('nobody@demo.example')
+  await free.asked()
+  expect(await saveButton(page).isDisabled()).toBe(true)
+  await email.fill('tom@demo.example')
+  await email.blur()
+  const message = dialog(page).getByText('A user with this email address already exists.')
+  await message.waitFor()
+  const late = page.waitForResponse(/lookup\?username=nobody/)
+  await free.release()
+  await (await late).finished()
+  await rendered(page)
+  expect(await message.isVisible()).toBe(true)
+  expect(await saveButton(page).isDisabled()).toBe(true)
+
+  await email.fill('lea.brandt@demo.example')
+  await saveButton(page).click() // waits until it can be pressed
+  await isClosed(page)
+  expect(userOf('u3').username).toBe('lea.brandt@demo.example')
+})
+
+test('on a phone: deleted in the profile, and unknown to a link afterwards', async () => {
+  const page = await app.openLink('/user-profile?userId=u9', { as: 'mara', ...PHONE })
+  await press(page, 'Delete user')
+  await press(page, 'Yes, Delete')
+  await isClosed(page)
+  expect(userOf('u9').state).toBe('DELETED')
+  await page.goto(`${app.origin}/#/user-profile?userId=nobody`)
+  await page.getByRole('alertdialog').waitFor()
+  await isClosed(page)
+})
+
+test('nobody edits a profile that could not be loaded anew', async () => {
+  const page = await app.openLink('/user-profile?userId=u3', { as: 'mara' })
+  await dialog(page).getByText('Brandt', { exact: true }).waitFor()
+  await app.cause('fail', { status: 500, times: 9, match: 'GET /service/user/v1/u3' })
+  await press(page, 'Edit Profile')
+  await page.getByText('something went wrong loading the profile').waitFor()
+  await isClosed(page)
+})
