@@ -8,7 +8,11 @@ import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActi
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { Config } from '@/shell/config'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { watchSession } from '@/shell/session/sameSession'
+import { UserService } from '@/shell/session/UserService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
+import { interruptedUploads } from './interruptedUploads'
 import { messageDrafts, type MessageDraft } from './messageDrafts'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
@@ -67,14 +71,29 @@ async function upload(draft: MessageDraft, place: Place, picked: DocumentForUplo
   const { record, done } = startUpload(file, place, askDetails)
   if (record.isImage) previews.set(toRaw(record), URL.createObjectURL(file))
   draft.addedDocuments.push(record)
-  const isStored = await done.catch(() => undefined) // the user has been told
-  if (!isStored) remove(draft, record)
+  const isOver = watchSession()
+  const userId = UserService.getUserId()
+  let isRefused = false // the session ends a moment later
+  const isStored = await done.catch((error) => {
+    isRefused = ServerErrorService.endsSession(error)
+    return undefined // the user has been told
+  })
+  const isInterrupted = isRefused || isOver()
+  if (!isStored || isInterrupted) remove(draft, record)
+  messageDrafts.save()
+  if (!isInterrupted || !userId) return
+  const goOn = () => (isStored ? addStored(draft, record) : add(draft, place, [picked], askDetails))
+  interruptedUploads.add(userId, goOn, isOver())
+}
+
+function addStored(draft: MessageDraft, record: DocumentMetadata) {
+  draft.addedDocuments.push(record)
   messageDrafts.save()
 }
 
-function add(draft: MessageDraft, place: Place, picked: DocumentForUploadResult[]) {
+function add(draft: MessageDraft, place: Place, picked: DocumentForUploadResult[], askDetails = picked.length === 1) {
   for (const file of picked)
-    upload(draft, place, file, picked.length === 1).catch((error) => {
+    upload(draft, place, file, askDetails).catch((error) => {
       reportFailure(error, 'MessageFooterController: Error adding a file', { tell: true })
     })
 }
