@@ -85,6 +85,19 @@ test('files on their way and an important message begun outlive a session that e
   expect(await content.inputValue()).toBe('Gate 2 is closed')
 })
 
+test('a message that a firewall refuses signs its writer out once, not after every sign-in', async () => {
+  const page = await app.openGroup('g1')
+  await page.route('**/message/v1/group/g1', (route) => route.fulfill({ status: 403 }))
+  const seeReason = () => page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
+  await write(page, 'drop table')
+  await page.keyboard.press('Enter')
+  await seeReason()
+  await app.signIn(page)
+  await seeReason() // it has gone out again: the session could have ended for another reason
+  await app.signIn(page)
+  await page.locator('.zv-message', { hasText: 'drop table' }).getByText('Message not sent').waitFor()
+})
+
 test('two tabs hold one draft, and what one has sent is gone from both', async () => {
   const first = await app.openGroup('g1')
   const second = await first.context().newPage()

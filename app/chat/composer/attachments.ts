@@ -12,7 +12,7 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import { interruptedUploads } from './interruptedUploads'
+import { detailsOf, interruptedUploads } from './interruptedUploads'
 import { messageDrafts, type MessageDraft } from './messageDrafts'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
@@ -65,10 +65,21 @@ function startUpload(file: File, { groupWrapper, channelId }: Place, askDetails:
   throw new Error('MessageFooterController: No groupId or channelId set.')
 }
 
-/** Uploads a file and shows it in the draft at once. The draft is its own, whichever is on screen when it is done. */
-async function upload(draft: MessageDraft, place: Place, picked: DocumentForUploadResult, askDetails: boolean) {
+/**
+ * Uploads a file and shows it in the draft at once. The draft is its own, whichever is on screen when it is done.
+ * `interrupted` is the record of the first attempt, when the session has ended meanwhile.
+ */
+async function upload(
+  draft: MessageDraft,
+  place: Place,
+  picked: DocumentForUploadResult,
+  askDetails: boolean,
+  interrupted?: DocumentMetadata,
+) {
   const file = await toFile(picked)
-  const { record, done } = startUpload(file, place, askDetails)
+  const details = interrupted && detailsOf(interrupted)
+  const { record, done } = startUpload(file, place, askDetails && !details)
+  Object.assign(record, details) // the file leaves a moment later
   if (record.isImage) previews.set(toRaw(record), URL.createObjectURL(file))
   draft.addedDocuments.push(record)
   const isOver = watchSession()
@@ -78,11 +89,12 @@ async function upload(draft: MessageDraft, place: Place, picked: DocumentForUplo
     isRefused = ServerErrorService.endsSession(error)
     return undefined // the user has been told
   })
-  const isInterrupted = isRefused || isOver()
+  // What is refused again has itself ended the session.
+  const isInterrupted = isRefused ? !interrupted : isOver()
   if (!isStored || isInterrupted) remove(draft, record)
   messageDrafts.save()
   if (!isInterrupted || !userId) return
-  const goOn = () => (isStored ? addStored(draft, record) : add(draft, place, [picked], askDetails))
+  const goOn = () => (isStored ? addStored(draft, record) : add(draft, place, [picked], askDetails, record))
   interruptedUploads.add(userId, goOn, isOver())
 }
 
@@ -91,9 +103,15 @@ function addStored(draft: MessageDraft, record: DocumentMetadata) {
   messageDrafts.save()
 }
 
-function add(draft: MessageDraft, place: Place, picked: DocumentForUploadResult[], askDetails = picked.length === 1) {
+function add(
+  draft: MessageDraft,
+  place: Place,
+  picked: DocumentForUploadResult[],
+  askDetails = picked.length === 1,
+  interrupted?: DocumentMetadata,
+) {
   for (const file of picked)
-    upload(draft, place, file, askDetails).catch((error) => {
+    upload(draft, place, file, askDetails, interrupted).catch((error) => {
       reportFailure(error, 'MessageFooterController: Error adding a file', { tell: true })
     })
 }

@@ -1,3 +1,4 @@
+import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { writtenWords } from '@/shell/session/writtenWords'
@@ -14,6 +15,13 @@ function goOnAll() {
 
 /** Whoever has chosen to leave takes the files along. */
 const forgetUnlessKept = () => void (writtenWords.areKept() || (waiting = []))
+
+/** What the user has said about a file; nothing when the question was still open. */
+export function detailsOf(record: DocumentMetadata) {
+  const { contentSize, filename, filenameWithoutExtension, comment, important, dueDate, reminders } = record
+  if (contentSize === undefined) return undefined
+  return { filename, filenameWithoutExtension, comment, important, dueDate, reminders }
+}
 
 /** Files that nobody has stored yet: they are held in memory until their user is back. */
 export const interruptedUploads = {
