@@ -10,7 +10,7 @@ import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { Config } from '@/shell/config'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { watchSession } from '@/shell/session/sameSession'
-import { UserService } from '@/shell/session/UserService'
+import { writtenWords } from '@/shell/session/writtenWords'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { detailsOf, interruptedUploads } from './interruptedUploads'
 import { messageDrafts, type MessageDraft } from './messageDrafts'
@@ -76,6 +76,7 @@ async function upload(
   askDetails: boolean,
   interrupted?: DocumentMetadata,
 ) {
+  const owner = writtenWords.owner() // the session can have ended a moment ago
   const file = await toFile(picked)
   const details = interrupted && detailsOf(interrupted)
   const { record, done } = startUpload(file, place, askDetails && !details)
@@ -83,7 +84,6 @@ async function upload(
   if (record.isImage) previews.set(toRaw(record), URL.createObjectURL(file))
   draft.addedDocuments.push(record)
   const isOver = watchSession()
-  const userId = UserService.getUserId()
   let isRefused = false // the session ends a moment later
   const isStored = await done.catch((error) => {
     isRefused = ServerErrorService.endsSession(error)
@@ -93,9 +93,9 @@ async function upload(
   const isInterrupted = isRefused ? !interrupted : isOver()
   if (!isStored || isInterrupted) remove(draft, record)
   messageDrafts.save()
-  if (!isInterrupted || !userId) return
+  if (!isInterrupted || !owner) return
   const goOn = () => (isStored ? addStored(draft, record) : add(draft, place, [picked], askDetails, record))
-  interruptedUploads.add(userId, goOn, isOver())
+  interruptedUploads.add(owner, goOn, isOver())
 }
 
 function addStored(draft: MessageDraft, record: DocumentMetadata) {

@@ -1,4 +1,4 @@
-import { computed, watch } from 'vue'
+import { computed } from 'vue'
 import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
 import { useEditor } from '@/ui/modal/editor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
@@ -10,8 +10,6 @@ import { pictureOf } from '@/document/upload/DocumentForUploadResult'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { Config } from '@/shell/config'
 import type { Id } from '@/shell/records'
-import { writtenWords } from '@/shell/session/writtenWords'
-import { zvStorage } from '@/shell/storage/zvStorage'
 import { importantMessagePdf, type ImportantMessage, type Sender } from './importantMessagePdf'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
@@ -39,11 +37,7 @@ async function chooseImage(clickEvent: Event) {
   return chosen?.[0]
 }
 
-/** Of each chat, the words of a message that neither was sent nor dropped: the session has ended, or the browser. */
-const KEY = 'importantMessage/'
-
 export function useImportantMessageController(groupId: Id, closeModal: CloseModal<File>) {
-  const key = KEY + groupId
   // They load while the user writes; a failure is told when they are needed.
   PdfMakeService.init().catch(() => undefined)
   const sender = loadSender()
@@ -56,18 +50,10 @@ export function useImportantMessageController(groupId: Id, closeModal: CloseModa
       const { elements, images } = importantMessagePdf(message, await sender)
       return PdfMakeService.generatePdf(elements, images, message.subject)
     },
-    closeModal(file) {
-      zvStorage.set(key, undefined)
-      closeModal(file)
-    },
+    closeModal,
+    keep: { name: `important-message/${groupId}`, fields: ['subject', 'content'] },
   })
   const message = editor.copy
-  Object.assign(message, zvStorage.p[key])
-  watch(
-    () => [message.subject, message.content],
-    ([subject, content]) => writtenWords.areKept() && zvStorage.set(key, { subject, content }),
-    { flush: 'sync' },
-  )
 
   async function showPreview() {
     const { elements, images } = importantMessagePdf(message, await sender)
