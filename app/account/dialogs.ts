@@ -41,6 +41,7 @@ export const dialogs = {
   showMySettings: fromBottom<object, 'settings_not_loaded'>(() => import('./settings/MySettings.vue'), {
     narrow: 'always',
   }),
+  showScreenLock: fromBottom(() => import('./lock/ScreenLockSettings.vue'), { narrow: 'always' }),
   /** Creates the account of somebody new. */
   showInviteeEditDetails: fromBottom<object, Invited>(() => import('./invitation/InviteeEditDetails.vue')),
   /** The code of somebody who hasn't registered yet, and the ways to pass it on. */
