@@ -13,14 +13,19 @@ export async function provideDevice(page: Page, plugins: Record<string, Methods>
   const methods = Object.entries(plugins).map(([name, own]) => [name, Object.keys(own)] as const)
   await page.addInitScript((names) => {
     const listeners = new Map<string, (data: unknown) => void>()
+    /** What has started the app waits for it. */
+    const waiting = new Map<string, unknown>()
     const { callDevice } = window as any
     const standIn = (plugin: string, own: readonly string[]) => ({
-      addListener: async (event: string, listener: (data: unknown) => void) => void listeners.set(event, listener),
+      addListener: async (event: string, listener: (data: unknown) => void) => {
+        listeners.set(event, listener)
+        if (waiting.has(event)) listener(waiting.get(event))
+      },
       ...Object.fromEntries(own.map((method) => [method, (options: unknown) => callDevice(plugin, method, options)])),
     })
     Object.assign(window, {
       deviceStandIns: Object.fromEntries(names.map(([name, own]) => [name, standIn(name, own)])),
-      tellApp: (event: string, data: unknown) => listeners.get(event)!(data),
+      tellApp: (event: string, data: unknown) => (listeners.get(event) ?? (() => waiting.set(event, data)))(data),
     })
   }, methods)
   return (event: string, data: unknown) =>
