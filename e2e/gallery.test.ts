@@ -58,13 +58,14 @@ test('thousands of pictures: only those in sight are drawn and loaded, and nothi
     userId: 'u1',
     uploadAt: new Date(Date.now() - (5000 - index) * (day / 8)).toISOString(),
   }))
+  // Before the group opens: it loads its pictures on its own as well.
   await page.route(METADATA, (route) => route.fulfill({ json: { imageMetadata } }))
   let loaded = 0
   await page.route('**/gallery/*/medium*', (route) => {
     loaded++
     return route.fulfill({ status: 404 })
   })
-  await page.goto(`${app.origin}/#/group/messages?groupId=g1`) // the chat asks for them by itself after a while
+  await page.locator('[data-ready=home]').getByText('Project Harbour', { exact: true }).click()
   await tab(page, 'Images').click()
   await expect
     .poll(() => page.locator('.js-zv-gallery-grid').evaluate((grid) => grid.clientHeight))
@@ -86,11 +87,16 @@ test('thousands of pictures: only those in sight are drawn and loaded, and nothi
 test('an empty gallery leads to the chat; one that could not be loaded tries again', async () => {
   const page = await app.openHome()
   // Before the group opens: it loads its pictures on its own as well.
-  await page.route(METADATA, (route) => route.fulfill({ status: 500, json: {} }))
+  const isPressed = () => page.evaluate(() => 'isPressed' in window)
+  await page.route(METADATA, async (route) =>
+    (await isPressed()) ? route.continue() : route.fulfill({ status: 500, json: {} }),
+  )
   await page.locator('[data-ready=home]').getByText('Kitchen', { exact: true }).click()
   await tab(page, 'Images').click()
   await page.getByRole('alert').getByText('Images could not be refreshed!').waitFor()
-  await page.unroute(METADATA)
+  await page.evaluate(() => {
+    addEventListener('click', () => Object.assign(window, { isPressed: true }), { capture: true, once: true })
+  })
   await page.getByRole('button', { name: 'Try again.' }).click()
   await page.getByRole('heading', { name: 'Image gallery is still empty' }).waitFor()
   await page.locator('.gallery').getByRole('button', { name: 'Chat' }).click()

@@ -148,7 +148,9 @@ test('a company account: once in, and after the sign-out neither "back" nor the 
   await app.seeUser(page, 'Fontaine, Iris')
   expect(page.url()).not.toContain('access_token')
 
+  const returned = page.waitForEvent('load') // from the company's own page, where the session ends too
   await app.signOut(page)
+  await returned
   for (const way of ['back', 'address', 'reload']) {
     if (way === 'back') await page.goBack()
     else if (way === 'address') await page.goto(answer)

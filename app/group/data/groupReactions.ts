@@ -69,9 +69,9 @@ function nameChatsAnew() {
   for (const wrapper of groupStore.list()) if (wrapper.group.rapid) deriveWrapper(wrapper)
 }
 
-/** Names and newest messages hold texts of the app. */
+/** Names and newest messages hold texts of the app. The language can still change while its user signs out. */
 function changedLanguage() {
-  if (!groupStore.list().length) return
+  if (!groupStore.list().length || !UserService.signedIn()) return
   nameChatsAnew()
   void newestEntries.load()
 }

@@ -84,11 +84,15 @@ it('takes what was seen away, here at once and on the server, also what was not 
   expect(request).not.toHaveBeenCalled()
   BadgeCacheService.resetBadgeMessageNew(group('g1'), true)
   await vi.waitFor(() => expect(onServer('g1')).toBe(0))
+  // What comes before the client knows the end of the reset still counts as seen.
+  await request.mock.results[0]!.value
+  await flushPromises()
+  expect(request).toHaveBeenCalledTimes(1) // the first of the two had nothing to tell
 
   await Promise.all(request.mock.results.map(({ value }) => value as unknown))
   await flushPromises() // the reset is over here, too
   write('g1', 'unseen')
-  await badgeLoading.load()
+  await badgeLoading.loadAnew()
   window.dispatchEvent(new window.Event('blur'))
   BadgeCacheService.resetBadgeMessageNew(group('g1'), true)
   await flushPromises()
@@ -128,7 +132,7 @@ it.each([
 
 it('a failed reset keeps the list away until the next load, and the next reset tries again', async () => {
   write('g1', 'm')
-  await badgeLoading.load()
+  await badgeLoading.loadAnew()
   vi.spyOn(BadgeDataService, 'resetGroupBadge').mockRejectedValueOnce({ status: 500 })
   BadgeCacheService.resetBadgeMessageNew(group('g1'))
   await vi.waitFor(() => expect(logged).toHaveBeenCalledTimes(1))
@@ -143,7 +147,7 @@ it('tells of a personal document only when one came, not when one was read', asy
   const deliver = (id: string) =>
     raiseBadge(tenant(), ['u4'], { topType: 'dispatch', topId: 'dm1', key: 'dispatchMappingEntryNew', id })
   deliver('de8')
-  await badgeLoading.load()
+  await badgeLoading.loadAnew()
   expect(told).toHaveBeenCalledTimes(1)
   const read = { type: 'dispatch_mapping', secondLevelKey: 'dm1', thirdLevelKey: 'de8', currentUserRead: true }
   appEvents.send('update:document-updated', read)
@@ -154,7 +158,7 @@ it('tells of a personal document only when one came, not when one was read', asy
 
 it('marks a new group as seen when it opens', async () => {
   topOf(tenant(), 'u4', 'group', 'g6').groupSeen = false
-  await badgeLoading.load()
+  await badgeLoading.loadAnew()
   expect(badges('g6').newGroup).toBe(true)
   await GroupCacheService.setActiveGroup('g6')
   await vi.waitFor(() => expect(topOf(tenant(), 'u4', 'group', 'g6').groupSeen).toBe(true))
@@ -169,7 +173,7 @@ it('gives channels their badges once their cache is there', async () => {
     getBadgeCountSum: () => channels[0]!.badges?.sum ?? 0,
   }
   subjects.channel = { badges: source } as typeof subjects.channel
-  await badgeLoading.load()
+  await badgeLoading.loadAnew()
   expect(channels[0]!.badges).toMatchObject({ articleSum: 1, articleCommentSum: 1 })
   await vi.waitFor(() => expect(totals()!.channelBadgeCount).toBe(2))
 

@@ -92,6 +92,15 @@ test('a page that closes still stores what nobody has told about', async () => {
   await context.close()
 })
 
+/** What has reached the database, as one text. */
+const IN_DATABASE = `new Promise((done) => {
+  const request = indexedDB.open('zv-db')
+  request.onsuccess = () => {
+    const all = request.result.transaction('items').objectStore('items').getAll()
+    all.onsuccess = () => (request.result.close(), done(JSON.stringify(all.result)))
+  }
+})`
+
 test('what a user has written or sent is as it was after the whole browser was killed', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'profile-'))
   const openBrowser = async () => {
@@ -106,7 +115,7 @@ test('what a user has written or sent is as it was after the whole browser was k
   const second = await openBrowser()
   await run(second.page, `zvStorage.set('newMessage/g1', 'second'), zvStorage.set('unsentMessages/g1/1', undefined)`)
   await run(second.page, `zvStorage.set('unsentMessages/g1/2', 'waiting')`)
-  await second.page.waitForTimeout(100)
+  await expect.poll(() => run(second.page, IN_DATABASE)).toContain('waiting')
   await kill(second.context)
 
   const third = await openBrowser()
