@@ -80,7 +80,7 @@ test('no way past the lock: restart, cancelling and an expired session', async (
 
   await app.cause('fail', { status: 401, times: 1, match: 'GET /service/user/v1/u4' })
   await page.reload()
-  await page.getByRole('button', { name: 'Use your own password' }).click()
+  await page.waitForURL(/#\/switch/)
   await cover(page).waitFor({ state: 'detached' })
 })
 

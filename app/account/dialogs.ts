@@ -29,7 +29,7 @@ export const dialogs = {
   ),
   showForgotpassword: fromBottom<ForgotpasswordParameters, 'cancel'>(
     () => import('./password/ForgotpasswordStart.vue'),
-    { narrow: 'always' },
+    { narrow: 'always', dontCloseOnAutomaticSignOut: true },
   ),
   showForgotpasswordFinish: fromBottom<ForgotpasswordFinishParameters>(
     () => import('./password/ForgotpasswordFinish.vue'),
