@@ -6,7 +6,7 @@ import { PASSWORD, PHONE, useApp } from './support'
 
 const app = useApp('dist-test/device')
 
-const cover = (page: Page) => page.getByRole('dialog', { name: 'Screen lock' })
+const cover = (page: Page) => page.locator('.zv-lock')
 const question = (page: Page) => page.getByText('Unlock with app password')
 const enter = async (page: Page, password: string) => {
   await page.getByLabel('Enter your password to unlock').fill(password)
@@ -90,4 +90,23 @@ test('a forgotten password leads out, and then to a new one', async () => {
   await page.waitForURL(/#\/switch/)
   await page.getByText('tom@demo.example').waitFor()
   await cover(page).waitFor({ state: 'detached' })
+})
+
+test('who turns the lock on is asked from the next return on', async () => {
+  const page = await app.openHome()
+  await page.locator('[id^=header-my-space-button]:visible').click()
+  await page.getByRole('button', { name: 'Settings & Notifications' }).click()
+  await page.getByRole('button', { name: 'Screen lock' }).click()
+  const lock = page.getByRole('switch', { name: 'Device code lock' })
+  expect(await page.getByRole('radio').first().isVisible()).toBe(false)
+  await lock.click()
+  await page.getByRole('radio', { name: 'After 1 minute' }).click()
+
+  await tellLifecycle(page, 'pause', 'resume')
+  await cover(page).waitFor({ state: 'detached' })
+  await page.getByRole('radio', { name: 'Immediately' }).click()
+  await tellLifecycle(page, 'pause', 'resume')
+  await enter(page, PASSWORD)
+  await cover(page).waitFor({ state: 'detached' })
+  expect(await lock.isChecked()).toBe(true)
 })

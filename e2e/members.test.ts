@@ -103,3 +103,30 @@ test('a group keeps its last admin, and its old members when the server fails', 
     .waitFor()
   await row(page, 'Members', 'Öztürk, Jonas').waitFor()
 })
+
+test('what was opened from the lists of a group never changes another one, nor brings back who was removed', async () => {
+  const page = await app.openLink('/group/members?groupId=g1', { as: 'lea' })
+  const group = app.tenant().groups.get('g1')!
+  await row(page, 'Members', 'Keller, Tom').click()
+  const path = 'group/v1/g1/member/restriction'
+  const restriction = (userIds: string[]) => ({ userIds, userGroupIds: [] })
+  const body = { authorRestriction: restriction([]), readerRestriction: restriction(['u2']) }
+  await app.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path, body })
+  await row(page, 'Members', 'Keller, Tom').waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Make group admin' }).click()
+
+  await endClickGuard(page)
+  await page.getByRole('button', { name: 'Add user: Members', exact: true }).click()
+  await pick(page, 'barth', 'Barth, Olga')
+  await page.evaluate(() => (location.hash = '#/group/members?groupId=g3'))
+  await row(page, 'Members', 'Weiß, Nina').waitFor()
+  await expect.poll(() => dialog(page).count()).toBe(0)
+  expect(group.ownerRestriction.userIds).toEqual(['u1', 'u3'])
+
+  await page.getByRole('button', { name: 'Add user: Members', exact: true }).click()
+  await pick(page, 'barth', 'Barth, Olga')
+  const owners = { ...body, ownerRestriction: restriction(['u5']) }
+  await app.cause('act', { userId: 'u3', action: 'call', method: 'PUT', path: path.replace('g1', 'g3'), body: owners })
+  await page.waitForURL(/dashboard/)
+  await expect.poll(() => dialog(page).count()).toBe(0)
+})

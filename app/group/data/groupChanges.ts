@@ -12,7 +12,9 @@ import { activeGroup } from './activeGroup'
 import { GroupDataService } from './GroupDataService'
 import { mergeGroup } from './groupDerivation'
 import { groupLoading } from './groupLoading'
+import { initRestrictions } from './groupRules'
 import { groupStore } from './groupStore'
+import { mergeLook, mergeRoles, type Look } from './sharedEditing'
 
 type Restrictions = Pick<Group, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>
 export type GroupChange = Pick<Group, 'id' | 'name' | 'description' | 'options' | 'managed'> & Restrictions
@@ -65,6 +67,24 @@ async function updateRestrictions(
   throw new Error('GroupCacheService: Error updating restrictions, updated group from server is empty')
 }
 
+/** Saves name and options as far as they differ from those of `before`; what others have changed meanwhile stays. */
+async function changeLook(before: Look, wanted: Look, held: Group) {
+  const now = await sameSession(GroupDataService.load(held.id)).catch(() => held)
+  initRestrictions(now)
+  return update({ ...now, ...mergeLook(before, wanted, now) })
+}
+
+/**
+ * Gives people the roles that the user has chosen over those of `before`. What others have changed meanwhile stays: the
+ * server takes whole lists only. The caller tells of a failure.
+ */
+async function changeRoles(before: Group, wanted: Restrictions, { withOwners }: { withOwners: boolean }) {
+  const now = await sameSession(GroupDataService.load(before.id))
+  initRestrictions(now)
+  const { ownerRestriction, ...others } = mergeRoles(before, wanted, now)
+  return updateRestrictions(before.id, withOwners ? { ...others, ownerRestriction } : others)
+}
+
 /** Takes the signed-in user out of a group. False when a user group still holds them in it; the user has read why then. */
 async function leaveGroup({ group }: GroupWrapper): Promise<boolean> {
   const userId = UserService.getUserId() ?? ''
@@ -114,7 +134,9 @@ async function loadGroupsForAdminRealm() {
 /** Changes of groups on the server, and here with its answer. */
 export const groupChanges = {
   update,
+  changeLook,
   updateRestrictions,
+  changeRoles,
   leaveGroup: (wrapper: GroupWrapper) => groupLoading.whileLeaving(wrapper.group.id, () => leaveGroup(wrapper)),
   trashGroup: (wrapper: GroupWrapper) => groupLoading.whileLeaving(wrapper.group.id, () => trashGroup(wrapper)),
   convertChatIntoGroup,

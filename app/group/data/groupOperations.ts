@@ -10,6 +10,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
+import { createOnce } from './createOnce'
 import { GroupDataService, type NewGroup } from './GroupDataService'
 import { initGroupForAppAdminRealm, mergeGroup } from './groupDerivation'
 import { groupLoading } from './groupLoading'
@@ -22,7 +23,7 @@ const NOT_CREATED: [string, string] = [
 /** Creates the record on the server. Fails when it can't, and has told the user then. */
 async function createRecord(group: NewGroup): Promise<Group> {
   try {
-    const created = await sameSession(GroupDataService.create(group))
+    const created = await sameSession(createOnce(group))
     if (created.id) return created
   } catch (error) {
     reportFailure(error, 'GroupCacheService: Error creating group', { tell: NOT_CREATED })

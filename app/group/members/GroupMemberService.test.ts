@@ -5,6 +5,7 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { AddUsersParameters, PickedUser } from '@/user/picker/records'
 import { GroupCacheService } from '../data/GroupCacheService'
+import { GroupDataService } from '../data/GroupDataService'
 import { GroupMemberService } from './GroupMemberService'
 
 const backend = useBackend(GroupCacheService.start)
@@ -43,4 +44,25 @@ test('who goes back creates nothing, and a failure leaves the form to try again'
   await backend.cause('fail', { match: 'POST /service/group', status: 500 })
   await expect(GroupMemberService.selectMembersAndCreateGroup({ name: 'Sailing' })).rejects.toThrow('500')
   expect([backend.tenant().groups.size, opened.mock.calls.length]).toEqual([count, 0])
+})
+
+test('a lost answer makes no second group, and who tries again finds the people picked', async () => {
+  const count = backend.tenant().groups.size
+  const create = GroupDataService.create
+  const chosen = {}
+  const select = () => GroupMemberService.selectMembersAndCreateGroup({ name: 'Rowing' }, undefined, undefined, chosen)
+  vi.spyOn(GroupDataService, 'create').mockImplementationOnce(async (group) => {
+    await create(group)
+    await backend.cause('fail', { match: 'GET /service/group/v1', status: 500 })
+    throw Object.assign(new Error('no answer'), { status: 0 })
+  })
+  answer(['u2'])
+  await expect(select()).rejects.toThrow('no answer')
+
+  answer(['u2', 'u3'])
+  expect(await select()).toBe('success')
+  expect(asked.pickedUsers).toEqual([{ userId: 'u2' }])
+  expect(backend.tenant().groups.size).toBe(count + 1)
+  const group = [...backend.tenant().groups.values()].find(({ name }) => name === 'Rowing')!
+  expect(group.readerRestriction.userIds).toEqual(['u2', 'u3'])
 })

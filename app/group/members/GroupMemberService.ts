@@ -2,17 +2,24 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { t } from '@/shell/languages/texts'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import type { Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import type { PickedUser } from '@/user/picker/records'
 import { GroupCacheService } from '../data/GroupCacheService'
 import type { Group } from '../Group'
 import type { NewGroup } from '../data/GroupDataService'
 
 const tenant = () => TenantConfigurationService.getTenantProperties()
+/** The people who have been picked for a group that isn't there yet. */
+interface Chosen {
+  users?: PickedUser[]
+}
+
 const mayUse = AppSystemService.isProtectedButAllowedForCurrentUser
 const FAILURE = 'GroupMemberService: Error opening the dialog to add users'
 
@@ -25,8 +32,7 @@ const chatWith = (userId: Id) =>
     return rapid && members.size === 2 && members.has(userId)
   })
 
-/** Lets the user choose people and opens the chat with them. Two people have one chat only. */
-async function selectMembersAndStartDirectMessage() {
+async function startChat(pickedUsers?: PickedUser[]): Promise<void> {
   const chat = { rapid: true, name: '' } as Group
   GroupCacheService.initRestrictions(chat)
   const limit = GroupCacheService.getRapidGroupMaxCountInfos({ group: chat }, true)
@@ -39,6 +45,7 @@ async function selectMembersAndStartDirectMessage() {
       alreadyInUserListKey: 'addmembers.notification.info.user_is_already_member',
       maxNewMembersCount: limit.maxNewMembersCountInRapidGroup,
       maxNewMembersCountReachedMessage: limit.maxNewMembersCountReachedMessage,
+      pickedUsers,
       zvIsNarrowInsetModal: true,
       modalId: 'modal-add-users',
     }),
@@ -50,16 +57,22 @@ async function selectMembersAndStartDirectMessage() {
   const wrapper =
     (!second && chatWith(first!)) || (await withSpinner(() => GroupCacheService.create(chat)).catch(() => undefined)) // the user has been told
   if (wrapper) NavigationService.navigateToGroup(wrapper.group.id)
+  else if (UserService.signedIn()) return startChat(result.users) // for another try
 }
+
+/** Lets the user choose people and opens the chat with them. Two people have one chat only. */
+const selectMembersAndStartDirectMessage = () => startChat()
 
 /**
  * The last step of creating a group: lets the user choose its members, creates it and opens it. "success" when it is there,
- * nothing when the user went back; fails when it couldn't be created, which the user has been told.
+ * nothing when the user went back; fails when it couldn't be created, which the user has been told. `chosen` keeps the
+ * people for another try.
  */
 async function selectMembersAndCreateGroup(
   group: NewGroup,
   image?: string | Blob,
   picked?: DocumentForUploadResult,
+  chosen: Chosen = {},
 ): Promise<'success' | undefined> {
   const result = await openDialog(
     ZvModalService.showAddUsersAndUserGroupsFromRight({
@@ -69,11 +82,13 @@ async function selectMembersAndCreateGroup(
       showBackInsteadOfCancelButton: true,
       alreadyInUserListKey: 'addmembers.notification.info.user_is_already_member',
       currentUserMayInviteOtherNotRegisteredUsers: mayUse(tenant().inviteNotRegisteredUsersProtection),
+      pickedUsers: chosen.users,
       modalId: 'modal-add-users',
     }),
     FAILURE,
   )
   if (!result) return undefined
+  chosen.users = result.users
   const { userIds = [], userGroupIds = [] } = group.readerRestriction ?? {}
   const readerRestriction = {
     userIds: [...new Set([...userIds, ...result.users.map(({ userId }) => userId)])],

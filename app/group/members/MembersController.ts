@@ -51,16 +51,17 @@ export function useMembersController() {
 
   /** Saves the roles at once; what isn't allowed or fails is taken back. */
   async function save() {
-    const { id, managed } = group.value!
-    const { ownerRestriction, ...others } = roles.value!
-    if (!managed && !ownerRestriction.userIds.length && !ownerRestriction.userGroupIds.length) {
+    const before = group.value!
+    const wanted = roles.value!
+    const { ownerRestriction } = wanted
+    if (!before.managed && !ownerRestriction.userIds.length && !ownerRestriction.userGroupIds.length) {
       takeRoles(group.value!)
       const text = 'at_least_one_group_owner_is_required'
       return ZvPopupService.alert(t(`members.notification.title.${text}`), t(`members.notification.body.${text}`))
     }
     try {
-      const changed = mayChangeOwners.value ? { ...others, ownerRestriction } : others
-      await withSpinner(() => GroupCacheService.updateRestrictions(id, changed))
+      const withOwners = mayChangeOwners.value
+      await withSpinner(() => GroupCacheService.changeRoles(before, wanted, { withOwners }))
       NotificationFactory.success()
     } catch (error) {
       reportFailure(error, 'MembersController: Error saving the roles', { tell: true })
@@ -118,7 +119,8 @@ export function useMembersController() {
 
   return reactive({
     group,
-    roles,
+    /** None when the group is gone: what was opened from the lists closes with them. */
+    roles: computed(() => (GroupCacheService.existsCachedGroup(group.value?.id ?? '') ? roles.value : undefined)),
     newMembers: newMembers.list,
     userCount: computed(() => (group.value ? GroupCacheService.getAllMemberUserIdsFlatted(group.value).length : 0)),
     userGroupCount: computed(() =>

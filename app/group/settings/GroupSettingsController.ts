@@ -1,7 +1,6 @@
-import { computed, onScopeDispose, reactive } from 'vue'
+import { computed, reactive } from 'vue'
 import { CacheService } from '@/account/cache/CacheService'
 import { pictureOf } from '@/document/upload/DocumentForUploadResult'
-import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { useForm } from '@/ui/blocks/form'
@@ -14,6 +13,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { mayCreateGroups } from '../create/mayCreateGroups'
 import { GroupCacheService } from '../data/GroupCacheService'
 import type { GroupWrapper } from '../GroupWrapper'
+import { closeWithGroup } from './closeWithGroup'
 import { groupExits } from './groupExits'
 import { groupFormOf, type GroupForm } from './groupForm'
 
@@ -30,9 +30,10 @@ export function useGroupSettings(parameters: GroupSettingsParameters, closeModal
   const wrapper = computed(() => GroupCacheService.getGroupWrapper(id) ?? parameters.groupWrapper)
 
   const form = useForm()
+  const before = groupFormOf(parameters.groupWrapper.group)
   const editor = useEditor<GroupForm, true>({
     name: 'SettingsController',
-    record: groupFormOf(parameters.groupWrapper.group),
+    record: before,
     save,
     closeModal: () => closeModal(),
   })
@@ -40,11 +41,13 @@ export function useGroupSettings(parameters: GroupSettingsParameters, closeModal
   /** After a failure, of which the user has been told, the form stays as it is. */
   async function save({ name, options, roles, picked }: GroupForm): Promise<true | undefined> {
     if (picked && !(await GroupCacheService.uploadGroupImage(id, pictureOf(picked), picked))) return undefined
-    const { group } = wrapper.value
-    const change = rapid ? group : { ...group, ...(isAdminRealm && roles), name: name.trim(), options }
+    const change = { name: name.trim(), options }
     try {
       await withSpinner(
-        () => GroupCacheService.update(change, { doNotAdd: isAdminRealm }),
+        () =>
+          isAdminRealm
+            ? GroupCacheService.update({ ...wrapper.value.group, ...roles, ...change }, { doNotAdd: true })
+            : GroupCacheService.changeLook(before, change, wrapper.value.group),
         t('common.notification.save_progress'),
       )
     } catch {
@@ -56,11 +59,7 @@ export function useGroupSettings(parameters: GroupSettingsParameters, closeModal
 
   const closeAfter = async (exit: Promise<boolean>) => void ((await exit) && closeModal())
 
-  // Whoever is removed from the group has nothing to set there any more.
-  const stopListening = appEvents.on('group:clearcache', ({ groupId }) => {
-    if (groupId === id && !GroupCacheService.existsCachedGroup(id)) closeModal()
-  })
-  onScopeDispose(stopListening)
+  closeWithGroup(id, closeModal)
 
   async function convertChat() {
     const dialog = ZvModalService.showConvertChatIntoGroup({

@@ -10,7 +10,7 @@ import type { AddUsersParameters, PickedUser } from '@/user/picker/records'
 /** Who has been picked, in this order, and the rules for it. Who can't be picked is told why. */
 export function createPicks(parameters: AddUsersParameters) {
   const { alreadyInUserListKey = 'addmembers.notification.user_already_in_list', maxNewMembersCount } = parameters
-  const users = shallowReactive(new Map<Id, PickedUser>())
+  const users = shallowReactive(new Map<Id, PickedUser>(parameters.pickedUsers?.map((user) => [user.userId, user])))
   const userGroups = shallowReactive(new Map<Id, UserGroup>())
   const takenUsers = new Set(parameters.alreadyIncludedUserIds)
   const takenGroups = new Set(parameters.alreadyIncludedUserGroupIds)

@@ -11,6 +11,8 @@ export interface ModalParameters {
   modalId?: string
   /** Shown small on tablets and desktops. */
   zvIsNarrowInsetModal?: boolean
+  /** Closes the dialog when its opener is gone. */
+  signal?: AbortSignal
 }
 export interface ModalOptions {
   /** Goes before the caller's `zvIsNarrowInsetModal`. */
@@ -71,6 +73,7 @@ function open<Result>(from: Side, load: LoadDialog, parameters: ModalParameters,
       release: () => resume.splice(0).forEach((end) => end()),
     })
     modals.push(modal)
+    parameters.signal?.addEventListener('abort', () => closeWithUpper(modal.close))
     load().then(
       (module) => (modal.component = markRaw((module as { default: Component }).default)),
       (error: unknown) => {
@@ -101,6 +104,14 @@ function closeAll(except?: CloseModal<never>, automaticSignOut = false) {
   }
 }
 
+/** Closes a dialog together with all that was opened over it. */
+function closeWithUpper(closeModal: CloseModal<never>) {
+  const at = modals.findIndex(({ close }) => close === closeModal)
+  if (at < 0) return
+  dismissQuestions(false)
+  for (const modal of modals.slice(at).reverse()) modal.close()
+}
+
 function start() {
   appEvents.on('close-all-modals', (data) => closeAll(undefined, data?.automaticSignOut))
   watchEscape()
@@ -117,6 +128,7 @@ export const ModalPresenterService = {
   /** Loads a dialog that the user will probably open. */
   preload: (load: LoadDialog) => load(),
   isModalDialogOpen: () => modals.length > 0,
+  closeWithUpper,
   closeOthers: (closeModal: CloseModal<never>) => closeAll(closeModal),
   /** For the back button of a device: true when something was open and has taken it. */
   goBack: dismissTopLayer,

@@ -1,3 +1,4 @@
+import { onScopeDispose } from 'vue'
 import { t } from '@/shell/languages/texts'
 import type { Id, Restriction } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
@@ -60,6 +61,10 @@ const signOf = (actions: Actions) => (offered(actions).length > 1 ? 'menu' : 'op
 
 export function useRoleSection(props: RoleSectionProps, changed: () => void) {
   const { holders, loadUserGroups } = useRoleHolders(() => props.restriction)
+  /** What was opened from a list must not change another one that has taken its place. */
+  const gone = new AbortController()
+  onScopeDispose(() => gone.abort())
+  const isListed = (id: Id) => !gone.signal.aborted && props.restriction.userIds.includes(id)
 
   function remove(kind: 'userIds' | 'userGroupIds', id: Id) {
     const list = props.restriction[kind]
@@ -86,7 +91,7 @@ export function useRoleSection(props: RoleSectionProps, changed: () => void) {
 
   const actionsOfUser = (id: Id): Actions => [
     { text: t('common.button.open_profile'), icon: 'contacts', run: () => showProfile(id) },
-    props.action && { text: props.action.text, icon: 'members', run: () => props.action!.run(id) },
+    props.action && { text: props.action.text, icon: 'members', run: () => isListed(id) && props.action!.run(id) },
     removal('userIds', id),
   ]
   const actionsOfGroup = (group: UserGroup): Actions => [
@@ -111,6 +116,7 @@ export function useRoleSection(props: RoleSectionProps, changed: () => void) {
         canInviteHimself: true,
         disableNextStepButtonIfEmptyList: true,
         modalId: 'modal-add-users',
+        signal: gone.signal,
       }),
       'RoleSection: Error adding users',
     )

@@ -1,0 +1,60 @@
+import type { Id } from '@/shell/records'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { UserService } from '@/shell/session/UserService'
+import type { Group } from '../Group'
+import { GroupDataService, type NewGroup } from './GroupDataService'
+import { groupStore } from './groupStore'
+
+/** A creation that got no answer: the group can be there all the same. */
+interface Unanswered {
+  name?: string
+  userId?: Id | null
+  /** The groups from before. */
+  known: Set<Id>
+}
+let unanswered: Unanswered | undefined
+
+/** The line broke, or a server on the way gave up waiting. */
+const isUnanswered = (error: unknown) => [-1, 0, 502, 504].includes(ServerErrorService.getStatusCode(error) ?? 0)
+
+const findMade = async ({ name, userId, known }: Unanswered) =>
+  (await GroupDataService.loadGroups()).find(
+    (group) => !group.rapid && group.name === name && group.createdBy === userId && !known.has(group.id),
+  )
+
+/** Gives a group that a first try has made after all what the second one wants. */
+async function complete({ id }: Group, wanted: NewGroup) {
+  const { name = '', description = '', options, readerRestriction, authorRestriction } = wanted
+  const nobody = { userIds: [], userGroupIds: [] }
+  const group = await GroupDataService.update(id, name, description, options)
+  return (
+    (await GroupDataService.updateRestrictions(id, readerRestriction ?? nobody, authorRestriction ?? nobody)) || group
+  )
+}
+
+/** Creates a group; whoever tries again after an answer was lost gets the group that is there, not a second one. */
+export async function createOnce(group: NewGroup): Promise<Group> {
+  const userId = UserService.getUserId()
+  if (unanswered && unanswered.name === group.name && unanswered.userId === userId) {
+    const made = await findMade(unanswered)
+    if (made) {
+      const completed = await complete(made, group)
+      unanswered = undefined
+      return completed
+    }
+  }
+  const attempt = { name: group.name, userId, known: new Set(groupStore.list().map((wrapper) => wrapper.group.id)) }
+  try {
+    const created = await GroupDataService.create(group)
+    unanswered = undefined
+    return created
+  } catch (error) {
+    // Chats and the groups of administrators aren't found by their name in the user's list.
+    if (group.rapid || group.managed || !isUnanswered(error)) throw error
+    unanswered = attempt
+    const made = await findMade(attempt).catch(() => undefined)
+    if (!made) throw error
+    unanswered = undefined
+    return made
+  }
+}

@@ -1,0 +1,47 @@
+import type { Id } from '@/shell/records'
+import type { Group } from '../Group'
+import { getAllMemberUserIdsFlatted, type Role, type Roles } from './groupRules'
+
+const ROLES: Role[] = ['ownerRestriction', 'readerRestriction', 'authorRestriction']
+const without = (ids: Id[], others: Id[]) => ids.filter((id) => !others.includes(id))
+
+/**
+ * What somebody has changed from `before` to `wanted`, applied to the roles as they are `now`: others have perhaps changed
+ * them meanwhile. Who was removed by others isn't brought back by a new role.
+ */
+export function mergeRoles(before: Roles, wanted: Roles, now: Roles): Roles {
+  const members = new Set(getAllMemberUserIdsFlatted(now))
+  const removedByOthers = getAllMemberUserIdsFlatted(before).filter((id) => !members.has(id))
+  const added = (role: Role) => without(wanted[role].userIds, [...before[role].userIds, ...removedByOthers])
+  const moved = ROLES.flatMap(added)
+
+  const merged = (role: Role) => {
+    const [old, mine, current] = [before[role], wanted[role], now[role]]
+    const gone = [...without(old.userIds, mine.userIds), ...moved]
+    const goneGroups = without(old.userGroupIds, mine.userGroupIds)
+    return {
+      userIds: [...without(current.userIds, gone), ...added(role)],
+      userGroupIds: [
+        ...new Set([...without(current.userGroupIds, goneGroups), ...without(mine.userGroupIds, old.userGroupIds)]),
+      ],
+    }
+  }
+  return {
+    ownerRestriction: merged('ownerRestriction'),
+    readerRestriction: merged('readerRestriction'),
+    authorRestriction: merged('authorRestriction'),
+  }
+}
+
+export type Look = Pick<Group, 'name' | 'options'>
+
+/** The same for name and options. */
+export function mergeLook(before: Look, wanted: Look, now: Look): Look {
+  const options = Object.entries(wanted.options ?? {}).filter(
+    ([key, value]) => value !== before.options?.[key as keyof Group['options']],
+  )
+  return {
+    name: wanted.name === before.name ? now.name : wanted.name,
+    options: { ...now.options, ...Object.fromEntries(options) } as Group['options'],
+  }
+}
