@@ -12,6 +12,7 @@ import {
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { softKeyboard } from '@/ui/keyboard/softKeyboard'
 import { ZvKeyboardMessagesService } from '@/ui/keyboard/ZvKeyboardMessagesService'
+import { useViewEvents } from '@/shell/viewEvents'
 import type { Id } from '@/shell/records'
 import type { EditedText } from '@/document/editor/RichTextEditorSettings'
 import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
@@ -21,6 +22,7 @@ import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from '../data/CachedMessage'
 import { attachments } from './attachments'
 import { hasContent, plainTextOf } from './draftText'
+import { hasKeys } from './hasKeys'
 import { messageDrafts, type MessageDraft } from './messageDrafts'
 
 export interface MessageComposerProps {
@@ -33,6 +35,7 @@ export interface MessageComposerProps {
   placeholderTranslationKey?: string
   importantMessageActive?: boolean
   voiceRecordActive?: boolean
+  /** People come here to write: the cursor is in the text whenever another one opens. */
   setFocusOnStart?: boolean
   /** Of a chat. */
   groupWrapper?: GroupWrapper
@@ -87,6 +90,18 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     },
   )
 
+  /** Puts the cursor behind the last word. */
+  function takeCursor() {
+    const text = root.value?.querySelector<HTMLElement>('[contenteditable=true], textarea')
+    if (!text || text.contains(document.activeElement)) return
+    text.focus({ preventScroll: true })
+    if (text.isContentEditable) getSelection()?.selectAllChildren(text)
+    if (text.isContentEditable) getSelection()?.collapseToEnd()
+  }
+  const opened = () => void (props.setFocusOnStart && takeCursor())
+  useViewEvents({ entered: opened })
+  watch(() => props.uniqueKey, opened, { flush: 'post' })
+
   /** The last words of a chat can come when another one is open already. */
   function textChanged({ content, contextId }: Pick<EditedText, 'content' | 'contextId'>) {
     messageDrafts.draftOf(String(contextId)).messageContent = content
@@ -128,11 +143,17 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     if (key === props.uniqueKey) send() // else the words wait in their own chat
   }
 
+  /** Whatever is asked about the files gives the keyboard back to the text. On phones it would cover the page. */
+  const writeOn = () => void (hasKeys() && takeCursor())
+
   async function addFiles(files: File[]) {
-    if (files.length && !props.createMessageDeactivated) await attachments.addFiles(draft.value, { ...props }, files)
+    if (!files.length || props.createMessageDeactivated) return
+    writeOn()
+    await attachments.addFiles(draft.value, { ...props }, files)
   }
   async function showDocumentActionSheet(event: Event) {
     const [target, place] = [draft.value, { ...props }]
+    writeOn()
     attachments.add(target, place, (await attachments.choose(event)) ?? [])
   }
 
@@ -171,6 +192,7 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     noRichTextEditor,
     canSend,
     isShort,
+    opened,
     textChanged,
     send,
     createMessageEntry,

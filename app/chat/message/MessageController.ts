@@ -15,6 +15,7 @@ import { groupHeader } from '@/group/header/groupHeader'
 import { showChatPicture } from './chatPictures'
 import { showMessageActionSheet } from './messageActions'
 import { MessageActionSheetService } from './MessageActionSheetService'
+import { messageTime } from './messageTime'
 
 export interface MessageProps {
   message: CachedMessage
@@ -45,6 +46,12 @@ export function useMessageController(props: MessageProps, quote: (message: Cache
     () => Boolean(props.quoteMessageActive) && !props.message.systemMessage && !isUnconfirmed(props.message),
   )
 
+  /** Tells the controls of this message from those of all others. */
+  const origin = computed(() => {
+    const time = messageTime(props.message, Infinity)
+    return author.value ? `${author.value.userDisplayName}, ${time}` : time
+  })
+
   function quoteMessage() {
     if (!canBeQuoted.value) return
     VibrateService.vibrateShort()
@@ -56,6 +63,7 @@ export function useMessageController(props: MessageProps, quote: (message: Cache
     author,
     isOwn,
     canBeQuoted,
+    origin,
     quoteMessage,
 
     showMessageActionSheet(event?: Event) {

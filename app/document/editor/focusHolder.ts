@@ -12,7 +12,8 @@ let clickedAt = -Infinity
 
 /** Another field, a dialog that opens, and whoever moves on by key get the focus; a button that was clicked doesn't. */
 const isTakenOnPurpose = () =>
-  document.activeElement !== document.body && document.activeElement?.matches(':focus-visible')
+  document.activeElement !== document.body &&
+  document.activeElement?.matches(':focus-visible:not(.q-focus-helper), .q-dialog *')
 
 function hold(editor: Editor) {
   holder = lastUsed = editor

@@ -24,6 +24,8 @@ export interface DocumentListProps extends Arrangement, ClickSettings {
   /** The place in which each document was posted, with links. */
   showParentInfo?: boolean
   showGroupOrChannel?: boolean
+  /** Who has sent pictures without a name, and when: for screen readers. */
+  origin?: string
   /** Only files whose names contain it. */
   searchInput?: string
   /** Part of a text on any colour: files are tinted cards without a frame. */

@@ -1,31 +1,57 @@
+import { Config } from '@/shell/config'
+
 /** A second click within this time after an accepted one is a slip of the finger, in milliseconds. */
 const GUARD_TIME = 500
+/** So far, in pixels, a finger moves between the clicks of a double click. */
+const SAME_PLACE = 20
 
 const CLICKABLE = 'button, a, [role=button], .q-item--clickable, [data-click]'
-/** Here people click fast on purpose, to the next month or hour for example. */
-const FAST = '[zv-allow-fastclick=true], .q-date, .q-time, .q-carousel, .q-color-picker'
+/** Here people click fast on purpose: to the next month, hour or picture, and on the tools of a text. */
+const FAST = '[zv-allow-fastclick=true], .q-date, .q-time, .q-carousel, .q-color-picker, .zv-month, .zv-tool, .pswp'
 
 const accepted = new WeakMap<Element, number>()
+let last: { element: Element; at: number; x: number; y: number } | undefined
 
-function guard(event: Event) {
-  const clicked = event.target instanceof Element && event.target.closest(CLICKABLE)
-  if (!clicked || clicked.closest(FAST)) return
-  const now = performance.now()
-  if (now - (accepted.get(clicked) ?? -GUARD_TIME) >= GUARD_TIME) {
-    accepted.set(clicked, now)
-    return
-  }
+/** The second click of a double click. iOS doesn't count them. */
+const isSecond = ({ detail }: MouseEvent) => detail > 1 || (detail === 1 && (Config.OS.isIOS || Config.OS.isBrowserIOS))
+
+/** What the first click has opened lies under the pointer by now: the second one isn't meant for it. */
+function hitsOther(target: Element, event: MouseEvent) {
+  if (!last || !isSecond(event) || performance.now() - last.at >= GUARD_TIME) return false
+  if (last.element.contains(target) || Math.hypot(event.clientX - last.x, event.clientY - last.y) > SAME_PLACE)
+    return false
+  const area = target.closest(FAST)
+  return !area?.contains(last.element)
+}
+
+function swallow(event: Event) {
   event.preventDefault()
   event.stopImmediatePropagation()
 }
+
+function guard(event: MouseEvent) {
+  if (!(event.target instanceof Element)) return
+  if (hitsOther(event.target, event)) return swallow(event)
+  const clicked = event.target.closest(CLICKABLE)
+  if (!clicked) return
+  const now = performance.now()
+  if (!clicked.closest(FAST) && now - (accepted.get(clicked) ?? -GUARD_TIME) < GUARD_TIME) return swallow(event)
+  accepted.set(clicked, now)
+  last = event.detail ? { element: clicked, at: now, x: event.clientX, y: event.clientY } : undefined
+}
+
+/** Dialogs close when the button goes down beside them. */
+const guardPress = (event: MouseEvent) =>
+  event.target instanceof Element && hitsOther(event.target, event) && swallow(event)
 
 /** Enter in a field presses the form's button: the focus stays with who types (Quasar would move it to the button). */
 function keepFocus(event: MouseEvent & { qAvoidFocus?: boolean }) {
   if (!event.detail) event.qAvoidFocus = true
 }
 
-/** Keeps double clicks from doing things twice, on every clickable element of the page. */
+/** Keeps double clicks from doing things twice, or something else, on every clickable element of the page. */
 export function startClickGuard() {
+  document.addEventListener('mousedown', guardPress, { capture: true })
   document.addEventListener('click', guard, { capture: true })
   document.addEventListener('click', keepFocus, { capture: true })
 }

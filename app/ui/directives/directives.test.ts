@@ -32,6 +32,22 @@ it.each([
   expect(ran).toEqual(runs)
 })
 
+it('the second click of a double click does nothing to what the first has opened, one elsewhere does', () => {
+  document.body.innerHTML = '<button>own password</button><button>create account</button>'
+  const clicked: string[] = []
+  document.body.onclick = ({ target }) => void clicked.push((target as Element).textContent)
+  const [first, second] = document.querySelectorAll('button')
+  const click = (target: Element, detail: number, clientX: number) =>
+    target.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail, clientX }))
+  click(first!, 1, 50)
+  vi.advanceTimersByTime(200)
+  click(second!, 2, 52)
+  expect(clicked).toEqual(['own password'])
+  click(second!, 2, 150)
+  expect(clicked).toEqual(['own password', 'create account'])
+  document.body.onclick = null
+})
+
 function mountWith<T>(tag: string, directive: Directive, value: T, modifiers = {}) {
   const component = defineComponent({
     props: ['value'],

@@ -35,9 +35,12 @@ export const vZvAnimateElementIntoViewWhenKeyboardOpens: Directive<HTMLElement, 
     }
     window.addEventListener('keyboardWillShow', show)
     window.addEventListener('keyboardWillHide', hide)
+    // Most devices make the page lower a moment later, and show the field themselves.
+    window.addEventListener('resize', hide)
     leave.set(element, () => {
       window.removeEventListener('keyboardWillShow', show)
       window.removeEventListener('keyboardWillHide', hide)
+      window.removeEventListener('resize', hide)
     })
   },
   unmounted: (element) => leave.get(element)?.(),

@@ -18,6 +18,8 @@ let footer: HTMLElement | undefined
 /** What lies over the page and has a keyboard of its own. */
 const pausedBy = new Set<string>()
 let isRaised = false
+/** How high the page was that the keyboard left to see. */
+let seenHeight = 0
 /** The page while no keyboard is open. */
 let fullSize = { width: 0, height: 0 }
 
@@ -33,10 +35,21 @@ function coveredHeight() {
   return Math.max(0, softKeyboard.height - lost)
 }
 
+/** Dialogs end above the keyboard (`--zv-keyboard`), and the field in use stays in sight when the page gets lower. */
+function makeRoom(covered: number) {
+  document.documentElement.style.setProperty('--zv-keyboard', `${covered}px`)
+  const isLower = innerHeight - covered < seenHeight
+  seenHeight = innerHeight - covered
+  const field = document.activeElement
+  if (isLower && field?.matches('input, textarea, select')) field.scrollIntoView({ block: 'nearest' })
+}
+
 function place() {
   if (!softKeyboard.isOpen) fullSize = { width: innerWidth, height: innerHeight }
+  const covered = coveredHeight()
+  makeRoom(covered)
   if (!footer) return
-  const height = pausedBy.size ? 0 : coveredHeight()
+  const height = pausedBy.size ? 0 : covered
   isRaised = height > 0 || (softKeyboard.isOpen && !pausedBy.size)
   footer.style.marginBottom = height ? `${height}px` : ''
   document.body.classList.toggle(OPEN, isRaised)

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 
-/** What the device tells of its keyboard. It lies over the page, which keeps its size. */
+/** What the device tells of its keyboard, right before the page gets lower by its height (see capacitor.config.json). */
 export interface KeyboardEventOfDevice extends Event {
   keyboardHeight?: number
   detail?: { keyboardHeight?: number } | null

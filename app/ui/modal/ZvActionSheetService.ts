@@ -23,6 +23,8 @@ export interface OpenSheet {
   options: ActionSheetOptions
   /** Where the clicked element was; without one the sheet opens in the middle. */
   anchor?: Position
+  /** For screen readers: that of the clicked element. */
+  name: string
   isOpen: boolean
 }
 interface Position {
@@ -54,7 +56,8 @@ function show(options: ActionSheetOptions, clickEvent?: Event) {
   // A row that opens a sheet as a whole has dots at its end.
   const sign = clicked instanceof Element ? (clicked.querySelector('.zv-row__sign') ?? clicked) : undefined
   const anchor = sign?.getBoundingClientRect()
-  sheets.push(shallowReactive({ id: ++lastId, options, anchor, isOpen: true }))
+  const name = (clicked instanceof Element && clicked.ariaLabel) || t('common.button.menu')
+  sheets.push(shallowReactive({ id: ++lastId, options, anchor, name, isOpen: true }))
 }
 
 export function removeSheet(sheet: OpenSheet) {

@@ -1,4 +1,4 @@
-import { inject, type InjectionKey } from 'vue'
+import { inject, type InjectionKey, type VNode } from 'vue'
 
 /** What a dialog's layout needs of the frame around it. */
 export interface DialogFrame {
@@ -11,6 +11,20 @@ export const dialogFrame: InjectionKey<DialogFrame> = Symbol('dialog frame')
 
 /** A dialog that is mounted without a frame, as in a test, has nothing to leave. */
 export const useDialogFrame = () => inject(dialogFrame, { titleId: '', cancel: () => undefined })
+
+/**
+ * Gives the keyboard to a dialog that has just been drawn: to what is marked with `data-autofocus`, else to its frame.
+ * Quasar would wait for tooltips that are on their way, and can miss its turn.
+ */
+export function takeFocus({ el }: Pick<VNode, 'el'>) {
+  const frame = (el as HTMLElement).closest<HTMLElement>('.q-dialog__inner')
+  if (!frame || frame.contains(document.activeElement)) return
+  const marked = frame.querySelector<HTMLElement>('[autofocus], [data-autofocus]')
+  const inner = marked?.matches('input, textarea, button, [tabindex]')
+    ? marked
+    : marked?.querySelector<HTMLElement>('input, textarea, button, [tabindex]')
+  ;(inner ?? frame).focus({ preventScroll: true })
+}
 
 /** Animations last this long, and not at all for people who asked their system for less motion. */
 export const transitionDuration = () => (matchMedia('(prefers-reduced-motion: reduce)').matches ? 0 : 200)

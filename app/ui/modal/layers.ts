@@ -26,10 +26,12 @@ export function openLayer(kind: LayerKind, dismiss: () => void) {
     const at = layers.indexOf(layer)
     if (at < 0) return
     layers.splice(at, 1)
+    const left = document.activeElement
     await nextTick()
     const above = layers[at]
     if (above) above.returnTo.push(...layer.returnTo)
-    else focusFirst(layer.returnTo)
+    // A chat that was opened from here has the cursor by now.
+    else if ([left, document.body].includes(document.activeElement)) focusFirst(layer.returnTo)
   }
 }
 
