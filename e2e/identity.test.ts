@@ -118,7 +118,7 @@ test('the name on screen and the token are always of the same person', { timeout
 
 test.each([
   ['the menu of a message', '.zv-message__options', '.zv-sheet'],
-  ['a picture', '.zv-message >> role=button[name="Image"]', '.pswp'],
+  ['a picture', '.zv-message >> role=button[name=/^Image: /]', '.pswp'],
 ])('%s goes with the session that ends', async (_, opener, shown) => {
   const page = await app.openGroup()
   await page.locator(opener).last().dispatchEvent('click') // also where it only shows under the mouse

@@ -28,6 +28,7 @@ export function useInviteeEditDetailsController(closeModal: CloseModal<Invited>)
     name: 'AppInvitationService',
     record: emptyForm(),
     save,
+    keep: { name: 'invitee', fields: ['contact', 'firstname', 'lastname', 'values'] },
     closeModal(invited) {
       closeModal(invited && { invitedUserWrapper: invited.invitedUserWrapper })
       if (invited) showInstructions(invited.invitedUserWrapper, invited.code)
@@ -38,7 +39,7 @@ export function useInviteeEditDetailsController(closeModal: CloseModal<Invited>)
   const lookUp = useAddressCheck(undefined, (address) =>
     (kindOf(address) === 'email' ? findUserByEmailAddress : findUserByMobilePhoneNumber)(address),
   )
-  watch(() => kindOf(invitee.contact) && invitee.contact, lookUp.check, { flush: 'sync' })
+  watch(() => kindOf(invitee.contact) && invitee.contact, lookUp.check, { flush: 'sync', immediate: true })
 
   async function submit() {
     const isReady = await submitAddress(form, toRef(invitee, 'contact')).catch((error: unknown) =>

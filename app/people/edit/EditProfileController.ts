@@ -32,6 +32,7 @@ export function useEditProfileController(wrapper: UserWrapper, closeModal: Close
     record: before,
     save,
     closeModal: () => closeModal(),
+    keep: { name: `profile/${userId}`, fields: ['firstname', 'lastname', 'email', 'phone', 'values', 'isListed'] },
   })
   const profile = editor.copy
 
@@ -40,12 +41,12 @@ export function useEditProfileController(wrapper: UserWrapper, closeModal: Close
   watch(
     () => profile.email,
     (email = '') => emailCheck.check(email !== before.email && ZvEmailService.isValidEmailAddress(email) && email),
-    { flush: 'sync' },
+    { flush: 'sync', immediate: true },
   )
   watch(
     () => getFormattedPhoneNumber(profile.phone),
     (phone) => phoneCheck.check(phone !== before.phone && isValidMobilePhoneNumber(phone) && phone),
-    { flush: 'sync' },
+    { flush: 'sync', immediate: true },
   )
 
   /** Nothing is sent while something is wrong with the form. */
@@ -59,7 +60,7 @@ export function useEditProfileController(wrapper: UserWrapper, closeModal: Close
   async function save(copy: ProfileForm): Promise<true | undefined> {
     takenFieldId.value = undefined
     try {
-      await saveProfile(wrapper, copy, picked.value)
+      await saveProfile(wrapper, copy, before, picked.value)
       return true
     } catch (error) {
       const fieldId = ServerErrorService.conflict(error) && ServerErrorService.getDetailValue(error, 'customFieldId')

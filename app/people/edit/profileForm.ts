@@ -26,30 +26,51 @@ export const profileOf = ({ user, smallProfile }: UserWrapper) => ({
 })
 export type ProfileForm = ReturnType<typeof profileOf>
 
-/** Saves everything, the new picture last. When it fails, the user has been told. */
-export async function saveProfile({ user }: UserWrapper, form: ProfileForm, picked?: DocumentForUploadResult) {
-  const { firstname, lastname, email, phone, values, isListed } = form
-  try {
-    await followSuperiorRole(user.id, user.superior, values)
-  } catch (error) {
-    reportFailure(error, 'EditProfileController: Error changing the role', {
+const changesOn = <T extends object>(now: T, form: T, before: T): T => ({
+  ...now,
+  ...Object.fromEntries(Object.entries(form).filter(([name, value]) => value !== before[name as keyof T])),
+})
+
+/** The form with what others have changed meanwhile, except where it was changed here too. */
+function upToDate(now: ProfileForm, form: ProfileForm, before: ProfileForm): ProfileForm {
+  return { ...changesOn(now, form, before), values: changesOn(now.values, form.values, before.values) }
+}
+
+/** Saves everything that differs from `before`, the new picture last. When it fails, the user has been told. */
+export async function saveProfile(
+  wrapper: UserWrapper,
+  form: ProfileForm,
+  before = profileOf(wrapper),
+  picked?: DocumentForUploadResult,
+) {
+  const { id } = wrapper.user
+  const profile = await prepare(id, form, before).catch((error: unknown) => {
+    reportFailure(error, 'EditProfileController: Error loading the profile or changing the role', {
       tell: [
         'editprofile.notification.body.update_profile_error',
         'editprofile.notification.title.update_profile_error',
       ],
     })
     throw error
-  }
-  await UserCacheService.updateUserProfile(user.id, {
-    ...toCustomValues(values),
-    username: email,
-    mobilePhoneNumber: phone,
+  })
+  const [firstname, lastname] = [profile.firstname.trim(), profile.lastname.trim()]
+  await UserCacheService.updateUserProfile(id, {
+    ...toCustomValues(profile.values),
+    username: profile.email,
+    mobilePhoneNumber: profile.phone,
     alias: UserCacheService.generateUserDisplayName(firstname, lastname),
     firstname,
     lastname,
-    searchable: isListed,
+    searchable: profile.isListed,
   })
-  if (picked) await withSpinner(() => sendPicture(user.id, picked), t('common.notification.save_progress'))
+  if (picked) await withSpinner(() => sendPicture(id, picked), t('common.notification.save_progress'))
+}
+
+async function prepare(id: Id, form: ProfileForm, before: ProfileForm) {
+  const now = await UserCacheService.reloadUser(id)
+  const profile = upToDate(profileOf(now), form, before)
+  await followSuperiorRole(id, now.user.superior, profile.values)
+  return profile
 }
 
 async function sendPicture(userId: Id, picked: DocumentForUploadResult) {

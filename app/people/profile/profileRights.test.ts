@@ -19,12 +19,15 @@ test.each([
   ['superior', 'u1', switches, ['isOwn', 'mayEdit', 'seesLogin', 'showsSuperior']],
   ['superior', 'u2', {}, ['mayChangeSuperior']],
   ['superior', 'u2', switches, ['mayChangeSuperior', 'mayChat', 'mayDelete', 'mayEdit', 'mayLock']],
+  ['superior', 'administrator', switches, ['mayChat', 'showsAdmin']],
   ['admin', 'u2', {}, ['mayChangeAdmin', 'mayChangeSuperior', 'mayDelete', 'mayEdit', 'mayLock', 'seesLogin']],
 ])('a %s who looks at %s with %o', (role, id, properties, expected) => {
   vi.spyOn(UserService, 'getUserId').mockReturnValue('u1')
   vi.spyOn(UserService, 'hasRoleAdmin').mockReturnValue(role === 'admin')
   vi.spyOn(UserService, 'hasRoleSuperior').mockReturnValue(role === 'superior')
   vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue(properties)
-  const rights = Object.entries(profileRights({ user: { id }, smallProfile: {} } as UserWrapper))
+  const rights = Object.entries(
+    profileRights({ user: { id, admin: id === 'administrator' }, smallProfile: {} } as UserWrapper),
+  )
   expect(rights.flatMap(([name, isGiven]) => (isGiven ? name : [])).toSorted()).toEqual(expected)
 })

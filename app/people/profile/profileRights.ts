@@ -10,7 +10,8 @@ export function profileRights({ user, smallProfile }: UserWrapper) {
   const tenant = TenantConfigurationService.getTenantProperties()
   const [isAdmin, isSuperior] = [UserService.hasRoleAdmin(), UserService.hasRoleSuperior()]
   const isOwn = user.id === UserService.getUserId()
-  const isLeading = isAdmin || isSuperior
+  /** Superiors have no power over administrators: the server refuses it. */
+  const isLeading = isAdmin || (isSuperior && !user.admin)
   const { deleted, isCreated, isInvited } = smallProfile
   return {
     isOwn,
@@ -22,10 +23,10 @@ export function profileRights({ user, smallProfile }: UserWrapper) {
     mayChat: !isOwn && !deleted && Boolean(tenant.rapidGroupEnabled) && isAllowed(tenant.createRapidGroupProtection),
     maySendCode: (isCreated || isInvited) && isAllowed(tenant.inviteNotRegisteredUsersProtection),
     maySendCodeAgain: isInvited && isAdmin,
-    mayEdit: isOwn || isAdmin || (isSuperior && Boolean(tenant.editUserProfileSuperiorEnabled)),
+    mayEdit: isOwn || isAdmin || (isLeading && Boolean(tenant.editUserProfileSuperiorEnabled)),
     mayChangeAdmin: !isOwn && isAdmin,
     mayChangeSuperior: !isOwn && isLeading,
-    mayLock: !isOwn && (isAdmin || (isSuperior && Boolean(tenant.deactivateUserSuperiorEnabled))),
-    mayDelete: !isOwn && (isAdmin || (isSuperior && Boolean(tenant.deleteUserSuperiorEnabled))),
+    mayLock: !isOwn && (isAdmin || (isLeading && Boolean(tenant.deactivateUserSuperiorEnabled))),
+    mayDelete: !isOwn && (isAdmin || (isLeading && Boolean(tenant.deleteUserSuperiorEnabled))),
   }
 }

@@ -31,5 +31,5 @@ export const CACHES = new Set([
 ])
 
 /** How the keys begin of what a user has written and the server may not have yet: nobody else could bring it back. */
-const WRITTEN = ['writtenBy', 'newMessage/', 'unsentMessages/']
+const WRITTEN = ['writtenBy', 'newMessage/', 'unsentMessages/', 'writtenForm/']
 export const isWritten = (key: string) => WRITTEN.some((beginning) => key.startsWith(beginning))

@@ -3,6 +3,7 @@ import { Quasar } from 'quasar'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, type Component } from 'vue'
 import { appEvents } from '@/shell/events'
+import { writtenWords } from '@/shell/session/writtenWords'
 import DialogHosts from './DialogHosts.vue'
 import EditorDialog from './EditorDialog.vue'
 import { useEditor } from './editor'
@@ -179,4 +180,43 @@ test('an editor asks before it drops changes, and keeps them when saving fails',
   expect(save).toHaveBeenCalledTimes(2)
   expect(save).toHaveBeenLastCalledWith({ title: 'Old', tags: ['a', 'b'] })
   expect(await changed).toBe('saved')
+})
+
+test('what was typed when something else closed the dialog stands there again, once, and not after it was saved', async () => {
+  writtenWords.belongTo('u1')
+  const save = async () => 'saved'
+  let editor!: ReturnType<typeof useEditor<{ title: string; picture: string }, string>>
+  const component = defineComponent({
+    props: ['parameters', 'closeModal'],
+    setup(props) {
+      const keep = { name: 'test/1', fields: ['title' as const] }
+      editor = useEditor({
+        name: 'Test',
+        record: { title: 'Old', picture: '' },
+        save,
+        closeModal: props.closeModal,
+        keep,
+      })
+      return () => h('p', { id: 'form' })
+    },
+  })
+  const reopen = async () => {
+    await gone()
+    void open(component)
+    await shown('#form')
+    return { ...editor.copy }
+  }
+  await reopen()
+  Object.assign(editor.copy, { title: 'New', picture: 'file' })
+  appEvents.send('close-all-modals', { automaticSignOut: true })
+  expect(await reopen()).toEqual({ title: 'New', picture: '' })
+
+  await editor.save()
+  appEvents.send('close-all-modals')
+  expect(await reopen()).toEqual({ title: 'Old', picture: '' })
+
+  editor.copy.title = 'Of another user'
+  appEvents.send('close-all-modals')
+  writtenWords.belongTo('u2')
+  expect(await reopen()).toEqual({ title: 'Old', picture: '' })
 })

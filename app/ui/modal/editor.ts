@@ -1,7 +1,9 @@
 import { extend, is } from 'quasar'
 import { onScopeDispose, reactive } from 'vue'
+import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { askBeforeReload } from '../utilities/leaveWarning'
+import { keptForm, type Keep } from './keptForm'
 import type { CloseModal } from './ModalPresenterService'
 import { ZvActionSheetService } from './ZvActionSheetService'
 import { reportFailure } from './reportFailure'
@@ -17,6 +19,8 @@ interface EditorOptions<T extends object, Result> {
    */
   save(copy: T): Promise<Result | undefined>
   closeModal: CloseModal<Result>
+  /** Keeps what was typed when something else closes the dialog, such as the end of the session. */
+  keep?: Keep<T>
 }
 export interface Editor {
   save: () => Promise<void>
@@ -32,18 +36,27 @@ const copyOf = <T extends object>(record: T) => extend<T>(true, {}, record)
  * has to offer the editor's `cancel`: `defineExpose({ cancel: editor.cancel })`.
  */
 export function useEditor<T extends object, Result>(options: EditorOptions<T, Result>): Editor & { copy: T } {
-  const copy = reactive(copyOf(options.record)) as T
   const before = copyOf(options.record)
+  const kept = keptForm(before, options.keep)
+  const copy = reactive({ ...copyOf(before), ...kept.take() }) as T
   const isChanged = () => !is.deepEqual(copy, before)
   let isSaving = false
+  let isOver = false
   onScopeDispose(askBeforeReload(isChanged), true)
+  appEvents.use('close-all-modals', () => isOver || kept.keep(copyOf(copy)))
+
+  function close(result?: Result) {
+    isOver = true
+    kept.forget()
+    options.closeModal(result)
+  }
 
   async function save() {
     if (isSaving) return
     isSaving = true
     try {
       const result = await withSpinner(() => options.save(copyOf(copy)), t('common.notification.save_progress'))
-      if (result !== undefined) options.closeModal(result)
+      if (result !== undefined) close(result)
     } catch (error) {
       reportFailure(error, `${options.name}: Error saving`, { tell: true })
     } finally {
@@ -53,8 +66,8 @@ export function useEditor<T extends object, Result>(options: EditorOptions<T, Re
 
   function cancel() {
     if (isSaving) return
-    if (isChanged()) ZvActionSheetService.showConfirmCancelActionSheet(() => options.closeModal())
-    else options.closeModal()
+    if (isChanged()) ZvActionSheetService.showConfirmCancelActionSheet(close)
+    else close()
   }
 
   return { copy, save, cancel }

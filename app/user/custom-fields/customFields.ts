@@ -15,9 +15,9 @@ const ids = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10] as const
 export const valuesOf = (record: CustomValues): CustomFieldValues =>
   Object.fromEntries(ids.map((id) => [id, record[`custom${id}`]]))
 
-/** The way back: what the server takes. */
+/** The way back: what the server takes. A blank at an end would make another value of a unique one. */
 export const toCustomValues = (values: CustomFieldValues): CustomValues =>
-  Object.fromEntries(ids.map((id) => [`custom${id}`, values[id]]))
+  Object.fromEntries(ids.map((id) => [`custom${id}`, values[id]?.trim()]))
 
 /** The ids in a multi-select value. */
 export const splitIds = (value: string | undefined) => (value ? value.split(',') : [])

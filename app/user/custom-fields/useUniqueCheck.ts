@@ -23,7 +23,7 @@ export function useUniqueCheck(customFieldId: number) {
 
   async function ask(value: string) {
     try {
-      await UserDataService.validateUniqueValueCustomField(customFieldId, value)
+      await UserDataService.validateUniqueValueCustomField(customFieldId, value.trim())
     } catch (error) {
       if (ServerErrorService.conflict(error)) return false
       // The server judges the value again when it is saved.

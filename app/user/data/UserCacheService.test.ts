@@ -133,6 +133,11 @@ it('gives the stored directory first, filtered as asked for, and nothing of it t
   expect(states).toEqual([new Set([false]), new Set([false])])
   expect(lasting.get('user-directory-cache')).toBe(stored)
 
+  await backend.cause('fail', { status: 500, match: 'search/advanced' })
+  const instead = vi.fn<(result: UserSearchResult) => void>()
+  await expect(UserCacheService.getAllUsers(3001, undefined, instead)).rejects.toThrow('500')
+  await vi.waitFor(() => expect(instead).toHaveBeenCalledOnce())
+
   const late = directory().then(
     () => 'taken',
     () => 'refused',

@@ -39,11 +39,11 @@ async function getAllCachedUsers(): Promise<UserSearchResult> {
 
 /**
  * All users of the directory, or only those who are or aren't enabled. `onEarly` gets the stored ones, if there are any
- * and they come before the server's answer.
+ * and they come before the server's answer, or instead of it.
  */
 async function getAllUsers(limit: number, enabled?: boolean, onEarly?: (result: UserSearchResult) => void) {
   let answered = false
-  const request = searchAdvancedForUsers(limit, { enabled }).finally(() => (answered = true))
+  const request = searchAdvancedForUsers(limit, { enabled })
   if (onEarly) {
     getAllCachedUsers().then(
       (stored) => answered || onEarly(onlyEnabled(stored, enabled)),
@@ -51,6 +51,7 @@ async function getAllUsers(limit: number, enabled?: boolean, onEarly?: (result: 
     )
   }
   const result = await request
+  answered = true
   if (enabled === undefined) store(result)
   return result
 }

@@ -32,6 +32,9 @@ test.each<[string, Partial<SearchChoices>]>([
   ['an option whose id is a part of another one', { customFields: { 2: '2' } }],
   ['two fields', { customFields: { 2: '12', 3: '30' } }],
   ['a text', { customFields: { 1: '5' } }],
+  ['a blank that the keyboard has added', { firstname: 'Jonas ', customFields: { 1: ' P-1002 ' } }],
+  ['a number as the profile shows it', { customFields: { 4: '+49 40 555' } }],
+  ['a number as people dial it', { customFields: { 4: '040 / 555' } }],
 ])('among those who are held the same people are found as on the server: %s', async (_, choices) => {
   const filter = filterOf({ ...newSearchChoices(), ...choices })
   const { allUsersFromServer } = await UserSearchService.serverAdvancedSearch(filter)

@@ -37,14 +37,28 @@ export const isSearchable = ({ visibility }: UserProfileCustomField, values: Cus
     ([id, options]) => options.length && (!values[id] || splitIds(values[id]).some((held) => options.includes(held))),
   )
 
+const trimmed = (value: string) => value.trim()
+
+/** Numbers are stored as "+494012345", and typed as people read or dial them. */
+const toPhoneFilter = (value: string) =>
+  value
+    .replace(/[^+\d]/g, '')
+    .replace(/^00/, '+')
+    .replace(/^0/, '') || trimmed(value)
+
+const toFilter: Partial<Record<UserProfileCustomField['type'], (value: string) => string>> = {
+  'longitude-latitude': toPlaceFilter,
+  tel: toPhoneFilter,
+}
+
 /** What the choices ask of a user. A field that is hidden keeps its value in the form, but asks for nothing. */
 export function filterOf({ state, role, firstname, lastname, customFields }: SearchChoices): UserSearchFilter {
-  const filter: UserSearchFilter = { ...(state && userStates[state].filter), role, firstname, lastname }
+  const names = { firstname: firstname.trim(), lastname: lastname.trim() }
+  const filter: UserSearchFilter = { ...(state && userStates[state].filter), role, ...names }
   for (const field of AppSystemService.getUserProfileCustomFields()) {
     const value = isSearchable(field, customFields) && customFields[field.customFieldId]
     if (!value) continue
-    const isPlace = field.type === 'longitude-latitude'
-    filter[`custom${field.customFieldId}` as keyof CustomValues] = isPlace ? toPlaceFilter(value) : value
+    filter[`custom${field.customFieldId}` as keyof CustomValues] = (toFilter[field.type] ?? trimmed)(value)
   }
   return filter
 }
