@@ -96,6 +96,27 @@ test('"back" closes the top dialog, then leads one place back, and leaves the ap
   await page.waitForURL(/version\.json/) // where this tab was before
 })
 
+test('"back" never drops changes, and what is clicked after it opens', async () => {
+  const page = await app.openHome()
+  const dialogs = page.getByRole('dialog')
+  const question = page.getByText('Dismiss changes?')
+  await page.locator('[id^=header-my-space-button]:visible').click()
+  await page.getByText('Edit Profile').click()
+  await dialogs.last().locator('input[type=tel]:enabled').last().fill('+49 40 1234567')
+  for (const asks of [true, false, true, false]) {
+    await page.goBack()
+    await expect.poll(() => question.isVisible()).toBe(asks)
+    await expect.poll(() => dialogs.count()).toBe(asks ? 3 : 2)
+  }
+  await page.goBack()
+  await page.getByRole('button', { name: 'Dismiss Changes' }).click()
+  await expect.poll(() => dialogs.count()).toBe(1)
+  await page.goBack()
+  await expect.poll(() => dialogs.count()).toBe(0)
+  await page.locator('[data-ready=home] li').filter({ hasText: 'Volunteers' }).click()
+  await page.waitForURL(/groupId=g3/)
+})
+
 test('a dialog at the first entry of a tab keeps "back" in the app', async () => {
   const page = await app.open()
   await page.getByRole('button', { name: 'Use your own password' }).click()
@@ -104,6 +125,15 @@ test('a dialog at the first entry of a tab keeps "back" in the app', async () =>
   await page.goBack()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   expect(page.url()).toContain('#/switch')
+})
+
+test('a link that names no organisation leaves the one in use', async () => {
+  const page = await app.open('#/external/register?code=ABC123&tenantKey=nobody')
+  await page.getByText('URL not found').waitFor()
+  await page.getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('heading', { name: 'Tellimora Demo' }).waitFor()
+  await endClickGuard(page)
+  await app.signIn(page)
 })
 
 test("another organisation's link signs nobody out before it is known and agreed to", async () => {

@@ -18,20 +18,23 @@ async function write(page: Page, words: string) {
 }
 
 /** Several files need no details. */
-async function attach(page: Page, names: string[]) {
-  await field(page).evaluate((element, wanted) => {
+const paste = (page: Page, names: string[]) =>
+  field(page).evaluate((element, wanted) => {
     const clipboardData = new DataTransfer()
     for (const name of wanted) clipboardData.items.add(new File(['Words'], name))
     element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   }, names)
+
+async function attach(page: Page, names: string[]) {
+  await paste(page, names)
   await expect.poll(() => files(page).count()).toBe(names.length)
   await page.locator('.composer__send.is-ready').waitFor()
 }
 
-/** The server knows nobody any more, as after a restart. The app hears of it with the next message. */
-async function endSession(page: Page) {
+/** The server knows nobody any more, as after a restart. The app hears of it with the next message, or what else it asks. */
+async function endSession(page: Page, ask: () => Promise<unknown> = () => page.keyboard.press('Enter')) {
   await page.route('**/service/**', (route) => route.fulfill({ status: 401 }))
-  await page.keyboard.press('Enter')
+  await ask()
   const reason = page.getByRole('alertdialog', { name: 'Please sign in again' })
   await reason.getByRole('button').click()
   await reason.waitFor({ state: 'detached' })
@@ -60,6 +63,39 @@ test('after a session that ended by itself the same user goes on, and nobody els
   await page.goto(`${app.origin}/#/group/messages?groupId=g1`)
   await page.locator('.connected').waitFor({ state: 'attached' })
   await seeDraft(page, '')
+})
+
+test('files on their way and an important message begun outlive a session that ends by itself', async () => {
+  const page = await app.openGroup('g1')
+  await write(page, 'With two files')
+  await endSession(page, () => paste(page, ['plan.pdf', 'list.pdf']))
+  await app.signIn(page)
+  await seeDraft(page, 'With two files')
+  await expect.poll(() => files(page).count()).toBe(2)
+  await page.locator('.composer__send.is-ready').waitFor()
+
+  const openImportant = () => page.getByRole('button', { name: 'Message w/ read receipt' }).click()
+  const content = page.getByLabel('Message Content')
+  await openImportant()
+  await content.fill('Gate 2 is closed')
+  const comeBack = () => ['offline', 'online'].forEach((name) => window.dispatchEvent(new Event(name)))
+  await endSession(page, () => page.evaluate(comeBack))
+  await app.signIn(page)
+  await openImportant()
+  expect(await content.inputValue()).toBe('Gate 2 is closed')
+})
+
+test('a message that a firewall refuses signs its writer out once, not after every sign-in', async () => {
+  const page = await app.openGroup('g1')
+  await page.route('**/message/v1/group/g1', (route) => route.fulfill({ status: 403 }))
+  const seeReason = () => page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
+  await write(page, 'drop table')
+  await page.keyboard.press('Enter')
+  await seeReason()
+  await app.signIn(page)
+  await seeReason() // it has gone out again: the session could have ended for another reason
+  await app.signIn(page)
+  await page.locator('.zv-message', { hasText: 'drop table' }).getByText('Message not sent').waitFor()
 })
 
 test('two tabs hold one draft, and what one has sent is gone from both', async () => {

@@ -1,4 +1,5 @@
 import type { Invited, InviteeParameters, InviteesParameters } from './invitation/records'
+import type { ChooseLanguageParameters } from './language/ChooseLanguage.vue'
 import type { LegalTextParameters } from './legal/LegalTextDialog.vue'
 import type { ForgotpasswordParameters } from './password/ForgotpasswordStartController'
 import type { ForgotpasswordFinishParameters } from './password/ForgotpasswordFinish.vue'
@@ -6,7 +7,7 @@ import type { RegisterFinishPasswordParameters } from './register/RegisterFinish
 import type { RegisterFinishProfileParameters } from './register/RegisterFinishProfileController'
 import type { RegisterParameters } from './register/RegisterstartController'
 import type { RequestCodeParameters } from './register/RequestCode.vue'
-import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+import { coming, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 
 export const dialogs = {
   showSwitchDialog: fromBottom(() => import('./switch/SwitchDialog.vue'), { narrow: 'always' }),
@@ -41,6 +42,13 @@ export const dialogs = {
   showMySettings: fromBottom<object, 'settings_not_loaded'>(() => import('./settings/MySettings.vue'), {
     narrow: 'always',
   }),
+  showAppearanceSettings: fromBottom<object, true>(() => import('./appearance/AppearanceSettings.vue'), {
+    narrow: 'always',
+  }),
+  showChooseLanguage: fromRight<ChooseLanguageParameters>(() => import('./language/ChooseLanguage.vue'), {
+    narrow: 'always',
+  }),
+  showScreenLock: coming(),
   /** Creates the account of somebody new. */
   showInviteeEditDetails: fromBottom<object, Invited>(() => import('./invitation/InviteeEditDetails.vue')),
   /** The code of somebody who hasn't registered yet, and the ways to pass it on. */
@@ -51,6 +59,9 @@ export const dialogs = {
   showInviteesSignUpInstructions: fromBottom<InviteesParameters>(
     () => import('./invitation/InviteesSignUpInstructions.vue'),
   ),
+  /** For staff, who work in several organisations. */
+  showSwitchTenantDialog: fromRight(() => import('./tenant-switch/SwitchTenant.vue'), { narrow: 'always' }),
+  showInfoAndHelp: fromBottom(() => import('./info/InfoAndHelp.vue'), { narrow: 'always' }),
   showAppInstallation: fromRight(() => import('./installation/AppInstallation.vue'), { narrow: 'always' }),
 }
 

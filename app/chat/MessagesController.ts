@@ -90,8 +90,12 @@ export function useMessagesController(scrollToBottom: () => unknown) {
   /** The dialog makes a PDF file of what is written there. */
   async function onWriteImportantMessage() {
     const writtenIn = groupWrapper.value // another chat can be open when the dialog closes
+    if (!writtenIn) return
     try {
-      const file = await ZvModalService.showImportantMessageDialog({ modalId: 'modal-important-message-dialog' })
+      const file = await ZvModalService.showImportantMessageDialog({
+        groupId: writtenIn.group.id,
+        modalId: 'modal-important-message-dialog',
+      })
       if (!file) return
       const fileInfo = MimeTypeService.lookupFileInfo(file.name)
       const upload = { fileInfo, file, isBrowserDocument: true, isImportantMessage: true }

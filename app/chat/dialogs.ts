@@ -2,9 +2,12 @@ import type { Id } from '@/shell/records'
 import { coming, fromRight } from '@/ui/modal/ZvModalService'
 
 export const dialogs = {
-  showImportantMessageDialog: fromRight<object, File>(() => import('./important-message/ImportantMessage.vue'), {
-    narrow: 'byDefault',
-  }),
+  showImportantMessageDialog: fromRight<{ groupId: Id }, File>(
+    () => import('./important-message/ImportantMessage.vue'),
+    {
+      narrow: 'byDefault',
+    },
+  ),
   /** A message among its neighbours. */
   showMessages: coming<{ groupId: Id; messageId: Id; showJumpToGroupButton: boolean }>(),
 }

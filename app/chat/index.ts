@@ -1,4 +1,5 @@
 import type { Subject } from '@/shell/Subject'
+import { interruptedUploads } from './composer/interruptedUploads'
 import { messageDrafts } from './composer/messageDrafts'
 import { MessagesCacheService } from './data/MessagesCacheService'
 import { dialogs } from './dialogs'
@@ -11,5 +12,5 @@ export const chat: Subject = {
     rapidGroups: () => import('./menu/ChatSection.vue'),
   },
   favorites: () => import('./menu/GroupFavorites.vue'),
-  services: [MessagesCacheService, messageDrafts],
+  services: [MessagesCacheService, messageDrafts, interruptedUploads],
 }

@@ -1,7 +1,7 @@
-/** Hands a text to another app that the user chooses, such as mail or messages. */
-async function share(text: string) {
+/** Hands a text to another app that the user chooses, such as mail or messages. Mails take the subject as well. */
+async function share(text: string, subject?: string) {
   const { Share } = await import('@capacitor/share')
-  await Share.share({ text })
+  await Share.share({ text, title: subject })
 }
 
 export const texts = { share }

@@ -41,7 +41,7 @@ async function openAppLink(link: string) {
   const address = addressInApp(link)
   if (!address) return
   const left = router.currentRoute.value
-  appEvents.send('close-all-modals')
+  appEvents.send('close-all-modals', { asks: true })
   await router.replace(address)
 
   const { path, query } = router.currentRoute.value

@@ -44,7 +44,7 @@ function forUsers(key: string, open: () => unknown) {
 /** A post that somebody has shared; the signed-out see it in the public area. */
 function gotoPublicLink(channelId: Id, articleId?: Id) {
   forUsers('app-config-handle-public-link', () => {
-    appEvents.send('close-all-modals')
+    appEvents.send('close-all-modals', { asks: true })
     if (articleId) subjects.channel?.showArticle(channelId, articleId)
     NavigationService.navigateToChannel(channelId)
   })

@@ -14,7 +14,10 @@ export const dialogs = {
     () => import('./create/ConvertChat.vue'),
   ),
   showGroupSettings: fromBottom<GroupSettingsParameters>(() => import('./settings/GroupSettings.vue')),
-  showGroupNotificationSettings: fromRight<{ group: Group }>(() => import('./settings/GroupNotificationSettings.vue')),
+  showGroupNotificationSettings: fromRight<{ group: Group }>(() => import('./settings/GroupNotificationSettings.vue'), {
+    narrow: 'always',
+  }),
+  showMySettingsNotificationSettings: fromRight(() => import('./settings/NotificationSettings.vue')),
 }
 
 type Rows = typeof dialogs

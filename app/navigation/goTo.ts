@@ -17,24 +17,20 @@ export function goTo(name: string, params: Record<string, string> = {}, query: L
 
 /** The browser's back button goes back in the app's own history, and leaves the page when there is nothing more. */
 export function followBrowserBack(goBack: () => boolean) {
-  let isBack = false
   let isLetThrough = false
-  function goOn() {
+  function wants() {
+    const isOurs = backEntry.isOwn() && !isLetThrough
+    isLetThrough = false
+    return isOurs
+  }
+  function act() {
     if (goBack()) return
     if (UserService.signedIn()) return backEntry.leavePage()
     // Signed out there is no history of our own: past the entry below, which shows the same screen.
     isLetThrough = true
     history.go(-2)
   }
-  router.options.history.listen((_to, _from, { direction }) => (isBack = direction === 'back'))
-  router.beforeEach(() => {
-    const takesOver = isBack && backEntry.isOwn() && !isLetThrough
-    isBack = isLetThrough = false
-    if (!takesOver) return true
-    // The router first returns to the entry that was left.
-    window.addEventListener('popstate', () => setTimeout(goOn), { once: true })
-    return false
-  })
+  backEntry.takeOver({ wants, act })
   router.afterEach((_to, _from, failure) => {
     if (!failure) backEntry.note()
   })

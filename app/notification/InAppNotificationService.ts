@@ -27,7 +27,7 @@ function showBrowserNotice(text: string, clickAction: () => void) {
   notice.onclick = () => {
     window.focus()
     notice.close()
-    appEvents.send('close-all-modals')
+    appEvents.send('close-all-modals', { asks: true })
     clickAction()
   }
 }

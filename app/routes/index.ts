@@ -17,7 +17,7 @@ export function startRoutes() {
   for (const record of states()) router.addRoute(record)
 
   router.beforeEach(async (to, from) => {
-    const sameTenant = tenantKeyRule(to, from)
+    const sameTenant = await tenantKeyRule(to, from)
     if (sameTenant !== undefined) return sameTenant
     if (!BASE_CONFIG.settings.serverTenantKey) return leadToOrganisation(to)
     if (to.path === '/' || to.path === '') return startRule()

@@ -24,7 +24,7 @@ const CLEAR_CACHES_DELAY = 100
 export function tenantKeyRule(
   to: RouteLocationNormalized,
   from: RouteLocationNormalized,
-): RouteLocationRaw | Promise<RouteLocationRaw> | undefined {
+): RouteLocationRaw | Promise<RouteLocationRaw | undefined> | undefined {
   const linked = to.query.tenantKey ?? to.query.t
   const inUse = BASE_CONFIG.settings.serverTenantKey
   if (typeof linked !== 'string' || !linked || linked === inUse) return undefined
@@ -33,11 +33,8 @@ export function tenantKeyRule(
     afterNavigation(() => offerSwitch(to, linked))
     return screenBelow(from)
   }
-  if (!inUse || to.path.startsWith('/external/')) {
-    load(linked)
-    return undefined
-  }
-  load(inUse)
+  if (!inUse || to.path.startsWith('/external/')) return switchTo(linked, inUse, from)
+  void load(inUse)
   setTimeout(() => void CacheService.clearCache(), CLEAR_CACHES_DELAY)
   return { path: to.path, query: { ...to.query, tenantKey: inUse }, hash: to.hash, replace: true }
 }
@@ -55,8 +52,21 @@ async function offerSwitch({ fullPath }: RouteLocationNormalized, tenantKey: str
   }
 }
 
-function load(tenantKey: string) {
-  TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey(tenantKey, true).catch((error: unknown) =>
-    zvRemoteLogger.error(`AppConfig, tenantKeyRule: Error loading tenant ${tenantKey}`, error),
-  )
+/** A link that names nobody isn't followed: its code would be tried at the wrong organisation. */
+async function switchTo(tenantKey: string, inUse: string, from: RouteLocationNormalized) {
+  const error = await load(tenantKey)
+  if (!ServerErrorService.notFound(error)) return undefined
+  if (inUse) void load(inUse) // its own request may have been overtaken
+  ExternalLinkService.gotoUnknown()
+  return screenBelow(from)
 }
+
+/** Gives the error, if there is one. */
+const load = (tenantKey: string) =>
+  TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey(tenantKey, true).then(
+    () => undefined,
+    (error: unknown) => {
+      zvRemoteLogger.error(`AppConfig, tenantKeyRule: Error loading tenant ${tenantKey}`, error)
+      return error
+    },
+  )

@@ -37,5 +37,33 @@ function leavePage() {
   goOn()
 }
 
+/** Somebody who acts on the browser's back button in place of the router. */
+interface Taker {
+  wants(): boolean
+  act(): void
+}
+const takers: Taker[] = []
+
+/**
+ * The first who wants it gets the next press of the browser's back button. By then the router has returned to the entry
+ * that was left: what opens now finds the history as it was.
+ */
+function takeOver(taker: Taker) {
+  if (!takers.length) watch()
+  takers.push(taker)
+}
+
+function watch() {
+  let isBack = false
+  router.options.history.listen((_to, _from, { direction }) => (isBack = direction === 'back'))
+  router.beforeEach(() => {
+    const taker = isBack ? takers.find(({ wants }) => wants()) : undefined
+    isBack = false
+    if (!taker) return true
+    window.addEventListener('popstate', () => setTimeout(taker.act), { once: true })
+    return false
+  })
+}
+
 /** Entries of the browser's history, as far as its back button is concerned. */
-export const backEntry = { isOwn: () => isOwn, note, isMarked, hold, leavePage }
+export const backEntry = { isOwn: () => isOwn, note, isMarked, hold, leavePage, takeOver }

@@ -4,7 +4,8 @@ import { onScopeDispose } from 'vue'
 export interface AppEvents {
   /** A page that leaves the screen takes pictures over it with it. */
   'close-fullscreen-view': undefined
-  'close-all-modals': { automaticSignOut?: boolean } | undefined
+  /** `asks`: a dialog with changes stays and asks. */
+  'close-all-modals': { automaticSignOut?: boolean; asks?: boolean } | undefined
   'user:signout': undefined
   'language:changed': string
   'error:maintenance': undefined

@@ -167,7 +167,7 @@ const tellimora: Settings = {
 
 const multi: Settings = {
   ...tellimora,
-  settings: { ...tellimora.settings, serverTenantKey: '' },
+  settings: { ...tellimora.settings, serverTenantKey: '', tenantSwitchMailDomains: ['demo.example'] },
   features: {
     ...tellimora.features,
     tenantKeyRequired: true,

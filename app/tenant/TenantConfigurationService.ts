@@ -104,10 +104,17 @@ function choose(answer: Promise<TenantProperties>) {
 const getTenantPropertiesFromServerViaTenantName = (tenantName: string) =>
   choose(TenantDataService.getTenantPropertiesFromServerViaTenantName(tenantName))
 
-/** `alsoSetKey`: the request itself already carries the new key. */
-function getTenantPropertiesFromServerViaTenantKey(tenantKey: string, alsoSetKey = false) {
+/** `alsoSetKey`: the request itself already carries the new key, which stays only if it is an organisation's. */
+async function getTenantPropertiesFromServerViaTenantKey(tenantKey: string, alsoSetKey = false) {
+  const { settings } = BASE_CONFIG
+  const before = settings.serverTenantKey
   if (alsoSetKey) setKey(tenantKey)
-  return choose(askByKey(tenantKey))
+  try {
+    return await choose(askByKey(tenantKey))
+  } catch (error) {
+    if (alsoSetKey && settings.serverTenantKey === tenantKey) settings.serverTenantKey = before
+    throw error
+  }
 }
 
 async function askByKey(tenantKey: string) {

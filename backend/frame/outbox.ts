@@ -16,7 +16,7 @@ export const outboxOf = ownRecords<SentText[]>(() => [])
 
 /** Nothing leaves this machine: the terminal shows what the person would have received. */
 export function send(tenant: Tenant, to: string, subject: string, code?: string, route?: string) {
-  const link = code && route ? `/#${route}?code=${code}` : undefined
+  const link = code && route ? `/#${route}?code=${code}&tenantKey=${tenant.properties.tenantKey}` : undefined
   outboxOf(tenant).push({ to, subject, code, link, sentAt: new Date(now()).toISOString() })
   console.log(`To ${to}: ${subject}${code ? `, code ${code}` : ''}${link ? `, ${link}` : ''}`)
 }

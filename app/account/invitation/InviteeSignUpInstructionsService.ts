@@ -1,26 +1,19 @@
-import { texts } from '@/device/texts'
 import { subjects } from '@/shell/subjects'
 import { BASE_CONFIG } from '@/shell/config'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvSocialShareService } from '@/ui/share/ZvSocialShareService'
 import type { UserWrapper } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
 
 /** Hands a code to another app of the device. */
-async function shareCode(code: string) {
-  try {
-    await texts.share(`${t('addmembers.share_code.messages_email')} ${BASE_CONFIG.settings.appName}: ${code}`)
-  } catch (error) {
-    // Also when the user closes the device's list of apps.
-    zvRemoteLogger.error('InviteeSignUpInstructionsService: Error sharing a code', error)
-  }
-}
+const shareCode = (code: string) =>
+  ZvSocialShareService.share(`${t('addmembers.share_code.messages_email')} ${BASE_CONFIG.settings.appName}: ${code}`)
 
 /** Sends an invitation once more. True when it has left; otherwise the user has been told why not. */
 async function remind({ user }: UserWrapper, send: () => Promise<unknown>) {

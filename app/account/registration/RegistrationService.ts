@@ -1,5 +1,6 @@
 import { h } from 'vue'
 import { t } from '@/shell/languages/texts'
+import { UserService } from '@/shell/session/UserService'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
@@ -15,10 +16,10 @@ import { RegistrationDataService } from './RegistrationDataService'
 
 const { getTenantProperties, getAndNotifyTenantProperties } = TenantConfigurationService
 
-/** Redeems a code and remembers the address for the next sign-in. */
+/** Redeems a code and remembers the address for the next sign-in, unless somebody else is signed in. */
 async function confirmCode(code: string, twoFactorValue?: TwoFactorValue) {
   const details = await RegistrationDataService.confirmCode(code, twoFactorValue)
-  if (details.username) void ZvLocalSettings.setLastUsedUseremail(details.username)
+  if (details.username && !UserService.signedIn()) void ZvLocalSettings.setLastUsedUseremail(details.username)
   return details
 }
 

@@ -1,4 +1,5 @@
 import { t } from '@/shell/languages/texts'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { subjects } from '@/shell/subjects'
@@ -19,8 +20,9 @@ export async function confirmCodeForRegisteredUser(code: string, groupId: Id, us
   if (UserService.getUserId() === userId) return NavigationService.navigateToGroup(groupId)
   try {
     await withSpinner(() => subjects.group!.confirmInvitation(code))
-  } catch {
-    return tell('add_to_group_failed')
+  } catch (error) {
+    // Without an answer the invitation may be as good as before.
+    return void (ServerErrorService.handleError(error, false) || tell('add_to_group_failed'))
   }
   NavigationService.navigateToGroup(groupId)
   NotificationFactory.success()

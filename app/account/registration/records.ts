@@ -2,7 +2,7 @@ import type { Id } from '@/shell/records'
 import type { CustomValues } from '@/user/data/User'
 
 /** Invitations, registrations and password resets have codes of six capitals and digits, however people type them. */
-export const plainCode = (typed: string) => typed.replace(/\s/g, '').toUpperCase()
+export const plainCode = (typed: string) => typed.replace(/[\s\p{Cf}]/gu, '').toUpperCase()
 
 export interface RegistrationRequest {
   username?: string

@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue'
 import { CacheService } from '../cache/CacheService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -7,6 +8,7 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { ZvLocalSettings, type AppTheme } from '@/shell/storage/ZvLocalSettings'
 
 export function useMySettingsController(closeModal: CloseModal<'settings_not_loaded'>) {
   const loading = UserCacheService.getCurrentUser().catch(tellFailure)
@@ -21,6 +23,35 @@ export function useMySettingsController(closeModal: CloseModal<'settings_not_loa
       true,
     )
   }
+
+  /** What the user has chosen on this device. */
+  const theme = shallowRef<AppTheme | ''>()
+  const readTheme = async () => void (theme.value = await ZvLocalSettings.getAppTheme())
+  void readTheme()
+
+  const showNotificationSettingsModal = () =>
+    openDialog(
+      ZvModalService.showMySettingsNotificationSettings({ modalId: 'modal-mysettings-notificationsettings' }),
+      'MySettingsController modal error: Close mysettings modal with error',
+    )
+
+  async function showAppearanceSettingsModal() {
+    const dialog = ZvModalService.showAppearanceSettings({ modalId: 'modal-appearance-settings' })
+    await openDialog(dialog, 'MySettingsController: Error opening the appearance settings')
+    await readTheme()
+  }
+
+  const showChooseLanguageModal = () =>
+    openDialog(
+      ZvModalService.showChooseLanguage({ modalId: 'modal-chooselanguage' }),
+      'MySettingsController modal error: Close Choose Language modal with error',
+    )
+
+  const showScreenLockModal = () =>
+    openDialog(
+      ZvModalService.showScreenLock({ modalId: 'modal-screen-lock' }),
+      'MySettingsController: Error opening the screen lock settings',
+    )
 
   /** Sends for the code at once, to the address that is known to be the user's own. */
   async function showSetNewPasswordModal() {
@@ -43,5 +74,13 @@ export function useMySettingsController(closeModal: CloseModal<'settings_not_loa
       () => undefined,
     )
 
-  return { showSetNewPasswordModal, clearCache }
+  return {
+    theme,
+    showNotificationSettingsModal,
+    showAppearanceSettingsModal,
+    showChooseLanguageModal,
+    showScreenLockModal,
+    showSetNewPasswordModal,
+    clearCache,
+  }
 }

@@ -50,6 +50,11 @@ export function useMySpaceController(closeModal: CloseModal) {
     void openDialog(dialog, 'MySpaceController: Close app-installation modal with error')
   }
 
+  function openInfoAndHelpModal() {
+    const dialog = ZvModalService.showInfoAndHelp({ modalId: 'modal-info-and-help' })
+    void openDialog(dialog, 'MySpaceController: Close info-and-help modal with error')
+  }
+
   async function signOut() {
     closeModal()
     await UserService.signOut()
@@ -65,6 +70,7 @@ export function useMySpaceController(closeModal: CloseModal) {
     openEditProfileModal,
     openMySettingsModal,
     openAppInstallationModal,
+    openInfoAndHelpModal,
     signOut,
   }
 }

@@ -7,19 +7,13 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { RegistrationService } from '../registration/RegistrationService'
-import { explainFailure } from '../registration/explainFailure'
 import { submitAddress } from '../registration/submitAddress'
+import { explainSignIn } from './explainSignIn'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
-import type { FailedResponse } from '@/shell/http/FailedResponse'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { AuthDataService } from '@/shell/session/AuthDataService'
 import { UserService } from '@/shell/session/UserService'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
-
-/** How the server begins its refusal when it doesn't know the organisation. */
-const UNKNOWN_TENANT = 'message: [ZAMVEL_API_3100] Unsupported context'
 
 /** Signs in with an address or phone number and a password. */
 export function useSignInController(closeModal: CloseModal<'cancel'>) {
@@ -41,7 +35,7 @@ export function useSignInController(closeModal: CloseModal<'cancel'>) {
       try {
         if (await submitAddress(form, useremailOrPhoneNumber)) await send()
       } catch (error) {
-        message.value = explain(error)
+        message.value = explainSignIn(error)
       }
     })
 
@@ -79,18 +73,4 @@ export function useSignInController(closeModal: CloseModal<'cancel'>) {
     openForgotpasswordModal,
     openRegisterModalUsingCode,
   }
-}
-
-function explain(error: unknown) {
-  if (ServerErrorService.unauthorized(error)) return t('signin.error.incorrect_signin')
-  if (ServerErrorService.getStatusCode(error) !== 403) return explainFailure(error, 'SignInController')
-
-  const { message } = ((error as FailedResponse).data ?? {}) as { message?: string }
-  if (message?.startsWith(UNKNOWN_TENANT)) {
-    const title = "Tenant doesn't exist"
-    void NotificationFactory.error("Tenant doesn't exist in this environment", title)
-    return title
-  }
-  const lockedInMinutes = ServerErrorService.getDetailValue(error, 'lockedInMinutes') ?? ''
-  return t('signin.error.too_many_wrong_signins', { lockedInMinutes })
 }

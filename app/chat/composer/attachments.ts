@@ -8,7 +8,11 @@ import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActi
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { Config } from '@/shell/config'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { watchSession } from '@/shell/session/sameSession'
+import { writtenWords } from '@/shell/session/writtenWords'
 import type { GroupWrapper } from '@/group/GroupWrapper'
+import { detailsOf, interruptedUploads } from './interruptedUploads'
 import { messageDrafts, type MessageDraft } from './messageDrafts'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
@@ -61,20 +65,53 @@ function startUpload(file: File, { groupWrapper, channelId }: Place, askDetails:
   throw new Error('MessageFooterController: No groupId or channelId set.')
 }
 
-/** Uploads a file and shows it in the draft at once. The draft is its own, whichever is on screen when it is done. */
-async function upload(draft: MessageDraft, place: Place, picked: DocumentForUploadResult, askDetails: boolean) {
+/**
+ * Uploads a file and shows it in the draft at once. The draft is its own, whichever is on screen when it is done.
+ * `interrupted` is the record of the first attempt, when the session has ended meanwhile.
+ */
+async function upload(
+  draft: MessageDraft,
+  place: Place,
+  picked: DocumentForUploadResult,
+  askDetails: boolean,
+  interrupted?: DocumentMetadata,
+) {
+  const owner = writtenWords.owner() // the session can have ended a moment ago
   const file = await toFile(picked)
-  const { record, done } = startUpload(file, place, askDetails)
+  const details = interrupted && detailsOf(interrupted)
+  const { record, done } = startUpload(file, place, askDetails && !details)
+  Object.assign(record, details) // the file leaves a moment later
   if (record.isImage) previews.set(toRaw(record), URL.createObjectURL(file))
   draft.addedDocuments.push(record)
-  const isStored = await done.catch(() => undefined) // the user has been told
-  if (!isStored) remove(draft, record)
+  const isOver = watchSession()
+  let isRefused = false // the session ends a moment later
+  const isStored = await done.catch((error) => {
+    isRefused = ServerErrorService.endsSession(error)
+    return undefined // the user has been told
+  })
+  // What is refused again has itself ended the session.
+  const isInterrupted = isRefused ? !interrupted : isOver()
+  if (!isStored || isInterrupted) remove(draft, record)
+  messageDrafts.save()
+  if (!isInterrupted || !owner) return
+  const goOn = () => (isStored ? addStored(draft, record) : add(draft, place, [picked], askDetails, record))
+  interruptedUploads.add(owner, goOn, isOver())
+}
+
+function addStored(draft: MessageDraft, record: DocumentMetadata) {
+  draft.addedDocuments.push(record)
   messageDrafts.save()
 }
 
-function add(draft: MessageDraft, place: Place, picked: DocumentForUploadResult[]) {
+function add(
+  draft: MessageDraft,
+  place: Place,
+  picked: DocumentForUploadResult[],
+  askDetails = picked.length === 1,
+  interrupted?: DocumentMetadata,
+) {
   for (const file of picked)
-    upload(draft, place, file, picked.length === 1).catch((error) => {
+    upload(draft, place, file, askDetails, interrupted).catch((error) => {
       reportFailure(error, 'MessageFooterController: Error adding a file', { tell: true })
     })
 }

@@ -50,6 +50,8 @@ export interface CachedMessage extends Omit<ChatMessage, 'cmId' | 'quote'>, Mess
   justSent?: boolean
   /** It was sent again by itself once; that happens only once. */
   retry?: boolean
+  /** The session has ended with it once; then it goes out again after the sign-in. */
+  hasEndedSession?: boolean
   /** The file is held in memory until the server has it. */
   isBrowserDocument?: boolean
   triggeringUserId?: Id

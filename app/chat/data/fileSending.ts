@@ -2,6 +2,7 @@ import { toRaw } from 'vue'
 import { UploadService } from '@/document/upload/UploadService'
 import type { Id } from '@/shell/records'
 import { BaseUrl } from '@/shell/config'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { singleFlight } from '@/shell/singleFlight'
 import type { CachedMessage, MessageDocument } from './CachedMessage'
@@ -20,6 +21,7 @@ export const { join: upload } = singleFlight(async (isOver, message: CachedMessa
     if (file) await UploadService.uploadDocumentOnBrowser(url, file, record, options)
     else await UploadService.uploadDocumentOnDevice(url, record.url!, record, options)
   } catch (error) {
+    if (ServerErrorService.endsSession(error)) return ownMessages.endedSession(message)
     if (isOver() || !isUnconfirmed(message)) return
     zvRemoteLogger.error('MessagesCacheService: Error uploading the file of a message', error)
     return ownMessages.enter(message, 'ERROR')

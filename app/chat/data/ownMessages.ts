@@ -1,10 +1,12 @@
 import { toRaw } from 'vue'
 import type { Id } from '@/shell/records'
 import { appEvents } from '@/shell/events'
+import { writtenWords } from '@/shell/session/writtenWords'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { ChatMessage } from '@/group/Group'
 import { MessageSendState, type CachedMessage } from './CachedMessage'
 import { messageDisplay } from './messageDisplay'
+import { isUnconfirmed } from './messageRules'
 import { live, messageStore } from './messageStore'
 import { unsentMessages } from './unsentMessages'
 
@@ -22,6 +24,17 @@ function enter(message: CachedMessage, state: keyof typeof MessageSendState) {
     setTimeout(() => delete record.justSent, SHOWS_JUST_SENT)
   }
   messageStore.changed()
+}
+
+/**
+ * A message that was on its way when the session ended goes out after the next sign-in. When it ends that one as well, the
+ * fault is its own, such as words that a firewall refuses: by itself it would sign its writer out for ever.
+ */
+function endedSession(message: CachedMessage) {
+  if (!writtenWords.areKept() || !isUnconfirmed(message)) return
+  if (message.hasEndedSession) return enter(message, 'ERROR')
+  live(message).hasEndedSession = true
+  unsentMessages.changed(message)
 }
 
 /** The server's copy arrives twice, as the answer to our request and over the socket, in either order. */
@@ -55,6 +68,7 @@ function tellSent(groupId: Id, message: CachedMessage) {
 /** The states of messages that were written here. */
 export const ownMessages = {
   enter,
+  endedSession,
   confirm,
   tellSent,
   holdFile(message: CachedMessage, file: Blob) {

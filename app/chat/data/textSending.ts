@@ -27,6 +27,7 @@ async function post(groupId: Id, message: CachedMessage, isOver: () => boolean) 
     const answer = await create(groupId, message, isOver)
     if (answer && !isOver()) ownMessages.confirm(groupId, message, answer, 'SENT')
   } catch (error) {
+    if (ServerErrorService.endsSession(error)) return ownMessages.endedSession(message)
     // The echo can come although the answer is lost.
     if (isOver() || !isUnconfirmed(message)) return
     // Those behind it would overtake it, unless it can never arrive.

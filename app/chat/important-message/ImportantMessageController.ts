@@ -9,6 +9,7 @@ import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActi
 import { pictureOf } from '@/document/upload/DocumentForUploadResult'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { Config } from '@/shell/config'
+import type { Id } from '@/shell/records'
 import { importantMessagePdf, type ImportantMessage, type Sender } from './importantMessagePdf'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
@@ -36,7 +37,7 @@ async function chooseImage(clickEvent: Event) {
   return chosen?.[0]
 }
 
-export function useImportantMessageController(closeModal: CloseModal<File>) {
+export function useImportantMessageController(groupId: Id, closeModal: CloseModal<File>) {
   // They load while the user writes; a failure is told when they are needed.
   PdfMakeService.init().catch(() => undefined)
   const sender = loadSender()
@@ -50,6 +51,7 @@ export function useImportantMessageController(closeModal: CloseModal<File>) {
       return PdfMakeService.generatePdf(elements, images, message.subject)
     },
     closeModal,
+    keep: { name: `important-message/${groupId}`, fields: ['subject', 'content'] },
   })
   const message = editor.copy
 

@@ -17,7 +17,7 @@ export interface ParentLink {
 
 function leaveDialogs(navigate: () => unknown) {
   navigate()
-  appEvents.send('close-all-modals')
+  appEvents.send('close-all-modals', { asks: true })
 }
 
 /** Opens the group that a document lies in. */

@@ -55,7 +55,7 @@ async function post<Answer>(
 
 /** Resolves when the user has closed the message. */
 async function tellFailure(error: unknown, { hideError, signal }: UploadOptions, filename?: string) {
-  if (signal?.aborted) return
+  if (signal?.aborted || ServerErrorService.endsSession(error)) return
   const status = ServerErrorService.getStatusCode(error) ?? 0
   if (!isKnownCause(status)) zvRemoteLogger.error('UploadService: Error uploading browser file', error)
   if (!hideError) await showFailedAnswer(status, filename)

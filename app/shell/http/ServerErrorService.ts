@@ -14,13 +14,16 @@ interface ErrorBody {
 const getStatusCode = (response: Failure) => (response as Partial<FailedResponse> | undefined)?.status
 const hasStatus = (status: number) => (response: Failure) => getStatusCode(response) === status
 
+/** The server doesn't know the user any more, and the HTTP layer has ended the session, or is about to. */
+const endsSession = (response: Failure) => [401, 403].includes(getStatusCode(response) ?? 0)
+
 /**
  * True when the user already knows about the failure, or needn't; the caller then shows and logs nothing.
  * `silent` shows no notice here either. `logDataOnly` keeps the request out of the log.
  */
 function handleError(response: Failure, silent = false, logDataOnly = false): boolean {
   const status = getStatusCode(response)
-  if (status === 401 || status === 403 || status === 521) return true // the HTTP layer has told everybody
+  if (endsSession(response) || status === 521) return true // the HTTP layer has told everybody
   if (!ZvUpdateService.isOnline() && (status === 0 || status === -1)) {
     if (!silent) showPopup('offline')
     return true
@@ -60,6 +63,7 @@ const isViolated = (response: Failure, key: string, value: unknown) =>
 export const ServerErrorService = {
   handleError,
   getStatusCode,
+  endsSession,
   getDetailValue,
   isViolated,
   requestTimeout: hasStatus(-1),

@@ -3,6 +3,7 @@ import { errorReporter } from '../errorReporter'
 import { appEvents, rootEvents } from '../events'
 import { zvRemoteLogger } from '../remoteLogger'
 import { router } from '../router'
+import { SWITCH_TOKENS } from '../storage/keys'
 import { ZvNonvolatileStorage } from '../storage/ZvNonvolatileStorage'
 import { zvStorage } from '../storage/zvStorage'
 import { pageTitle } from '../pageTitle'
@@ -161,8 +162,10 @@ async function leave() {
 
 async function forgetUser() {
   session++
-  if (isChosen) writtenWords.forget()
-  else if (userId.value && writtenWords.areKept()) rootEvents.send('user:session-ended', { userId: userId.value })
+  if (isChosen) {
+    writtenWords.forget()
+    zvStorage.set(SWITCH_TOKENS, undefined)
+  } else if (userId.value && writtenWords.areKept()) rootEvents.send('user:session-ended', { userId: userId.value })
   isChosen = false
   if (userId.value) errorReporter.setUser({ id: `was_previously_${userId.value}` })
   pageTitle.titleBadgeCount = 0
@@ -200,7 +203,10 @@ const hasRole = (role: keyof TokenContent['roles']) => (id: string) => content.v
 
 /** Another tab shares our storage: who signs out there is signed out here, and a new user finds nothing of the last. */
 function followOtherTab(token: string | undefined) {
-  if (!token) return void endSession()
+  if (!token) {
+    zvStorage.set(SWITCH_TOKENS, undefined) // that tab can't reach into our map
+    return void endSession()
+  }
   const next = read(token)
   if (next.userId === userId.value) take(next)
   else {

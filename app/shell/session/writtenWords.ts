@@ -21,6 +21,8 @@ function belongTo(userId: Id) {
 export const writtenWords = {
   belongTo,
   forget,
+  /** Nobody from a sign-out that the user chose until the next sign-in. */
+  owner: () => zvStorage.p[OWNER] as Id | undefined,
   /** False from a sign-out that the user chose until the next sign-in: what comes late then is stored no more. */
   areKept: () => OWNER in zvStorage.p,
 }

@@ -19,7 +19,8 @@ const get =
   () =>
     read<T>(key)
 
-type AppTheme = 'personal_automatic' | 'LIGHT' | 'DARK'
+/** The empty one, which stands for the organisation's choice, isn't among them. */
+export type AppTheme = 'personal_automatic' | 'LIGHT' | 'DARK'
 /** As text, since the native store holds no false. */
 type BooleanText = 'true_as_string' | 'false_as_string'
 
@@ -47,8 +48,8 @@ export const ZvLocalSettings = {
   getHideUserGuidance: get<boolean>('hideUserGuidance'),
   setDashboardArticleCount: set<number>('dashboardArticleCount'),
   getDashboardArticleCount: get<number>('dashboardArticleCount'),
-  setAppTheme: set<AppTheme>('appTheme'),
-  getAppTheme: get<AppTheme>('appTheme'),
+  setAppTheme: set<AppTheme | ''>('appTheme'),
+  getAppTheme: get<AppTheme | ''>('appTheme'),
   setScreenLockEnabled: set<boolean>('screenLockEnabled'),
   getScreenLockEnabled: get<boolean>('screenLockEnabled'),
   /** Seconds. */

@@ -1,7 +1,9 @@
 export const TOKEN = 'auth_token'
+/** Sessions of the same user in other organisations. */
+export const SWITCH_TOKENS = 'switchTenantTokens'
 
 /** Never stored in clear. */
-export const SECRETS = new Set([TOKEN, 'switchTenantTokens'])
+export const SECRETS = new Set([TOKEN, SWITCH_TOKENS])
 
 /**
  * Large records that the server has too. They lie in the database, since local storage ends at 5 MB, and make room when

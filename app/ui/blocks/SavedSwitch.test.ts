@@ -9,7 +9,7 @@ function show(save: (isOn: boolean) => Promise<unknown>) {
       label: 'Push',
       save,
       modelValue: true,
-      'onUpdate:modelValue': (modelValue: boolean) => void wrapper.setProps({ modelValue }),
+      'onUpdate:modelValue': (modelValue?: boolean) => void wrapper.setProps({ modelValue }),
     },
     global: { plugins: [[Quasar, {}]] },
   })
@@ -38,4 +38,13 @@ it('leaves the server with what was set last, however fast it was turned', async
   answers.shift()!()
   await flushPromises()
   expect(wrapper.props('modelValue')).toBe(true)
+})
+
+it('claims nothing and takes nothing before the setting is known', async () => {
+  const save = vi.fn<() => Promise<void>>()
+  const { wrapper, turn } = show(save)
+  await wrapper.setProps({ modelValue: undefined })
+  await turn()
+  expect(save).not.toHaveBeenCalled()
+  expect(wrapper.props('modelValue')).toBeUndefined()
 })

@@ -1,5 +1,11 @@
 import { computed, onScopeDispose, ref, watch, type Ref } from 'vue'
 
+/** Of all inputs in which somebody is typing. */
+const flushes = new Set<() => void>()
+
+/** For what asks whether anything has changed: nothing typed is still on its way. */
+export const flushTyped = () => flushes.forEach((flush) => flush())
+
 /**
  * Hands what is typed into `value` on to `model` when nothing more comes for `delay` milliseconds. Call `flush` when the
  * input loses the focus or the form is sent; leaving the screen does it too, so that nothing typed is lost.
@@ -12,6 +18,7 @@ export function useDelayedModel<Value>(model: Ref<Value>, delay: number) {
     if (timer === undefined) return
     clearTimeout(timer)
     timer = undefined
+    flushes.delete(flush)
     model.value = typed.value
   }
 
@@ -25,6 +32,7 @@ export function useDelayedModel<Value>(model: Ref<Value>, delay: number) {
       typed.value = newValue
       clearTimeout(timer)
       timer = setTimeout(flush, delay)
+      flushes.add(flush)
       if (!delay) flush()
     },
   })

@@ -38,6 +38,8 @@ export interface OpenModal {
   /** Set once it is on screen: from then on it leaves with an animation. */
   isShown: boolean
   close: CloseModal<unknown>
+  /** Closes it as its user would: what has been changed asks first. Absent while it loads. */
+  cancel?(): void
   release(): void
 }
 
@@ -95,12 +97,14 @@ export function remove(modal: OpenModal) {
  * Closes every dialog, those that are still loading too. A dialog that wants to stay alone on screen hands in its own
  * `closeModal`.
  */
-function closeAll(except?: CloseModal<never>, automaticSignOut = false) {
+function closeAll(except?: CloseModal<never>, { automaticSignOut = false, asks = false } = {}) {
   if (automaticSignOut) appEvents.send('close-fullscreen-view')
   dismissQuestions(automaticSignOut)
   for (const modal of [...modals].reverse()) {
     const stays = modal.close === except || (automaticSignOut && modal.options.dontCloseOnAutomaticSignOut)
-    if (!stays) modal.close()
+    if (stays) continue
+    if (asks && modal.cancel) modal.cancel()
+    else modal.close()
   }
 }
 
@@ -113,7 +117,7 @@ function closeWithUpper(closeModal: CloseModal<never>) {
 }
 
 function start() {
-  appEvents.on('close-all-modals', (data) => closeAll(undefined, data?.automaticSignOut))
+  appEvents.on('close-all-modals', (data) => closeAll(undefined, data))
   watchEscape()
   watchBrowserBack()
 }

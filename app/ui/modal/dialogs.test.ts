@@ -105,6 +105,18 @@ test('close-all-modals also stops dialogs that are loading, and takes back their
   message.close()
 })
 
+test('news that is opened over a dialog with changes asks for them', async () => {
+  const objection = vi.fn<() => void>()
+  const profile = open(dialog('profile'))
+  void open(dialog('editor', objection))
+  await shown('#editor')
+  appEvents.send('close-all-modals', { asks: true })
+  expect(await profile).toBeNull()
+  expect(objection).toHaveBeenCalledOnce()
+  await vi.waitFor(() => expect(modals).toHaveLength(1))
+  expect(document.getElementById('editor')).not.toBeNull()
+})
+
 test('a dialog can close all others while it is being created', async () => {
   const before = open(dialog('before'))
   await shown('#before')

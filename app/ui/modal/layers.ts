@@ -1,7 +1,6 @@
 import { Platform } from 'quasar'
 import { nextTick } from 'vue'
 import { backEntry } from '@/shell/backEntry'
-import { router } from '@/shell/router'
 
 /** A question is void when the dialog that asked it closes; a message stays until it has been read. */
 export type LayerKind = 'dialog' | 'question' | 'message'
@@ -62,14 +61,5 @@ export function watchEscape() {
 }
 
 /** The browser's back button leaves the top dialog before it leaves the page. Messages alone don't hold up a way back. */
-export function watchBrowserBack() {
-  let goingBack = false
-  router.options.history.listen((_to, _from, { direction }) => (goingBack = direction === 'back'))
-  router.beforeEach(() => {
-    const wasBack = goingBack
-    goingBack = false
-    if (!wasBack || layers.every(({ kind }) => kind === 'message')) return true
-    dismissTopLayer()
-    return false
-  })
-}
+export const watchBrowserBack = () =>
+  backEntry.takeOver({ wants: () => layers.some(({ kind }) => kind !== 'message'), act: dismissTopLayer })

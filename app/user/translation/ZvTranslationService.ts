@@ -1,9 +1,5 @@
-import { watchSession } from '@/shell/session/sameSession'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
-import { UserCacheService } from '../data/UserCacheService'
-
-/** Of the user who is signed in; a failure isn't kept. */
-let held: { isOver(): boolean; language: Promise<string> } | undefined
+import { userStore } from '../data/userStore'
 
 /** The browser's language when the organisation translates into it. */
 function getDeviceLanguageForTranslation() {
@@ -12,15 +8,13 @@ function getDeviceLanguageForTranslation() {
   return offered?.includes(language) ? language : 'en'
 }
 
-/** The language into which this user wants to have texts translated. With `force` it is asked for again. */
-function getUserTranslateToLanguage(force = false) {
-  if (!force && held && !held.isOver()) return held.language
-  const language = UserCacheService.getCurrentUser().then(
-    ({ user }) => user.languageTranslation || getDeviceLanguageForTranslation(),
-  )
-  held = { isOver: watchSession(), language }
-  language.catch(() => (held = undefined))
-  return language
+/**
+ * The language into which this user wants to have texts translated; nothing until the user is there. Templates and computed
+ * values follow when the user chooses another one.
+ */
+function getUserTranslateToLanguage() {
+  const user = userStore.current()?.user
+  return user && (user.languageTranslation || getDeviceLanguageForTranslation())
 }
 
 export const ZvTranslationService = { getDeviceLanguageForTranslation, getUserTranslateToLanguage }

@@ -1,0 +1,19 @@
+import { BASE_CONFIG } from '@/shell/config'
+import { openDialog } from '@/ui/modal/openDialog'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { userStore } from '@/user/data/userStore'
+
+/** Whether the user works in several organisations of this build. Templates follow. */
+export function maySwitchTenant() {
+  const email = userStore.current()?.user.email?.toLowerCase()
+  const { tenantSwitchMailDomains } = BASE_CONFIG.settings
+  return (
+    BASE_CONFIG.features.tenantKeyRequired && tenantSwitchMailDomains.some((domain) => email?.endsWith(`@${domain}`))
+  )
+}
+
+export const showTenantSwitch = () =>
+  void openDialog(
+    ZvModalService.showSwitchTenantDialog({ modalId: 'modal-switch-tenant' }),
+    'HomeController: Error opening the switch of organisations',
+  )

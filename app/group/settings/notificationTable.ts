@@ -1,0 +1,67 @@
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { UserNotificationDataService as Data, type NotificationSettings } from '@/user/data/UserNotificationDataService'
+import { savingSwitch } from './savingSwitch'
+
+/** All switches of the table; `dailyReport` is a record of its own on the server. */
+export type AllNotifications = NotificationSettings & { dailyReport: boolean }
+type Save = (isOn: boolean) => Promise<unknown>
+
+const text = (key: string) => `mysettings.notificationsettings.${key}`
+
+const turning = (field: keyof AllNotifications, save: Save) => ({
+  field,
+  save: savingSwitch(save, `MySettingsNotificationSettingsController: Error saving ${field}`, [
+    text('notification.body.save_settings_error'),
+    text('notification.title.save_settings_error'),
+  ]),
+})
+type Switch = ReturnType<typeof turning>
+
+const row = (name: string, helpText: string, email: Switch, push?: Switch) => ({
+  name: text(`header.label.${name}_notification_settings`),
+  helpTextKey: text(`helptext.${helpText}_notification_settings`),
+  email,
+  push,
+})
+
+const dailyReport = row(
+  'daily_summary_email',
+  'daily_summary_email',
+  turning('dailyReport', Data.setNotificationSettingForDailyReportEmail),
+)
+const channels = row(
+  'channel',
+  'channels',
+  turning('channelArticleEmailEnabled', Data.setChannelsNotificationSettingsForEmail),
+  turning('channelArticlePushEnabled', Data.setChannelsNotificationSettingsForPush),
+)
+const forms = row(
+  'form',
+  'forms',
+  turning('templateFormEmailEnabled', Data.setFormsNotificationSettingsForEmail),
+  turning('templateFormPushEnabled', Data.setFormsNotificationSettingsForPush),
+)
+const chats = row(
+  'rapid_group',
+  'rapid_groups',
+  turning('rapidGroupEmailEnabled', Data.setRapidGroupsNotificationSettingsForEmail),
+  turning('rapidGroupPushEnabled', Data.setRapidGroupsNotificationSettingsForPush),
+)
+const groups = row(
+  'group',
+  'groups',
+  turning('emailEnabled', Data.setGroupsNotificationSettingsForEmail),
+  turning('pushEnabled', Data.setGroupsNotificationSettingsForPush),
+)
+
+/** What the organisation can tell this user of. */
+export function notificationTable(hasGroups: boolean) {
+  const { dailyReportAppEnabled, formEnabled, campaignEnabled, surveyEnabled } =
+    TenantConfigurationService.getTenantProperties()
+  return [
+    ...(dailyReportAppEnabled ? [dailyReport] : []),
+    channels,
+    ...(formEnabled || campaignEnabled || surveyEnabled ? [forms] : []),
+    ...(hasGroups ? [chats, groups] : []),
+  ]
+}

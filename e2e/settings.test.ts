@@ -1,0 +1,120 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { endClickGuard, PASSWORD, useApp } from './support'
+
+const app = useApp()
+const multi = useApp('dist-test/multi')
+
+/** Presses a button of the uppermost dialog. */
+const press = async (page: Page, name: string) => {
+  await endClickGuard(page)
+  await page.getByRole('dialog').last().getByRole('button', { name, exact: true }).click()
+}
+
+async function openSettings(page: Page) {
+  await page.getByRole('button', { name: 'My Space' }).click()
+  await press(page, 'Settings & Notifications')
+  await page.getByRole('dialog', { name: 'Account Settings' }).waitFor()
+}
+
+test('notifications: a switch stays as the server has it, for everything and for one group', async () => {
+  const page = await app.openHome()
+  await openSettings(page)
+  await press(page, 'Notifications')
+  const chats = page.getByRole('switch', { name: 'Chats: Push' })
+  const isOn = (name: string) => page.getByRole('switch', { name, exact: true }).getAttribute('aria-checked')
+  await expect.poll(() => isOn('Chats: Push')).toBe('true')
+  await chats.click()
+  await page.getByText('Saved!').waitFor()
+  await app.cause('fail', { status: 500, times: 1, match: '/notification/channelarticle/push' })
+  await page.getByRole('switch', { name: 'Channels: Push' }).click()
+  await page.getByText('error saving your notification settings').waitFor()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+  expect(await isOn('Channels: Push')).toBe('true')
+
+  await press(page, 'Kitchen')
+  await expect.poll(() => isOn('Email')).toBe('true')
+  await endClickGuard(page)
+  await page.getByRole('switch', { name: 'Push', exact: true }).click()
+  await page.getByText('your notification settings could not be saved').waitFor()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+  expect(await isOn('Push')).toBe('false')
+
+  await page.reload()
+  await openSettings(page)
+  await press(page, 'Notifications')
+  await expect.poll(() => isOn('Chats: Push')).toBe('false')
+})
+
+test('language and look: at once on every open screen; the language is there in a second browser, the look is not', async () => {
+  const page = await app.openHome()
+  await openSettings(page)
+  await press(page, 'Language')
+  await app.cause('fail', { status: 500, times: 1, match: '/language' })
+  await page.getByRole('radio', { name: 'German' }).click()
+  await page.getByText('error setting language').waitFor()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+  expect(await page.getByRole('radio', { name: 'English' }).getAttribute('aria-checked')).toBe('true')
+  await endClickGuard(page)
+  await page.getByRole('radio', { name: 'German' }).click()
+  await page.getByText('Sprache geändert').waitFor()
+  await page.getByLabel('Sprache für Übersetzungen').selectOption('fr')
+  await page.getByText('Gespeichert').waitFor()
+  await press(page, 'Schließen')
+  await page.getByRole('dialog', { name: 'Spracheinstellungen' }).waitFor({ state: 'detached' })
+
+  await press(page, 'Darstellung')
+  await page.getByRole('dialog').last().getByText('Dunkel', { exact: true }).click()
+  await press(page, 'Speichern')
+  const isDark = () => page.locator('body.body--dark').count()
+  await expect.poll(isDark).toBe(1)
+  await page.reload()
+  await page.getByRole('heading', { name: 'Chats und Gruppen' }).waitFor()
+  expect(await isDark()).toBe(1)
+
+  const second = await app.openHome()
+  await second.getByRole('heading', { name: 'Chats und Gruppen' }).waitFor()
+  expect(await second.locator('body.body--dark').count()).toBe(0)
+})
+
+test('about the app: a legal text closes the dialogs, and the way back leads home', async () => {
+  const page = await app.openHome()
+  await page.getByRole('button', { name: 'My Space' }).click()
+  await press(page, 'Further Information')
+  await press(page, 'Privacy Policy')
+  await page.waitForURL(/legal\/privacy/)
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.waitForURL(/dashboard/)
+})
+
+test('staff change between organisations: the way back needs no password, and signing out forgets them all', async () => {
+  const page = await multi.open()
+  await page.getByLabel("What's your Company-ID?").fill('tellimora')
+  await page.keyboard.press('Enter')
+  await multi.signIn(page)
+  const openSwitch = () => page.getByRole('button', { name: 'Tenant wechseln' }).click()
+  await openSwitch()
+  const name = page.getByRole('textbox', { name: 'oder gib eine Tenant-ID ein' })
+  await name.fill('nowhere')
+  await name.press('Enter')
+  await page.getByText("Tenant doesn't exist in this environment").waitFor()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+  await name.fill('hafenwerk')
+  await press(page, 'Tenant wechseln')
+  await page.getByRole('textbox', { name: 'Passwort für hafenwerk' }).fill(PASSWORD)
+  await page.keyboard.press('Enter')
+  await page.waitForURL(/dashboard/)
+  await page.getByText('Hafenwerk').first().waitFor()
+
+  await openSwitch()
+  await press(page, 'tellimora')
+  await page.getByText('Tellimora Demo').first().waitFor()
+  await page.getByText('Project Harbour').first().waitFor()
+
+  const stored = () => page.evaluate(() => localStorage.getItem('zv.switchTenantTokens'))
+  await expect.poll(stored).toBeTruthy()
+  await multi.signOut(page)
+  await expect.poll(stored).toBeNull()
+})
