@@ -7,7 +7,7 @@ import type { RegisterFinishPasswordParameters } from './register/RegisterFinish
 import type { RegisterFinishProfileParameters } from './register/RegisterFinishProfileController'
 import type { RegisterParameters } from './register/RegisterstartController'
 import type { RequestCodeParameters } from './register/RequestCode.vue'
-import { coming, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 
 export const dialogs = {
   showSwitchDialog: fromBottom(() => import('./switch/SwitchDialog.vue'), { narrow: 'always' }),
@@ -30,7 +30,7 @@ export const dialogs = {
   ),
   showForgotpassword: fromBottom<ForgotpasswordParameters, 'cancel'>(
     () => import('./password/ForgotpasswordStart.vue'),
-    { narrow: 'always' },
+    { narrow: 'always', dontCloseOnAutomaticSignOut: true },
   ),
   showForgotpasswordFinish: fromBottom<ForgotpasswordFinishParameters>(
     () => import('./password/ForgotpasswordFinish.vue'),
@@ -48,7 +48,7 @@ export const dialogs = {
   showChooseLanguage: fromRight<ChooseLanguageParameters>(() => import('./language/ChooseLanguage.vue'), {
     narrow: 'always',
   }),
-  showScreenLock: coming(),
+  showScreenLock: fromBottom(() => import('./lock/ScreenLockSettings.vue'), { narrow: 'always' }),
   /** Creates the account of somebody new. */
   showInviteeEditDetails: fromBottom<object, Invited>(() => import('./invitation/InviteeEditDetails.vue')),
   /** The code of somebody who hasn't registered yet, and the ways to pass it on. */

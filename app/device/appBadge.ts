@@ -1,8 +1,23 @@
 import { Config } from '@/shell/config'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
 
-/** Shows the number on the icon of the installed web app, where the browser can; 0 removes it. */
+interface BadgePlugin {
+  set(options: { count: number }): Promise<void>
+}
+
+async function setOnDevice(count: number) {
+  try {
+    const { withPlugin } = await import('./plugin')
+    await withPlugin<BadgePlugin, void>('Badge', (plugin) => plugin.set({ count }))
+  } catch (error) {
+    zvRemoteLogger.info(`appBadge: The icon can't show the number ${count}: ${String(error)}`)
+  }
+}
+
+/** Shows the number on the app's icon, where the device or browser can; 0 removes it. */
 function set(count: number) {
-  if (!Config.IsBuildTargetBrowser || !('setAppBadge' in navigator)) return
+  if (!Config.IsBuildTargetBrowser) return void setOnDevice(count)
+  if (!('setAppBadge' in navigator)) return
   navigator.setAppBadge(count).catch(() => undefined) // refused while the app isn't installed
 }
 

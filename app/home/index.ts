@@ -1,3 +1,4 @@
+import { BASE_CONFIG } from '@/shell/config'
 import type { Subject } from '@/shell/Subject'
 
 const PREPARES_NEXT = 2000
@@ -19,6 +20,13 @@ function frame() {
 
 const plainFrame = () => import('./placeholder/PlainFrame.vue')
 
+/** Few builds name the service for them. */
+async function guidedTours() {
+  const { userGuidanceAccountId, userGuidanceScriptUrl } = BASE_CONFIG.settings
+  if (!userGuidanceAccountId || !userGuidanceScriptUrl) return []
+  return [(await import('./guidance/guidedTours')).guidedTours]
+}
+
 export const home: Subject = {
   screens: {
     home: frame,
@@ -28,4 +36,5 @@ export const home: Subject = {
     404: () => import('./placeholder/NotFound.vue'),
   },
   menu: { favorites: () => import('./sidemenu/FavoriteSection.vue') },
+  servicesWhenSignedIn: guidedTours,
 }

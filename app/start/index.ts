@@ -59,9 +59,10 @@ export async function start() {
   pointerPress.start()
   askForNotifications()
   void DeeplinkService.init()
+  const cover = Config.IsBuildTargetBrowser ? undefined : await (await import('./phone')).startPhone()
   completeStart()
 
-  createApp(App)
+  createApp(App, { cover })
     .use(Quasar, { iconSet: icons, config: { capacitor: { backButton: false }, dark: Dark.isActive } })
     .use(router)
     .mount('#app')

@@ -1,0 +1,16 @@
+import { withPlugin } from './plugin'
+
+/** A small one of our own: only some makers of Android phones have such a setting. */
+interface AutostartPlugin {
+  isAvailable(): Promise<{ available: boolean }>
+  openSettings(): Promise<void>
+}
+
+const use = <Result>(work: (plugin: AutostartPlugin) => Promise<Result>) => withPlugin('Autostart', work)
+
+/** Whether the system lets the app start by itself, without which notifications come late. */
+export const autostart = {
+  /** Fails where there is no such thing. */
+  hasSetting: async () => (await use((plugin) => plugin.isAvailable())).available,
+  openSettings: () => use((plugin) => plugin.openSettings()),
+}

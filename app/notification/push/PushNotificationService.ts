@@ -1,0 +1,76 @@
+import { appBadge } from '@/device/appBadge'
+import { devicePush, type PushData } from '@/device/push'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { appEvents, type AppEvents } from '@/shell/events'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import type { NotificationKind } from '../badge/badgeEvents'
+import { pushRegistration } from './pushRegistration'
+
+/** Only wakes the app. */
+const SILENT = 'USER_BADGE_UPDATE'
+
+/** Which fields of a notification name what it is about, and the part of that. */
+const fields: Record<NotificationKind, [id: string, subId: string]> = {
+  'group-message': ['groupId', 'messageId'],
+  'group-member': ['groupId', 'memberId'],
+  'group-event': ['groupId', 'eventId'],
+  'group-gallery': ['groupId', 'galleryId'],
+  'channel-article': ['channelId', 'articleId'],
+  'form-instance': ['formTemplateId', 'formId'],
+  'dispatch-entry': ['dispatchMappingId', 'dispatchMappingEntryId'],
+}
+
+function isAbout({ kind, id, subId }: AppEvents['badges:seen'], data: PushData) {
+  const [idField, subIdField] = fields[kind]
+  if (!data[idField] || (id && data[idField] !== id) || (subId && data[subIdField] !== subId)) return false
+  // Everything in a group names the group; a message about a file is the file's.
+  return idField !== 'groupId' || Boolean(data[subIdField] && !(kind === 'group-message' && data.galleryId))
+}
+
+function messageFrom(data: PushData) {
+  const { groupId, badgeCount } = data
+  const groupWrapperPromise = groupId ? GroupCacheService.getOrLoadGroupWrapper(groupId) : Promise.resolve()
+  groupWrapperPromise.catch(() => undefined) // not everybody waits for the group
+  return { ...data, groupWrapperPromise, count: badgeCount === undefined ? undefined : Number(badgeCount) }
+}
+
+let deliveries = 0
+
+/** Gives the app what has come, at a cold start as soon as the first screen stands. */
+function deliver(data: PushData, isTapped: boolean) {
+  if (data.type === SILENT || !UserService.signedIn()) return
+  const target = data.groupId ?? data.channelId ?? data.formId ?? data.formTemplateId
+  if (isTapped) ZvUpdateService.setSwitchingVerySoonToAnotherEntity(target)
+  ZvUpdateService.afterStartup(`push-notification-${++deliveries}`, () => {
+    if (!UserService.signedIn()) return ZvUpdateService.setSwitchingVerySoonToAnotherEntity()
+    const message = { ...messageFrom(data), userHasClickedPushNotification: isTapped }
+    if (isTapped) appEvents.send('close-all-modals')
+    appEvents.send(isTapped ? 'push-notification:clicked' : 'push-notification:new', message)
+    if (message.count !== undefined) appBadge.set(message.count)
+  })
+}
+
+const logClearing = (error: unknown) => zvRemoteLogger.error('PushNotificationService: Error clearing', error)
+
+async function start() {
+  try {
+    await devicePush.listen({
+      registered: (token) => void pushRegistration.upload(token),
+      failed: (reason) => zvRemoteLogger.error(`PushNotificationService: No registration: ${reason}`),
+      received: (data) => deliver(data, false),
+      tapped: (data) => deliver(data, true),
+    })
+  } catch (error) {
+    return zvRemoteLogger.info(`PushNotificationService: No push notifications here: ${String(error)}`)
+  }
+  pushRegistration.start()
+  appEvents.on('badges:seen', (seen) => void devicePush.clear((data) => isAbout(seen, data)).catch(logClearing))
+  appEvents.on('badges:new-badges', ({ allBadgeCount }) => {
+    if (!allBadgeCount) devicePush.clearAll().catch(logClearing)
+  })
+}
+
+/** Push notifications of the installed app: from the device to the app's events, and out of sight once seen. */
+export const PushNotificationService = { start }

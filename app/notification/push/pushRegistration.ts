@@ -1,0 +1,93 @@
+import { deviceInfo } from '@/device/deviceInfo'
+import { devicePush } from '@/device/push'
+import { BASE_CONFIG, Config, NECESSARY_UPLOAD_DEVICETOKEN_VERSION } from '@/shell/config'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { watchSession } from '@/shell/session/sameSession'
+import { UserService } from '@/shell/session/UserService'
+import { ZvNonvolatileStorage } from '@/shell/storage/ZvNonvolatileStorage'
+import { zvStorage } from '@/shell/storage/zvStorage'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { UserDataService } from '@/user/data/UserDataService'
+
+const TRIES_AGAIN = 5000
+const DEVICE_ID = 'pushDeviceId'
+/** What the server knows of this device: for whom, and where notifications reach it. */
+const UPLOADED = 'uploadedPushToken'
+
+/** Somebody has left, and the device still gets what is meant for that user. */
+const MUST_END = 'pushMustEnd'
+
+/** One step after the other: a sign-in that follows at once must not lose its registration to the sign-out. */
+let lastStep: Promise<unknown> = Promise.resolve()
+const then = (step: () => Promise<unknown>) =>
+  (lastStep = lastStep
+    .then(step)
+    .catch((error) => zvRemoteLogger.error('PushRegistration: Error registering or unregistering', error)))
+
+/** Without a network the system may refuse; then it is tried again. */
+async function end() {
+  if (!zvStorage.p[MUST_END]) return
+  await devicePush.unregister()
+  zvStorage.set(MUST_END, undefined)
+}
+
+const ensure = () =>
+  void then(async () => {
+    await end()
+    if (UserService.signedIn()) await devicePush.register()
+  })
+
+async function deviceId() {
+  const known = await ZvNonvolatileStorage.getItemNonVolatile<string>(DEVICE_ID)
+  if (known) return known
+  const id = await deviceInfo.id()
+  ZvNonvolatileStorage.setItem(DEVICE_ID, id)
+  return id
+}
+
+/** Tells the server where notifications for the user go, until it has heard it. */
+async function upload(token: string) {
+  const isOver = watchSession()
+  const uploaded = [NECESSARY_UPLOAD_DEVICETOKEN_VERSION, UserService.getUserId(), token].join(' ')
+  if (!UserService.signedIn() || zvStorage.p[UPLOADED] === uploaded) return
+  try {
+    const id = await deviceId()
+    if (isOver()) return
+    await UserDataService.setUserDeviceToken({
+      deviceId: id,
+      tokenId: token,
+      type: Config.OS.isIOS ? 'APN' : 'GCM',
+      beta: BASE_CONFIG.settings.isEmployeesBeta,
+    })
+    if (!isOver()) zvStorage.set(UPLOADED, uploaded)
+  } catch (error) {
+    if (isOver()) return
+    reportFailure(error, 'PushRegistration: Error telling the server of this device')
+    setTimeout(() => isOver() || void upload(token), TRIES_AGAIN)
+  }
+}
+
+/** Nothing may arrive for somebody who has left. The request takes the token along that goes next. */
+function remove() {
+  const id = zvStorage.p[DEVICE_ID] as string | undefined
+  zvStorage.set(UPLOADED, undefined)
+  if (id) {
+    UserDataService.removeUserDeviceToken({ deviceId: id }).catch((error) =>
+      reportFailure(error, 'PushRegistration: Error telling the server that the user has left this device'),
+    )
+  }
+  zvStorage.set(MUST_END, true)
+  void then(end)
+  void then(devicePush.clearAll)
+  return Promise.resolve()
+}
+
+function start() {
+  void then(end)
+  window.addEventListener('online', () => void then(end))
+  UserService.doBeforeSignOut(remove)
+  UserService.doAfterSignIn(ensure)
+}
+
+/** The device's registration for push notifications, which lasts as long as the user is signed in. */
+export const pushRegistration = { start, upload }

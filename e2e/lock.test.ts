@@ -1,0 +1,112 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { provideDevice, tellLifecycle } from './deviceStandIns'
+import { PASSWORD, PHONE, useApp } from './support'
+
+const app = useApp('dist-test/device')
+
+const cover = (page: Page) => page.locator('.zv-lock')
+const question = (page: Page) => page.getByText('Unlock with app password')
+const enter = async (page: Page, password: string) => {
+  await page.getByLabel('Enter your password to unlock').fill(password)
+  await page.getByRole('button', { name: 'Unlock' }).click()
+}
+
+/** A chat in which something is half written, on a phone that asks the test who is there. */
+async function openLocked(recognise: () => unknown) {
+  const page = await app.openGroup('g1', PHONE)
+  await page.locator('.composer .ProseMirror').fill('Half a sentence')
+  await provideDevice(page, {
+    BiometricAuthNative: {
+      checkBiometry: () => ({ isAvailable: true, biometryType: 1 }),
+      internalAuthenticate: recognise,
+    },
+  })
+  app.tenant().properties.biometricLock = { mandatoryEnabled: false, backupWithCodeEnabled: true }
+  await page.reload() // takes the new record over
+  await cover(page).or(page.locator('.connected')).first().waitFor({ state: 'attached' })
+  await page.waitForFunction(() => localStorage.getItem('zv.lastUsedTenantProperties')?.includes('biometricLock'))
+  await page.reload()
+  await cover(page).waitFor()
+  return page
+}
+
+const refuse = () => {
+  throw new Error('Nobody recognised')
+}
+
+test('the lock opens to the face or the password of the user, and everything is as it was', async () => {
+  let recognise: () => unknown = refuse
+  const page = await openLocked(() => recognise())
+  await question(page).waitFor()
+  await enter(page, 'wrong password')
+  await page.getByText('The password you entered is not correct').waitFor()
+  await page.context().setOffline(true)
+  await enter(page, PASSWORD)
+  await page.getByText('There is no internet connection').waitFor()
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+  expect(await cover(page).isVisible()).toBe(true)
+
+  await page.context().setOffline(false)
+  await enter(page, PASSWORD)
+  await cover(page).waitFor({ state: 'detached' })
+  await expect.poll(() => page.locator('.composer .ProseMirror').textContent()).toBe('Half a sentence')
+  expect(page.url()).toContain('group/messages')
+
+  // Away: covered at once, also without a network; the face opens it.
+  await page.context().setOffline(true)
+  await tellLifecycle(page, 'pause')
+  await cover(page).waitFor()
+  const asked = new Promise<() => void>((tell) => {
+    recognise = () => new Promise<void>((recognised) => tell(recognised))
+  })
+  await tellLifecycle(page, 'resume', 'active')
+  const recognised = await asked
+  expect(await cover(page).isVisible()).toBe(true)
+  recognised()
+  await cover(page).waitFor({ state: 'detached' })
+})
+
+test('no way past the lock: restart, cancelling and an expired session', async () => {
+  const page = await openLocked(refuse)
+  await page.evaluate(() => localStorage.setItem('zv.screenLockDuration', '900'))
+  await page.reload() // while it was locked
+  await question(page).waitFor()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await question(page).waitFor()
+  expect(await cover(page).isVisible()).toBe(true)
+
+  await app.cause('fail', { status: 401, times: 1, match: 'GET /service/user/v1/u4' })
+  await page.reload()
+  await page.waitForURL(/#\/switch/)
+  await cover(page).waitFor({ state: 'detached' })
+})
+
+test('a forgotten password leads out, and then to a new one', async () => {
+  const page = await openLocked(refuse)
+  await page.getByRole('button', { name: 'Forgot Password?' }).click()
+  await page.waitForURL(/#\/switch/)
+  await page.getByText('tom@demo.example').waitFor()
+  await cover(page).waitFor({ state: 'detached' })
+})
+
+test('who turns the lock on is asked from the next return on', async () => {
+  const page = await app.openHome()
+  await page.locator('[id^=header-my-space-button]:visible').click()
+  await page.getByRole('button', { name: 'Settings & Notifications' }).click()
+  await page.getByRole('button', { name: 'Screen lock' }).click()
+  const lock = page.getByRole('switch', { name: 'Device code lock' })
+  expect(await page.getByRole('radio').first().isVisible()).toBe(false)
+  await lock.click()
+  await page.getByRole('radio', { name: 'After 1 minute' }).click()
+
+  await tellLifecycle(page, 'pause', 'resume')
+  await cover(page).waitFor({ state: 'detached' })
+  await page.getByRole('radio', { name: 'Immediately' }).click()
+  await tellLifecycle(page, 'pause', 'resume')
+  await enter(page, PASSWORD)
+  await cover(page).waitFor({ state: 'detached' })
+  expect(await lock.isChecked()).toBe(true)
+})

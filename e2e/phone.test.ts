@@ -1,0 +1,43 @@
+// @vitest-environment node
+import { expect, test } from 'vitest'
+import { provideDevice } from './deviceStandIns'
+import { PHONE, useApp } from './support'
+
+const app = useApp('dist-test/device')
+
+test('back closes what lies on top, then leads back, then out of the app', async () => {
+  const page = await app.openHome()
+  let left = 0
+  const send = await provideDevice(page, { App: { minimizeApp: () => void left++ } })
+  await page.reload()
+  await page.getByText('Project Harbour').first().click()
+  await page.waitForURL(/groupId=g1/)
+  await page.locator('[id^=header-my-space-button]:visible').click()
+  await page.getByRole('dialog').waitFor()
+
+  await send('backButton', {})
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  expect(page.url()).toContain('groupId=g1')
+  await send('backButton', {})
+  await page.waitForURL(/dashboard/)
+  expect(left).toBe(0)
+  await send('backButton', {})
+  await expect.poll(() => left).toBe(1)
+})
+
+test('a phone that stops apps is asked about once, when the answer was yes', async () => {
+  const page = await app.openHome(PHONE)
+  let opened = 0
+  await provideDevice(page, {
+    Autostart: { isAvailable: () => ({ available: true }), openSettings: () => void opened++ },
+  })
+  await page.reload()
+  await page.getByRole('button', { name: 'No, not now.' }).click()
+  await page.reload()
+  await page.getByRole('button', { name: 'Yes, configure now' }).click()
+  await expect.poll(() => opened).toBe(1)
+  await page.reload()
+  await page.waitForTimeout(4000) // it would have come by then
+  expect(await page.getByRole('alertdialog').count()).toBe(0)
+  expect(opened).toBe(1)
+})
