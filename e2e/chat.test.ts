@@ -236,6 +236,40 @@ test('every kind of message shows what it holds', async () => {
   expect(await scroller(page).evaluate((box) => box.scrollWidth - box.clientWidth)).toBe(0)
 })
 
+test("in one's own bubbles code, notes and coloured texts can be read", async () => {
+  const [black, white, yellow] = ['#000000', '#ffffff', '#ffff00']
+  const content =
+    `<pre><code>a</code></pre><p class="notice">a</p><p class="notice-warning">a</p><p><mark>a</mark> ` +
+    `<span style="color: ${black}">a</span> <span style="color: ${white}">a</span> <span style="background-color: ${yellow}">a</span></p>`
+  await app.cause('act', { action: 'message', userId: 'u4', groupId: 'g1', content })
+  for (const colorScheme of ['light', 'dark'] as const) {
+    const page = await openChat('tom', { colorScheme })
+    const texts = page.locator('.is-own .zv-message__text').last().locator('code, .notice, .notice-warning, mark, span')
+    await expect.poll(() => texts.count()).toBe(7)
+    const contrasts = await texts.evaluateAll((elements) => {
+      const canvas = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!
+      const luminance = (layers: string[]) => {
+        for (const layer of layers) {
+          canvas.fillStyle = layer
+          canvas.fillRect(0, 0, 1, 1)
+        }
+        const [r, g, b] = Array.from(canvas.getImageData(0, 0, 1, 1).data, (channel) => (channel / 255) ** 2.2)
+        return 0.2126 * r! + 0.7152 * g! + 0.0722 * b!
+      }
+      return elements.map((element) => {
+        const grounds: string[] = []
+        for (let box: Element | null = element; box; box = box.parentElement)
+          grounds.unshift(getComputedStyle(box).backgroundColor)
+        const [dark, light] = [luminance(grounds), luminance([getComputedStyle(element).color])].toSorted(
+          (a, b) => a - b,
+        )
+        return (light! + 0.05) / (dark! + 0.05)
+      })
+    })
+    expect(Math.min(...contrasts)).toBeGreaterThan(4.5)
+  }
+})
+
 test('photos and videos have room before they load, and keep their proportions', async () => {
   const send = (body: object) =>
     app.cause('act', {

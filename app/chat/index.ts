@@ -1,7 +1,4 @@
 import type { Subject } from '@/shell/Subject'
-import { interruptedUploads } from './composer/interruptedUploads'
-import { messageDrafts } from './composer/messageDrafts'
-import { MessagesCacheService } from './data/MessagesCacheService'
 import { dialogs } from './dialogs'
 
 export const chat: Subject = {
@@ -12,5 +9,9 @@ export const chat: Subject = {
     rapidGroups: () => import('./menu/ChatSection.vue'),
   },
   favorites: () => import('./menu/GroupFavorites.vue'),
-  services: [MessagesCacheService, messageDrafts, interruptedUploads],
+  servicesWhenSignedIn: async () => [
+    (await import('./data/MessagesCacheService')).MessagesCacheService,
+    (await import('./composer/messageDrafts')).messageDrafts,
+    (await import('./composer/interruptedUploads')).interruptedUploads,
+  ],
 }

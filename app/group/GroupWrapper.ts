@@ -59,6 +59,10 @@ export interface GroupWrapper extends GroupBadgeFields, GroupEventFields, GroupD
   newestEntry?: NewestEntry
 }
 
+/** A chat whose members aren't known yet: its name only says so. */
+export const isUnnamedChat = ({ group, rapidGroupMemberCount }: GroupWrapper) =>
+  group.rapid && rapidGroupMemberCount === undefined
+
 export type GroupsLoadingState =
   | 'groups_loading'
   | 'groups_refreshing'

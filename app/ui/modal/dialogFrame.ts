@@ -14,7 +14,8 @@ export const useDialogFrame = () => inject(dialogFrame, { titleId: '', cancel: (
 
 /**
  * Gives the keyboard to a dialog that has just been drawn: to what is marked with `data-autofocus`, else to its frame.
- * Quasar would wait for tooltips that are on their way, and can miss its turn.
+ * Quasar would wait for tooltips that are on their way, and can miss its turn; its own `autofocus` comes so late that it takes
+ * the keyboard from whoever is typing in the next field already.
  */
 export function takeFocus({ el }: Pick<VNode, 'el'>) {
   const frame = (el as HTMLElement).closest<HTMLElement>('.q-dialog__inner')
