@@ -33,8 +33,10 @@ test('on a phone the menu closes when something was chosen; a hidden chat comes 
   await openSection('Chats')
   await chat.hover()
   await entry('Menu: Lindt, Mara').click()
+  const hidden = page.waitForResponse('**/r1/hide')
   await page.getByRole('button', { name: 'Hide Chat' }).click()
   await chat.waitFor({ state: 'detached' })
+  await hidden // a message before that would be hidden with the chat
   await app.cause('act', { action: 'message', userId: 'u1', groupId: 'r1', content: 'Are you there?' })
   await page.reload()
   await page.locator('#header-burger-button').click()

@@ -32,13 +32,13 @@ async function attach(page: Page, names: string[]) {
 }
 
 /** The server knows nobody any more, as after a restart. The app hears of it with the next message, or what else it asks. */
-async function endSession(page: Page, ask: () => Promise<unknown> = () => page.keyboard.press('Enter')) {
-  await page.route('**/service/**', (route) => route.fulfill({ status: 401 }))
+async function endSession(page: Page, ask = () => page.keyboard.press('Enter'), calls = '**/service/**') {
+  await page.route(calls, (route) => route.fulfill({ status: 401 }))
   await ask()
   const reason = page.getByRole('alertdialog', { name: 'Please sign in again' })
   await reason.getByRole('button').click()
   await reason.waitFor({ state: 'detached' })
-  await page.unroute('**/service/**')
+  await page.unroute(calls)
 }
 
 test('after a session that ended by itself the same user goes on, and nobody else finds a word', async () => {
@@ -68,7 +68,8 @@ test('after a session that ended by itself the same user goes on, and nobody els
 test('files on their way and an important message begun outlive a session that ends by itself', async () => {
   const page = await app.openGroup('g1')
   await write(page, 'With two files')
-  await endSession(page, () => paste(page, ['plan.pdf', 'list.pdf']))
+  // Only the upload itself tells, so that nothing else ends the session before it has begun.
+  await endSession(page, () => paste(page, ['plan.pdf', 'list.pdf']), '**/multipart')
   await app.signIn(page)
   await seeDraft(page, 'With two files')
   await expect.poll(() => files(page).count()).toBe(2)
@@ -102,7 +103,7 @@ test('two tabs hold one draft, and what one has sent is gone from both', async (
   const first = await app.openGroup('g1')
   const second = await first.context().newPage()
   await second.goto(first.url())
-  await second.locator('.connected').waitFor({ state: 'attached' })
+  await field(second).waitFor()
   await write(first, 'Begun here')
   await seeDraft(second, 'Begun here')
   await field(second).press('End')
