@@ -197,7 +197,7 @@ test('a picture of the own is cropped and becomes the profile picture', async ()
   await page.getByLabel('Your new Password').waitFor()
 })
 
-test('no slip ends a registration: reloading and leaving ask first, a swipe closes nothing', async () => {
+test('no slip ends a registration: reloading and leaving ask first, a swipe does nothing', async () => {
   const page = await app.open('', { ...PHONE, userAgent: 'Android Mobile' })
   await page.goto(`${app.origin}/#/external/register?code=ABC123`)
   const profile = page.getByRole('dialog', { name: 'Welcome' })
@@ -207,12 +207,8 @@ test('no slip ends a registration: reloading and leaving ask first, a swipe clos
   void page.reload().catch(() => undefined)
   await (await question).dismiss()
 
-  const ask = page.getByText('Dismiss changes?')
-  await page.keyboard.press('Escape')
-  await ask.waitFor()
-  await page.keyboard.press('Escape')
-  await ask.waitFor({ state: 'detached' })
-
+  // On the backdrop of a dialog that still opens the browser takes the swipe for its way back, which asks.
+  await page.locator('.q-dialog__backdrop[class*=enter-active]').waitFor({ state: 'detached' })
   const finger = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
     finger.send('Input.dispatchTouchEvent', { type, touchPoints: x ? [{ x, y: 300 }] : [] })
@@ -220,6 +216,8 @@ test('no slip ends a registration: reloading and leaving ask first, a swipe clos
   for (let x = 60; x < 360; x += 30) await touch('touchMove', x)
   await touch('touchEnd')
   await rendered(page)
-  // The browser itself can take the swipe for its way back, which asks.
+  expect(await page.getByText('Dismiss changes?').count()).toBe(0)
+  await page.keyboard.press('Escape')
+  await page.getByText('Dismiss changes?').waitFor()
   expect(await names.isVisible()).toBe(true)
 })
