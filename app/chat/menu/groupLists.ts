@@ -18,6 +18,9 @@ export function groupLists(wrappers: GroupWrapper[]) {
   }
 }
 
+/** One for all sections: sorting hundreds of groups takes its time. */
+const lists = computed(() => groupLists(GroupCacheService.getGroupWrappers()))
+
 /** What the sections of the menu show: the lists, the group on screen, and how the loading goes. */
 export function useGroupLists() {
   const metaData = computed(() => GroupCacheService.getGroupsMetaData())
@@ -30,7 +33,7 @@ export function useGroupLists() {
   )
   const isLoading = computed(() => state.value.loading && !state.value.refreshing)
   return {
-    lists: computed(() => groupLists(GroupCacheService.getGroupWrappers())),
+    lists,
     openGroup: computed(() => metaData.value.activeGroupWrapper?.group),
     isLoading,
     /** Said of the whole list; a tap on it tries again. */
