@@ -38,11 +38,11 @@ export const subjects: Subject[] = [
     demo: { tellimora: addDocuments },
     start: remindOfDocuments,
   },
-  { services: { content: contentService } },
   { services: { user: userService }, demo: { tellimora: addUsers, hafenwerk: addHafenwerkUsers } },
   { services: { tenant: tenantService } },
   { services: { message: messageService }, demo: { tellimora: addChats } },
   { services: { group: groupService }, demo: { tellimora: addGroups, hafenwerk: addHafenwerkGroup } },
+  { services: { content: contentService } },
   {
     services: { authentication: authenticationService, registration: registrationService, user: passwordReset },
     demo: { tellimora: addSignIns, hafenwerk: setPasswords },

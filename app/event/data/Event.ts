@@ -1,0 +1,147 @@
+import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import type { Id, Iso, ServerDate } from '@/shell/records'
+
+/** Reminders so many hours ahead. */
+export type Hours = { hours: number }[]
+
+interface Votes {
+  /** Who has said yes or no. */
+  usersAlreadyVoted: Id[]
+  usersPositivelyVoted: Id[]
+  currentUserHasPositivelyVoted: boolean
+}
+
+export interface DateInfos {
+  isAllDay: boolean
+  isSingleDay: boolean
+  startAsRealDate: Date
+  /** Of a whole day: the midnight after it. */
+  endAsRealDate: Date
+  durationHumanized: string
+  inDurationHumanized: string
+}
+
+export interface PossibleEventDate extends Votes {
+  id?: Id
+  date: ServerDate & { firstEntryOfMonth?: boolean }
+  end: ServerDate
+  /** Derived. */
+  dateInfos?: DateInfos
+}
+
+export interface PossibleLocation extends Votes {
+  id?: Id
+  location: string
+}
+
+export type ParticipationState = 'JOIN' | 'MAYBE' | 'DECLINE'
+
+export interface UserParticipation {
+  userId: Id
+  participationState?: ParticipationState
+  personalNote?: string
+  additionalParticipants: number
+}
+
+export interface EventOptions {
+  generateTicket: boolean
+  payable: boolean
+  participationStateMaybeAllowed: boolean
+  hideParticipationStateNotHavingReplied: boolean
+  yesAsDefaultCreator: boolean
+  yesAsDefaultAllOthers: boolean
+}
+
+export interface Price {
+  amount?: number
+  currency: string
+}
+
+export interface EventReminder {
+  voteTimeLimit?: Iso
+  participationTimeLimit?: Iso
+  voteReminders?: Hours
+  participationReminders?: Hours
+  selectedDateReminders?: Hours
+}
+
+/** An event as the server sends it. */
+export interface EventRecord {
+  id: Id
+  groupId: Id
+  name: string
+  /** Plain text. */
+  description: string
+  /** A poll, or an event whose date is fixed. */
+  state: 'VOTE' | 'FINALIZED'
+  published: boolean
+  canceled: boolean
+  /** It is over. */
+  archived: boolean
+  markedAsTrash: boolean
+  /** A poll before. */
+  fromVote: boolean
+  /** Changes with every change of the record; only compared for equality. */
+  lastModified: Iso
+  possibleEventDates: PossibleEventDate[]
+  possibleLocations: PossibleLocation[]
+  usersAlreadyVoted: Id[]
+  userHasToVoteForDates: boolean
+  userHasToVoteForLocations: boolean
+  selectedDate?: ServerDate
+  selectedEnd?: ServerDate
+  selectedLocation?: string
+  /** The user's own answer. */
+  userParticipation?: UserParticipation
+  otherUserParticipation: UserParticipation[]
+  options: EventOptions
+  price?: Price
+  documentGalleryIds: Id[]
+  tasks: { description: string }[]
+  reminder: EventReminder
+}
+
+/** An event with what the app derives for showing it. */
+export interface Event extends EventRecord {
+  imageUrl?: string
+  earliestPossibleEventDate?: ServerDate
+  latestPossibleEventDate?: ServerDate
+  earliestAndLatestPossibleEventDateAreOnTheSameDay?: boolean
+  selectedDateInfos?: DateInfos
+  /** By this lists are ordered. */
+  sortDate?: Iso
+  latestDate?: Iso
+  newEventOrUpdatedImageAndImageNotUploadedYet?: boolean
+}
+
+export interface EventWrapper {
+  event: Event
+  eventDocuments?: DocumentMetadata[]
+  /** Its entry in the device's calendar. */
+  calendarEntryId?: string
+  needsUsersVote?: boolean
+  needsUsersParticipationDecision?: boolean
+  oneOtherIsGoing?: boolean
+  thisYear?: boolean
+  isFirstEventInMonth?: boolean
+  isFirstEventInMonthAcrossGroups?: boolean
+  /** News since the user last looked, from the group's badges. */
+  wasReportedAsNew?: boolean
+  wasReportedAsCanceled?: boolean
+  wasReportedAsUpdated?: boolean
+  wasReportedAsFinalized?: boolean
+  usersWhoVotedList?: Id[]
+  usersWhoChangedParticipationList?: Id[]
+}
+
+export interface EventInfos {
+  userHasToVote?: boolean
+  userHasToRSVP?: boolean
+}
+
+export interface CheckInResult {
+  state: 'OK' | 'USER_HAS_ALREADY_CHECKED_IN' | 'USER_DOES_NOT_PARTICIPATE_ON_EVENT' | 'USER_NOT_VALID'
+  userAlias: string
+  additionalParticipants?: number
+  personalNote?: string
+}
