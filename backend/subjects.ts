@@ -12,6 +12,7 @@ import { remindOfDocuments } from './document/documents'
 import { imageService } from './document/imageService'
 import { archiveEvents } from './event/archive'
 import { addEvents } from './event/demo/events'
+import { eventPictures } from './event/eventPictures'
 import { eventService } from './event/eventService'
 import type { CallEnv } from './frame/call'
 import type { DemoOptions } from './frame/demoOptions'
@@ -45,7 +46,7 @@ export const subjects: Subject[] = [
   { services: { tenant: tenantService } },
   { services: { message: messageService }, demo: { tellimora: addChats } },
   { services: { group: groupService }, demo: { tellimora: addGroups, hafenwerk: addHafenwerkGroup } },
-  { services: { event: eventService }, demo: { tellimora: addEvents }, start: archiveEvents },
+  { services: { event: eventService, image: eventPictures }, demo: { tellimora: addEvents }, start: archiveEvents },
   { services: { content: contentService } },
   {
     services: { authentication: authenticationService, registration: registrationService, user: passwordReset },

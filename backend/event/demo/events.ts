@@ -6,6 +6,7 @@ import { landscapePicture, setPicture } from '../../document/ownPictures'
 import type { DemoOptions } from '../../frame/demoOptions'
 import { isoMoment } from '../../frame/moments'
 import { now, type Tenant } from '../../frame/tenant'
+import { replyOnAndOn } from './life'
 import { addManyEvents } from './manyEvents'
 import { day, options, planEvent, type Plan } from './plan'
 
@@ -178,4 +179,5 @@ export function addEvents(tenant: Tenant, { events = 0 }: DemoOptions) {
   for (const [index, id] of ['e4', 'e11', 'e13'].entries())
     setPicture(tenant, `event ${id}`, landscapePicture(index + 30, 9 / 16))
   if (events) addManyEvents(tenant, events)
+  if (process.env.DEMO_LIVE) replyOnAndOn(tenant)
 }
