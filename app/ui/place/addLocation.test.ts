@@ -7,10 +7,8 @@ test('a changed place is a new one without votes, in its order; without a choice
   ZvAddLocationService.init([{ location: 'boathouse' }, voted])
   const choose = vi.fn<typeof ZvModalService.showAddLocation>(() => Promise.resolve('Arena'))
   ZvModalService.showAddLocation = choose
-  expect(await ZvAddLocationService.addOrEditLocation(voted)).toEqual([
-    { location: 'Arena' },
-    { location: 'boathouse' },
-  ])
+  const places = await ZvAddLocationService.addOrEditLocation(voted)
+  expect(places).toEqual([{ location: 'Arena' }, { location: 'boathouse' }])
   expect(choose.mock.lastCall![0]!.oldLocation).toBe('Quay 4')
   choose.mockResolvedValue(null as never)
   expect(await ZvAddLocationService.addOrEditLocation()).toBeUndefined()
