@@ -1,4 +1,5 @@
 import { account } from '@/account'
+import { channel } from '@/channel'
 import { chat } from '@/chat'
 import { document } from '@/document'
 import { group } from '@/group'
@@ -27,6 +28,7 @@ export const subjects: Subject[] = [
   ui,
   { services: [NavigationService] },
   people,
+  channel,
   home,
 ]
 
