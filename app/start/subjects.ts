@@ -1,4 +1,5 @@
 import { account } from '@/account'
+import { channel } from '@/channel'
 import { chat } from '@/chat'
 import { document } from '@/document'
 import { event } from '@/event'
@@ -29,6 +30,7 @@ export const subjects: Subject[] = [
   { services: [NavigationService] },
   event,
   people,
+  channel,
   home,
 ]
 
