@@ -1,6 +1,7 @@
 import { account } from '@/account'
 import { chat } from '@/chat'
 import { document } from '@/document'
+import { form } from '@/form'
 import { group } from '@/group'
 import { home } from '@/home'
 import { NavigationService } from '@/navigation/NavigationService'
@@ -26,6 +27,7 @@ export const subjects: Subject[] = [
   chat,
   ui,
   { services: [NavigationService] },
+  form,
   people,
   home,
 ]
