@@ -3,6 +3,7 @@ import { channel } from '@/channel'
 import { chat } from '@/chat'
 import { document } from '@/document'
 import { event } from '@/event'
+import { form } from '@/form'
 import { group } from '@/group'
 import { home } from '@/home'
 import { NavigationService } from '@/navigation/NavigationService'
@@ -28,9 +29,10 @@ export const subjects: Subject[] = [
   chat,
   ui,
   { services: [NavigationService] },
+  form,
+  channel,
   event,
   people,
-  channel,
   home,
 ]
 
