@@ -215,7 +215,7 @@ it('past events go to the archive, and votes end with their time limit', async (
 })
 
 it('documents of a draft show once it is published, and go with the event', async () => {
-  const { data } = await call('u4', 'event/v1/e11/group/g1')
+  const { data } = await call('u5', 'event/v1/e13/group/g3')
   expect(data).toMatchObject({ documentGalleryIds: ['ed1'] })
   const documents = async (userId: string) =>
     (
