@@ -33,10 +33,7 @@ export const dialogs = {
   showEventParticipants: coming<ParticipationParameters>(),
   /** Gives the event when an answer was saved. */
   showEventSetParticipation: coming<ParticipationParameters, EventWrapper>(),
-  showEventDescription: coming<{ oldDescription?: string }, string>(),
   showEventOptions: coming<EventOptionsParameters, { options: EventOptions; price?: Price }>(),
-  /** Gives a place's description, or the text as typed. */
-  showAddLocation: coming<{ oldLocation?: string }, string>(),
 }
 
 type Rows = typeof dialogs

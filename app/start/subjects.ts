@@ -1,7 +1,9 @@
 import { account } from '@/account'
+import { channel } from '@/channel'
 import { chat } from '@/chat'
 import { document } from '@/document'
 import { event } from '@/event'
+import { form } from '@/form'
 import { group } from '@/group'
 import { home } from '@/home'
 import { NavigationService } from '@/navigation/NavigationService'
@@ -27,6 +29,8 @@ export const subjects: Subject[] = [
   chat,
   ui,
   { services: [NavigationService] },
+  form,
+  channel,
   event,
   people,
   home,
