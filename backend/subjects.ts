@@ -10,6 +10,9 @@ import { addDocuments } from './document/demo/documents'
 import { documentService } from './document/documentService'
 import { remindOfDocuments } from './document/documents'
 import { imageService } from './document/imageService'
+import { archiveEvents } from './event/archive'
+import { addEvents } from './event/demo/events'
+import { eventService } from './event/eventService'
 import type { CallEnv } from './frame/call'
 import type { DemoOptions } from './frame/demoOptions'
 import type { Tenant } from './frame/tenant'
@@ -42,6 +45,7 @@ export const subjects: Subject[] = [
   { services: { tenant: tenantService } },
   { services: { message: messageService }, demo: { tellimora: addChats } },
   { services: { group: groupService }, demo: { tellimora: addGroups, hafenwerk: addHafenwerkGroup } },
+  { services: { event: eventService }, demo: { tellimora: addEvents }, start: archiveEvents },
   { services: { content: contentService } },
   {
     services: { authentication: authenticationService, registration: registrationService, user: passwordReset },
