@@ -1,6 +1,9 @@
 import { account } from '@/account'
+import { channel } from '@/channel'
 import { chat } from '@/chat'
 import { document } from '@/document'
+import { event } from '@/event'
+import { form } from '@/form'
 import { group } from '@/group'
 import { home } from '@/home'
 import { NavigationService } from '@/navigation/NavigationService'
@@ -26,6 +29,9 @@ export const subjects: Subject[] = [
   chat,
   ui,
   { services: [NavigationService] },
+  form,
+  channel,
+  event,
   people,
   home,
 ]
