@@ -9,7 +9,7 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UploadService } from '@/document/upload/UploadService'
 import type { PopupPromise } from '@/ui/modal/popups'
 import { ArticleService } from '../ArticleService'
-import type { ArticleWrapper } from '../ChannelWrapper'
+import type { ArticleStream, ArticleWrapper } from '../ChannelWrapper'
 import type { Article } from './Channel'
 import { ChannelCacheService as channels } from './ChannelCacheService'
 import { channelStore } from './channelStore'
@@ -176,13 +176,13 @@ it('shows the stream as it was until the new one is there, and keeps it when its
     articleWrappers: [],
     moreDashboardArticlesAvailable: false,
   })
-  const shown = vi.fn()
+  const shown = vi.fn<(stored: ArticleStream) => void>()
   await load(undefined, 3, false, shown)
   expect(idsOf(shown.mock.calls[0]![0].articleWrappers)).toEqual(idsOf(first))
 })
 
 it('leads home whoever looks at a channel that has gone, and forgets all when the user leaves', async () => {
-  const home = vi.fn()
+  const home = vi.fn<() => void>()
   appEvents.on('navigate-request:home', home)
   channels.setActiveChannel('c4')
   await ContentDataService.deleteChannel('c4')
