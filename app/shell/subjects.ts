@@ -99,3 +99,6 @@ interface Subjects {
  * (`subjects.link = { setActive }`); until then there is nothing of it: `subjects.channel?.nameOf(id)`.
  */
 export const subjects = shallowReactive<Subjects>({})
+
+/** What only users need loads after the first screen: whoever may ask for it earlier, as links do, waits for this. */
+export const userServices = { started: Promise.resolve() as Promise<unknown> }
