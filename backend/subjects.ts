@@ -10,6 +10,8 @@ import { addDocuments } from './document/demo/documents'
 import { documentService } from './document/documentService'
 import { remindOfDocuments } from './document/documents'
 import { imageService } from './document/imageService'
+import { addForms } from './form/demo/forms'
+import { formService } from './form/formService'
 import type { CallEnv } from './frame/call'
 import type { DemoOptions } from './frame/demoOptions'
 import type { Tenant } from './frame/tenant'
@@ -42,6 +44,7 @@ export const subjects: Subject[] = [
   { services: { tenant: tenantService } },
   { services: { message: messageService }, demo: { tellimora: addChats } },
   { services: { group: groupService }, demo: { tellimora: addGroups, hafenwerk: addHafenwerkGroup } },
+  { services: { flow: formService }, demo: { tellimora: addForms } },
   { services: { content: contentService } },
   {
     services: { authentication: authenticationService, registration: registrationService, user: passwordReset },

@@ -17,6 +17,8 @@ export interface DocumentPlace {
   mayAdd(user: User): boolean
   /** Visitors who haven't signed in see the file. */
   isPublic?(file: StoredFile): boolean
+  /** The user mustn't learn who has added the file or opened it. */
+  isAnonymous?(user: User, file: StoredFile): boolean
   /** Visitors may add files. */
   publicUploads?: boolean
   /** What a template is for; forms when absent. */
@@ -68,6 +70,7 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
   const { galleryId, filename, mimeType, uploadBy, uploadAt, markedAsTrash, virusFound, width, height } = file
   const { important = false, active = true, comment, dueDate, reminders } = file.details ?? {}
   const owner = file.owner ?? { type: '' as const, firstLevelKey: file.groupId! }
+  const hidesPeople = !user || placeOfFile(tenant, file)?.isAnonymous?.(user, file)
   const groupName = tenant.groups.get(file.groupId ?? '')?.name
   const idField = owner.type ? ownerIds[kindOf(owner as FileOwner)] : 'groupId'
   return {
@@ -78,14 +81,14 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
     filename,
     mimeType,
     contentSize: file.read().length,
-    uploadBy,
+    uploadBy: user && hidesPeople ? 'unknown' : uploadBy,
     uploadAt,
     comment,
     important,
     active,
     dueDate,
     reminders,
-    reads: user ? file.reads! : [],
+    reads: hidesPeople ? [] : file.reads!,
     currentUserRead: Boolean(user && hasRead(file, user.id)),
     markedAsTrash,
     virusFound,

@@ -12,7 +12,7 @@ import { textPage } from './pdf'
 const both = (de: string, en: string): Multilingual => ({ de, en })
 const everybody = () => true
 
-/** Files of the channels, forms and personal deliveries. */
+/** Files of the channels and personal deliveries. */
 function addPlaces(tenant: Tenant) {
   const inHamburg = (user: User) => isInUserGroup(tenant.userGroups.get('ug2'), user)
   const channel = (name: Multilingual, mayRead = everybody as (user: User) => boolean): DocumentPlace => ({
@@ -26,13 +26,6 @@ function addPlaces(tenant: Tenant) {
   addPlace(tenant, 'channel', 'c3', channel(both('Handbuch', 'Handbook'), inHamburg))
   addPlace(tenant, 'channel', 'c4', channel(both('Presse', 'Press')))
 
-  const templates = ['Urlaubsantrag', 'Schadensmeldung', 'Kontakt', 'Feedback', 'Ausrüstung']
-  templates.forEach((name, index) =>
-    addPlace(tenant, 'template', `t${index + 1}`, template(name, index === 2 || index === 3)),
-  )
-  for (const id of ['t6', 't7', 't8', 't9'])
-    addPlace(tenant, 'template', id, { ...template('Umfrage', false), formType: id === 't6' ? 'campaign' : 'survey' })
-
   const sender = 'u3'
   const isFor = (user: User, { galleryId }: StoredFile) =>
     user.id === sender || personalFiles.get(galleryId) === user.id
@@ -42,15 +35,6 @@ function addPlaces(tenant: Tenant) {
   ] as const)
     addPlace(tenant, 'dispatch', id, { name, mayRead: isFor, mayAdd: ({ id: userId }) => userId === sender })
 }
-
-/** Everybody sees the pictures of a description, but only administrators the answers of others. */
-const template = (name: string, isOpen: boolean): DocumentPlace => ({
-  name: both(name, name),
-  mayRead: (user, { owner, uploadBy }) => !owner?.secondLevelKey || user.admin || uploadBy === user.id,
-  mayAdd: everybody,
-  isPublic: ({ owner }) => isOpen && !owner?.secondLevelKey,
-  publicUploads: isOpen,
-})
 
 const publicFiles = new Set(['cd1', 'cd2'])
 /** Whose they are. */
