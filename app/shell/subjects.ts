@@ -1,4 +1,4 @@
-import { shallowReactive } from 'vue'
+import { shallowReactive, watch } from 'vue'
 import type { BadgedChannel, BadgedFormTemplate } from './Badge'
 import type { Id } from './records'
 
@@ -72,13 +72,19 @@ interface ChannelAnswers extends Shown, WithNews {
   badges: Badged<BadgedChannel> & { getBadgeCountSum(): number }
 }
 
+interface LoadedForm {
+  formTemplateId: Id
+  /** The subject's own record. */
+  wrapper?: unknown
+}
+
 interface FormAnswers extends WithNews {
   /** Nothing when there is no such template any more. */
   templateOf(templateId: Id): { name: string; type: 'form' | 'campaign' | 'survey' } | undefined
   showForm(templateId: Id, formId: Id): unknown
   /** Loads a form that somebody has filled in or is to fill in. */
-  loadForm(formId: Id): Promise<{ formTemplateId: Id }>
-  showAnswerInput(form: { formTemplateId: Id }): unknown
+  loadForm(formId: Id): Promise<LoadedForm>
+  showAnswerInput(form: LoadedForm): unknown
   badges: Badged<BadgedFormTemplate> & {
     getBadgeCountSum(): { newBadgeCountForms: number; newBadgeCountCampaigns: number; newBadgeCountSurveys: number }
   }
@@ -99,3 +105,9 @@ interface Subjects {
  * (`subjects.link = { setActive }`); until then there is nothing of it: `subjects.channel?.nameOf(id)`.
  */
 export const subjects = shallowReactive<Subjects>({})
+
+/** Waits for a subject: those that only users need start a moment after the first screen. */
+export async function whenStarted<Name extends keyof Subjects>(name: Name) {
+  if (!subjects[name]) await new Promise((resolve) => watch(() => subjects[name], resolve, { once: true }))
+  return subjects[name]!
+}

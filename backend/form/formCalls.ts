@@ -10,6 +10,7 @@ import { exportForms, exportSending } from './exportData'
 import { holdFiles } from './files'
 import { replaceForm, takeStep } from './flow'
 import {
+  draftOf,
   formFor,
   formsOf,
   hasReceived,
@@ -100,19 +101,8 @@ async function create(call: Call) {
   const sent = await bodyOf(call)
   const template = formsOf(tenant).templates.get(textOf(sent.templateId)) ?? refuse(404, 'no such template')
   mustBeOpen(tenant, me, template)
-  const { version, position: _p, published: _, selectRestriction: _s, startRestriction: _t, ...content } = template
-  const empty: StoredForm = {
-    ...content,
-    id: me ? newId('f') : `f${randomBytes(16).toString('hex')}`,
-    templateId: template.id,
-    templateVersion: version,
-    flowState: 'INIT',
-    histories: [],
-    preview: false,
-    startedBy: me?.id,
-    receivers: {},
-  }
-  const form = writtenIn(empty, sent)
+  const id = me ? newId('f') : `f${randomBytes(16).toString('hex')}`
+  const form = writtenIn(draftOf(template, id, me?.id), sent)
   holdFiles(tenant, me, form)
   formsOf(tenant).forms.set(form.id, form)
   return call.json(formFor(tenant, me, form))

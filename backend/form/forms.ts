@@ -37,6 +37,22 @@ export const formsOf = ownRecords(() => ({
   holders: new Map<Id, Set<Id>>(),
 }))
 
+/** An empty form; who may see and start the template isn't the business of those who get it. */
+export function draftOf(template: StoredTemplate, id: Id, startedBy: Id | undefined): StoredForm {
+  const { version, position: _p, published: _, selectRestriction: _s, startRestriction: _t, ...content } = template
+  return {
+    ...content,
+    id,
+    templateId: template.id,
+    templateVersion: version,
+    flowState: 'INIT',
+    histories: [],
+    preview: false,
+    startedBy,
+    receivers: {},
+  }
+}
+
 export const isFinished = ({ flowState }: StoredForm) => flowState === 'CONFIRM' || flowState === 'CANCEL'
 
 /** It waits for the user, who has started it or received it. */

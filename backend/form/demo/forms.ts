@@ -2,7 +2,7 @@ import type { FlowState, FormAnswer } from '@/form/data/Form'
 import type { Id, Restriction } from '@/shell/records'
 import { isoMoment } from '../../frame/moments'
 import type { Tenant } from '../../frame/tenant'
-import { formsOf, type StoredForm } from '../forms'
+import { draftOf, formsOf, type StoredForm } from '../forms'
 import { storeTemplate } from '../templates'
 import { templates } from './templates'
 
@@ -14,20 +14,10 @@ const only = (...userIds: Id[]): Restriction => ({ userIds, userGroupIds: [] })
 
 /** A form as it stands after some steps. */
 function formAfter(tenant: Tenant, id: Id, templateId: Id, by: Id, answers: Answers, steps: Steps): StoredForm {
-  const {
-    version,
-    position: _p,
-    published: _,
-    selectRestriction: _s,
-    startRestriction: _t,
-    ...content
-  } = formsOf(tenant).templates.get(templateId)!
+  const draft = draftOf(formsOf(tenant).templates.get(templateId)!, id, by)
   return {
-    ...content,
-    id,
-    templateId,
-    templateVersion: version,
-    items: content.items.map((item) => ({ ...item, ...answers[item.id!] })),
+    ...draft,
+    items: draft.items.map((item) => ({ ...item, ...answers[item.id!] })),
     flowState: steps.at(-1)?.[0] ?? 'INIT',
     histories: steps.map(([to, userId, when], index) => ({
       from: steps[index - 1]?.[0] ?? 'INIT',
@@ -35,9 +25,6 @@ function formAfter(tenant: Tenant, id: Id, templateId: Id, by: Id, answers: Answ
       userId,
       createdAt: isoMoment(when),
     })),
-    preview: false,
-    startedBy: by,
-    receivers: {},
   }
 }
 
