@@ -33,7 +33,7 @@ const metaData = reactive(empty())
 /** Gives back the templates of the last run, unless they were another user's; tells whether there were any. */
 function restore() {
   const state = stored.restore()?.metaData
-  Object.assign(metaData, state && { ...state, formTemplatesLoadingState: 'form_templates_loaded' })
+  Object.assign(metaData, state ? { ...state, formTemplatesLoadingState: 'form_templates_loaded' } : empty())
   stored.reset({ metaData })
   return state !== undefined
 }
