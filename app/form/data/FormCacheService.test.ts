@@ -81,11 +81,13 @@ it('a favourite shows at once, and goes back when the server refuses', async () 
   expect(template('t1').formTemplate.favorite).toBe(true)
 })
 
-const choose = (value: unknown) => (ZvModalService.showChooseElement = vi.fn(async () => value))
-const pick = (userIds: string[] | null) =>
-  (ZvModalService.showAddUsersAndUserGroupsFromRight = vi.fn(
-    async () => userIds && ({ users: userIds.map((userId) => ({ userId })), userGroups: [{ id: 'ug1' }] } as never),
-  ))
+const choose = (value: unknown) => (ZvModalService.showChooseElement = vi.fn<() => Promise<unknown>>(async () => value))
+function pick(userIds: string[]) {
+  const users = userIds.map((userId) => ({ userId }))
+  const dialog = vi.fn<() => Promise<never>>(async () => ({ users, userGroups: [{ id: 'ug1' }] }) as never)
+  ZvModalService.showAddUsersAndUserGroupsFromRight = dialog
+  return dialog
+}
 
 test.each([
   ['to the only list', 't4', { actionType: 'FORWARD', recipientIds: ['t4desk'], preview: false }],
@@ -149,7 +151,7 @@ it('keeps the places of unanswered rows', async () => {
   const answer = (rowId: string) => ({ rowId, columnId: 't3gridc1' })
   itemOf(form, 't3grid').valuesAsString = [
     JSON.stringify(answer('t3gridr1')),
-    ,
+    undefined,
     JSON.stringify(answer('t3gridr3')),
   ] as string[]
   const { form: saved } = await forms.updateForm(form)
@@ -183,7 +185,7 @@ it('tells who sent, processed and ended a form', async () => {
 })
 
 it('opening a survey tells its sender a moment later that it was read', async () => {
-  ZvModalService.showFormInstanceAnswerInput = vi.fn(async () => null)
+  ZvModalService.showFormInstanceAnswerInput = vi.fn<() => Promise<null>>(async () => null)
   const read = vi.spyOn(FormDataService, 'markFormAsRead')
   await forms.showForm('t7', 'f7u4')
   await vi.waitFor(() => expect(read).toHaveBeenCalledWith('f7u4'), { timeout: 3000 })
