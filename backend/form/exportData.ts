@@ -93,6 +93,8 @@ export function exportForms(tenant: Tenant, me: User, template: StoredTemplate, 
   return tableOf(columns, forms)
 }
 
+const isAnswered = ({ flowState }: StoredForm) => flowState === 'CONFIRM'
+
 /** The answers to one campaign or survey, and how far everybody has come. */
 export function exportSending(tenant: Tenant, me: User, { original, forms }: Sending) {
   const state = (type: ExportColumnType, dateOf: (form: StoredForm) => Iso | undefined): Column => ({
@@ -107,7 +109,10 @@ export function exportSending(tenant: Tenant, me: User, { original, forms }: Sen
     state('STATE_INWORK', ({ workedAt }) => workedAt),
     state('STATE_CONFIRM', reached('CONFIRM')),
     state('STATE_CANCEL', reached('CANCEL')),
-    ...original.items.filter(({ writable }) => writable.includes('L1')).flatMap(itemColumns),
+    ...original.items
+      .filter(({ writable }) => writable.includes('L1'))
+      .flatMap(itemColumns)
+      .map(({ read, ...column }) => ({ ...column, read: (form: StoredForm) => (isAnswered(form) ? read(form) : {}) })),
   ]
   return tableOf(columns, forms)
 }

@@ -159,7 +159,7 @@ it('an anonymous survey names nobody, neither in its figures nor in its table', 
   expect(Object.values(sending!.statistic!).flat()).toHaveLength(15)
   const refId = sending!.refId.id
   const { data: forms } = await flow<FormInstance[]>('u3', `form/template/t8/multiple/${refId}`)
-  expect(new Set(forms.map(({ flowState }) => flowState))).toEqual(new Set(['CONFIRM', 'CANCEL']))
+  expect(new Set(forms.map(({ flowState }) => flowState))).toEqual(new Set(['CONFIRM']))
   const { data: table } = await flow<FormExportData>('u3', `form/template/t8/multiple/${refId}/export`)
   expect(table.records).toHaveLength(15)
   const everything = JSON.stringify([sending!.statistic, forms.map(({ histories }) => histories), table])

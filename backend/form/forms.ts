@@ -71,11 +71,11 @@ export function seesAll(tenant: Tenant, user: User, templateId: Id) {
   return !isMail && isIn(tenant, template?.recipients?.CONFIRM?.[0]?.restriction, user)
 }
 
-/** Of a campaign or survey the sender only sees what is finished. */
+/** Of a campaign or survey the sender only sees what was answered: who declines or still writes has told nothing. */
 export function maySee(tenant: Tenant, user: User, form: StoredForm) {
   if (hasReceived(tenant, user, form)) return true
   if (form.flowState === 'INIT') return form.startedBy === user.id
-  if (form.sendingId && !isFinished(form)) return false
+  if (form.sendingId && form.flowState !== 'CONFIRM') return false
   return form.startedBy === user.id || (!form.preview && seesAll(tenant, user, form.templateId))
 }
 

@@ -31,12 +31,14 @@ function reset() {
   formTemplateStore.reset()
 }
 
-/** A failure is reported where it happens, and the loading state shows it. */
-const refresh = () => formTemplates.refresh().catch(() => undefined)
+/** A failure is reported where it happens, and the loading state shows it. Visitors only load for the form that they open. */
+const refresh = async () => {
+  if (UserService.signedIn()) await formTemplates.refresh().catch(() => undefined)
+}
 
-async function clearCache() {
+function clearCache() {
   reset()
-  if (UserService.signedIn()) await refresh()
+  return refresh()
 }
 
 /** What is told when a form reaches a state. */
@@ -81,11 +83,10 @@ function start() {
     INTERVAL,
   )
   ZvUpdateService.onChangedLanguage('form-templates', formTemplateStore.translate)
-  const refreshUser = () => UserService.signedIn() && void refresh()
-  appEvents.on('userprofile:changed-own-userprofile', refreshUser)
-  appEvents.on('tenant-properties:updated', refreshUser)
-  appEvents.on('form-template:new', refreshUser)
-  appEvents.on('menu:refresh', refreshUser)
+  appEvents.on('userprofile:changed-own-userprofile', refresh)
+  appEvents.on('tenant-properties:updated', refresh)
+  appEvents.on('form-template:new', refresh)
+  appEvents.on('menu:refresh', refresh)
   answerOthers()
 }
 
