@@ -22,7 +22,7 @@ export function keptForm<T extends object>({ name, fields }: Keep<T> = { name: '
     forget()
     return changes
   }
-  function keep(copy: T, record: T) {
+  function keep(copy: Partial<T>, record: Partial<T>) {
     const changed = fields.filter((field) => !is.deepEqual(copy[field], record[field]))
     if (changed.length && writtenWords.areKept())
       zvStorage.set(key, Object.fromEntries(changed.map((field) => [field, copy[field]])))

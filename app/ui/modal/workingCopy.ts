@@ -14,8 +14,8 @@ export interface WorkingCopyOptions<T extends object, Result> {
   closeModal: CloseModal<Result>
   /** Keeps what was typed when something else closes the dialog, such as the end of the session. */
   keep?: Keep<T>
-  /** The record without what is only derived from the rest: that is no change. */
-  plain?(record: T): T
+  /** What the user can change, without what is derived from the rest: only that is compared and kept. */
+  plain?(record: T): Partial<T>
   /** Asked before changes are dropped, in place of the usual question. */
   question?: string
 }
@@ -27,7 +27,7 @@ const copyOf = <T extends object>(record: T) => extend<T>(true, {}, record)
  * there are changes. Most dialogs take `useEditor`, which also saves.
  */
 export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOptions<T, Result>) {
-  const { plain = (record: T) => record } = options
+  const { plain = (record: T): Partial<T> => record } = options
   const kept = keptForm(options.keep)
   let before = copyOf(options.record)
   const copy = reactive({ ...copyOf(before), ...kept.take() }) as T
