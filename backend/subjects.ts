@@ -10,6 +10,10 @@ import { addDocuments } from './document/demo/documents'
 import { documentService } from './document/documentService'
 import { remindOfDocuments } from './document/documents'
 import { imageService } from './document/imageService'
+import { archiveEvents } from './event/archive'
+import { addEvents } from './event/demo/events'
+import { eventPictures } from './event/eventPictures'
+import { eventService } from './event/eventService'
 import { addForms } from './form/demo/forms'
 import { formService } from './form/formService'
 import type { CallEnv } from './frame/call'
@@ -45,6 +49,7 @@ export const subjects: Subject[] = [
   { services: { message: messageService }, demo: { tellimora: addChats } },
   { services: { group: groupService }, demo: { tellimora: addGroups, hafenwerk: addHafenwerkGroup } },
   { services: { flow: formService }, demo: { tellimora: addForms } },
+  { services: { event: eventService, image: eventPictures }, demo: { tellimora: addEvents }, start: archiveEvents },
   { services: { content: contentService } },
   {
     services: { authentication: authenticationService, registration: registrationService, user: passwordReset },

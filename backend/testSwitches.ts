@@ -2,6 +2,7 @@ import type { HttpBindings } from '@hono/node-server'
 import { Hono } from 'hono'
 import { createMiddleware } from 'hono/factory'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import { eventActs } from './event/testActs'
 import { bodyOf, isRecord, refuse, textOf, textsOf, type Call, type CallEnv } from './frame/call'
 import { doDuties } from './frame/duties'
 import { outboxOf } from './frame/outbox'
@@ -39,12 +40,14 @@ function moment() {
 }
 
 /** Writes that tests let another user make, as the calls that this user's own client would send. */
-const acts: Record<string, (details: Record<string, unknown>) => { method: string; path: string; body?: unknown }> = {
+type Act = (details: Record<string, unknown>, tenant: Tenant) => { method: string; path: string; body?: unknown }
+const acts: Record<string, Act> = {
   message: ({ userId, groupId, content }) => ({
     method: 'POST',
     path: `message/v1/group/${textOf(groupId)}`,
     body: { userId, content, cmId: Math.floor(Math.random() * 1e6), systemMessage: false },
   }),
+  ...eventActs,
   /** Any other call, written out. */
   call: ({ method, path, body }) => ({ method: textOf(method), path: textOf(path), body }),
 }
@@ -135,7 +138,7 @@ export function createTestSwitches(server: Switchable) {
   routes.post('/act', async (call) => {
     const body = await bodyOf(call)
     const { tenant, user } = userIn(call, body)
-    const { method, path, body: sent } = (acts[textOf(body.action)] ?? refuse(400, 'unknown action'))(body)
+    const { method, path, body: sent } = (acts[textOf(body.action)] ?? refuse(400, 'unknown action'))(body, tenant)
     const headers = {
       'X-TENANT-KEY': tenant.properties.tenantKey,
       'X-AUTH-TOKEN': issueToken(tenant, user),

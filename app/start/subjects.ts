@@ -1,6 +1,8 @@
 import { account } from '@/account'
+import { channel } from '@/channel'
 import { chat } from '@/chat'
 import { document } from '@/document'
+import { event } from '@/event'
 import { form } from '@/form'
 import { group } from '@/group'
 import { home } from '@/home'
@@ -27,6 +29,8 @@ export const subjects: Subject[] = [
   chat,
   ui,
   { services: [NavigationService] },
+  channel,
+  event,
   form,
   people,
   home,

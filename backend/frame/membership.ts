@@ -16,6 +16,9 @@ export const isMember = (tenant: Tenant, group: Group, user: User) =>
 export const isOwnerOrAllowedAuthor = (tenant: Tenant, group: Group, user: User, allowed: boolean | undefined) =>
   isOwner(tenant, group, user) || (Boolean(allowed) && isIn(tenant, group.authorRestriction, user))
 
+export const mayMakeEvents = (tenant: Tenant, group: Group, user: User) =>
+  isOwnerOrAllowedAuthor(tenant, group, user, group.options?.eventCreationByAnyUser)
+
 /** Everybody in the group, those who come through user groups included. */
 export const membersOf = (tenant: Tenant, group: Group): Set<Id> =>
   new Set(restrictionsOf(group).flatMap((restriction) => [...userIdsOf(tenant, restriction)]))
