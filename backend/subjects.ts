@@ -3,7 +3,9 @@ import { authenticationService } from './account/authenticationService'
 import { addSignIns, setPasswords } from './account/demo/signIns'
 import { passwordReset } from './account/passwordReset'
 import { registrationService } from './account/registrationService'
-import { contentService } from './channel/contentService'
+import { contentService, startChannels } from './channel/contentService'
+import { addChannels, addHafenwerkChannel } from './channel/demo/channels'
+import { postPictures } from './channel/postPictures'
 import { addChats } from './chat/demo/messages'
 import { messageService } from './chat/messageService'
 import { addDocuments } from './document/demo/documents'
@@ -49,8 +51,12 @@ export const subjects: Subject[] = [
   { services: { message: messageService }, demo: { tellimora: addChats } },
   { services: { group: groupService }, demo: { tellimora: addGroups, hafenwerk: addHafenwerkGroup } },
   { services: { flow: formService }, demo: { tellimora: addForms } },
+  {
+    services: { content: contentService, image: postPictures },
+    demo: { tellimora: addChannels, hafenwerk: addHafenwerkChannel },
+    start: startChannels,
+  },
   { services: { event: eventService, image: eventPictures }, demo: { tellimora: addEvents }, start: archiveEvents },
-  { services: { content: contentService } },
   {
     services: { authentication: authenticationService, registration: registrationService, user: passwordReset },
     demo: { tellimora: addSignIns, hafenwerk: setPasswords },

@@ -1,4 +1,4 @@
-import { shallowReactive, watch } from 'vue'
+import { shallowReactive } from 'vue'
 import type { BadgedChannel, BadgedFormTemplate } from './Badge'
 import type { Id } from './records'
 
@@ -106,8 +106,5 @@ interface Subjects {
  */
 export const subjects = shallowReactive<Subjects>({})
 
-/** Waits for a subject: those that only users need start a moment after the first screen. */
-export async function whenStarted<Name extends keyof Subjects>(name: Name) {
-  if (!subjects[name]) await new Promise((resolve) => watch(() => subjects[name], resolve, { once: true }))
-  return subjects[name]!
-}
+/** What only users need loads after the first screen: whoever may ask for it earlier, as links do, waits for this. */
+export const userServices = { started: Promise.resolve() as Promise<unknown> }
