@@ -10,7 +10,7 @@ afterEach(() => backend.cause('reset'))
 /** A browser of its own with a signed-in user. */
 async function openBrowser(name: string, stored?: Record<string, unknown>) {
   const browser = await backend.openClient(name, startEvents, stored)
-  if (!stored) await vi.waitFor(() => expect(browser.events.getEventWrapper('g1', 'e1')).toBeDefined())
+  await vi.waitUntil(() => browser.events.getEventWrapper('g1', 'e1'))
   return browser
 }
 
@@ -130,18 +130,19 @@ it('a failed load tells by its state, and what it missed comes with the next one
 
 it('the entry in the calendar of the device follows its event', async () => {
   const { events, calendar, find } = await openBrowser('mara')
+  type Service = NonNullable<typeof deviceCalendar.service>
   const service = {
-    createOrModifyEntry: vi.fn().mockResolvedValue('c1'),
-    deleteEntry: vi.fn().mockResolvedValue(undefined),
+    createOrModifyEntry: vi.fn<Service['createOrModifyEntry']>().mockResolvedValue('c1'),
+    deleteEntry: vi.fn<Service['deleteEntry']>().mockResolvedValue(undefined),
   }
-  calendar.service = service as unknown as typeof deviceCalendar.service
+  calendar.service = service as unknown as Service
   const wrapper = find('e11')
   const { startAsRealDate: before } = wrapper.event.selectedDateInfos!
   expect(await events.createUpdateOrDeleteCalendarEntry(wrapper)).toBe(true)
   const selectedDate = { ...wrapper.event.selectedDate!, hour: 8 }
   await events.updateEvent(false, { ...wrapper.event, selectedDate }, group, false)
   const [event, entryId, period] = service.createOrModifyEntry.mock.lastCall!
-  expect([event.start.getHours(), entryId, period.start]).toEqual([8, 'c1', before])
+  expect([event.start.getHours(), entryId, period!.start]).toEqual([8, 'c1', before])
   await events.removeEvent(group, wrapper.event)
   expect(service.deleteEntry).toHaveBeenCalledWith('e11', expect.objectContaining({ start: event.start }), 'c1')
 })
