@@ -12,6 +12,7 @@ import { people } from '@/people'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import { installed, type Subject } from '@/shell/Subject'
+import { userServices } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ui } from '@/ui'
@@ -52,14 +53,16 @@ export function startSubjects(list = subjects) {
 /** Starts what only users need, once. Whatever can't be loaded is tried again at the next call. */
 function servicesOfUsers(list: Subject[]) {
   const waiting = new Set(list.flatMap(({ servicesWhenSignedIn }) => servicesWhenSignedIn ?? []))
-  return () =>
-    waiting.forEach(async (load) => {
-      waiting.delete(load)
-      try {
-        for (const service of await load()) service.start()
-      } catch (error) {
-        waiting.add(load)
-        zvRemoteLogger.error('AppConfig, subjects: Error loading services', error)
-      }
-    })
+  async function start(load: NonNullable<Subject['servicesWhenSignedIn']>) {
+    waiting.delete(load)
+    try {
+      for (const service of await load()) service.start()
+    } catch (error) {
+      waiting.add(load)
+      zvRemoteLogger.error('AppConfig, subjects: Error loading services', error)
+    }
+  }
+  return () => {
+    userServices.started = Promise.all([userServices.started, ...[...waiting].map(start)])
+  }
 }

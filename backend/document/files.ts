@@ -72,6 +72,8 @@ export function addFile(tenant: Tenant, file: StoredFile) {
 export const touchFile = (tenant: Tenant, file: StoredFile) => void (file.change = nextChange(tenant))
 
 export const allFiles = (tenant: Tenant) => [...filesOf(tenant).values()]
+export const fileOf = (tenant: Tenant, galleryId: Id) => filesOf(tenant).get(galleryId)
+export const dropFile = (tenant: Tenant, galleryId: Id) => void filesOf(tenant).delete(galleryId)
 
 /** A group's file; nothing when it was deleted or lies in another group. */
 export function findFile(tenant: Tenant, groupId: Id, galleryId: Id) {

@@ -1,6 +1,5 @@
 import type { ParticipationState, UserParticipation } from '@/event/data/Event'
 import type { Id } from '@/shell/records'
-import type { User } from '@/user/data/User'
 import { refuse } from '../frame/call'
 import { membersOf } from '../frame/membership'
 import { now, type Tenant } from '../frame/tenant'
@@ -13,17 +12,19 @@ export function checkIsOpen(event: StoredEvent, state: StoredEvent['state']) {
   if (!event.published || event.canceled || event.archived) refuse(400, 'the event is not open')
 }
 
+export const isVoteOver = ({ reminder: { voteTimeLimit } }: StoredEvent) =>
+  voteTimeLimit !== undefined && Date.parse(voteTimeLimit) < now()
+
 /** Says yes to the named choices of a poll, and no to all others. */
-export function vote(tenant: Tenant, event: StoredEvent, user: User, yes: { dates: Id[]; places: Id[] }) {
+export function vote(tenant: Tenant, event: StoredEvent, userId: Id, yes: { dates: Id[]; places: Id[] }) {
   checkIsOpen(event, 'VOTE')
-  const { voteTimeLimit } = event.reminder
-  if (voteTimeLimit && Date.parse(voteTimeLimit) < now()) refuse(409, 'the time for votes is over')
+  if (isVoteOver(event)) refuse(409, 'the time for votes is over')
   const isKnown = (choices: { id: Id }[], ids: Id[]) => ids.every((id) => choices.some((choice) => choice.id === id))
   if (!isKnown(event.dates, yes.dates) || !isKnown(event.places, yes.places)) refuse(409, 'the choices have changed')
-  for (const { id, votes } of event.dates) votes.set(user.id, yes.dates.includes(id))
-  for (const { id, votes } of event.places) votes.set(user.id, yes.places.includes(id))
+  for (const { id, votes } of event.dates) votes.set(userId, yes.dates.includes(id))
+  for (const { id, votes } of event.places) votes.set(userId, yes.places.includes(id))
   touchEvent(tenant, event)
-  announceReply(tenant, event, user.id, 'EVENT_UPDATED_VOTE_POLL')
+  announceReply(tenant, event, userId, 'EVENT_UPDATED_VOTE_POLL')
 }
 
 const answerKinds: Record<ParticipationState, 'YES' | 'MAYBE' | 'NO'> = { JOIN: 'YES', MAYBE: 'MAYBE', DECLINE: 'NO' }

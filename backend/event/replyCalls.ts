@@ -29,7 +29,7 @@ replyCalls.put('/:eventId/group/:groupId/finalization', async (call) => {
 replyCalls.put('/:eventId/group/:groupId/voting', async (call) => {
   const { dateVotes, locationVotes } = await bodyOf(call)
   const { tenant, me, event, answer: answerWithEvent } = eventOfCall(call)
-  vote(tenant, event, me, { dates: idsIn(dateVotes), places: idsIn(locationVotes) })
+  vote(tenant, event, me.id, { dates: idsIn(dateVotes), places: idsIn(locationVotes) })
   return answerWithEvent()
 })
 

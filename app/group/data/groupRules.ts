@@ -48,7 +48,10 @@ export const isOlderThanMidnight = ({ createdAt, creationDate }: Group, now = Da
   Date.parse(createdAt) < new Date(now).setHours(0, 0, 0, 0) || creationDate > now
 
 /** A group has one of the organisation's colours or is white; chats have the organisation's main colour. */
-export function colorsOf({ rapid, options }: Pick<Group, 'rapid' | 'options'>, tenant: TenantProperties) {
+export function colorsOf(
+  { rapid, options }: { rapid?: boolean; options?: { color: string } },
+  tenant: TenantProperties,
+) {
   if (!rapid && options?.color === '-1') return colors('white', 'white', true, true)
   const index = rapid ? -1 : Number(options?.color || -1)
   const color = tenant.backgroundColorSchemeMerge?.[index]

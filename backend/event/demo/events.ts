@@ -6,6 +6,7 @@ import { landscapePicture, setPicture } from '../../document/ownPictures'
 import type { DemoOptions } from '../../frame/demoOptions'
 import { isoMoment } from '../../frame/moments'
 import { now, type Tenant } from '../../frame/tenant'
+import { replyOnAndOn } from './life'
 import { addManyEvents } from './manyEvents'
 import { day, options, planEvent, type Plan } from './plan'
 
@@ -128,11 +129,10 @@ const plans = (): Plan[] => {
     {
       id: 'e11',
       name: 'Workshop: safe on the water',
-      description: 'Rettungsweste, Wurfleine, kaltes Wasser: Wir üben alles einmal. Das Programm hängt an.',
+      description: 'Rettungsweste, Wurfleine, kaltes Wasser: Wir üben alles einmal.',
       ...span(until(3, 11), '09:30', '15:00'),
       selectedLocation: 'Seemannsheim, Hamburg',
       answers: answers('u1'),
-      documentGalleryIds: ['ed1'],
     },
     {
       id: 'e12',
@@ -146,36 +146,38 @@ const plans = (): Plan[] => {
       id: 'e13',
       groupId: 'g3',
       name: 'Putting up the info stand',
-      description: 'I bring the van, you bring good weather.',
+      description: 'I bring the van, you bring good weather. Who does what stands in the plan.',
       ...span(until(6, 5), '10:00', '13:00'),
       selectedLocation: 'Marktplatz',
       answers: answers('u4 u5+1'),
+      documentGalleryIds: ['ed1'],
       createdBy: 'u4',
     },
   ]
 }
 
-function addProgramme(tenant: Tenant) {
-  const lines = ['Sicher auf dem Wasser', '9:30  Begrüßung', '10:00  Westen und Leinen', '13:00  Übung im Hafenbecken']
+function addPlan(tenant: Tenant) {
+  const lines = ['Putting up the info stand', '10:00  Load the van (Tom)', '10:30  Tent and tables', '12:00  Flyers']
   const bytes = textPage(lines)
   addFile(tenant, {
     galleryId: 'ed1',
-    groupId: 'g1',
-    owner: { type: 'event', firstLevelKey: 'g1' },
+    groupId: 'g3',
+    owner: { type: 'event', firstLevelKey: 'g3' },
     picture: false,
-    filename: 'Programm.pdf',
+    filename: 'Plan.pdf',
     mimeType: 'application/pdf',
-    uploadBy: 'u1',
-    uploadAt: isoMoment('151'),
+    uploadBy: 'u4',
+    uploadAt: isoMoment('2 18:00'),
     markedAsTrash: false,
     read: () => bytes,
   })
 }
 
 export function addEvents(tenant: Tenant, { events = 0 }: DemoOptions) {
-  addProgramme(tenant)
+  addPlan(tenant)
   for (const plan of plans()) planEvent(tenant, plan)
   for (const [index, id] of ['e4', 'e11', 'e13'].entries())
     setPicture(tenant, `event ${id}`, landscapePicture(index + 30, 9 / 16))
   if (events) addManyEvents(tenant, events)
+  if (process.env.DEMO_LIVE) replyOnAndOn(tenant)
 }
