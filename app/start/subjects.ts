@@ -2,6 +2,8 @@ import { account } from '@/account'
 import { channel } from '@/channel'
 import { chat } from '@/chat'
 import { document } from '@/document'
+import { event } from '@/event'
+import { form } from '@/form'
 import { group } from '@/group'
 import { home } from '@/home'
 import { NavigationService } from '@/navigation/NavigationService'
@@ -28,8 +30,10 @@ export const subjects: Subject[] = [
   chat,
   ui,
   { services: [NavigationService] },
-  people,
+  form,
   channel,
+  event,
+  people,
   home,
 ]
 

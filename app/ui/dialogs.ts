@@ -2,6 +2,8 @@ import type { ChooseElementParameters } from './choose-element/ChooseElement.vue
 import type { ColorSchemeParameters } from './color-scheme/ColorSchemeChooser.vue'
 import type { EventAddDateParameters, EventAddDateResult } from './date-choice/EventAddDateController'
 import type { CustomTimeRange } from './date-choice/ChooseCustomTimeRange.vue'
+import type { EventDescriptionParameters } from './description/EventDescription.vue'
+import type { AddLocationParameters } from './place/AddLocation.vue'
 import type { ImageCropParameters } from './image-crop/ImageCrop.vue'
 import type { MultiSelectOption, MultiSelectParameters } from './multiselect/MultiSelectOption'
 import { fromBottom, fromRight } from './modal/ZvModalService'
@@ -18,6 +20,10 @@ export const dialogs = {
   showColorSchemeChooser: fromBottom<ColorSchemeParameters, string>(
     () => import('./color-scheme/ColorSchemeChooser.vue'),
     { narrow: 'always' },
+  ),
+  showAddLocation: fromBottom<AddLocationParameters, string>(() => import('./place/AddLocation.vue')),
+  showEventDescription: fromRight<EventDescriptionParameters, string>(
+    () => import('./description/EventDescription.vue'),
   ),
   showImageCrop: fromBottom<ImageCropParameters, string>(() => import('./image-crop/ImageCrop.vue')),
 }

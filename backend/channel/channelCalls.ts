@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import type { Channel } from '@/channel/data/Channel'
 import { removePlace } from '../document/documents'
+import { dropFile } from '../document/files'
 import { bodyOf, refuse, signedIn, signedInAdmin, textOf, type CallEnv } from '../frame/call'
 import { membersOf } from '../frame/membership'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
@@ -14,10 +15,10 @@ import {
   ownChannelOfCall,
   setFavorite,
 } from './channels'
-import { addChannelFiles } from './files'
+import { addChannelFiles, filesOf } from './files'
 import { latestOf } from './latest'
-import { postsOfChannel } from './posts'
-import { deletePost, renumber } from './publishing'
+import { postsOf, postsOfChannel } from './posts'
+import { renumber } from './publishing'
 import { positionsFrom, writeChannel } from './writing'
 
 export const channelCalls = new Hono<CallEnv>()
@@ -41,7 +42,7 @@ channelCalls.get('/latest', (call) => {
   const { tenant, me } = signedIn(call)
   const latest = channelsOfUser(tenant, me).flatMap((channel) => {
     const newest = latestOf(tenant, me, channel.id)
-    return newest ? [[channel.id, newest.entry]] : []
+    return newest ? [[channel.id, newest.entry()]] : []
   })
   return call.json({ latest: Object.fromEntries(latest) })
 })
@@ -83,7 +84,10 @@ channelCalls.put('/:channelId', async (call) => {
 
 channelCalls.delete('/:channelId', (call) => {
   const { tenant, channel } = ownChannelOfCall(call)
-  for (const post of postsOfChannel(tenant, channel.id)) deletePost(tenant, post)
+  for (const post of postsOfChannel(tenant, channel.id)) {
+    filesOf(post).forEach((galleryId) => dropFile(tenant, galleryId))
+    postsOf(tenant).delete(post.id)
+  }
   channelsOf(tenant).delete(channel.id)
   removePlace(tenant, 'channel', channel.id)
   forgetTop(tenant, 'channel', channel.id)

@@ -1,12 +1,11 @@
 import { Hono } from 'hono'
-import type { Id } from '@/shell/records'
 import { bodyOf, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
 import { isOwner } from '../frame/membership'
-import { newId, now, touch } from '../frame/tenant'
+import { touch } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
 import { dropUnused, usableFiles } from './files'
-import { tellAbout } from './news'
-import { commentFor, postOfCall, type StoredComment } from './posts'
+import { commentFor, postOfCall } from './posts'
+import { addComment } from './reactions'
 import { translate } from './translation'
 
 /** Calls on the comments of one post. */
@@ -31,13 +30,7 @@ async function sentComment(call: Call) {
 
 commentCalls.post('/', async (call) => {
   const { tenant, me, channel, post, written } = await sentComment(call)
-  const createdAt = new Date(now()).toISOString()
-  const own = { commentId: newId('k'), authorUserId: me.id, createdAt, lastModified: createdAt, likes: new Set<Id>() }
-  const comment: StoredComment = { ...written, ...own }
-  post.comments.push(comment)
-  touch(post)
-  tellAbout(tenant, channel, post, 'articleCommentNew', comment.commentId, me.id)
-  post.followers.add(me.id)
+  const comment = addComment(tenant, channel, post, { ...written, authorUserId: me.id })
   return call.json(commentFor(me, comment))
 })
 

@@ -10,6 +10,7 @@ import { commentCalls } from './commentCalls'
 import { listChannels } from './news'
 import { postCalls } from './postCalls'
 import { keepSchedules } from './publishing'
+import { readerCalls } from './readerCalls'
 import { streams } from './streams'
 
 /** Fixed words come before the routes that begin with a channel's or post's id. */
@@ -17,6 +18,7 @@ export const contentService = new Hono<CallEnv>()
   .route('/channel/article', streams)
   .route('/channel', channelCalls)
   .route('/channel/:channelId/article', postCalls)
+  .route('/channel/:channelId/article', readerCalls)
   .route('/channel/:channelId/article/:articleId/comment', commentCalls)
 
 /** Newest first. What concerns the reading stands in a record of its own here. */

@@ -31,8 +31,9 @@ export function addChannelFiles(tenant: Tenant, channel: Channel) {
       (file.uploadBy === user.id || holdersOf(file).some((post) => maySee(tenant, channel, user, post))),
     mayAdd: (user) => isMember(tenant, channel, user), // readers add files to their comments
     isPublic: (file) => holdersOf(file).some((post) => isPublicPost(post) && ownFiles(post).includes(file.galleryId)),
-    partOf(file) {
-      const [post] = holdersOf(file)
+    partOf(file, user) {
+      const isSeen = (post: Post) => (user ? maySee(tenant, channel, user, post) : isPublicPost(post))
+      const post = holdersOf(file).find(isSeen)
       return post && { secondLevelKey: post.id, secondLevelName: headingsOf(post) }
     },
   })

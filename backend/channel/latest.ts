@@ -16,5 +16,5 @@ export function latestOf(tenant: Tenant, user: User, channelId: Id) {
     for (const comment of post.comments) consider(comment.createdAt, () => ({ comment: commentFor(user, comment) }))
     for (const [userId, at] of post.likes) consider(at, () => ({ reaction: { userId } }))
   }
-  return newest && { at: newest.at, entry: newest.entry() }
+  return newest
 }

@@ -1,14 +1,11 @@
 import { Hono } from 'hono'
-import { bodyOf, refuse, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
+import { bodyOf, refuse, type Call, type CallEnv } from '../frame/call'
 import { isOwner } from '../frame/membership'
-import { now, touch } from '../frame/tenant'
+import { touch } from '../frame/tenant'
 import { serverDateFrom } from '../frame/wallClock'
-import { withdrawBadge } from '../notification/badges'
 import { channelOfCall, isAuthor, mayWrite } from './channels'
-import { tellAbout } from './news'
 import { articleFor, mayEdit, maySee, orderOf, pageOf, postOfCall, postsOf, postsOfChannel } from './posts'
 import { deletePost, publish, renumber, withdraw } from './publishing'
-import { translateArticle } from './translation'
 import { newPost, positionsFrom, writePost } from './writing'
 
 /** Calls on the posts of one channel. */
@@ -113,58 +110,4 @@ postCalls.put('/:articleId/public', async (call) => {
     touch(post)
   }
   return answer()
-})
-
-/* What readers do */
-
-postCalls.put('/:articleId/read', async (call) => {
-  const { userId } = await bodyOf(call)
-  signedInAs(call, textOf(userId))
-  const { tenant, me, post } = postOfCall(call)
-  if (!post.userReadDetails.some((read) => read.userId === me.id)) {
-    post.userReadDetails.push({ userId: me.id })
-    touch(post)
-  }
-  return call.json({ userReadDetails: articleFor(tenant, me, post).userReadDetails })
-})
-
-postCalls.put('/:articleId/notice', async (call) => {
-  const { userId, enabled } = await bodyOf(call)
-  signedInAs(call, textOf(userId))
-  const { me, post, answer } = postOfCall(call)
-  if (enabled === true) post.followers.add(me.id)
-  else post.followers.delete(me.id)
-  touch(post)
-  return answer()
-})
-
-postCalls.put('/:articleId/reaction', async (call) => {
-  const { userId, enabled, reactionType } = await bodyOf(call)
-  signedInAs(call, textOf(userId))
-  const { tenant, me, channel, post, answer } = postOfCall(call)
-  if (!post.reactionAllowed || reactionType !== 'LIKE') refuse(400, 'no reactions here')
-  if (post.likes.has(me.id) === (enabled === true)) return answer()
-  const id = `${post.id}like${me.id}`
-  if (enabled === true) {
-    post.likes.set(me.id, new Date(now()).toISOString())
-    tellAbout(tenant, channel, post, 'articleReactionNew', id, me.id)
-  } else {
-    post.likes.delete(me.id)
-    withdrawBadge(tenant, 'channel', channel.id, id)
-  }
-  touch(post)
-  return answer()
-})
-
-postCalls.put('/:articleId/translation', async (call) => {
-  const { language, isoCode639_1: target } = await bodyOf(call)
-  const { tenant, me, post } = postOfCall(call)
-  return call.json(translateArticle(tenant, articleFor(tenant, me, post), textOf(language), textOf(target)))
-})
-
-/** How good the translation was: nobody evaluates it here. */
-postCalls.put('/:articleId/translation/evaluate', async (call) => {
-  const score = Number((await bodyOf(call)).score)
-  postOfCall(call)
-  return score >= 1 && score <= 5 ? call.body(null, 204) : refuse(400, 'one to five stars')
 })

@@ -36,9 +36,13 @@ export const newestFirst = (a: Post, b: Post) =>
   compare(b.publishedAt, a.publishedAt) || compare(b.createdAt, a.createdAt) || compare(b.id, a.id)
 const compare = (a = '', b = '') => (a === b ? 0 : a < b ? -1 : 1)
 
-/** Some channels keep the order that their authors have given them; elsewhere pinned posts stand above the newest. */
-export const orderOf = ({ staticContentEnabled, articleCreateForEveryoneEnabled }: Channel) =>
+/** Their authors decide the order of the posts. */
+export const keepsOrder = ({ staticContentEnabled, articleCreateForEveryoneEnabled }: Channel) =>
   staticContentEnabled && !articleCreateForEveryoneEnabled
+
+/** Elsewhere pinned posts stand above the newest. */
+export const orderOf = (channel: Channel) =>
+  keepsOrder(channel)
     ? (a: Post, b: Post) => a.position - b.position || newestFirst(a, b)
     : (a: Post, b: Post) => Number(b.pinEnabled) - Number(a.pinEnabled) || newestFirst(a, b)
 

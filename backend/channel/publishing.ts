@@ -7,12 +7,17 @@ import { withdrawBadge } from '../notification/badges'
 import { channelsOf } from './channels'
 import { dropUnused, filesOf } from './files'
 import { tellAbout } from './news'
-import { orderOf, postsOf, postsOfChannel, type Post } from './posts'
+import { keepsOrder, orderOf, postsOf, postsOfChannel, type Post } from './posts'
 
-/** Positions run from 1 through the posts that are out. */
+/** Where posts keep their order, positions run from 1 through those that are out. */
 export function renumber(tenant: Tenant, channel: Channel) {
+  if (!keepsOrder(channel)) return
   const posts = postsOfChannel(tenant, channel.id).filter(({ published }) => published)
-  for (const [index, post] of posts.sort(orderOf(channel)).entries()) post.position = index + 1
+  for (const [index, post] of posts.sort(orderOf(channel)).entries()) {
+    if (post.position === index + 1) continue
+    post.position = index + 1
+    touch(post)
+  }
 }
 
 /** Brings a post out now, or at its date if that lies ahead. */
@@ -28,7 +33,8 @@ export function publish(tenant: Tenant, post: Post, by: Id) {
 function bringOut(tenant: Tenant, post: Post, by: Id) {
   const channel = channelsOf(tenant).get(post.channelId)!
   const publishedAt = new Date(now()).toISOString()
-  Object.assign(post, { published: true, publishedAt, scheduledEnabled: false, position: Infinity })
+  Object.assign(post, { published: true, publishedAt, scheduledEnabled: false })
+  if (keepsOrder(channel)) post.position = Infinity // the end, until they are numbered
   delete post.publishedScheduledStart
   touch(post)
   renumber(tenant, channel)

@@ -97,8 +97,8 @@ export function writePost(tenant: Tenant, channel: Channel, post: Post, me: User
   } satisfies Partial<Post>)
   if (!post.published) {
     post.publishedScheduledStart = serverDateFrom(sent.publishedScheduledStart)
-    // Clearing the date ends the wait; only publishing begins one, and a new date goes on with it.
-    post.scheduledEnabled = Boolean(sent.scheduledEnabled && post.publishedScheduledStart)
+    // Clearing the date ends the wait for it; only publishing begins one.
+    post.scheduledEnabled &&= sent.scheduledEnabled === true && post.publishedScheduledStart !== undefined
   }
   if (me.admin || isOwner(tenant, channel, me)) {
     post.importantEnabled = sent.importantEnabled === true

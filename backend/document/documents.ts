@@ -17,8 +17,11 @@ export interface DocumentPlace {
   mayAdd(user: User): boolean
   /** Visitors who haven't signed in see the file. */
   isPublic?(file: StoredFile): boolean
-  /** What inside the place has the file, such as a post. */
-  partOf?(file: StoredFile): Pick<ServerDocument, 'secondLevelKey' | 'secondLevelName'> | undefined
+  /** What inside the place has the file, such as a post, as far as the user sees it. */
+  partOf?(
+    file: StoredFile,
+    user: User | undefined,
+  ): Pick<ServerDocument, 'secondLevelKey' | 'secondLevelName'> | undefined
   /** Visitors may add files. */
   publicUploads?: boolean
   /** What a template is for; forms when absent. */
@@ -78,7 +81,7 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
     galleryId,
     ...(idField && ({ [idField]: owner.firstLevelKey } as Partial<DocumentMetadata>)),
     ...owner,
-    ...place?.partOf?.(file),
+    ...place?.partOf?.(file, user),
     firstLevelName: groupName ? { de: groupName, en: groupName } : place?.name,
     filename,
     mimeType,

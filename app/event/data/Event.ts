@@ -1,36 +1,18 @@
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import type { Id, Iso, ServerDate } from '@/shell/records'
+import type { DateInfos, PossibleEventDate } from '@/ui/date-choice/possibleEventDates'
+import type { SmallProfile } from '@/user/data/User'
 
 /** Reminders so many hours ahead. */
 export type Hours = { hours: number }[]
 
-interface Votes {
-  /** Who has said yes or no. */
-  usersAlreadyVoted: Id[]
-  usersPositivelyVoted: Id[]
-  currentUserHasPositivelyVoted: boolean
-}
+export type { DateInfos, PossibleEventDate }
 
-export interface DateInfos {
-  isAllDay: boolean
-  isSingleDay: boolean
-  startAsRealDate: Date
-  /** Of a whole day: the midnight after it. */
-  endAsRealDate: Date
-  durationHumanized: string
-  inDurationHumanized: string
-}
-
-export interface PossibleEventDate extends Votes {
-  id?: Id
-  date: ServerDate & { firstEntryOfMonth?: boolean }
-  end: ServerDate
-  /** Derived. */
-  dateInfos?: DateInfos
-}
-
-export interface PossibleLocation extends Votes {
-  id?: Id
+/** One of the places on which members vote. An option that is new has no id and no votes. */
+export interface PossibleLocation extends Pick<
+  PossibleEventDate,
+  'id' | 'usersAlreadyVoted' | 'usersPositivelyVoted' | 'currentUserHasPositivelyVoted'
+> {
   location: string
 }
 
@@ -114,6 +96,9 @@ export interface Event extends EventRecord {
   newEventOrUpdatedImageAndImageNotUploadedYet?: boolean
 }
 
+/** As an editor holds it: a new one lacks what only the server gives. */
+export type EditedEvent = Partial<Event> & Pick<Event, 'groupId' | 'state'>
+
 export interface EventWrapper {
   event: Event
   eventDocuments?: DocumentMetadata[]
@@ -134,9 +119,48 @@ export interface EventWrapper {
   usersWhoChangedParticipationList?: Id[]
 }
 
+/** Somebody who can see the event, with the answer. */
+export interface Participant extends UserParticipation {
+  smallProfile?: SmallProfile
+  hasChangedHisParticipation?: boolean
+}
+
+export interface ParticipationInfos {
+  /** The user's own answer. */
+  userParticipationWrapper: Participant
+  participationLists: {
+    participantsJoin: Participant[]
+    participantsDecline: Participant[]
+    participantsMaybe: Participant[]
+    participantsNoResponse: Participant[]
+  }
+  participationStatistics: { participantsJoinCount: number; sumAdditionalJoin: number; sumAdditionalMaybe: number }
+}
+
+/** What a group's events ask of the user. */
 export interface EventInfos {
   userHasToVote?: boolean
   userHasToRSVP?: boolean
+}
+
+export type EventsLoadingState =
+  | 'first_loading'
+  | 'loading'
+  | 'refreshing'
+  | 'loaded'
+  | 'error_loading'
+  | 'error_refreshing'
+
+export interface EventsMetaData {
+  /** The server's mark of the last answer. */
+  lastUpdate?: string
+  eventsLoadingState: EventsLoadingState
+  archivedEventsLoadingState: Exclude<EventsLoadingState, 'first_loading'>
+  /** The list of the open group is up to date. */
+  eventsRefreshedForActiveGroup: boolean
+  /** Of the open group. */
+  eventWrappersForActiveGroup?: EventWrapper[]
+  archivedEventWrappersForActiveGroup?: EventWrapper[]
 }
 
 export interface CheckInResult {

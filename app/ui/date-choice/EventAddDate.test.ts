@@ -73,7 +73,7 @@ test('shows what the calendar of the device holds', async () => {
     },
     getCalendarEntriesForDateFromCache: (day) => (day.getDate() === 22 ? [{ ...entry, isAllDayEvent: false }] : []),
     openNativeCalendar: () => undefined,
-  }
+  } as typeof deviceCalendar.service
   const { wrapper, day } = open({ multiSelect: true })
   await flushPromises()
   expect(spans).toEqual([['Thu Jan 15 2026', 'Sat Feb 28 2026']])

@@ -5,8 +5,11 @@ import { isoMoment } from '../../frame/moments'
 import type { Tenant } from '../../frame/tenant'
 import { addChannel } from '../channelCalls'
 import { setFavorite } from '../channels'
+import { olderNews } from './olderNews'
+import { otherPosts } from './otherPosts'
 import { addPostFiles } from './postFiles'
-import { addMorePosts, addPosts } from './posts'
+import { addMorePosts, addPosts, text } from './posts'
+import { addReaders } from './life'
 import { newsPosts } from './newsPosts'
 
 const people = (...ids: string[]) => ({
@@ -76,10 +79,16 @@ export function addChannels(tenant: Tenant, { posts = 0 }: DemoOptions) {
   for (const each of channels()) addChannel(tenant, each)
   setFavorite(tenant, 'u4', 'c1', true)
   addPostFiles(tenant)
-  addPosts(tenant, 'c1', newsPosts())
+  for (const [channelId, own] of Object.entries({ c1: [...newsPosts(), ...olderNews()], ...otherPosts() }))
+    addPosts(tenant, channelId, own)
   addMorePosts(tenant, posts)
+  addReaders(tenant)
 }
 
 /** The one channel of the second organisation. */
-export const addHafenwerkChannel = (tenant: Tenant) =>
-  addChannel(tenant, channel(1, { de: 'Werkstattblatt', en: 'Workshop news' }, {}, { readerRestriction: people('u4') }))
+export function addHafenwerkChannel(tenant: Tenant) {
+  const names = { de: 'Werkstattblatt', en: 'Workshop news' }
+  addChannel(tenant, channel(1, names, {}, { options: { color: '0' }, readerRestriction: people('u4') }))
+  const texts = { de: text('Neue Drehbank', 'Sie steht seit heute in Halle 3. Einweisung bei Mara.') }
+  addPosts(tenant, 'c1', [{ id: 'c1a1', when: '2 10:00', by: 'u1', texts }])
+}

@@ -1,95 +1,100 @@
-import type { ArticleLanguage, Channel } from '@/channel/data/Channel'
-import type { Id } from '@/shell/records'
+import type { ArticleLanguage } from '@/channel/data/Channel'
+import type { Id, ServerDate } from '@/shell/records'
 import { isoMoment } from '../../frame/moments'
-import type { Tenant } from '../../frame/tenant'
+import { membersOf } from '../../frame/membership'
+import { now, type Tenant } from '../../frame/tenant'
 import { channelsOf } from '../channels'
 import { setPostPicture } from '../postPictures'
 import { postsOf, postsOfChannel, type Post } from '../posts'
 import { renumber } from '../publishing'
 import { newPost } from '../writing'
-import type { OwnPicture } from '../../document/ownPictures'
-
-interface DemoText extends Partial<ArticleLanguage> {
-  heading: string
-}
+import { pictureOf, type PictureName } from './postFiles'
 
 export interface DemoPost {
   id: Id
-  /** A moment before the start; drafts have been written then. */
+  /** When it was written and, unless it is a draft, came out. */
   when: string
   by: Id
-  texts: Record<string, DemoText>
-  picture?: OwnPicture
-  /** Ids, with blanks between them. */
-  likes?: string
+  texts: Record<string, ArticleLanguage>
+  picture?: PictureName
+  /** Gallery ids of its documents, and of the pictures in its text. */
   files?: Id[]
   embedded?: Id[]
-  /** When, who, what, and who likes it. */
+  /** Ids of users with blanks between them, here and for comments. */
+  likes?: string
   comments?: [when: string, by: Id, text: string, likes?: string][]
   more?: Partial<Post>
 }
 
-const ids = (text = '') => text.split(' ').filter(Boolean)
+/** What stands in a post: a heading and paragraphs, which may be markup already. */
+export const text = (heading: string, ...paragraphs: string[]): ArticleLanguage => ({
+  heading,
+  subHeading: '',
+  teaserText: '',
+  contentText: paragraphs.map((part) => (/^[<{]/.test(part) ? part : `<p>${part}</p>`)).join(''),
+})
 
-function postFrom(
-  channel: Channel,
-  { id, when, by, texts, picture, likes, files, embedded, comments, more }: DemoPost,
-): Post {
-  const at = isoMoment(when)
-  const forEach = <T>(value: T) => Object.fromEntries(Object.keys(texts).map((language) => [language, value]))
-  const languages = Object.entries(texts).map(([language, text]): [string, ArticleLanguage] => [
-    language,
-    { subHeading: '', teaserText: '', contentText: '', ...text },
-  ])
-  return {
-    ...newPost(channel, by),
-    id,
-    languages: Object.fromEntries(languages),
-    languagesDocumentGalleryIds: forEach(files ?? []),
-    languagesDocumentEmbeddedGalleryIds: forEach(embedded ?? []),
-    createdAt: at,
-    lastModified: at,
-    lastModifiedImage: picture && at,
-    published: true,
-    publishedAt: at,
-    publishTimezone: 'Europe/Berlin',
-    likes: new Map(ids(likes).map((userId) => [userId, at])),
-    followers: new Set([by, ...(comments ?? []).map(([, writer]) => writer)]),
-    userReadDetails: ids(likes).map((userId) => ({ userId })),
-    comments: (comments ?? []).map(([written, authorUserId, text, fans], index) => ({
-      commentId: `${id.replace('a', 'k')}${index}`,
-      text: `<p>${text}</p>`,
+/** Some of the many. */
+export const people = (count: number) => Array.from({ length: count }, (_, index) => `u${16 + index}`).join(' ')
+const ids = (list = '') => list.split(' ').filter(Boolean)
+
+/** A time some days from now. */
+export function demoDate(days: number, hour: number): ServerDate {
+  const date = new Date(now() + days * 86_400_000)
+  return { year: date.getFullYear(), month: date.getMonth(), day: date.getDate(), hour, minute: 0 }
+}
+
+export function addPosts(tenant: Tenant, channelId: Id, posts: DemoPost[]) {
+  const channel = channelsOf(tenant).get(channelId)!
+  const readers = [...membersOf(tenant, channel)]
+  let lastComment = 0
+  for (const [index, { id, when, by, texts, more, ...demo }] of posts.entries()) {
+    const at = isoMoment(when)
+    const forEach = (galleryIds: Id[] = []) =>
+      Object.fromEntries(Object.keys(texts).map((language) => [language, galleryIds]))
+    const likes = ids(demo.likes)
+    // Everybody who likes a post has read it, and others too: the older the more.
+    const others = readers.filter((_user, place) => (place * 7) % 20 < 6 + Math.min(index, 9))
+    const comments = (demo.comments ?? []).map(([written, authorUserId, words, fans]) => ({
+      commentId: `${channelId}k${++lastComment}`,
+      text: `<p>${words}</p>`,
       authorUserId,
       createdAt: isoMoment(written),
       lastModified: isoMoment(written),
       documentEmbeddedGalleryIds: [],
       likes: new Set(ids(fans)),
-    })),
-    ...more,
-  }
-}
-
-export function addPosts(tenant: Tenant, channelId: Id, posts: DemoPost[]) {
-  const channel = channelsOf(tenant).get(channelId)!
-  for (const demo of posts) {
-    const post = postFrom(channel, demo)
-    postsOf(tenant).set(post.id, post)
-    if (demo.picture) setPostPicture(tenant, post, demo.picture)
+    }))
+    const post: Post = {
+      ...newPost(channel, by),
+      id,
+      languages: texts,
+      languagesDocumentGalleryIds: forEach(demo.files),
+      languagesDocumentEmbeddedGalleryIds: forEach(demo.embedded),
+      createdAt: at,
+      lastModified: at,
+      lastModifiedImage: demo.picture && at,
+      published: true,
+      publishedAt: at,
+      likes: new Map(likes.map((userId) => [userId, at])),
+      followers: new Set([by, ...comments.map(({ authorUserId }) => authorUserId)]),
+      userReadDetails: [...new Set([...likes, ...others])].map((userId) => ({ userId })),
+      comments,
+      ...more,
+    }
+    if (!post.published) post.userReadDetails = []
+    postsOf(tenant).set(id, post)
+    if (demo.picture) setPostPicture(tenant, post, pictureOf(demo.picture))
   }
   renumber(tenant, channel)
 }
 
 /** Plain old posts in the news, to try long lists. */
 export function addMorePosts(tenant: Tenant, wanted: number) {
-  const numbers = Array.from({ length: Math.max(0, wanted - postsOfChannel(tenant, 'c1').length) }, (_, n) => n + 1)
-  const more = numbers.map((n): DemoPost => {
-    const contentText = `<p>${'Der Hafen hat an diesem Tag wieder viel bewegt. '.repeat(1 + (n % 9))}</p>`
-    return {
-      id: `c1x${n}`,
-      when: `${90 + n} 08:00`,
-      by: 'u2',
-      texts: { de: { heading: `Tagesbericht ${n}`, contentText } },
-    }
+  const missing = Math.max(0, wanted - postsOfChannel(tenant, 'c1').length)
+  const more = Array.from({ length: missing }, (_, index): DemoPost => {
+    const lines = 'Der Hafen hat an diesem Tag wieder viel bewegt. '.repeat(1 + (index % 9))
+    const texts = { de: text(`Tagesbericht ${missing - index}`, lines) }
+    return { id: `c1x${index + 1}`, when: `${173 + index} 08:00`, by: 'u2', texts }
   })
   addPosts(tenant, 'c1', more)
 }

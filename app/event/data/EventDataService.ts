@@ -1,0 +1,83 @@
+import { BaseUrl } from '@/shell/config'
+import { http } from '@/shell/http/http'
+import type { Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
+import type { CheckInResult, EditedEvent, Event, UserParticipation } from './Event'
+
+/** Whether the members hear of a change, and what the editor says about it. */
+export interface Notice {
+  notify?: boolean
+  message?: string
+}
+/** An option of a poll that the user votes for. */
+export interface Vote {
+  id: Id
+}
+
+/** Ids also come from links into the app: each stays one segment of the path. */
+const url = (...path: string[]) => BaseUrl.event + path.map(encodeURIComponent).join('/')
+const eventUrl = (groupId: Id, eventId: Id, ...path: string[]) => url(eventId, 'group', groupId, ...path)
+
+const get = async <T>(address: string) => (await http.get<T>(address)).data
+const post = async (address: string, body: unknown) => (await http.post<Event>(address, body)).data
+const put = async <T = Event>(address: string, body: unknown) => (await http.put<T>(address, body)).data
+
+/** What the server takes of a scheduled event, beside its date and place. */
+const scheduled = ({ name, description, documentGalleryIds, options, price, reminder }: EditedEvent) => ({
+  name,
+  description,
+  documentGalleryIds,
+  options,
+  price,
+  reminder,
+})
+
+/** The event service's calls. */
+export const EventDataService = {
+  load: (groupId: Id, eventId: Id) => get<Event>(eventUrl(groupId, eventId)),
+  /** Those to come, and those that the user may still edit. */
+  loadEvents: (groupId: Id) => get<Event[]>(url('group', groupId, 'future')),
+  loadArchivedEvents: (groupId: Id) => get<Event[]>(url('group', groupId, 'archive')),
+  /** What has changed in all groups since the mark that the last answer gave; without one everything. */
+  loadEventsSinceLastUpdate: (lastUpdate?: string) =>
+    get<{ lastUpdate: string; userEventResponse?: Event[] }>(
+      url('user', UserService.getUserId() ?? '') + (lastUpdate ? `?lastUpdate=${encodeURIComponent(lastUpdate)}` : ''),
+    ),
+  /** The event as a calendar file. */
+  loadIcsFile: async (eventId: Id, groupId: Id) => {
+    const options = { headers: { Accept: 'text/calendar' }, responseType: 'text' as const }
+    return { iCal: (await http.get<string>(eventUrl(groupId, eventId, 'ical'), options)).data }
+  },
+
+  createEventPoll: (event: EditedEvent, groupId: Id) => post(url('group', groupId), event),
+  createEventFinalized: (event: EditedEvent, groupId: Id) =>
+    post(url('group', groupId, 'final'), {
+      ...scheduled(event),
+      date: { date: event.selectedDate, end: event.selectedEnd },
+      location: { location: event.selectedLocation },
+      published: false,
+    }),
+  updateEventPoll: (event: EditedEvent & { id: Id }, groupId: Id, notice: Notice) =>
+    put(eventUrl(groupId, event.id), { ...event, ...notice }),
+  updateEventFinalized: (event: EditedEvent & { id: Id }, groupId: Id, notice: Notice) =>
+    put(eventUrl(groupId, event.id, 'finalization', 'selection'), {
+      ...scheduled(event),
+      selectedDate: { id: null, date: event.selectedDate, end: event.selectedEnd },
+      selectedLocation: { id: null, location: event.selectedLocation },
+      ...notice,
+    }),
+  publishEvent: (eventId: Id, groupId: Id, notice: Notice) => put(eventUrl(groupId, eventId, 'publication'), notice),
+  cancelEvent: (eventId: Id, groupId: Id, notice: Notice) => put(eventUrl(groupId, eventId, 'cancellation'), notice),
+  moveToTrash: (groupId: Id, eventId: Id, notice: Notice) =>
+    put<unknown>(eventUrl(groupId, eventId, 'trash'), { markedAsTrash: true, ...notice }),
+
+  /** The options with a yes; all others count as no. */
+  vote: (groupId: Id, eventId: Id, dateVotes: Vote[], locationVotes: Vote[]) =>
+    put(eventUrl(groupId, eventId, 'voting'), { dateVotes, locationVotes }),
+  finalize: (groupId: Id, eventId: Id, possibleEventDateId: Id, possibleLocationId: Id | undefined, notice: Notice) =>
+    put(eventUrl(groupId, eventId, 'finalization'), { possibleEventDateId, possibleLocationId, ...notice }),
+  saveUserParticipation: (groupId: Id, eventId: Id, answer: Omit<UserParticipation, 'userId'>) =>
+    put(eventUrl(groupId, eventId, 'userparticipation'), answer),
+  checkIn: (groupId: Id, eventId: Id, userId: Id) =>
+    put<CheckInResult>(eventUrl(groupId, eventId, 'usercheckin'), { userId }),
+}

@@ -1,0 +1,42 @@
+import type { Group } from '@/group/Group'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import { coming } from '@/ui/modal/ZvModalService'
+import type { VisibleUser } from '@/user/data/userDirectory'
+import type { EditedEvent, Event, EventOptions, EventWrapper, Price } from './data/Event'
+
+/** Without a wrapper the event is new. */
+export interface EditEventParameters {
+  groupWrapper: GroupWrapper
+  eventWrapper?: EventWrapper
+}
+/** What was saved, or what somebody else has made of the event meanwhile. */
+export type EditEventResult = Event | EventWrapper | 'deleted'
+
+export interface ParticipationParameters {
+  group: Group
+  eventWrapper: EventWrapper
+  members: VisibleUser[]
+}
+
+export interface EventOptionsParameters {
+  modifiedEvent: EditedEvent
+  isNewEvent: boolean
+  isPoll: boolean
+}
+
+export const dialogs = {
+  showEventDetails: coming<{ groupWrapper: GroupWrapper; eventWrapper: EventWrapper }>(),
+  showEditEventPoll: coming<EditEventParameters, EditEventResult>(),
+  showEditEventFinalized: coming<EditEventParameters, EditEventResult>(),
+  /** Gives the event when votes were saved, or when the poll is closed. */
+  showVoteEvent: coming<{ group: Group; eventWrapper: EventWrapper; isFinalizeEventMode: boolean }, EventWrapper>(),
+  showEventParticipants: coming<ParticipationParameters>(),
+  /** Gives the event when an answer was saved. */
+  showEventSetParticipation: coming<ParticipationParameters, EventWrapper>(),
+  showEventOptions: coming<EventOptionsParameters, { options: EventOptions; price?: Price }>(),
+}
+
+type Rows = typeof dialogs
+declare module '@/ui/modal/ZvModalService' {
+  interface Dialogs extends Rows {}
+}

@@ -1,0 +1,43 @@
+import { toRaw } from 'vue'
+import { ZvModalService } from '../modal/ZvModalService'
+import { reportFailure } from '../modal/reportFailure'
+
+interface PossibleLocation {
+  location: string
+}
+
+/** Those of the poll being edited. */
+let possibleLocations: PossibleLocation[] = []
+
+export const sortPossibleLocations = <T extends PossibleLocation>(list: T[]) =>
+  list.toSorted((a, b) => a.location.toLowerCase().localeCompare(b.location.toLowerCase()))
+
+/** Asks for a place; gives nothing when the user changes their mind. */
+async function addOrEditSelectedLocation(oldLocation = ''): Promise<string | undefined> {
+  try {
+    return (await ZvModalService.showAddLocation({ oldLocation, modalId: 'modal-location' })) ?? undefined
+  } catch (error) {
+    reportFailure(error, 'ZvAddLocationService: Error choosing a place', { tell: true })
+    throw error
+  }
+}
+
+/** A place to vote on. A changed one is a new one: the votes for the old one go with it. */
+async function addOrEditLocation(edited?: PossibleLocation) {
+  const location = await addOrEditSelectedLocation(edited?.location)
+  if (location === undefined) return undefined
+  if (edited) removeLocation(edited)
+  return (possibleLocations = sortPossibleLocations([...possibleLocations, { location }]))
+}
+
+const removeLocation = (removed: PossibleLocation) =>
+  (possibleLocations = possibleLocations.filter((place) => toRaw(place) !== toRaw(removed)))
+
+/** The places of events and of calendar entries. */
+export const ZvAddLocationService = {
+  /** Takes over the places of the poll that is edited from now on. */
+  init: (locations: PossibleLocation[]) => void (possibleLocations = locations),
+  addOrEditLocation,
+  addOrEditSelectedLocation,
+  removeLocation,
+}
