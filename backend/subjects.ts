@@ -12,6 +12,10 @@ import { addDocuments } from './document/demo/documents'
 import { documentService } from './document/documentService'
 import { remindOfDocuments } from './document/documents'
 import { imageService } from './document/imageService'
+import { archiveEvents } from './event/archive'
+import { addEvents } from './event/demo/events'
+import { eventPictures } from './event/eventPictures'
+import { eventService } from './event/eventService'
 import type { CallEnv } from './frame/call'
 import type { DemoOptions } from './frame/demoOptions'
 import type { Tenant } from './frame/tenant'
@@ -49,6 +53,7 @@ export const subjects: Subject[] = [
     demo: { tellimora: addChannels, hafenwerk: addHafenwerkChannel },
     start: startChannels,
   },
+  { services: { event: eventService, image: eventPictures }, demo: { tellimora: addEvents }, start: archiveEvents },
   {
     services: { authentication: authenticationService, registration: registrationService, user: passwordReset },
     demo: { tellimora: addSignIns, hafenwerk: setPasswords },

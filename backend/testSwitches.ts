@@ -2,6 +2,8 @@ import type { HttpBindings } from '@hono/node-server'
 import { Hono } from 'hono'
 import { createMiddleware } from 'hono/factory'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import { channelActs } from './channel/testActs'
+import { eventActs } from './event/testActs'
 import { bodyOf, isRecord, refuse, textOf, textsOf, type Call, type CallEnv } from './frame/call'
 import { doDuties } from './frame/duties'
 import { outboxOf } from './frame/outbox'
@@ -46,28 +48,14 @@ interface Act {
   /** A further call, which needs the first one's answer. */
   next?(answer: Record<string, unknown>): Act
 }
-const acts: Record<string, (details: Record<string, unknown>) => Act> = {
+const acts: Record<string, (details: Record<string, unknown>, tenant: Tenant) => Act> = {
   message: ({ userId, groupId, content }) => ({
     method: 'POST',
     path: `message/v1/group/${textOf(groupId)}`,
     body: { userId, content, cmId: Math.floor(Math.random() * 1e6), systemMessage: false },
   }),
-  /** Writes a post and publishes it. */
-  post({ channelId, heading, content }) {
-    const path = `content/v1/channel/${textOf(channelId)}/article`
-    const languages = Object.fromEntries(['de', 'en'].map((language) => [language, { heading, contentText: content }]))
-    const next: Act['next'] = ({ id }) => ({
-      method: 'PUT',
-      path: `${path}/${textOf(id)}/publish`,
-      body: { enabled: true },
-    })
-    return { method: 'POST', path, body: { languages }, next }
-  },
-  comment: ({ userId, channelId, articleId, content }) => ({
-    method: 'POST',
-    path: `content/v1/channel/${textOf(channelId)}/article/${textOf(articleId)}/comment`,
-    body: { userId, text: content },
-  }),
+  ...channelActs,
+  ...eventActs,
   /** Any other call, written out. */
   call: ({ method, path, body }) => ({ method: textOf(method), path: textOf(path), body }),
 }
@@ -171,7 +159,7 @@ export function createTestSwitches(server: Switchable) {
       )
       return next && answer.ok ? send(next((await answer.json()) as Record<string, unknown>)) : answer
     }
-    return send((acts[textOf(body.action)] ?? refuse(400, 'unknown action'))(body))
+    return send((acts[textOf(body.action)] ?? refuse(400, 'unknown action'))(body, tenant))
   })
 
   routes.post('/clock', async (call) => {

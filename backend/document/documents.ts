@@ -2,7 +2,7 @@ import type { DocumentMetadata, ServerDocument } from '@/document/data/DocumentM
 import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { everyMinute } from '../frame/duties'
-import { isMember, membersOf } from '../frame/membership'
+import { isMember, mayMakeEvents, membersOf } from '../frame/membership'
 import { now, ownRecords, type Tenant } from '../frame/tenant'
 import { raiseBadge } from '../notification/badges'
 import { allFiles, type FileOwner, type StoredFile } from './files'
@@ -46,7 +46,8 @@ const placeOfFile = (tenant: Tenant, { owner }: StoredFile) =>
 
 export function mayRead(tenant: Tenant, user: User, file: StoredFile) {
   const group = tenant.groups.get(file.groupId ?? '')
-  return group ? isMember(tenant, group, user) : (placeOfFile(tenant, file)?.mayRead(user, file) ?? false)
+  if (!group) return placeOfFile(tenant, file)?.mayRead(user, file) ?? false
+  return file.isDraft ? mayMakeEvents(tenant, group, user) : isMember(tenant, group, user)
 }
 
 export const isPublic = (tenant: Tenant, file: StoredFile) => placeOfFile(tenant, file)?.isPublic?.(file) ?? false

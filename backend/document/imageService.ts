@@ -9,7 +9,7 @@ import { findPicture, setPicture, uploadedPicture, type OwnPicture } from './own
 export const imageService = new Hono<CallEnv>()
 
 /** Widths of drawn pictures, by the last word of the address. */
-const WIDTHS: Record<string, number> = { avatar: 120, small: 160, medium: 410, preview: 1200 }
+export const WIDTHS: Record<string, number> = { avatar: 120, small: 160, medium: 410, preview: 1200 }
 /** Portraits are square and never shown larger. */
 const PORTRAIT = 480
 

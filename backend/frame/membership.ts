@@ -1,5 +1,6 @@
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
+import type { Group } from '@/group/Group'
 import { refuse, signedIn, type Call } from './call'
 import { isIn, userIdsOf, type Shared } from './rights'
 import type { Tenant } from './tenant'
@@ -16,6 +17,9 @@ export const isMember = (tenant: Tenant, group: Shared, user: User) =>
 /** Owners, and members with extended rights where the group's option lets them. */
 export const isOwnerOrAllowedAuthor = (tenant: Tenant, group: Shared, user: User, allowed: boolean | undefined) =>
   isOwner(tenant, group, user) || (Boolean(allowed) && isIn(tenant, group.authorRestriction, user))
+
+export const mayMakeEvents = (tenant: Tenant, group: Group, user: User) =>
+  isOwnerOrAllowedAuthor(tenant, group, user, group.options?.eventCreationByAnyUser)
 
 /** Everybody in the group, those who come through user groups included. */
 export const membersOf = (tenant: Tenant, group: Shared): Set<Id> =>

@@ -88,7 +88,10 @@ export interface News {
   at?: Iso
 }
 
-/** Tells users about something new: a badge entry and an entry in their history. */
+/**
+ * Tells users about something new: a badge entry and an entry in their history. When the same person causes the same
+ * again, it takes the place of what the user hasn't seen yet.
+ */
 export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
   const { topType, topId, key, id, parentId, by, at } = news
   for (const userId of userIds) {
@@ -98,11 +101,15 @@ export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
     if (at) list.lastModified = at
     else touch(list)
     const entry: BadgeEntry = { id, createdAt: list.lastModified, parentId, originatorUserId: by }
-    list.values = [...list.values.filter((value) => value.id !== id), entry]
+    const isSame = (other: BadgeEntry) => other.id === id && other.originatorUserId === by
+    list.values = [...list.values.filter((value) => !isSame(value)), entry]
     top.lastModifiedDisplay = entry.createdAt
-    const { history } = badgesOfUser(tenant, userId)
-    history.unshift({ ...entry, topType, topId, type: historyTypeOf(key), seen: false })
-    history.length = Math.min(history.length, HISTORY_LENGTH)
+    const badges = badgesOfUser(tenant, userId)
+    const type = historyTypeOf(key)
+    const earlier = badges.history.filter(
+      (other) => other.seen || other.type !== type || other.topId !== topId || !isSame(other),
+    )
+    badges.history = [{ ...entry, topType, topId, type, seen: false }, ...earlier].slice(0, HISTORY_LENGTH)
   }
 }
 
