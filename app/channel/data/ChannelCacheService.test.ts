@@ -28,7 +28,7 @@ beforeEach(async () => {
     return 'success'
   })
   vi.spyOn(ZvPopupService, 'confirm').mockReturnValue(Promise.resolve(true) as PopupPromise<boolean>)
-  told.mockReturnValue(Promise.resolve(true) as PopupPromise<true>)
+  told.mockClear().mockReturnValue(Promise.resolve(true) as PopupPromise<true>)
   await backend.signInHere('mara')
   await vi.waitUntil(() => channels.getContentMetaData().alreadyInitializedLatestArticlesOrComments)
 })
