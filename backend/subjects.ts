@@ -16,6 +16,8 @@ import { archiveEvents } from './event/archive'
 import { addEvents } from './event/demo/events'
 import { eventPictures } from './event/eventPictures'
 import { eventService } from './event/eventService'
+import { addForms } from './form/demo/forms'
+import { formService } from './form/formService'
 import type { CallEnv } from './frame/call'
 import type { DemoOptions } from './frame/demoOptions'
 import type { Tenant } from './frame/tenant'
@@ -48,6 +50,7 @@ export const subjects: Subject[] = [
   { services: { tenant: tenantService } },
   { services: { message: messageService }, demo: { tellimora: addChats } },
   { services: { group: groupService }, demo: { tellimora: addGroups, hafenwerk: addHafenwerkGroup } },
+  { services: { flow: formService }, demo: { tellimora: addForms } },
   {
     services: { content: contentService, image: postPictures },
     demo: { tellimora: addChannels, hafenwerk: addHafenwerkChannel },

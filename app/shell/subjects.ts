@@ -72,13 +72,19 @@ interface ChannelAnswers extends Shown, WithNews {
   badges: Badged<BadgedChannel> & { getBadgeCountSum(): number }
 }
 
+interface LoadedForm {
+  formTemplateId: Id
+  /** The subject's own record. */
+  wrapper?: unknown
+}
+
 interface FormAnswers extends WithNews {
   /** Nothing when there is no such template any more. */
   templateOf(templateId: Id): { name: string; type: 'form' | 'campaign' | 'survey' } | undefined
   showForm(templateId: Id, formId: Id): unknown
   /** Loads a form that somebody has filled in or is to fill in. */
-  loadForm(formId: Id): Promise<{ formTemplateId: Id }>
-  showAnswerInput(form: { formTemplateId: Id }): unknown
+  loadForm(formId: Id): Promise<LoadedForm>
+  showAnswerInput(form: LoadedForm): unknown
   badges: Badged<BadgedFormTemplate> & {
     getBadgeCountSum(): { newBadgeCountForms: number; newBadgeCountCampaigns: number; newBadgeCountSurveys: number }
   }

@@ -22,6 +22,8 @@ export interface DocumentPlace {
     file: StoredFile,
     user: User | undefined,
   ): Pick<ServerDocument, 'secondLevelKey' | 'secondLevelName'> | undefined
+  /** The user mustn't learn who has added the file or opened it. */
+  isAnonymous?(user: User, file: StoredFile): boolean
   /** Visitors may add files. */
   publicUploads?: boolean
   /** What a template is for; forms when absent. */
@@ -76,6 +78,7 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
   const { important = false, active = true, comment, dueDate, reminders } = file.details ?? {}
   const owner = file.owner ?? { type: '' as const, firstLevelKey: file.groupId! }
   const place = placeOfFile(tenant, file)
+  const hidesPeople = !user || place?.isAnonymous?.(user, file)
   const groupName = tenant.groups.get(file.groupId ?? '')?.name
   const idField = owner.type ? ownerIds[kindOf(owner as FileOwner)] : 'groupId'
   return {
@@ -87,14 +90,14 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
     filename,
     mimeType,
     contentSize: file.read().length,
-    uploadBy,
+    uploadBy: user && hidesPeople ? 'unknown' : uploadBy,
     uploadAt,
     comment,
     important,
     active,
     dueDate,
     reminders,
-    reads: user ? file.reads! : [],
+    reads: hidesPeople ? [] : file.reads!,
     currentUserRead: Boolean(user && hasRead(file, user.id)),
     markedAsTrash,
     virusFound,

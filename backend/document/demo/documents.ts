@@ -2,23 +2,15 @@ import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { isoMoment } from '../../frame/moments'
 import type { Tenant } from '../../frame/tenant'
-import { addPlace, type DocumentPlace } from '../documents'
+import { addPlace } from '../documents'
 import { addFile, type FileOwner, type StoredFile } from '../files'
 import { addGroupFiles } from './groupFiles'
 import { textPage } from './pdf'
 
 const both = (de: string, en: string): Multilingual => ({ de, en })
-const everybody = () => true
 
-/** Files of the forms and personal deliveries. */
+/** Files of personal deliveries. */
 function addPlaces(tenant: Tenant) {
-  const templates = ['Urlaubsantrag', 'Schadensmeldung', 'Kontakt', 'Feedback', 'Ausrüstung']
-  templates.forEach((name, index) =>
-    addPlace(tenant, 'template', `t${index + 1}`, template(name, index === 2 || index === 3)),
-  )
-  for (const id of ['t6', 't7', 't8', 't9'])
-    addPlace(tenant, 'template', id, { ...template('Umfrage', false), formType: id === 't6' ? 'campaign' : 'survey' })
-
   const sender = 'u3'
   const isFor = (user: User, { galleryId }: StoredFile) =>
     user.id === sender || personalFiles.get(galleryId) === user.id
@@ -28,15 +20,6 @@ function addPlaces(tenant: Tenant) {
   ] as const)
     addPlace(tenant, 'dispatch', id, { name, mayRead: isFor, mayAdd: ({ id: userId }) => userId === sender })
 }
-
-/** Everybody sees the pictures of a description, but only administrators the answers of others. */
-const template = (name: string, isOpen: boolean): DocumentPlace => ({
-  name: both(name, name),
-  mayRead: (user, { owner, uploadBy }) => !owner?.secondLevelKey || user.admin || uploadBy === user.id,
-  mayAdd: everybody,
-  isPublic: ({ owner }) => isOpen && !owner?.secondLevelKey,
-  publicUploads: isOpen,
-})
 
 /** Whose they are. */
 const personalFiles = new Map([
