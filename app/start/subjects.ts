@@ -10,6 +10,7 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { notification } from '@/notification'
 import { people } from '@/people'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { installed, type Subject } from '@/shell/Subject'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -43,23 +44,31 @@ export function startSubjects(list = subjects) {
     for (const service of services) service.start()
     registerDialogs(dialogs)
   }
-  const startOthers = servicesOfUsers(list)
-  if (UserService.signedIn()) startOthers()
-  ZvUpdateService.onSignInAndSignOut('subjects', startOthers)
-  ZvUpdateService.onResumeOrOnline('subjects', startOthers)
+  const startOthers = servicesOfUsers()
+  const startAll = () => void list.forEach(startOthers)
+  if (UserService.signedIn()) startAll()
+  ZvUpdateService.onSignInAndSignOut('subjects', startAll)
+  ZvUpdateService.onResumeOrOnline('subjects', startAll)
+  // On a slow line a screen can be there before the services on which it relies.
+  router.beforeResolve(async ({ matched }) => {
+    const isShown = ({ screens = {} }: Subject) => matched.some(({ name }) => String(name) in screens)
+    if (UserService.signedIn()) await Promise.all(list.filter(isShown).map(startOthers))
+  })
 }
 
-/** Starts what only users need, once. Whatever can't be loaded is tried again at the next call. */
-function servicesOfUsers(list: Subject[]) {
-  const waiting = new Set(list.flatMap(({ servicesWhenSignedIn }) => servicesWhenSignedIn ?? []))
-  return () =>
-    waiting.forEach(async (load) => {
-      waiting.delete(load)
-      try {
-        for (const service of await load()) service.start()
-      } catch (error) {
-        waiting.add(load)
-        zvRemoteLogger.error('AppConfig, subjects: Error loading services', error)
-      }
-    })
+/** Starts what only users need of a subject, once. Whatever can't be loaded is tried again at the next call. */
+function servicesOfUsers() {
+  const starts = new Map<Subject, Promise<void>>()
+  async function load(subject: Subject) {
+    try {
+      for (const service of (await subject.servicesWhenSignedIn?.()) ?? []) service.start()
+    } catch (error) {
+      starts.delete(subject)
+      zvRemoteLogger.error('AppConfig, subjects: Error loading services', error)
+    }
+  }
+  return (subject: Subject) => {
+    if (!starts.has(subject)) starts.set(subject, load(subject))
+    return starts.get(subject)
+  }
 }
