@@ -69,7 +69,8 @@ function servicesOfUsers() {
     }
   }
   return (subject: Subject) => {
-    if (!starts.has(subject)) starts.set(subject, load(subject))
-    return starts.get(subject)
+    const start = starts.get(subject) ?? load(subject)
+    starts.set(subject, start)
+    return start
   }
 }
