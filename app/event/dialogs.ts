@@ -1,7 +1,8 @@
 import type { Group } from '@/group/Group'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import { coming } from '@/ui/modal/ZvModalService'
+import { coming, fromRight } from '@/ui/modal/ZvModalService'
 import type { VisibleUser } from '@/user/data/userDirectory'
+import type { EventShowParameters } from './show/EventShowController'
 import type { EditedEvent, Event, EventOptions, EventWrapper, Price } from './data/Event'
 
 /** Without a wrapper the event is new. */
@@ -25,14 +26,18 @@ export interface EventOptionsParameters {
 }
 
 export const dialogs = {
-  showEventDetails: coming<{ groupWrapper: GroupWrapper; eventWrapper: EventWrapper }>(),
+  showEventDetails: fromRight<EventShowParameters, undefined>(() => import('./show/EventShow.vue')),
   showEditEventPoll: coming<EditEventParameters, EditEventResult>(),
   showEditEventFinalized: coming<EditEventParameters, EditEventResult>(),
   /** Gives the event when votes were saved, or when the poll is closed. */
   showVoteEvent: coming<{ group: Group; eventWrapper: EventWrapper; isFinalizeEventMode: boolean }, EventWrapper>(),
-  showEventParticipants: coming<ParticipationParameters>(),
+  showEventParticipants: fromRight<ParticipationParameters, undefined>(
+    () => import('./participation/Participants.vue'),
+  ),
   /** Gives the event when an answer was saved. */
-  showEventSetParticipation: coming<ParticipationParameters, EventWrapper>(),
+  showEventSetParticipation: fromRight<ParticipationParameters, EventWrapper>(
+    () => import('./participation/SetParticipation.vue'),
+  ),
   showEventOptions: coming<EventOptionsParameters, { options: EventOptions; price?: Price }>(),
 }
 
