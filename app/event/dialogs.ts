@@ -31,7 +31,7 @@ export interface ChosenOptions {
 }
 
 export const dialogs = {
-  showEventDetails: coming<{ groupWrapper: GroupWrapper; eventWrapper: EventWrapper }>(),
+  showEventDetails: fromRight<EventShowParameters, undefined>(() => import('./show/EventShow.vue')),
   showEditEventPoll: fromBottom<EditEventParameters, EditEventResult>(() => import('./edit/EditPoll.vue')),
   showEditEventFinalized: fromBottom<EditEventParameters, EditEventResult>(() => import('./edit/EditFinalized.vue')),
   /** Gives the event when votes were saved, or when the poll is closed. */
@@ -40,7 +40,9 @@ export const dialogs = {
     () => import('./participation/Participants.vue'),
   ),
   /** Gives the event when an answer was saved. */
-  showEventSetParticipation: coming<ParticipationParameters, EventWrapper>(),
+  showEventSetParticipation: fromRight<ParticipationParameters, EventWrapper>(
+    () => import('./participation/SetParticipation.vue'),
+  ),
   showEventOptions: fromRight<EventOptionsParameters, ChosenOptions>(() => import('./options/EventOptions.vue')),
 }
 
