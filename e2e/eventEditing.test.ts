@@ -11,16 +11,17 @@ const dialog = (page: Page) => page.getByRole('dialog').last()
 const press = (page: Page, name: string | RegExp) => dialog(page).getByRole('button', { name, exact: true }).click()
 const popup = (page: Page, text: string) => page.getByRole('alertdialog').filter({ hasText: text })
 const isClosed = (page: Page) => expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+const card = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const openEvents = async (as: string) => {
   const page = await app.openLink('/group/events?groupId=g1', { as })
-  await page.getByText('Team evening').waitFor()
+  await card(page, 'Team evening').waitFor()
   return page
 }
 const eventsNamed = (name: string) => allEvents(app.tenant()).filter((event) => event.name === name)
 
 async function create(page: Page, kind: 'New Event' | 'New Event Poll') {
   await page.getByRole('button', { name: 'New Event', exact: true }).click()
-  await page.getByRole('menu').getByRole('button', { name: kind, exact: true }).click()
+  await page.locator('.q-menu').getByRole('button', { name: kind, exact: true }).click()
   return dialog(page).getByRole('textbox', { name: 'Event Title' })
 }
 
@@ -57,6 +58,6 @@ test('a poll with two dates and a place: nothing typed is lost on the way, and i
   await press(page, 'Save & Publish')
   await popup(page, 'Publish event poll?').getByRole('button', { name: 'Yes, publish' }).click()
   await isClosed(page)
-  await other.getByText('Picnic').waitFor()
+  await card(other, 'Picnic').waitFor()
   expect(eventsNamed('Picnic')).toHaveLength(1)
 })
