@@ -60,16 +60,10 @@ test.each([
   ['a whole day', on(5), on(5), on(5)],
   ['whole days in the wrong order', on(5), on(3), on(5)],
   ['an end after its start', on(5, 10), on(7, 9), on(7, 9)],
-])('an end after its start: %s', (_name, start, end, corrected) => {
+])('an end is after its start: %s', (_name, start, end, corrected) => {
   const changed = { ...end }
   correctEnd(start, changed)
   expect(changed).toEqual(corrected)
-})
-  EventService.correctValuesWithTimeout(event)
-  vi.advanceTimersByTime(999)
-  expect(event.selectedEnd).toEqual(selectedEnd)
-  vi.advanceTimersByTime(1)
-  expect(event.selectedEnd).toEqual(corrected)
 })
 
 it('tells who comes, with how many others', () => {
