@@ -1,6 +1,6 @@
 import type { Group } from '@/group/Group'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import { coming } from '@/ui/modal/ZvModalService'
+import { coming, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 import type { VisibleUser } from '@/user/data/userDirectory'
 import type { EditedEvent, Event, EventOptions, EventWrapper, Price } from './data/Event'
 
@@ -24,16 +24,21 @@ export interface EventOptionsParameters {
   isPoll: boolean
 }
 
+export interface ChosenOptions {
+  options: EventOptions
+  price?: Price
+}
+
 export const dialogs = {
   showEventDetails: coming<{ groupWrapper: GroupWrapper; eventWrapper: EventWrapper }>(),
-  showEditEventPoll: coming<EditEventParameters, EditEventResult>(),
-  showEditEventFinalized: coming<EditEventParameters, EditEventResult>(),
+  showEditEventPoll: fromBottom<EditEventParameters, EditEventResult>(() => import('./edit/EditPoll.vue')),
+  showEditEventFinalized: fromBottom<EditEventParameters, EditEventResult>(() => import('./edit/EditFinalized.vue')),
   /** Gives the event when votes were saved, or when the poll is closed. */
   showVoteEvent: coming<{ group: Group; eventWrapper: EventWrapper; isFinalizeEventMode: boolean }, EventWrapper>(),
   showEventParticipants: coming<ParticipationParameters>(),
   /** Gives the event when an answer was saved. */
   showEventSetParticipation: coming<ParticipationParameters, EventWrapper>(),
-  showEventOptions: coming<EventOptionsParameters, { options: EventOptions; price?: Price }>(),
+  showEventOptions: fromRight<EventOptionsParameters, ChosenOptions>(() => import('./options/EventOptions.vue')),
 }
 
 type Rows = typeof dialogs
