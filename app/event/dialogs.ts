@@ -3,6 +3,7 @@ import type { GroupWrapper } from '@/group/GroupWrapper'
 import { coming, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 import type { VisibleUser } from '@/user/data/userDirectory'
 import type { EditedEvent, Event, EventOptions, EventWrapper, Price } from './data/Event'
+import type { VoteParameters } from './vote/EventVoteAndFinalizeController'
 
 /** Without a wrapper the event is new. */
 export interface EditEventParameters {
@@ -34,7 +35,7 @@ export const dialogs = {
   showEditEventPoll: fromBottom<EditEventParameters, EditEventResult>(() => import('./edit/EditPoll.vue')),
   showEditEventFinalized: fromBottom<EditEventParameters, EditEventResult>(() => import('./edit/EditFinalized.vue')),
   /** Gives the event when votes were saved, or when the poll is closed. */
-  showVoteEvent: coming<{ group: Group; eventWrapper: EventWrapper; isFinalizeEventMode: boolean }, EventWrapper>(),
+  showVoteEvent: fromRight<VoteParameters, EventWrapper>(() => import('./vote/VoteEvent.vue')),
   showEventParticipants: coming<ParticipationParameters>(),
   /** Gives the event when an answer was saved. */
   showEventSetParticipation: coming<ParticipationParameters, EventWrapper>(),
