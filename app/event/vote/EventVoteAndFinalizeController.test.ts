@@ -4,6 +4,7 @@ import { effectScope } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { popups } from '@/ui/modal/popups'
+import type { EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { useEventVoteAndFinalizeController } from './EventVoteAndFinalizeController'
 
@@ -12,7 +13,7 @@ const backend = useBackend(() => {
   EventCacheService.start()
 })
 const poll = { groupId: 'g1', eventId: 'e1' }
-const closeModal = vi.fn()
+const closeModal = vi.fn<(event?: EventWrapper) => void>()
 
 afterEach(async () => {
   closeModal.mockReset()
@@ -105,7 +106,7 @@ it('an owner closes the poll with a date and a place', async () => {
   const closing = finalize()
   expect(await answerPopup()).toBe('Close event poll?')
   await closing
-  expect(closeModal.mock.calls[0]![0].event).toMatchObject({
+  expect(closeModal.mock.calls[0]![0]!.event).toMatchObject({
     state: 'FINALIZED',
     selectedLocation: 'Strandbar, Hamburg',
     selectedDate: { day, hour: 18 },
@@ -121,5 +122,5 @@ it('whoever votes when the poll is closed is shown the event', async () => {
   const late = vote()
   expect(await answerPopup()).toBe('The date is set')
   await late
-  expect(closeModal.mock.calls[0]![0].event.state).toBe('FINALIZED')
+  expect(closeModal.mock.calls[0]![0]!.event.state).toBe('FINALIZED')
 })

@@ -119,11 +119,8 @@ export function useEventVoteAndFinalizeController(
     await save('save_vote', () => EventCacheService.vote(group, event.value.id, dates.getVotes(), locations.getVotes()))
   }
 
-  const selected = ({ options, selectedId }: typeof dates): Id | undefined =>
-    options.find(({ id }) => id === selectedId)?.id
-
   async function finalize() {
-    const [dateId, locationId] = [selected(dates), selected(locations)]
+    const [dateId, locationId] = [dates.selectedId, locations.selectedId]
     if (!dateId) return ask('select_dates_also', 'DATES')
     if (!locationId && locations.options.length) return ask('select_locations_also', 'LOCATIONS')
     const notice = await ZvEditEventService.showIsUserSureDialog(

@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import type { Id } from '@/shell/records'
 import { countYes, findLeaders, savedChoices, voteOf, type VoteOption } from './votes'
 
@@ -9,6 +9,8 @@ const FEW_MEMBERS = 10
 export function useBallot(read: () => VoteOption[], userId: Id) {
   const options = computed(read)
   const choices = reactive(savedChoices(options.value, userId))
+  const picked = ref<Id>()
+  const showsOthers = ref(false)
 
   return reactive({
     options,
@@ -16,8 +18,11 @@ export function useBallot(read: () => VoteOption[], userId: Id) {
     leaders: computed(() => findLeaders(options.value, choices)),
     hasChoices: computed(() => options.value.some(({ id }) => id in choices)),
     /** The option on which an owner settles. */
-    selectedId: undefined as Id | undefined,
-    showsOthers: false,
+    selectedId: computed({
+      get: () => options.value.find(({ id }) => id === picked.value)?.id,
+      set: (id) => void (picked.value = id),
+    }),
+    showsOthers,
     view: { left: 0, top: 0, zoom: 1 },
     toggle: (id: Id) => void (choices[id] = !choices[id]),
     countOf: (option: VoteOption) => countYes(option, choices),
@@ -25,8 +30,8 @@ export function useBallot(read: () => VoteOption[], userId: Id) {
     voteOf: (option: VoteOption, voterId: Id) => (voterId === userId ? choices[option.id] : voteOf(option, voterId)),
     getVotes: () => options.value.filter(({ id }) => choices[id]).map(({ id }) => ({ id })),
     /** Large tables begin with the user's own votes alone. */
-    showOthersIfFew(this: { showsOthers: boolean }, memberCount: number) {
-      this.showsOthers = options.value.length <= FEW_OPTIONS && memberCount <= FEW_MEMBERS
+    showOthersIfFew(memberCount: number) {
+      showsOthers.value = options.value.length <= FEW_OPTIONS && memberCount <= FEW_MEMBERS
     },
   })
 }
