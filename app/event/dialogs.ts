@@ -1,7 +1,8 @@
 import type { Group } from '@/group/Group'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import { coming, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 import type { VisibleUser } from '@/user/data/userDirectory'
+import type { EventShowParameters } from './show/EventShowController'
 import type { EditedEvent, Event, EventOptions, EventWrapper, Price } from './data/Event'
 import type { VoteParameters } from './vote/EventVoteAndFinalizeController'
 
@@ -31,14 +32,18 @@ export interface ChosenOptions {
 }
 
 export const dialogs = {
-  showEventDetails: coming<{ groupWrapper: GroupWrapper; eventWrapper: EventWrapper }>(),
+  showEventDetails: fromRight<EventShowParameters, undefined>(() => import('./show/EventShow.vue')),
   showEditEventPoll: fromBottom<EditEventParameters, EditEventResult>(() => import('./edit/EditPoll.vue')),
   showEditEventFinalized: fromBottom<EditEventParameters, EditEventResult>(() => import('./edit/EditFinalized.vue')),
   /** Gives the event when votes were saved, or when the poll is closed. */
   showVoteEvent: fromRight<VoteParameters, EventWrapper>(() => import('./vote/VoteEvent.vue')),
-  showEventParticipants: coming<ParticipationParameters>(),
+  showEventParticipants: fromRight<ParticipationParameters, undefined>(
+    () => import('./participation/Participants.vue'),
+  ),
   /** Gives the event when an answer was saved. */
-  showEventSetParticipation: coming<ParticipationParameters, EventWrapper>(),
+  showEventSetParticipation: fromRight<ParticipationParameters, EventWrapper>(
+    () => import('./participation/SetParticipation.vue'),
+  ),
   showEventOptions: fromRight<EventOptionsParameters, ChosenOptions>(() => import('./options/EventOptions.vue')),
 }
 

@@ -15,12 +15,18 @@ export interface Editor {
   cancel: () => void
 }
 
+interface FormEditor<T, Result> extends Editor {
+  copy: T
+  /** For what was saved in another way. */
+  close: (result?: Result) => void
+}
+
 /**
  * The working copy behind an `EditorDialog`. The dialog has to offer the editor's `cancel`:
  * `defineExpose({ cancel: editor.cancel })`.
  */
-export function useEditor<T extends object, Result>(options: EditorOptions<T, Result>): Editor & { copy: T } {
-  const { copy, cancel, finish } = useWorkingCopy(options)
+export function useEditor<T extends object, Result>(options: EditorOptions<T, Result>): FormEditor<T, Result> {
+  const { copy, cancel, close, finish } = useWorkingCopy(options)
   const save = () => finish((form) => withSpinner(() => options.save(form), t('common.notification.save_progress')))
-  return { copy, save, cancel }
+  return { copy, save, cancel, close }
 }
