@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { ServerDate } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
