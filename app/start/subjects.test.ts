@@ -3,8 +3,11 @@ import type { RouteRecordRaw } from 'vue-router'
 import { rootEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { router } from '@/shell/router'
+import { UserService } from '@/shell/session/UserService'
 import { installed } from '@/shell/Subject'
 import { states } from '@/routes/states'
+import { later } from '@/testing/later'
 import { startSubjects, subjects } from './subjects'
 
 test('what only users need starts with the first sign-in, at a later one if it could not be loaded', async () => {
@@ -24,6 +27,18 @@ test('what only users need starts with the first sign-in, at a later one if it c
   await vi.waitFor(() => expect(start).toHaveBeenCalledOnce())
   rootEvents.send('user:signin')
   expect(load).toHaveBeenCalledTimes(2)
+})
+
+test('a screen whose code is quicker than the services that it relies on waits for them', async () => {
+  vi.spyOn(UserService, 'signedIn').mockReturnValue(true)
+  const start = vi.fn<() => void>()
+  const code = later<{ start: () => void }[]>()
+  startSubjects([{ screens: { quick: async () => ({}) }, servicesWhenSignedIn: () => code.promise }])
+  router.addRoute({ name: 'quick', path: '/quick', component: {} })
+  const shown = router.push('/quick').then(() => expect(start).toHaveBeenCalledOnce())
+  await new Promise((resolve) => setTimeout(resolve))
+  code.resolve([{ start }])
+  await shown
 })
 
 test('every screen has an address that leads to it', () => {

@@ -10,6 +10,7 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { notification } from '@/notification'
 import { people } from '@/people'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { installed, type Subject } from '@/shell/Subject'
 import { userServices } from '@/shell/subjects'
@@ -30,9 +31,9 @@ export const subjects: Subject[] = [
   chat,
   ui,
   { services: [NavigationService] },
-  form,
   channel,
   event,
+  form,
   people,
   home,
 ]
@@ -44,25 +45,32 @@ export function startSubjects(list = subjects) {
     for (const service of services) service.start()
     registerDialogs(dialogs)
   }
-  const startOthers = servicesOfUsers(list)
-  if (UserService.signedIn()) startOthers()
-  ZvUpdateService.onSignInAndSignOut('subjects', startOthers)
-  ZvUpdateService.onResumeOrOnline('subjects', startOthers)
+  const startOthers = servicesOfUsers()
+  const startAll = () => void (userServices.started = Promise.all(list.map(startOthers)))
+  if (UserService.signedIn()) startAll()
+  ZvUpdateService.onSignInAndSignOut('subjects', startAll)
+  ZvUpdateService.onResumeOrOnline('subjects', startAll)
+  // On a slow line a screen can be there before the services on which it relies.
+  router.beforeResolve(async ({ matched }) => {
+    const isShown = ({ screens = {} }: Subject) => matched.some(({ name }) => String(name) in screens)
+    if (UserService.signedIn()) await Promise.all(list.filter(isShown).map(startOthers))
+  })
 }
 
-/** Starts what only users need, once. Whatever can't be loaded is tried again at the next call. */
-function servicesOfUsers(list: Subject[]) {
-  const waiting = new Set(list.flatMap(({ servicesWhenSignedIn }) => servicesWhenSignedIn ?? []))
-  async function start(load: NonNullable<Subject['servicesWhenSignedIn']>) {
-    waiting.delete(load)
+/** Starts what only users need of a subject, once. Whatever can't be loaded is tried again at the next call. */
+function servicesOfUsers() {
+  const starts = new Map<Subject, Promise<void>>()
+  async function load(subject: Subject) {
     try {
-      for (const service of await load()) service.start()
+      for (const service of (await subject.servicesWhenSignedIn?.()) ?? []) service.start()
     } catch (error) {
-      waiting.add(load)
+      starts.delete(subject)
       zvRemoteLogger.error('AppConfig, subjects: Error loading services', error)
     }
   }
-  return () => {
-    userServices.started = Promise.all([userServices.started, ...[...waiting].map(start)])
+  return (subject: Subject) => {
+    const start = starts.get(subject) ?? load(subject)
+    starts.set(subject, start)
+    return start
   }
 }

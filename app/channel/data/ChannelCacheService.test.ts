@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/backend'
+import { storedNow } from '@/testing/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { appEvents } from '@/shell/events'
 import { zvStorage } from '@/shell/storage/zvStorage'
@@ -12,7 +13,7 @@ import { ArticleService } from '../ArticleService'
 import type { ArticleStream, ArticleWrapper } from '../ChannelWrapper'
 import type { Article } from './Channel'
 import { ChannelCacheService as channels } from './ChannelCacheService'
-import { channelStore } from './channelStore'
+import { channelLifecycle } from './channelLifecycle'
 import { ContentDataService } from './ContentDataService'
 
 const backend = useBackend(channels.start)
@@ -27,7 +28,7 @@ beforeEach(async () => {
     return 'success'
   })
   vi.spyOn(ZvPopupService, 'confirm').mockReturnValue(Promise.resolve(true) as PopupPromise<boolean>)
-  told.mockReturnValue(Promise.resolve(true) as PopupPromise<true>)
+  told.mockClear().mockReturnValue(Promise.resolve(true) as PopupPromise<true>)
   await backend.signInHere('mara')
   await vi.waitUntil(() => channels.getContentMetaData().alreadyInitializedLatestArticlesOrComments)
 })
@@ -65,11 +66,11 @@ it('has the channels after the sign-in, and again after a restart without the se
   const before = idsOf(lists().articleWrappers)
   expect(before).not.toEqual([])
 
-  zvStorage.p.contentMetaData = JSON.parse(JSON.stringify(zvStorage.p.contentMetaData))
-  expect(channelStore.restore()).toBe(true)
+  zvStorage.p.contentMetaData = storedNow().contentMetaData
+  expect(channelLifecycle.restore()).toBe(true)
   expect(idsOf(lists().articleWrappers)).toEqual(before)
   Object.assign(channels.getContentMetaData(), { userId: 'somebody else' })
-  expect(channelStore.restore()).toBe(false)
+  expect(channelLifecycle.restore()).toBe(false)
 })
 
 it('scrolls through a channel without a gap or double, whatever was opened or changed in between', async () => {
@@ -90,7 +91,15 @@ it('scrolls through a channel without a gap or double, whatever was opened or ch
   await channels.deleteArticle(find('c4'), lists('c4').articleWrappers!.at(-1)!)
 
   while (lists('c4').moreArticlesAvailable) await channels.loadMoreChannelArticles(find('c4'))
-  expect(idsOf(lists('c4').articleWrappers)).toEqual(all.filter((_id, index) => index !== 4))
+  const left = all.filter((_id, index) => index !== 4)
+  expect(idsOf(lists('c4').articleWrappers)).toEqual(left)
+
+  // Only the beginning is stored, and the next run goes on from there.
+  zvStorage.p.contentMetaData = storedNow().contentMetaData
+  channelLifecycle.restore()
+  expect(idsOf(lists('c4').articleWrappers)).toEqual(left.slice(0, 5))
+  await channels.loadMoreChannelArticles(find('c4'))
+  expect(idsOf(lists('c4').articleWrappers)).toEqual(left.slice(0, 10))
 })
 
 it('drops a next page that no longer follows the list', async () => {
@@ -151,6 +160,17 @@ it('makes one post of a publication that failed, or of a picture that could not 
 
   expect(await channels.loadAllArticles(find())).toHaveLength(before + 1)
   expect(idsOf(lists().articleWrappersDraft)).not.toContain(saved.id)
+})
+
+it('pins three posts at most, and for those who may', async () => {
+  await channels.refreshChannelArticles(find('c4'))
+  const posts = lists('c4').articleWrappers!.filter(({ article }) => !article.pinEnabled)
+  const pin = (index: number) => ArticleService.pinToTop(find('c4'), posts[index]!, true)
+  for (const index of [0, 1, 2]) expect((await pin(index))?.article.pinEnabled).toBe(true)
+  expect([await pin(3), told.mock.calls.length]).toEqual([undefined, 1])
+  expect((await pin(0))?.article.pinEnabled).toBe(false)
+  vi.spyOn(UserService, 'hasRoleAdmin').mockReturnValue(false)
+  expect(await ArticleService.pinToTop(find('c4'), posts[0]!, false)).toBeUndefined()
 })
 
 it('counts comments, and makes those follow who have written one', async () => {

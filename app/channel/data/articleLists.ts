@@ -6,6 +6,22 @@ import type { Article, ChannelType } from './Channel'
 import { compareDrafts, comparePublished } from './channelRules'
 import { channelStore } from './channelStore'
 
+/** Enough for the first screen after a restart. */
+const STORED = 5
+
+/**
+ * The posts of a channel. Only the first ones are written to the storage: whoever scrolls through thousands would have all
+ * of them written with each change.
+ */
+export function createLists(lists: ArticlesMetaData = {}): ArticlesMetaData {
+  const toJSON = (): ArticlesMetaData => {
+    const { articleWrappers: all, moreArticlesAvailable } = lists
+    const more = moreArticlesAvailable || (all?.length ?? 0) > STORED
+    return { ...lists, articleWrappers: all?.slice(0, STORED), moreArticlesAvailable: more }
+  }
+  return Object.defineProperty(lists, 'toJSON', { value: toJSON })
+}
+
 const without = (list: ArticleWrapper[] | undefined, id: Id) =>
   list?.filter(({ article }) => article.id !== id).map(toRaw)
 

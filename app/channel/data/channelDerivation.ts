@@ -3,6 +3,7 @@ import { initRestrictions } from '@/group/data/groupRules'
 import { UserService } from '@/shell/session/UserService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { ChannelWrapper } from '../ChannelWrapper'
+import { createLists } from './articleLists'
 import type { Channel } from './Channel'
 import { channelTypeOf, colorsOfChannel, nameOf } from './channelRules'
 import { channelStore } from './channelStore'
@@ -20,7 +21,7 @@ function derive({ channel }: Pick<ChannelWrapper, 'channel'>) {
 
 export function createChannelWrapper(channel: Channel): ChannelWrapper {
   initRestrictions(channel)
-  return reactive({ channel, articlesMetaData: {}, ...derive({ channel }) })
+  return reactive({ channel, articlesMetaData: createLists(), ...derive({ channel }) })
 }
 
 /** After a change of language, colours or rights. */

@@ -1,3 +1,4 @@
+import { toRaw } from 'vue'
 import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { router } from '@/shell/router'
@@ -5,8 +6,9 @@ import { UserService } from '@/shell/session/UserService'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
-import type { ArticlesMetaData } from '../ChannelWrapper'
+import type { ChannelWrapper } from '../ChannelWrapper'
 import { articleBadges } from './articleBadges'
+import { createLists } from './articleLists'
 import { articlePages } from './articlePages'
 import { articleStore } from './articleStore'
 import { articleStream } from './articleStream'
@@ -15,8 +17,6 @@ import { channelLoading } from './channelLoading'
 import { channelStore } from './channelStore'
 import { newestPosts } from './newestPosts'
 
-/** So many posts of a channel are kept over a restart: enough for the first screen. */
-const KEPT = 5
 const FIRST_REFRESH = 15_000
 const FIRST_LINES = 5000
 
@@ -27,17 +27,16 @@ function reset() {
   articleStream.clear()
 }
 
-function restorePosts(lists: ArticlesMetaData) {
-  const published = lists.articleWrappers
-  if (published && published.length > KEPT) {
-    published.splice(KEPT)
-    lists.moreArticlesAvailable = true
-  }
-  const { articleWrappersDraft: drafts } = lists
+/** Gives the posts of the last run their places back. */
+function restorePosts(wrapper: ChannelWrapper) {
+  const { articleWrappers: published, articleWrappersDraft: drafts } = wrapper.articlesMetaData
   for (const list of [published, drafts]) list?.splice(0, list.length, ...list.map(articleStore.adopt))
-  // What was loading then isn't any more.
-  lists.loadingState = published && 'posts_loaded'
-  lists.loadingStateDraft = drafts && 'draft_posts_loaded'
+  wrapper.articlesMetaData = createLists({
+    ...toRaw(wrapper.articlesMetaData),
+    // What was loading then isn't any more.
+    loadingState: published && 'posts_loaded',
+    loadingStateDraft: drafts && 'draft_posts_loaded',
+  })
 }
 
 function firstLoad(restored: boolean) {
@@ -98,11 +97,16 @@ function listen() {
   })
 }
 
-/** Brings back the channels of the last run, so that the first screen has them. */
+/** Brings back the channels of the last run, so that the first screen has them; tells whether there were any. */
+function restore() {
+  if (!channelStore.restore()) return false
+  channelStore.list().forEach(restorePosts)
+  if (channelStore.hasOldLayout()) deriveAll()
+  return true
+}
+
 function start() {
-  const restored = channelStore.restore()
-  for (const { articlesMetaData } of channelStore.list()) restorePosts(articlesMetaData)
-  if (restored && channelStore.hasOldLayout()) deriveAll()
+  const restored = restore()
   // The screen can have been there before.
   const { name, params } = router.currentRoute.value
   if (name === 'home.main.content') setActiveChannel(String(params.channelId))
@@ -110,4 +114,4 @@ function start() {
   ZvUpdateService.onStartup('channels', () => firstLoad(restored))
 }
 
-export const channelLifecycle = { start, refreshChannels, clearCache, setActiveChannel }
+export const channelLifecycle = { start, restore, refreshChannels, clearCache, setActiveChannel }

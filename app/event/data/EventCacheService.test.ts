@@ -10,7 +10,7 @@ afterEach(() => backend.cause('reset'))
 /** A browser of its own with a signed-in user. */
 async function openBrowser(name: string, stored?: Record<string, unknown>) {
   const browser = await backend.openClient(name, startEvents, stored)
-  if (!stored) await vi.waitFor(() => expect(browser.events.getEventWrapper('g1', 'e1')).toBeDefined())
+  await vi.waitUntil(() => browser.events.getEventWrapper('g1', 'e1'))
   return browser
 }
 
@@ -18,14 +18,24 @@ async function startEvents() {
   const { GroupCacheService: groups } = await import('@/group/data/GroupCacheService')
   const { EventCacheService: events } = await import('./EventCacheService')
   const { deviceCalendar: calendar } = await import('@/ui/date-choice/deviceCalendar')
+  const { ZvUpdateService } = await import('@/shell/update/ZvUpdateService')
+  const onInterval = vi.spyOn(ZvUpdateService, 'onInterval')
   groups.start()
   events.start()
+  const lookAtClock = onInterval.mock.calls.find(([key]) => key === 'events')![1]
   const names = (groupId: string) =>
     events
       .getAllUpcomingAndCanceledEventWrappers()
       .filter(({ event }) => event.groupId === groupId)
       .map(({ event }) => event.name)
-  return { groups, events, calendar, names, find: (eventId: string) => events.getEventWrapper('g1', eventId)! }
+  return {
+    groups,
+    events,
+    calendar,
+    lookAtClock,
+    names,
+    find: (eventId: string) => events.getEventWrapper('g1', eventId)!,
+  }
 }
 
 const group = { id: 'g1' }
@@ -101,16 +111,17 @@ it('no late answer brings back what is over', async () => {
 })
 
 it('past events move to the archive and stay the same object for whoever reads them', async () => {
-  const { events, find } = await openBrowser('mara')
+  const { events, find, lookAtClock } = await openBrowser('mara')
   await events.getArchivedEvents({ group })
   const read = find('e3')
   const past = find('e9')
   expect(past.event.archived).toBe(true)
-  await backend.cause('clock', { minutes: 60 * 24 * 13 })
-  await vi.waitFor(async () => {
-    await events.refreshEvents()
-    expect(read.event.archived).toBe(true)
-  })
+  const days = 13
+  await backend.cause('clock', { minutes: days * 24 * 60 })
+  vi.setSystemTime(Date.now() + days * 24 * 3_600_000)
+  lookAtClock()
+  await vi.waitUntil(() => read.event.archived)
+  vi.useRealTimers()
   expect(find('e3')).toBe(read)
   expect(events.getAllUpcomingAndCanceledEventWrappers()).not.toContain(read)
   await events.getArchivedEvents({ group })
@@ -130,18 +141,19 @@ it('a failed load tells by its state, and what it missed comes with the next one
 
 it('the entry in the calendar of the device follows its event', async () => {
   const { events, calendar, find } = await openBrowser('mara')
+  type Service = NonNullable<typeof deviceCalendar.service>
   const service = {
-    createOrModifyEntry: vi.fn().mockResolvedValue('c1'),
-    deleteEntry: vi.fn().mockResolvedValue(undefined),
+    createOrModifyEntry: vi.fn<Service['createOrModifyEntry']>().mockResolvedValue('c1'),
+    deleteEntry: vi.fn<Service['deleteEntry']>().mockResolvedValue(undefined),
   }
-  calendar.service = service as unknown as typeof deviceCalendar.service
+  calendar.service = service as unknown as Service
   const wrapper = find('e11')
   const { startAsRealDate: before } = wrapper.event.selectedDateInfos!
   expect(await events.createUpdateOrDeleteCalendarEntry(wrapper)).toBe(true)
   const selectedDate = { ...wrapper.event.selectedDate!, hour: 8 }
   await events.updateEvent(false, { ...wrapper.event, selectedDate }, group, false)
   const [event, entryId, period] = service.createOrModifyEntry.mock.lastCall!
-  expect([event.start.getHours(), entryId, period.start]).toEqual([8, 'c1', before])
+  expect([event.start.getHours(), entryId, period!.start]).toEqual([8, 'c1', before])
   await events.removeEvent(group, wrapper.event)
   expect(service.deleteEntry).toHaveBeenCalledWith('e11', expect.objectContaining({ start: event.start }), 'c1')
 })

@@ -146,6 +146,18 @@ it('tells which form was sent already, and no other failure', async () => {
   stop()
 })
 
+it('a visitor finds the template of a public form and sends it', async () => {
+  await backend.signOutHere()
+  expect(await forms.findFormTemplateWrapper('t1')).toBeUndefined()
+  expect((await forms.findFormTemplateWrapper('t4'))!.formDisplayName).toBe('Feedback')
+  const { form } = await forms.createPublicForm(forms.generateFormWrapperInstance('t4')!.form)
+  itemOf(form, 't4text').value = 'Nice'
+  expect((await forms.doNextStepForForm(form, false, true))!.flowState).toBe('L1')
+  await enter('mara')
+  const sent = forms.getFormAssignments().find((wrapper) => wrapper.form.id === form.id)!
+  expect([itemOf(sent.form, 't4text').value, sent.formStartAnonymous]).toEqual(['Nice', true])
+})
+
 it('keeps the places of unanswered rows', async () => {
   const form = await newForm('t3')
   const answer = (rowId: string) => ({ rowId, columnId: 't3gridc1' })

@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, toRaw } from 'vue'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { storedState } from '@/shell/storage/storedState'
@@ -85,9 +85,9 @@ function merge(template: FormTemplate) {
 /** Takes a complete list; tells whether there are new ones. */
 function take(templates: FormTemplate[]) {
   const ids = new Set(templates.map(({ id }) => id))
-  metaData.cachedFormTemplateWrappers = metaData.cachedFormTemplateWrappers.filter(({ formTemplate }) =>
-    ids.has(formTemplate.id),
-  )
+  // The raw objects are stored: proxies among them would slow that down.
+  const held = toRaw(metaData.cachedFormTemplateWrappers)
+  metaData.cachedFormTemplateWrappers = held.filter(({ formTemplate }) => ids.has(formTemplate.id))
   metaData.userId = UserService.getUserId() ?? undefined
   return templates.map(merge).includes(true)
 }

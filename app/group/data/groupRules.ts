@@ -36,6 +36,14 @@ export function keepOneRoleEach(roles: Roles, changed: Role) {
     if (role !== changed) roles[role].userIds = roles[role].userIds.filter((id) => !holders.has(id))
 }
 
+/** Who may do more in the group than a role allows. */
+export function usersAbove(role: Role, { ownerRestriction, authorRestriction }: Roles): Id[] {
+  if (role === 'ownerRestriction') return []
+  return role === 'authorRestriction'
+    ? ownerRestriction.userIds
+    : [...ownerRestriction.userIds, ...authorRestriction.userIds]
+}
+
 /** Whoever leaves may leave one other person alone, but no group without an owner. */
 export function mustFindOwner(group: Roles, userId: Id) {
   const { userIds: owners, userGroupIds } = group.ownerRestriction

@@ -154,6 +154,16 @@ it('calls low-priority callbacks of a group change last', () => {
   expect(calls).toHaveLength(3)
 })
 
+it('tells a service that starts late which group was opened, unless its user has left', () => {
+  events.appEvents.send('groups:change-group', 'a')
+  events.appEvents.send('groups:change-group', 'b')
+  hub.onChangeGroup('late', record('late'))
+  expect(calls).toEqual([['late', 'b']])
+  events.appEvents.send('user:signout')
+  hub.onChangeGroup('later', record('later'))
+  expect(calls).toHaveLength(1)
+})
+
 it('lets the device sleep when the work for a push message is done', async () => {
   const work = later()
   hub.onPushNotification('a', () => work.promise)

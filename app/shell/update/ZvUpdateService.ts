@@ -31,11 +31,13 @@ const browserPauseOrResume = createCallbackRegistry<boolean>('onBrowserPauseOrRe
 const intervals = new Map<string, ReturnType<typeof setInterval>>()
 let started = false
 let switchingTo: string | undefined
+let lastGroupChange: { data: AppEvents['groups:change-group'] } | undefined
 
 function start() {
   rootEvents.on('zv-startup-completed', completeStartup)
   rootEvents.on('user:signin', () => setTimeout(() => signIn.run('user signed in'), SIGN_IN_DELAY))
   appEvents.on('user:signout', () => {
+    lastGroupChange = undefined
     signOut.run('user signed out')
     UserService.userSignOutCompleted()
   })
@@ -62,6 +64,7 @@ function start() {
   appEvents.on(
     'groups:change-group',
     whileSignedIn((data) => {
+      lastGroupChange = { data }
       changeGroup.run('changed group high priority', data)
       changeGroupLowPrio.run('changed group low priority', data)
     }),
@@ -166,10 +169,12 @@ export const ZvUpdateService = {
   onNewGroup: (key: string, fn: (data: AppEvents['group:new']) => unknown) => newGroup.add(key, fn),
   onNewChannel: (key: string, fn: (data: AppEvents['channel:new']) => unknown) => newChannel.add(key, fn),
 
-  /** Low-priority callbacks run after all others. */
+  /** Services that start late hear of the last change at once. Low-priority callbacks, of screens, run after all others. */
   onChangeGroup(key: string, fn: (data: AppEvents['groups:change-group']) => unknown, lowPriority = false) {
-    if (lowPriority) changeGroupLowPrio.set(key, fn)
-    else if (!changeGroupLowPrio.refuses(key)) changeGroup.add(key, fn)
+    if (lowPriority) return changeGroupLowPrio.set(key, fn)
+    if (changeGroup.refuses(key) || changeGroupLowPrio.refuses(key)) return
+    changeGroup.set(key, fn)
+    if (lastGroupChange) callSafely('changed group high priority', key, fn, lastGroupChange.data)
   },
 
   onChangedEvent: changedEvent.add,
