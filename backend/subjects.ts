@@ -3,13 +3,21 @@ import { authenticationService } from './account/authenticationService'
 import { addSignIns, setPasswords } from './account/demo/signIns'
 import { passwordReset } from './account/passwordReset'
 import { registrationService } from './account/registrationService'
-import { contentService } from './channel/contentService'
+import { contentService, startChannels } from './channel/contentService'
+import { addChannels, addHafenwerkChannel } from './channel/demo/channels'
+import { postPictures } from './channel/postPictures'
 import { addChats } from './chat/demo/messages'
 import { messageService } from './chat/messageService'
 import { addDocuments } from './document/demo/documents'
 import { documentService } from './document/documentService'
 import { remindOfDocuments } from './document/documents'
 import { imageService } from './document/imageService'
+import { archiveEvents } from './event/archive'
+import { addEvents } from './event/demo/events'
+import { eventPictures } from './event/eventPictures'
+import { eventService } from './event/eventService'
+import { addForms } from './form/demo/forms'
+import { formService } from './form/formService'
 import type { CallEnv } from './frame/call'
 import type { DemoOptions } from './frame/demoOptions'
 import type { Tenant } from './frame/tenant'
@@ -42,7 +50,13 @@ export const subjects: Subject[] = [
   { services: { tenant: tenantService } },
   { services: { message: messageService }, demo: { tellimora: addChats } },
   { services: { group: groupService }, demo: { tellimora: addGroups, hafenwerk: addHafenwerkGroup } },
-  { services: { content: contentService } },
+  { services: { flow: formService }, demo: { tellimora: addForms } },
+  {
+    services: { content: contentService, image: postPictures },
+    demo: { tellimora: addChannels, hafenwerk: addHafenwerkChannel },
+    start: startChannels,
+  },
+  { services: { event: eventService, image: eventPictures }, demo: { tellimora: addEvents }, start: archiveEvents },
   {
     services: { authentication: authenticationService, registration: registrationService, user: passwordReset },
     demo: { tellimora: addSignIns, hafenwerk: setPasswords },

@@ -2,6 +2,8 @@ import type { HttpBindings } from '@hono/node-server'
 import { Hono } from 'hono'
 import { createMiddleware } from 'hono/factory'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import { channelActs } from './channel/testActs'
+import { eventActs } from './event/testActs'
 import { bodyOf, isRecord, refuse, textOf, textsOf, type Call, type CallEnv } from './frame/call'
 import { doDuties } from './frame/duties'
 import { outboxOf } from './frame/outbox'
@@ -39,12 +41,21 @@ function moment() {
 }
 
 /** Writes that tests let another user make, as the calls that this user's own client would send. */
-const acts: Record<string, (details: Record<string, unknown>) => { method: string; path: string; body?: unknown }> = {
+interface Act {
+  method: string
+  path: string
+  body?: unknown
+  /** A further call, which needs the first one's answer. */
+  next?(answer: Record<string, unknown>): Act
+}
+const acts: Record<string, (details: Record<string, unknown>, tenant: Tenant) => Act> = {
   message: ({ userId, groupId, content }) => ({
     method: 'POST',
     path: `message/v1/group/${textOf(groupId)}`,
     body: { userId, content, cmId: Math.floor(Math.random() * 1e6), systemMessage: false },
   }),
+  ...channelActs,
+  ...eventActs,
   /** Any other call, written out. */
   call: ({ method, path, body }) => ({ method: textOf(method), path: textOf(path), body }),
 }
@@ -135,18 +146,20 @@ export function createTestSwitches(server: Switchable) {
   routes.post('/act', async (call) => {
     const body = await bodyOf(call)
     const { tenant, user } = userIn(call, body)
-    const { method, path, body: sent } = (acts[textOf(body.action)] ?? refuse(400, 'unknown action'))(body)
     const headers = {
       'X-TENANT-KEY': tenant.properties.tenantKey,
       'X-AUTH-TOKEN': issueToken(tenant, user),
       'Content-Type': 'application/json',
     }
-    const request = new Request(new URL(`/service/${path}`, call.req.url), {
-      method,
-      headers,
-      body: JSON.stringify(sent),
-    })
-    return server.answer(request, call.env)
+    const send = async ({ method, path, body: sent, next }: Act): Promise<Response> => {
+      const address = new URL(`/service/${path}`, call.req.url)
+      const answer = await server.answer(
+        new Request(address, { method, headers, body: JSON.stringify(sent) }),
+        call.env,
+      )
+      return next && answer.ok ? send(next((await answer.json()) as Record<string, unknown>)) : answer
+    }
+    return send((acts[textOf(body.action)] ?? refuse(400, 'unknown action'))(body, tenant))
   })
 
   routes.post('/clock', async (call) => {

@@ -15,7 +15,7 @@ describe('links in a fresh tab', () => {
     ['/publiclink?channelId=c1&articleId=c1a1', /content\/c1/],
     ['/external/calendar/organisation?calendarId=k1&entryId=x', /calendar\/k1\?.*entryId=x/],
     ['/external/calendar?eventId=e1', /my-events/],
-    ['/external/form?formId=f1', /instance\/f1\/list/],
+    ['/external/form?formId=f11', /instance\/t1\/list/],
     ['/external/document-dispatch-inbox', /my-documents/],
     ['/group/members?groupId=g1', /group\/members/],
   ])('%s', async (link, address) => {

@@ -1,7 +1,29 @@
-import type { Id, ServerDate } from '@/shell/records'
+import { is } from 'quasar'
+import { h } from 'vue'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
+import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
+import type { Id, ServerDate } from '@/shell/records'
+import { router } from '@/shell/router'
+import { UserService } from '@/shell/session/UserService'
+import { createRealDate, dayOf } from '@/ui/date-choice/serverDates'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { openDialog } from '@/ui/modal/openDialog'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import type { ArticleWrapper, ChannelWrapper } from './ChannelWrapper'
+import type { ShowArticleParameters } from './dialogs'
 import type { Article } from './data/Channel'
+import { ChannelCacheService } from './data/ChannelCacheService'
+
+const MOST_PINNED = 3
+const HIGHLIGHT_DAYS = 3
+const HIGHLIGHT_ENDS = 18
+const LONG_NOTICE = { showTime: 3000 }
 
 export interface ArticleToSave {
   channelWrapper: ChannelWrapper
@@ -18,45 +40,274 @@ export interface ArticleToSave {
 export interface SaveResult {
   /** All that was asked for is done: the editor closes. Else it stays open; the user has been told. */
   done: boolean
-  /** The server's record, when there is one: a retry has to go on from it (`id` above all). */
+  /** The server's record, when there is one: a retry has to go on from it, or there would be two posts. */
   articleWrapper?: ArticleWrapper
   /** The picture is still to be saved. */
   imageFailed?: boolean
 }
 
-type Action = (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) => Promise<ArticleWrapper | undefined>
-type EditorAction = (
-  channelWrapper: ChannelWrapper,
-  articleWrapper: ArticleWrapper,
-  currentUserMayEditArticle: boolean,
-) => Promise<ArticleWrapper | undefined>
+/* Questions */
 
-/** None of these rejects. They give nothing when the user said no, or was told of a failure. */
-interface Articles {
-  publish: Action
-  unpublish: Action
-  save(post: ArticleToSave): Promise<SaveResult>
-  /** True when it is deleted. */
-  deleteArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper): Promise<boolean>
-  pinToTop: EditorAction
-  highlight: EditorAction
-  markAsImportant: EditorAction
-  makeArticlePublic: Action
-  makeArticlePrivate: Action
-  printArticle(event: Event): void
-  subscribeOrUnsubscribeArticle: Action
-  calculateDefaultHighlightScheduledEnd(): ServerDate
-  createServerDate(date?: Date): ServerDate | undefined
-  getDefaultDashboardArticleCount(): { desktop: number; mobile: number }
-  /** Opens a post from anywhere; resolves when its dialog has closed or the user has read why there is none. */
-  showArticle(
-    channelId: Id,
-    articleId: Id,
-    scrollToLastComment?: boolean,
-    showForPublicArea?: boolean,
-    showChannelNameInHeader?: boolean,
-  ): Promise<void>
+const paragraphs =
+  (...lines: string[]) =>
+  () =>
+    lines.map((line) => h('p', line))
+
+function notificationLine({ notificationTypes }: Article) {
+  const ways = (['EMAIL', 'PUSH'] as const).filter((type) => notificationTypes.includes(type))
+  const name = ways.length ? `with_${ways.join('_and_').toLowerCase()}` : 'without_email_and_push'
+  return t(`channel.popup.body.publish_post.${name}`)
 }
 
-/** What can be done with a post: asks where it has to, does it and tells how it went. */
-export const ArticleService = {} as Articles
+function askToPublish(article: Article) {
+  const { publishedScheduledStart: start } = article
+  if (!start)
+    return ZvPopupService.confirm(
+      t('channel.popup.title.publish_post'),
+      notificationLine(article),
+      t('channel.button.publish_post'),
+    )
+  const date = ZvDateFormatService.formatDateAndTime(createRealDate(start), true)
+  const plan = `${t('channel.label.schedule_publication.publish.selected_date')}: ${date}`
+  return ZvPopupService.confirm(
+    t('channel.popup.title.publish_post_scheduled'),
+    paragraphs(plan, notificationLine(article)),
+    t('channel.button.publish_post_scheduled'),
+  )
+}
+
+/* Publishing and saving */
+
+/** Does something with a post, with a spinner. Gives nothing when it failed, and has told the user then. */
+async function attempt<T>(work: () => Promise<T>, tell: true | [body: string, title: string] = true, text?: string) {
+  try {
+    return await withSpinner(work, text)
+  } catch (error) {
+    reportFailure(error, 'ArticleService: Error changing a post', { tell })
+    return undefined
+  }
+}
+
+const failure = (name: string): [string, string] => [
+  `channel.notification.body.${name}`,
+  `channel.notification.title.${name}`,
+]
+
+async function publishNow(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
+  const published = await attempt(
+    () => ChannelCacheService.publishArticle(channelWrapper, articleWrapper),
+    failure('publish_post_error'),
+    t('common.notification.publish_progress'),
+  )
+  if (published?.article.published) NotificationFactory.success(t('common.notification.publish_success'))
+  else if (published) NotificationFactory.success() // it waits for its date
+  return published
+}
+
+async function publish(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
+  return (await askToPublish(articleWrapper.article)) ? publishNow(channelWrapper, articleWrapper) : undefined
+}
+
+async function unpublish(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
+  const isWanted = await ZvPopupService.confirm(
+    t('channel.popup.title.unpublish_post'),
+    '',
+    t('channel.button.unpublish_post'),
+  )
+  if (!isWanted) return undefined
+  const withdraw = () => ChannelCacheService.unpublishArticle(channelWrapper, articleWrapper)
+  const withdrawn = await attempt(withdraw, failure('unpublish_post_error'))
+  if (withdrawn) NotificationFactory.success()
+  return withdrawn
+}
+
+/** Saves what an editor holds, and publishes it when that is wanted. The short editor's posts come out without a question. */
+async function save({ channelWrapper, article, publish: publishes, ...rest }: ArticleToSave): Promise<SaveResult> {
+  if (publishes && !article.simplePost && !(await askToPublish(article))) return { done: false }
+  const { image, imageDeleted, originalArticle } = rest
+  const isChanged = !article.id || image || imageDeleted || !is.deepEqual(article, originalArticle)
+  let articleWrapper = ChannelCacheService.findArticle(article.id)
+  if (isChanged || !articleWrapper) {
+    const saving = article.id
+      ? ChannelCacheService.updateArticle(channelWrapper, article, image, imageDeleted)
+      : ChannelCacheService.createArticle(channelWrapper, article, image)
+    const saved = await saving.catch(() => undefined) // the user has been told
+    if (!saved || saved.imageFailed) return { done: false, ...saved }
+    articleWrapper = saved.articleWrapper
+  }
+  const done = !publishes || Boolean(await publishNow(channelWrapper, articleWrapper))
+  return { done, articleWrapper }
+}
+
+/** True when it is deleted. */
+async function deleteArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
+  const isWanted = await ZvPopupService.confirm(
+    t('channel.popup.title.delete_post'),
+    t('channel.popup.body.delete_post'),
+    t('common.button.yes_delete'),
+  )
+  if (!isWanted) return false
+  return ChannelCacheService.deleteArticle(channelWrapper, articleWrapper).then(
+    () => true,
+    () => false, // the user has been told
+  )
+}
+
+/* Marks */
+
+type Mark = (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) => Promise<ArticleWrapper | undefined>
+
+/** `mayEdit`: the user writes in the channel or has written the post. */
+const forEditors =
+  (mark: Mark) => async (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, mayEdit: boolean) =>
+    mayEdit || UserService.hasRoleAdmin() ? mark(channelWrapper, articleWrapper) : undefined
+
+async function pin(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
+  const pins = !articleWrapper.article.pinEnabled
+  const pinned = channelWrapper.articlesMetaData.articleWrappers?.filter(({ article }) => article.pinEnabled) ?? []
+  if (pins && pinned.length >= MOST_PINNED) {
+    const [body, title] = failure('too_many_posts_are_already_pinned')
+    void ZvPopupService.alert(t(title), t(body))
+    return undefined
+  }
+  const changed = await attempt(() => ChannelCacheService.pinArticle(channelWrapper, articleWrapper, pins))
+  if (changed) tell(pins ? 'pinned_to_top' : 'unpinned')
+  return changed
+}
+
+const tell = (name: string) =>
+  NotificationFactory.success(
+    t(`channel.notification.message.${name}`),
+    t(`channel.notification.subject.${name}`),
+    LONG_NOTICE,
+  )
+
+async function highlight(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
+  const highlights = !articleWrapper.article.accentuateEnabled
+  const end = calculateDefaultHighlightScheduledEnd()
+  const changed = await attempt(() =>
+    ChannelCacheService.highlightArticle(channelWrapper, articleWrapper, highlights, end),
+  )
+  if (changed && highlights)
+    NotificationFactory.success(t('channel.label.highlight_success_message'), undefined, LONG_NOTICE)
+  else if (changed) NotificationFactory.success()
+  return changed
+}
+
+async function markAsImportant(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
+  const isWanted = !articleWrapper.article.importantEnabled
+  const mark = () => ChannelCacheService.markArticleAsImportant(channelWrapper, articleWrapper, isWanted)
+  const changed = await attempt(mark)
+  if (changed) NotificationFactory.success()
+  return changed
+}
+
+async function setPublic(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, isPublic: boolean) {
+  const change = () => ChannelCacheService.makeArticlePublic(channelWrapper, articleWrapper, isPublic)
+  const changed = await attempt(change)
+  if (changed) NotificationFactory.success()
+  return changed
+}
+
+async function makeArticlePublic(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
+  const lines = [t('channel.popup.body.make_post_public')]
+  if (!articleWrapper.article.published) lines.push(t('channel.popup.body.make_post_public_draft_addition'))
+  const isWanted = await ZvPopupService.confirm(
+    t('channel.popup.title.make_post_public'),
+    paragraphs(...lines),
+    t('channel.button.make_post_public'),
+  )
+  return isWanted ? setPublic(channelWrapper, articleWrapper, true) : undefined
+}
+
+/** Whether the user hears of new comments. */
+async function subscribeOrUnsubscribeArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
+  const subscribes = !articleWrapper.article.notificationActive
+  const changed = await attempt(async () => {
+    const answer = await ChannelCacheService.subscribeArticle(channelWrapper, articleWrapper, subscribes)
+    if (answer.article.notificationActive !== subscribes) throw new Error('The server has not changed the subscription')
+    return answer
+  })
+  if (changed) tell(subscribes ? 'post_subscribed' : 'post_unsubscribed')
+  return changed
+}
+
+/* Dates */
+
+const createServerDate = (date: Date): ServerDate => ({
+  ...dayOf(date),
+  hour: date.getHours(),
+  minute: date.getMinutes(),
+})
+
+function calculateDefaultHighlightScheduledEnd() {
+  const end = new Date()
+  end.setDate(end.getDate() + HIGHLIGHT_DAYS)
+  end.setHours(HIGHLIGHT_ENDS, 0, 0, 0)
+  return createServerDate(end)
+}
+
+/* Opening */
+
+type Opening = Pick<ShowArticleParameters, 'scrolltoLastComment' | 'showChannelNameInHeader' | 'showForPublicArea'>
+
+async function findArticle(channelId: Id, articleId: Id) {
+  const channelWrapper = await ChannelCacheService.getOrLoadChannelWrapper(channelId)
+  if (!channelWrapper) return undefined
+  const held = ChannelCacheService.findArticle(articleId)
+  const articleWrapper = held?.article.published
+    ? held
+    : await ChannelCacheService.loadArticle(channelWrapper, articleId)
+  return { channelWrapper, articleWrapper }
+}
+
+/** The address no longer names a post that can't be shown. */
+function cleanAddress() {
+  const { articleId, ...query } = router.currentRoute.value.query
+  if (articleId) void router.replace({ query })
+}
+
+/**
+ * Opens a post from anywhere. Resolves when its dialog has closed, or the user has been told that there is nothing to
+ * see.
+ */
+async function showArticle(channelId: Id, articleId: Id, opening: Opening = {}) {
+  const found = await withSpinner(() => findArticle(channelId, articleId)).catch((error: unknown) => {
+    if (ServerErrorService.notFound(error)) return undefined
+    reportFailure(error, 'ArticleService: Error opening a post', { tell: true })
+    return 'failed' as const
+  })
+  if (typeof found === 'object') {
+    const dialog = ZvModalService.showChannelArticle({ ...found, ...opening, modalId: 'modal-channel-article' })
+    return void (await openDialog(dialog, 'ArticleService: Error opening a post'))
+  }
+  cleanAddress()
+  if (!found)
+    void ZvPopupService.alert(
+      t('mynotifications.notification.title.post_not_available_anymore'),
+      t('mynotifications.notification.body.post_not_available_anymore'),
+    )
+}
+
+/**
+ * What can be done with a post: asks where it has to, does it and tells how it went. Nothing here rejects; nothing comes
+ * back when the user said no or was told of a failure.
+ */
+export const ArticleService = {
+  publish,
+  unpublish,
+  save,
+  deleteArticle,
+  pinToTop: forEditors(pin),
+  highlight: forEditors(highlight),
+  markAsImportant: forEditors(markAsImportant),
+  makeArticlePublic,
+  makeArticlePrivate: (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) =>
+    setPublic(channelWrapper, articleWrapper, false),
+  subscribeOrUnsubscribeArticle,
+  printArticle: ZvUtilsService.printModal,
+  calculateDefaultHighlightScheduledEnd,
+  createServerDate,
+  getDefaultDashboardArticleCount: () => ({ desktop: 4, mobile: 2 }),
+  showArticle,
+}

@@ -1,7 +1,16 @@
+import { BASE_CONFIG } from '@/shell/config'
 import type { Subject } from '@/shell/Subject'
 import { dialogs } from './dialogs'
 
 export const channel: Subject = {
   dialogs,
-  servicesWhenSignedIn: async () => [(await import('./data/ChannelCacheService')).ChannelCacheService],
+  menu: { channels: () => import('./menu/ChannelSection.vue') },
+  favorites: () => import('./menu/ChannelFavorites.vue'),
+  servicesWhenSignedIn: async () =>
+    BASE_CONFIG.features.contentModule
+      ? [
+          (await import('./data/ChannelCacheService')).ChannelCacheService,
+          (await import('./channelAnswers')).channelAnswers,
+        ]
+      : [],
 }

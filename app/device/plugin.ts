@@ -3,6 +3,9 @@ import { zvHelper } from '@/shell/config'
 /** What takes the place of native plugins where the device build runs in a browser: tests put it there. */
 const standIns = () => (globalThis as { deviceStandIns?: Record<string, unknown> }).deviceStandIns ?? {}
 
+/** Whether there is anything to ask: on a device every plugin answers, if only that it isn't there. */
+export const mayHavePlugin = (name: string) => zvHelper.isNativeShellPresent() || name in standIns()
+
 const registered = new Map<string, unknown>()
 
 async function find<Plugin>(name: string): Promise<{ plugin: Plugin }> {

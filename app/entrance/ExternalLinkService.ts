@@ -15,7 +15,7 @@ import { openDialog } from '@/ui/modal/openDialog'
 import { RegistrationService } from '@/account/registration/RegistrationService'
 import { explainFailure } from '@/account/registration/explainFailure'
 import { showError } from '@/account/registration/showError'
-import { subjects } from '@/shell/subjects'
+import { subjects, userServices } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openForm } from '@/navigation/openForm'
 import { sayNotSignedIn } from '@/navigation/signedOut'
@@ -37,8 +37,8 @@ export const ExternalLinkService = {
 
 /** For what only users can see: when the app has started, as the latest link wants it. */
 function forUsers(key: string, open: () => unknown) {
-  if (UserService.signedIn()) ZvUpdateService.afterStartup(key, open, true)
-  else sayNotSignedIn()
+  if (!UserService.signedIn()) return sayNotSignedIn()
+  ZvUpdateService.afterStartup(key, () => userServices.started.then(open), true)
 }
 
 /** A post that somebody has shared; the signed-out see it in the public area. */

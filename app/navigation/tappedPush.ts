@@ -1,7 +1,7 @@
 import type { PushMessage } from '@/shell/events'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Id } from '@/shell/records'
-import { subjects } from '@/shell/subjects'
+import { subjects, userServices } from '@/shell/subjects'
 import { toArea, toChannel, toGroup } from './moves'
 import { openForm } from './openForm'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -38,6 +38,7 @@ function open(push: Target): unknown {
 
 export async function openTappedPush(push: PushMessage) {
   try {
+    await userServices.started
     await open(push)
   } catch (error) {
     reportFailure(error, 'NavigationService: Error opening what a notification is about', { tell: true })

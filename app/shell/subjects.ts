@@ -72,13 +72,19 @@ interface ChannelAnswers extends Shown, WithNews {
   badges: Badged<BadgedChannel> & { getBadgeCountSum(): number }
 }
 
+interface LoadedForm {
+  formTemplateId: Id
+  /** The subject's own record. */
+  wrapper?: unknown
+}
+
 interface FormAnswers extends WithNews {
   /** Nothing when there is no such template any more. */
   templateOf(templateId: Id): { name: string; type: 'form' | 'campaign' | 'survey' } | undefined
   showForm(templateId: Id, formId: Id): unknown
   /** Loads a form that somebody has filled in or is to fill in. */
-  loadForm(formId: Id): Promise<{ formTemplateId: Id }>
-  showAnswerInput(form: { formTemplateId: Id }): unknown
+  loadForm(formId: Id): Promise<LoadedForm>
+  showAnswerInput(form: LoadedForm): unknown
   badges: Badged<BadgedFormTemplate> & {
     getBadgeCountSum(): { newBadgeCountForms: number; newBadgeCountCampaigns: number; newBadgeCountSurveys: number }
   }
@@ -99,3 +105,6 @@ interface Subjects {
  * (`subjects.link = { setActive }`); until then there is nothing of it: `subjects.channel?.nameOf(id)`.
  */
 export const subjects = shallowReactive<Subjects>({})
+
+/** What only users need loads after the first screen: whoever may ask for it earlier, as links do, waits for this. */
+export const userServices = { started: Promise.resolve() as Promise<unknown> }

@@ -7,6 +7,7 @@ import { PushNotificationService } from '@/notification/push/PushNotificationSer
 import { Config } from '@/shell/config'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { ZvNativeCalendarService } from '@/ui/date-choice/ZvNativeCalendarService'
 import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { askForAutostart } from './autostartQuestion'
 
@@ -14,6 +15,7 @@ import { askForAutostart } from './autostartQuestion'
 export async function startPhone() {
   await screenLock.start()
   void PushNotificationService.start()
+  ZvNativeCalendarService.start()
   where('no back button', backButton.follow(goBack))
   where('no name of the device', readDevice())
   ZvUpdateService.afterStartup('autostart', askForAutostart)

@@ -13,6 +13,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { installed, type Subject } from '@/shell/Subject'
+import { userServices } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ui } from '@/ui'
@@ -30,9 +31,9 @@ export const subjects: Subject[] = [
   chat,
   ui,
   { services: [NavigationService] },
-  form,
   channel,
   event,
+  form,
   people,
   home,
 ]
@@ -45,7 +46,7 @@ export function startSubjects(list = subjects) {
     registerDialogs(dialogs)
   }
   const startOthers = servicesOfUsers()
-  const startAll = () => void list.forEach(startOthers)
+  const startAll = () => void (userServices.started = Promise.all(list.map(startOthers)))
   if (UserService.signedIn()) startAll()
   ZvUpdateService.onSignInAndSignOut('subjects', startAll)
   ZvUpdateService.onResumeOrOnline('subjects', startAll)
@@ -68,7 +69,8 @@ function servicesOfUsers() {
     }
   }
   return (subject: Subject) => {
-    if (!starts.has(subject)) starts.set(subject, load(subject))
-    return starts.get(subject)
+    const start = starts.get(subject) ?? load(subject)
+    starts.set(subject, start)
+    return start
   }
 }

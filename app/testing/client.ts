@@ -38,7 +38,13 @@ export async function startClient<Services>(origin: string, start?: Start<Servic
 /** Keeps the client off screens that tests don't have, and its reports out of the output. */
 export function quieten() {
   vi.spyOn(router, 'push').mockResolvedValue(undefined)
-  const modules = { groupEnabled: true, rapidGroupEnabled: true }
+  const modules = {
+    groupEnabled: true,
+    rapidGroupEnabled: true,
+    formEnabled: true,
+    campaignEnabled: true,
+    surveyEnabled: true,
+  }
   vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue(modules)
   return vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
 }

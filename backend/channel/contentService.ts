@@ -1,9 +1,25 @@
 import { Hono } from 'hono'
 import { documentsOf, metadataOf, waitsFor } from '../document/documents'
 import type { StoredFile } from '../document/files'
+import { addRights } from '../frame/rights'
+import type { Tenant } from '../frame/tenant'
 import { signedIn, type Call, type CallEnv } from '../frame/call'
+import { channelCalls } from './channelCalls'
+import { channelsOf } from './channels'
+import { commentCalls } from './commentCalls'
+import { listChannels } from './news'
+import { postCalls } from './postCalls'
+import { keepSchedules } from './publishing'
+import { readerCalls } from './readerCalls'
+import { streams } from './streams'
 
+/** Fixed words come before the routes that begin with a channel's or post's id. */
 export const contentService = new Hono<CallEnv>()
+  .route('/channel/article', streams)
+  .route('/channel', channelCalls)
+  .route('/channel/:channelId/article', postCalls)
+  .route('/channel/:channelId/article', readerCalls)
+  .route('/channel/:channelId/article/:articleId/comment', commentCalls)
 
 /** Newest first. What concerns the reading stands in a record of its own here. */
 function answerDocuments(call: Call, isWanted: (file: StoredFile, userId: string) => boolean) {
@@ -20,3 +36,10 @@ function answerDocuments(call: Call, isWanted: (file: StoredFile, userId: string
 
 contentService.get('/search/document', (call) => answerDocuments(call, () => true))
 contentService.get('/search/document/important/unread', (call) => answerDocuments(call, waitsFor))
+
+/** Makes an organisation's channels known to tokens and badges, and their posts come and go by the clock. */
+export function startChannels(tenant: Tenant) {
+  addRights(tenant, ['CO', 'CA', 'CV'], channelsOf(tenant))
+  listChannels(tenant)
+  keepSchedules(tenant)
+}

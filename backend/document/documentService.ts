@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { Id } from '@/shell/records'
 import { bodyOf, isRecord, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
-import { chatOfCall, groupOfCall, isOwner, isOwnerOrAllowedAuthor, membersOf } from '../frame/membership'
+import { chatOfCall, groupOfCall, isOwner, mayMakeEvents, membersOf } from '../frame/membership'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { raiseGroupBadge, withdrawBadge } from '../notification/badges'
 import { findPlace, isPublic, kindOf, mayRead, metadataOf, type PlaceKind } from './documents'
@@ -50,14 +50,18 @@ function fileOfCall(call: Call) {
 documentService.get('/user/:userId', (call) => {
   const { tenant, me } = signedInAs(call, call.req.param('userId'))
   const { lastUpdate, isNews } = feedFor(tenant, me, call.req.query('lastUpdate'))
-  const changed = allFiles(tenant).filter(({ picture, groupId, change }) => !picture && isNews(groupId, change!))
+  const changed = allFiles(tenant).filter(
+    (file) => !file.picture && isNews(file.groupId, file.change!) && mayRead(tenant, me, file),
+  )
   return call.json({ lastUpdate, documentMetadata: changed.map((file) => metadataOf(tenant, me, file)) })
 })
 
 documentService.get('/group/:groupId/gallery/metadata', (call) => {
   const { tenant, me, group } = groupOfCall(call)
   const createdAt = call.req.query('createdAt') ?? ''
-  const files = filesOfGroup(tenant, group.id).filter((file) => isDocument(file) && file.uploadAt > createdAt)
+  const files = filesOfGroup(tenant, group.id).filter(
+    (file) => isDocument(file) && file.uploadAt > createdAt && mayRead(tenant, me, file),
+  )
   return call.json({ documentMetadata: files.map((file) => metadataOf(tenant, me, file)) })
 })
 
@@ -159,7 +163,7 @@ documentService.put('/group/:groupId/gallery/:galleryId/user/:userId', async (ca
 /* Uploads */
 
 /** `check` finds the place and refuses callers without the right; it runs again when the bytes are there. */
-async function takeUpload(call: Call, limit: number, check: () => Pick<StoredFile, 'groupId' | 'owner'>) {
+async function takeUpload(call: Call, limit: number, check: () => Pick<StoredFile, 'groupId' | 'owner' | 'isDraft'>) {
   check()
   const { bytes, ...upload } = await readUpload(call)
   if (bytes.length > limit * MB) refuse(413, 'file too large')
@@ -194,9 +198,8 @@ documentService.post('/group/:groupId/event/user/:userId/multipart', (call) => {
   signedInAs(call, call.req.param('userId'))
   return takeUpload(call, tenantLimit(call.get('tenant')), () => {
     const { tenant, me, group } = groupOfCall(call)
-    if (!isOwnerOrAllowedAuthor(tenant, group, me, group.options?.eventCreationByAnyUser))
-      refuse(400, 'you may not make events here')
-    return { groupId: group.id, owner: { type: 'event', firstLevelKey: group.id } }
+    if (!mayMakeEvents(tenant, group, me)) refuse(400, 'you may not make events here')
+    return { groupId: group.id, owner: { type: 'event', firstLevelKey: group.id }, isDraft: true }
   })
 })
 

@@ -2,7 +2,7 @@ import type { DocumentMetadata, ServerDocument } from '@/document/data/DocumentM
 import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { everyMinute } from '../frame/duties'
-import { isMember, membersOf } from '../frame/membership'
+import { isMember, mayMakeEvents, membersOf } from '../frame/membership'
 import { now, ownRecords, type Tenant } from '../frame/tenant'
 import { raiseBadge } from '../notification/badges'
 import { allFiles, type FileOwner, type StoredFile } from './files'
@@ -17,6 +17,13 @@ export interface DocumentPlace {
   mayAdd(user: User): boolean
   /** Visitors who haven't signed in see the file. */
   isPublic?(file: StoredFile): boolean
+  /** What inside the place has the file, such as a post, as far as the user sees it. */
+  partOf?(
+    file: StoredFile,
+    user: User | undefined,
+  ): Pick<ServerDocument, 'secondLevelKey' | 'secondLevelName'> | undefined
+  /** The user mustn't learn who has added the file or opened it. */
+  isAnonymous?(user: User, file: StoredFile): boolean
   /** Visitors may add files. */
   publicUploads?: boolean
   /** What a template is for; forms when absent. */
@@ -27,6 +34,7 @@ const placesOf = ownRecords(() => new Map<string, DocumentPlace>())
 /** To be called by whoever keeps the channels, templates …, when one appears. */
 export const addPlace = (tenant: Tenant, kind: PlaceKind, id: Id, place: DocumentPlace) =>
   void placesOf(tenant).set(`${kind} ${id}`, place)
+export const removePlace = (tenant: Tenant, kind: PlaceKind, id: Id) => void placesOf(tenant).delete(`${kind} ${id}`)
 export const findPlace = (tenant: Tenant, kind: PlaceKind, id: Id) => placesOf(tenant).get(`${kind} ${id}`)
 
 export const kindOf = ({ type }: Pick<FileOwner, 'type'>): PlaceKind | 'group' => {
@@ -40,7 +48,8 @@ const placeOfFile = (tenant: Tenant, { owner }: StoredFile) =>
 
 export function mayRead(tenant: Tenant, user: User, file: StoredFile) {
   const group = tenant.groups.get(file.groupId ?? '')
-  return group ? isMember(tenant, group, user) : (placeOfFile(tenant, file)?.mayRead(user, file) ?? false)
+  if (!group) return placeOfFile(tenant, file)?.mayRead(user, file) ?? false
+  return file.isDraft ? mayMakeEvents(tenant, group, user) : isMember(tenant, group, user)
 }
 
 export const isPublic = (tenant: Tenant, file: StoredFile) => placeOfFile(tenant, file)?.isPublic?.(file) ?? false
@@ -68,24 +77,27 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
   const { galleryId, filename, mimeType, uploadBy, uploadAt, markedAsTrash, virusFound, width, height } = file
   const { important = false, active = true, comment, dueDate, reminders } = file.details ?? {}
   const owner = file.owner ?? { type: '' as const, firstLevelKey: file.groupId! }
+  const place = placeOfFile(tenant, file)
+  const hidesPeople = !user || place?.isAnonymous?.(user, file)
   const groupName = tenant.groups.get(file.groupId ?? '')?.name
   const idField = owner.type ? ownerIds[kindOf(owner as FileOwner)] : 'groupId'
   return {
     galleryId,
     ...(idField && ({ [idField]: owner.firstLevelKey } as Partial<DocumentMetadata>)),
     ...owner,
-    firstLevelName: groupName ? { de: groupName, en: groupName } : placeOfFile(tenant, file)?.name,
+    ...place?.partOf?.(file, user),
+    firstLevelName: groupName ? { de: groupName, en: groupName } : place?.name,
     filename,
     mimeType,
     contentSize: file.read().length,
-    uploadBy,
+    uploadBy: user && hidesPeople ? 'unknown' : uploadBy,
     uploadAt,
     comment,
     important,
     active,
     dueDate,
     reminders,
-    reads: user ? file.reads! : [],
+    reads: hidesPeople ? [] : file.reads!,
     currentUserRead: Boolean(user && hasRead(file, user.id)),
     markedAsTrash,
     virusFound,

@@ -1,5 +1,5 @@
 import type { DocumentRead, DocumentReminder, DocumentType } from '@/document/data/DocumentMetadata'
-import type { Id, Iso } from '@/shell/records'
+import type { Id, Iso, Multilingual } from '@/shell/records'
 import { isRecord, refuse, type Call } from '../frame/call'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { nextChange } from './feeds'
@@ -13,6 +13,7 @@ export interface FileOwner {
   firstLevelKey: Id
   /** The event, post, form or batch. */
   secondLevelKey?: Id
+  secondLevelName?: Multilingual
   /** The item of a form, the entry of a batch. */
   thirdLevelKey?: Id
 }
@@ -23,6 +24,8 @@ export interface StoredFile {
   /** Pictures and documents of chats, and those of a group's events. */
   groupId?: Id
   owner?: FileOwner
+  /** Its event isn't published yet. */
+  isDraft?: boolean
   /** Pictures belong to the group's gallery and to the image service, all others to the document service. */
   picture: boolean
   filename: string
@@ -69,6 +72,8 @@ export function addFile(tenant: Tenant, file: StoredFile) {
 export const touchFile = (tenant: Tenant, file: StoredFile) => void (file.change = nextChange(tenant))
 
 export const allFiles = (tenant: Tenant) => [...filesOf(tenant).values()]
+export const fileOf = (tenant: Tenant, galleryId: Id) => filesOf(tenant).get(galleryId)
+export const dropFile = (tenant: Tenant, galleryId: Id) => void filesOf(tenant).delete(galleryId)
 
 /** A group's file; nothing when it was deleted or lies in another group. */
 export function findFile(tenant: Tenant, groupId: Id, galleryId: Id) {

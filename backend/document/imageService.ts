@@ -9,11 +9,11 @@ import { findPicture, setPicture, uploadedPicture, type OwnPicture } from './own
 export const imageService = new Hono<CallEnv>()
 
 /** Widths of drawn pictures, by the last word of the address. */
-const WIDTHS: Record<string, number> = { avatar: 120, small: 160, medium: 410, preview: 1200 }
+export const WIDTHS: Record<string, number> = { avatar: 120, small: 160, medium: 410, preview: 1200 }
 /** Portraits are square and never shown larger. */
 const PORTRAIT = 480
 
-function answerWith(call: Call, picture: OwnPicture | StoredFile | undefined, width: number) {
+export function answerWith(call: Call, picture: OwnPicture | StoredFile | undefined, width: number) {
   if (!picture) return refuse(404, 'no picture')
   // the address changes with the picture, except while the client doesn't know its date
   const hasDate = /^\d+$/.test(call.req.query('last_modified') ?? '') || 'galleryId' in picture

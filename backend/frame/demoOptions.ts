@@ -5,12 +5,14 @@ export interface DemoOptions {
   password?: string
   /** For single users, by id. */
   passwords?: Record<string, string>
-  /** How many users and groups there are at least, to try long lists. */
+  /** How many users, groups, events and posts of a channel there are at least, to try long lists. */
   users?: number
   groups?: number
+  events?: number
+  posts?: number
 }
 
-/** The settings DEMO_PASSWORD, DEMO_PASSWORD_{user id}, DEMO_USERS and DEMO_GROUPS. */
+/** The settings DEMO_PASSWORD, DEMO_PASSWORD_{user id}, DEMO_USERS, DEMO_GROUPS, DEMO_EVENTS and DEMO_POSTS. */
 export function demoSettings(env = process.env): DemoOptions {
   const own = Object.entries(env).flatMap(([name, value]) => {
     const id = /^DEMO_PASSWORD_(\w+)$/.exec(name)?.[1]
@@ -21,6 +23,8 @@ export function demoSettings(env = process.env): DemoOptions {
     passwords: Object.fromEntries(own),
     users: Number(env.DEMO_USERS) || 0,
     groups: Number(env.DEMO_GROUPS) || 0,
+    events: Number(env.DEMO_EVENTS) || 0,
+    posts: Number(env.DEMO_POSTS) || 0,
   }
 }
 

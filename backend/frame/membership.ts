@@ -2,22 +2,27 @@ import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Group } from '@/group/Group'
 import { refuse, signedIn, type Call } from './call'
-import { isIn, userIdsOf } from './rights'
+import { isIn, userIdsOf, type Shared } from './rights'
 import type { Tenant } from './tenant'
 
-const restrictionsOf = (group: Group) => [group.readerRestriction, group.authorRestriction, group.ownerRestriction]
+/* Groups, and whatever else has owners, authors and readers: */
 
-export const isOwner = (tenant: Tenant, group: Group, user: User) => isIn(tenant, group.ownerRestriction, user)
+const restrictionsOf = (group: Shared) => [group.readerRestriction, group.authorRestriction, group.ownerRestriction]
 
-export const isMember = (tenant: Tenant, group: Group, user: User) =>
+export const isOwner = (tenant: Tenant, group: Shared, user: User) => isIn(tenant, group.ownerRestriction, user)
+
+export const isMember = (tenant: Tenant, group: Shared, user: User) =>
   restrictionsOf(group).some((restriction) => isIn(tenant, restriction, user))
 
 /** Owners, and members with extended rights where the group's option lets them. */
-export const isOwnerOrAllowedAuthor = (tenant: Tenant, group: Group, user: User, allowed: boolean | undefined) =>
+export const isOwnerOrAllowedAuthor = (tenant: Tenant, group: Shared, user: User, allowed: boolean | undefined) =>
   isOwner(tenant, group, user) || (Boolean(allowed) && isIn(tenant, group.authorRestriction, user))
 
+export const mayMakeEvents = (tenant: Tenant, group: Group, user: User) =>
+  isOwnerOrAllowedAuthor(tenant, group, user, group.options?.eventCreationByAnyUser)
+
 /** Everybody in the group, those who come through user groups included. */
-export const membersOf = (tenant: Tenant, group: Group): Set<Id> =>
+export const membersOf = (tenant: Tenant, group: Shared): Set<Id> =>
   new Set(restrictionsOf(group).flatMap((restriction) => [...userIdsOf(tenant, restriction)]))
 
 /** The group that a call's address names; 404 for everybody who isn't in it. */

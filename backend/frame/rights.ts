@@ -1,6 +1,6 @@
 import type { Id, Protection, Restriction } from '@/shell/records'
 import type { User, UserGroup } from '@/user/data/User'
-import type { Tenant } from './tenant'
+import { ownRecords, type Tenant } from './tenant'
 
 /** Whether a user belongs to a user group, by name or by the own profile as it is now. */
 export function isInUserGroup(group: UserGroup | undefined, user: User) {
@@ -58,14 +58,30 @@ export interface Claims {
   permissions: string[]
 }
 
+/** A record whose owners, authors and readers have rights of their own. */
+export interface Shared {
+  id: Id
+  ownerRestriction: Restriction
+  authorRestriction: Restriction
+  readerRestriction: Restriction
+}
+type Codes = [owner: string, author: string, reader: string]
+
+const sharedOf = ownRecords((tenant): { codes: Codes; records: ReadonlyMap<Id, Shared> }[] => [
+  { codes: ['O', 'GA', 'M'], records: tenant.groups },
+])
+/** Brings the rights for a kind of records into the tokens. */
+export const addRights = (tenant: Tenant, codes: Codes, records: ReadonlyMap<Id, Shared>) =>
+  void sharedOf(tenant).push({ codes, records })
+
 /** What the user's token says: roles, and the rights for every record that has owners, authors or readers. */
 export function claimsOf(tenant: Tenant, user: User): Claims {
   const permissions: string[] = []
-  for (const group of tenant.groups.values()) {
-    if (isIn(tenant, group.ownerRestriction, user)) permissions.push(`O#${group.id}`)
-    if (isIn(tenant, group.authorRestriction, user)) permissions.push(`GA#${group.id}`)
-    if (isIn(tenant, group.readerRestriction, user)) permissions.push(`M#${group.id}`)
-  }
+  for (const { codes, records } of sharedOf(tenant))
+    for (const { id, ownerRestriction, authorRestriction, readerRestriction } of records.values()) {
+      const held = [ownerRestriction, authorRestriction, readerRestriction].map((role) => isIn(tenant, role, user))
+      permissions.push(...codes.filter((_code, index) => held[index]).map((code) => `${code}#${id}`))
+    }
   const roles = [...(user.admin ? ['ADMIN'] : []), ...(user.superior ? ['SUPERIOR'] : [])]
   return { id: user.id, alias: user.alias ?? '', roles, permissions }
 }

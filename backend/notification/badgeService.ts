@@ -1,10 +1,9 @@
 import { Hono } from 'hono'
-import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedInAs, type Call, type CallEnv } from '../frame/call'
 import { groupsOf } from '../frame/groupList'
 import { now, type Tenant } from '../frame/tenant'
-import { badgesOfUser, clearAllBadges, clearBadges, topOf, type BadgeEntry, type Top, type TopType } from './badges'
+import { badgesOfUser, clearAllBadges, clearBadges, topOf, topsOf, type BadgeEntry, type TopType } from './badges'
 
 const eventKeys = [
   'eventNew',
@@ -40,19 +39,24 @@ function byType(keys: string[]) {
 
 /** All badge lists of a user, with an entry for each group: its date decides the order on the start page. */
 function badgesFor(tenant: Tenant, me: User) {
-  const { channel, form, dispatch } = badgesOfUser(tenant, me.id)
+  const { dispatch } = badgesOfUser(tenant, me.id)
   const groups = groupsOf(tenant, me).map((group) => {
     const top = topOf(tenant, me.id, 'group', group.id)
     const lastMessage = tenant.messages.get(group.id)?.at(-1)?.creationDate ?? group.creationDate
     const lastModifiedDisplay = [top.lastModifiedDisplay, new Date(lastMessage).toISOString()].sort().at(-1)
     return [group.id, { ...top.lists, groupSeen: top.groupSeen, lastModifiedDisplay }]
   })
-  const listed = (tops: Map<Id, Top>) =>
-    Object.fromEntries([...tops].map(([id, { lists, lastModifiedDisplay }]) => [id, { ...lists, lastModifiedDisplay }]))
+  const listed = (topType: TopType) =>
+    Object.fromEntries(
+      topsOf(tenant, me, topType).map(([id, { lists, lastModifiedDisplay }]) => [
+        id,
+        { ...lists, lastModifiedDisplay },
+      ]),
+    )
   return {
     badges: Object.fromEntries(groups),
-    channelBadges: listed(channel),
-    formBadges: listed(form),
+    channelBadges: listed('channel'),
+    formBadges: listed('form'),
     dispatchMappingBadges: [...dispatch.values()].map(({ lists }) => lists),
   }
 }

@@ -1,4 +1,5 @@
 import type { Id, Iso } from '@/shell/records'
+import type { User } from '@/user/data/User'
 import { membersOf } from '../frame/membership'
 import { now, ownRecords, touch, type Tenant } from '../frame/tenant'
 
@@ -55,6 +56,25 @@ export function topOf(tenant: Tenant, userId: Id, topType: TopType, topId: Id): 
   return tops.get(topId)!
 }
 
+/** What users have besides groups, with the moment of the newest entry: that decides its place on the start page. */
+type Lister = (user: User) => Iterable<[id: Id, newest: Iso]>
+const listersOf = ownRecords(() => new Map<TopType, Lister>())
+/** To be called by whoever keeps the channels, form templates … */
+export const listTops = (tenant: Tenant, topType: TopType, lister: Lister) =>
+  void listersOf(tenant).set(topType, lister)
+
+/** The badge lists of everything of a kind that the user has. */
+export function topsOf(tenant: Tenant, user: User, topType: TopType) {
+  const lister = listersOf(tenant).get(topType)
+  const held: Iterable<[Id, Iso]> = lister
+    ? lister(user)
+    : [...badgesOfUser(tenant, user.id)[topType].keys()].map((id) => [id, ''])
+  return [...held].map(([id, newest]): [Id, Top] => {
+    const top = topOf(tenant, user.id, topType, id)
+    return [id, { ...top, lastModifiedDisplay: newest > top.lastModifiedDisplay ? newest : top.lastModifiedDisplay }]
+  })
+}
+
 export interface News {
   topType: TopType
   topId: Id
@@ -68,7 +88,10 @@ export interface News {
   at?: Iso
 }
 
-/** Tells users about something new: a badge entry and an entry in their history. */
+/**
+ * Tells users about something new: a badge entry and an entry in their history. When the same person causes the same
+ * again, it takes the place of what the user hasn't seen yet.
+ */
 export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
   const { topType, topId, key, id, parentId, by, at } = news
   for (const userId of userIds) {
@@ -78,11 +101,15 @@ export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
     if (at) list.lastModified = at
     else touch(list)
     const entry: BadgeEntry = { id, createdAt: list.lastModified, parentId, originatorUserId: by }
-    list.values = [...list.values.filter((value) => value.id !== id), entry]
+    const isSame = (other: BadgeEntry) => other.id === id && other.originatorUserId === by
+    list.values = [...list.values.filter((value) => !isSame(value)), entry]
     top.lastModifiedDisplay = entry.createdAt
-    const { history } = badgesOfUser(tenant, userId)
-    history.unshift({ ...entry, topType, topId, type: historyTypeOf(key), seen: false })
-    history.length = Math.min(history.length, HISTORY_LENGTH)
+    const badges = badgesOfUser(tenant, userId)
+    const type = historyTypeOf(key)
+    const earlier = badges.history.filter(
+      (other) => other.seen || other.type !== type || other.topId !== topId || !isSame(other),
+    )
+    badges.history = [{ ...entry, topType, topId, type, seen: false }, ...earlier].slice(0, HISTORY_LENGTH)
   }
 }
 
@@ -115,11 +142,12 @@ export function clearBadges(
 
 const keyOf = ({ type }: HistoryEntry) => (type === 'articlePublished' ? 'articleNew' : type)
 
-/** Something is gone for everybody, such as a deleted message. */
+/** Something is gone for everybody, such as a deleted message, and with it what belongs to it. */
 export function withdrawBadge(tenant: Tenant, topType: TopType, topId: Id, id: Id) {
   for (const [userId, badges] of badgesOf(tenant)) {
-    clearBadges(tenant, userId, topType, topId, (_key, entry) => entry.id === id)
-    badges.history = badges.history.filter((entry) => entry.topId !== topId || entry.id !== id)
+    const isGone = (entry: BadgeEntry) => entry.id === id || entry.parentId === id
+    clearBadges(tenant, userId, topType, topId, (_key, entry) => isGone(entry))
+    badges.history = badges.history.filter((entry) => entry.topId !== topId || !isGone(entry))
   }
 }
 

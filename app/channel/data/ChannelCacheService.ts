@@ -1,180 +1,164 @@
-import type { BadgeEntry } from '@/shell/Badge'
-import type { Id, ServerDate } from '@/shell/records'
-import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
-import type { SmallProfile } from '@/user/data/User'
-import type { ArticleStream, ArticleWrapper, ChannelWrapper, CommentWrapper, ContentMetaData } from '../ChannelWrapper'
-import type { Article, ArticleInfo, Channel, ChannelType, Comment, ReactionType } from './Channel'
+import { reactive } from 'vue'
+import { caches } from '@/shell/caches'
+import type { Id, Ms } from '@/shell/records'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { ZvSocialShareService } from '@/ui/share/ZvSocialShareService'
+import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
+import type { TenantProperties } from '@/tenant/TenantProperties'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
+import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
+import { articleBadges } from './articleBadges'
+import { documentsLoaded, loadDocuments } from './articleDocuments'
+import { articleMarks } from './articleMarks'
+import { articlePages } from './articlePages'
+import { articleSaving } from './articleSaving'
+import { articleStore } from './articleStore'
+import { articleStream } from './articleStream'
+import { getArticleDisplayName } from './articleTexts'
+import type { Article } from './Channel'
+import { createChannelWrapper } from './channelDerivation'
+import './channelEvents'
+import { channelLifecycle } from './channelLifecycle'
+import { channelLoading } from './channelLoading'
+import { channelOperations } from './channelOperations'
+import { channelTypeOf, colorsOfChannel, containsLimitedContent, likes, mayWrite, setChannelType } from './channelRules'
+import { channelStore } from './channelStore'
+import { comments } from './comments'
+import { ContentDataService } from './ContentDataService'
+import { reactions } from './reactions'
 
-/** Failed actions have told the user when they reject, unless it says otherwise. */
-interface ChannelCache {
-  start(): void
+export type { SavedArticle } from './articleSaving'
 
-  // Channels
+const REACH_HOLDS = 6 * 60_000
+const reachAsked = new Map<Id, Ms>()
+
+/** The channel, loaded with all others when it isn't held; nothing when the user has no such channel. */
+async function getOrLoadChannelWrapper(channelId: Id) {
+  if (!channelStore.find(channelId)) await channelLoading.loadChannels()
+  return channelStore.find(channelId)
+}
+
+/** Everybody who can see the channel. */
+async function loadUserVisibilityForChannel({ channel }: Pick<ChannelWrapper, 'channel'>) {
+  const { readerRestriction, authorRestriction, ownerRestriction } = channel
+  try {
+    return await UserCacheService.loadUserVisibility(readerRestriction, authorRestriction, ownerRestriction)
+  } catch (error) {
+    reportFailure(error, 'ChannelCacheService: Error loading user visibility')
+    throw error
+  }
+}
+
+/** Brings `userReachCount`, at most once in some minutes. */
+async function loadUserReachCount(wrapper: ChannelWrapper) {
+  const { id } = wrapper.channel
+  if (Date.now() - (reachAsked.get(id) ?? 0) < REACH_HOLDS) return
+  reachAsked.set(id, Date.now())
+  const users = await loadUserVisibilityForChannel(wrapper).catch(() => undefined)
+  if (users) wrapper.userReachCount = users.length
+  else reachAsked.delete(id)
+}
+
+function initPublicArticle(article: Article): ArticleWrapper {
+  const { id, channelId, lastModifiedImage } = article
+  const wrapper = reactive<ArticleWrapper>({ article, languagesArticleDocuments: {} })
+  void loadDocuments(wrapper, { forPublicArea: true })
+  if (lastModifiedImage)
+    ZvFileCacheService.getChannelArticlePreviewUrlForPublicArea(channelId, id, lastModifiedImage).then(
+      (url) => (wrapper.imageUrl = url),
+      () => undefined, // then there is no picture
+    )
+  return wrapper
+}
+
+/** The user has deleted an attached document. */
+function forgetDocument({ article, languagesArticleDocuments: lists }: ArticleWrapper, galleryId: Id) {
+  const { languagesDocumentGalleryIds: ids } = article
+  for (const language in ids) ids[language] = ids[language]!.filter((id) => id !== galleryId)
+  for (const language in lists)
+    lists[language] = lists[language]!.filter((document) => document.galleryId !== galleryId)
+  channelStore.changed()
+}
+
+const getArticleLink = (channelId: Id, articleId: Id) =>
+  `${ZvUtilsService.getWebBaseUrl()}/content/${encodeURIComponent(channelId)}?articleId=${encodeURIComponent(articleId)}`
+
+/** Hands the post's name and its public address to another app. */
+function shareArticle(channelId: Id, { article }: ArticleWrapper) {
+  const name = getArticleDisplayName(article)
+  const query = new URLSearchParams({ channelId, articleId: article.id })
+  return ZvSocialShareService.share(`${name} ${ZvUtilsService.getWebBaseUrl()}/publiclink?${query}`, name)
+}
+
+const getBadgeCountSum = () => channelStore.list().reduce((sum, { badges }) => sum + (badges?.sum ?? 0), 0)
+
+function start() {
+  channelLifecycle.start()
+  caches.ChannelCacheService = ChannelCacheService
+}
+
+/**
+ * The channels and posts of the signed-in user, as the server has them, with what the screens show of them. An operation
+ * that fails has told the user, unless it says otherwise.
+ */
+export const ChannelCacheService = {
+  start,
+
   /** Live, as are the wrappers. */
-  getContentMetaData(): ContentMetaData
-  getChannelWrapper(channelId?: Id): ChannelWrapper | undefined
-  existsCachedCalendar(channelId: Id): boolean
-  /** Loads the list when the channel isn't held; gives nothing when the user has no such channel. */
-  getOrLoadChannelWrapper(channelId: Id): Promise<ChannelWrapper | undefined>
-  getBadgeCountSum(): number
-  currentUserMayCreatePostOrArticle(channelWrapper: ChannelWrapper): boolean
-  setActiveChannel(channelId?: Id): void
-  refreshChannels(): Promise<void>
-  clearCache(): Promise<void>
-  /** Editors hand in a copy of the record. */
-  createChannel(channel: Channel): Promise<ChannelWrapper>
-  updateChannel(channel: Channel): Promise<void>
-  deleteChannel(channelWrapper: ChannelWrapper): Promise<void>
-  /** Switches it. */
-  markChannelAsFavorite(channelWrapper: ChannelWrapper): Promise<void>
-  setChannelType(type: ChannelType, channel: Channel): void
-  channelTypeOf(channel: Channel): ChannelType
-  /** For the admin console. */
-  reorderChannels(channelWrappers: ChannelWrapper[]): Promise<void>
-  loadChannelsForAdminRealm(): Promise<Channel[]>
-  initChannelForAppAdminRealm(channel: Channel): ChannelWrapper
-  loadUserVisibilityForChannel(channelWrapper: ChannelWrapper): Promise<{ userId: Id; smallProfile: SmallProfile }[]>
-  /** Brings `userReachCount`, at most once in some minutes. */
-  loadUserReachCount(channelWrapper: ChannelWrapper): Promise<void>
+  getContentMetaData: channelStore.metaData,
+  getChannelWrapper: channelStore.find,
+  existsCachedCalendar: (channelId: Id) => Boolean(channelStore.find(channelId)),
+  getOrLoadChannelWrapper,
+  getBadgeCountSum,
+  currentUserMayCreatePostOrArticle: mayWrite,
+  setActiveChannel: channelLifecycle.setActiveChannel,
+  refreshChannels: channelLifecycle.refreshChannels,
+  clearCache: channelLifecycle.clearCache,
+  ...channelOperations,
+  setChannelType,
+  channelTypeOf,
+  initChannelForAppAdminRealm: createChannelWrapper,
+  /** In the colours of an organisation that is only being tried. */
+  initChannelColor: (wrapper: ChannelWrapper, tenant: TenantProperties) =>
+    void Object.assign(wrapper, colorsOfChannel(wrapper.channel, tenant)),
+  loadUserVisibilityForChannel,
+  loadUserReachCount,
 
-  // Posts of a channel
-  refreshChannelArticles(channelWrapper: ChannelWrapper): Promise<void>
-  loadMoreChannelArticles(channelWrapper: ChannelWrapper): Promise<void>
-  /** All that are published, for giving them another order. */
-  loadAllArticles(channelWrapper: ChannelWrapper): Promise<ArticleWrapper[]>
-  loadArticle(channelWrapper: ChannelWrapper, articleId: Id): Promise<ArticleWrapper>
-  reorderArticles(channelWrapper: ChannelWrapper, articleWrappers: ArticleWrapper[]): Promise<void>
-  /** Takes the marks of what is new from the channel's badges. */
-  refreshArticleBadges(channelWrapper?: ChannelWrapper): void
-  /** Removes those marks of one post: it is being read. */
-  clearArticleBadges(articleWrapper: ArticleWrapper): void
+  refreshChannelArticles: articlePages.refreshChannelArticles,
+  loadMoreChannelArticles: articlePages.loadMoreChannelArticles,
+  loadAllArticles: articlePages.loadAllArticles,
+  loadArticle: articlePages.loadArticle,
+  reorderArticles: articlePages.reorderArticles,
+  /** A post that was loaded before, wherever it is shown. */
+  findArticle: articleStore.find,
+  ...articleBadges,
+  loadArticlesOfAllChannels: articleStream.loadArticlesOfAllChannels,
+  loadMoreArticlesOfAllChannels: articleStream.loadMoreArticlesOfAllChannels,
 
-  // What a post shows
-  initInternalArticle(article: Article): ArticleWrapper
-  initPublicArticle(article: Article): ArticleWrapper
-  initCommentWrapper(channelId: Id, comment: Comment): CommentWrapper
-  /** Plain text of at most 170 characters and "…". */
-  getArticleDisplayName(record: Pick<Article, 'languages'>): string
-  /** Short enough in this language to stand beside another one. */
-  containsLimitedContent(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, language: string): boolean
-  /** The user likes this post or comment. */
-  likes(record: Article | Comment): boolean
+  initInternalArticle: articleStore.take,
+  initPublicArticle,
+  getArticleDisplayName,
+  containsLimitedContent,
+  likes,
   /** Loads the attached documents again. */
-  refreshDocumentInfos(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper): Promise<void>
+  refreshDocumentInfos: (_channelWrapper: ChannelWrapper, wrapper: ArticleWrapper) => loadDocuments(wrapper),
   /** Resolves when documents that are being loaded are there. */
-  documentsLoaded(articleWrapper: ArticleWrapper): Promise<void>
+  documentsLoaded,
+  forgetDocument,
 
-  // Changes of a post; all give its wrapper. Dialogs and menus call `ArticleService`, which asks and tells.
-  createArticle(
-    channelWrapper: ChannelWrapper,
-    article: Article,
-    image?: DocumentForUploadResult,
-  ): Promise<SavedArticle>
-  updateArticle(
-    channelWrapper: ChannelWrapper,
-    article: Article,
-    image?: DocumentForUploadResult,
-    imageDeleted?: boolean,
-  ): Promise<SavedArticle>
-  deleteArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper): Promise<void>
-  publishArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper): Promise<ArticleWrapper>
-  unpublishArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper): Promise<ArticleWrapper>
-  pinArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, enabled: boolean): Promise<ArticleWrapper>
-  highlightArticle(
-    channelWrapper: ChannelWrapper,
-    articleWrapper: ArticleWrapper,
-    enabled: boolean,
-    accentuateScheduledEnd: ServerDate,
-  ): Promise<ArticleWrapper>
-  markArticleAsImportant(
-    channelWrapper: ChannelWrapper,
-    articleWrapper: ArticleWrapper,
-    enabled: boolean,
-  ): Promise<ArticleWrapper>
-  makeArticlePublic(
-    channelWrapper: ChannelWrapper,
-    articleWrapper: ArticleWrapper,
-    enabled: boolean,
-  ): Promise<ArticleWrapper>
-  subscribeArticle(
-    channelWrapper: ChannelWrapper,
-    articleWrapper: ArticleWrapper,
-    enabled: boolean,
-  ): Promise<ArticleWrapper>
-  markArticleAsReadForStatistics(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper): Promise<void>
-  /** Shows at once and goes back when the server refuses. Never rejects. */
-  toggleArticleReaction(
-    channelWrapper: ChannelWrapper,
-    articleWrapper: ArticleWrapper,
-    reactionType?: ReactionType,
-  ): Promise<void>
+  ...articleSaving,
+  ...articleMarks,
+  ...reactions,
+  ...comments,
 
-  // Comments
-  /** Oldest first. Those among `newComments` are marked. */
-  loadArticleComments(
-    channelWrapper: ChannelWrapper,
-    articleWrapper: ArticleWrapper,
-    newComments?: BadgeEntry[],
-  ): Promise<CommentWrapper[]>
-  createArticleComment(
-    channelWrapper: ChannelWrapper,
-    articleWrapper: ArticleWrapper,
-    text: string,
-    documentEmbeddedGalleryIds: Id[],
-  ): Promise<CommentWrapper>
-  updateArticleComment(
-    channelWrapper: ChannelWrapper,
-    articleWrapper: ArticleWrapper,
-    commentWrapper: CommentWrapper,
-    text: string,
-    documentEmbeddedGalleryIds: Id[],
-  ): Promise<CommentWrapper>
-  deleteArticleComment(
-    channelWrapper: ChannelWrapper,
-    articleWrapper: ArticleWrapper,
-    commentWrapper: CommentWrapper,
-  ): Promise<void>
-  /** As for posts. */
-  toggleCommentReaction(
-    channelWrapper: ChannelWrapper,
-    articleWrapper: ArticleWrapper,
-    commentWrapper: CommentWrapper,
-    reactionType?: ReactionType,
-  ): Promise<void>
+  // Translations never reach the records: who shows them keeps them. Failures aren't told.
+  translateArticle: ContentDataService.translateArticle,
+  translateComment: ContentDataService.translateComment,
+  rateTranslation: ContentDataService.rateTranslation,
+  getArticleLink,
+  shareArticle,
 
-  // Translations never reach the records: keep them where they are shown. Failures aren't told.
-  translateArticle(channelId: Id, articleId: Id, language: string, isoCode639_1: string): Promise<Article>
-  translateComment(
-    channelId: Id,
-    articleId: Id,
-    commentId: Id,
-    language: string,
-    isoCode639_1: string,
-  ): Promise<Comment>
-  rateTranslation(channelId: Id, articleId: Id, language: string, score: number): Promise<void>
-
-  getArticleLink(channelId: Id, articleId: Id): string
-  shareArticle(channelId: Id, articleWrapper: ArticleWrapper): Promise<void>
-
-  // Over all channels
-  /** `showStored` gets the first page of the last run, when there is one, until the answer comes. Failures aren't told. */
-  loadArticlesOfAllChannels(
-    fromArticleId: Id | undefined,
-    count: number,
-    highlightedOnly?: boolean,
-    showStored?: (stored: ArticleStream) => void,
-  ): Promise<ArticleStream>
-  loadMoreArticlesOfAllChannels(fromArticleId: Id, count: number): Promise<ArticleStream>
-  findArticleInfos(articleIds: Id[]): Promise<ArticleInfo[]>
-  getCachedArticleInfos(): ArticleInfo[]
+  /** For the other writers of a wrapper: stores what they have changed. */
+  wrappersChanged: channelStore.changed,
 }
-
-export interface SavedArticle {
-  /** The server's record: the next attempt updates it. */
-  articleWrapper: ArticleWrapper
-  /** The text is saved, the picture isn't; the user has been told. */
-  imageFailed?: boolean
-}
-
-/** The channels and posts of the signed-in user, as the server has them, with what the screens show of them. */
-export const ChannelCacheService = { start() {} } as ChannelCache

@@ -63,7 +63,7 @@ export interface EventRecord {
   markedAsTrash: boolean
   /** A poll before. */
   fromVote: boolean
-  /** Changes with every change of the record; only compared for equality. */
+  /** Grows with every change of the record. */
   lastModified: Iso
   possibleEventDates: PossibleEventDate[]
   possibleLocations: PossibleLocation[]
@@ -92,6 +92,7 @@ export interface Event extends EventRecord {
   selectedDateInfos?: DateInfos
   /** By this lists are ordered. */
   sortDate?: Iso
+  /** When it is over, and due to move to the archive. */
   latestDate?: Iso
   newEventOrUpdatedImageAndImageNotUploadedYet?: boolean
 }
@@ -151,16 +152,12 @@ export type EventsLoadingState =
   | 'error_loading'
   | 'error_refreshing'
 
+/** The lists of the group on screen and how their loading goes. */
 export interface EventsMetaData {
-  /** The server's mark of the last answer. */
-  lastUpdate?: string
   eventsLoadingState: EventsLoadingState
-  archivedEventsLoadingState: Exclude<EventsLoadingState, 'first_loading'>
-  /** The list of the open group is up to date. */
-  eventsRefreshedForActiveGroup: boolean
-  /** Of the open group. */
-  eventWrappersForActiveGroup?: EventWrapper[]
-  archivedEventWrappersForActiveGroup?: EventWrapper[]
+  archivedEventsLoadingState: EventsLoadingState
+  readonly eventWrappersForActiveGroup?: EventWrapper[]
+  readonly archivedEventWrappersForActiveGroup?: EventWrapper[]
 }
 
 export interface CheckInResult {

@@ -1,79 +1,133 @@
-import type { GroupReference } from '@/shell/caches'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import type { ChangedGroup, GroupWrapper } from '@/group/GroupWrapper'
+import { caches, type GroupReference } from '@/shell/caches'
+import { appEvents, type PushMessage } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
-import type {
-  CheckInResult,
-  EditedEvent,
-  Event,
-  EventInfos,
-  EventsMetaData,
-  EventWrapper,
-  ParticipationState,
-} from './Event'
-import type { Vote } from './EventDataService'
+import { UserService } from '@/shell/session/UserService'
+import { subjects } from '@/shell/subjects'
+import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { openDialog } from '@/ui/modal/openDialog'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import type { EventWrapper } from './Event'
+import { eventCalendar } from './eventCalendar'
+import { eventChanges } from './eventChanges'
+import { refreshDocumentInfos } from './eventDocuments'
+import { eventLoading } from './eventLoading'
+import { eventOperations } from './eventOperations'
+import { arrange } from './eventOrder'
+import { eventStore } from './eventStore'
+import { pastEvents } from './pastEvents'
 
-interface GroupRecord {
-  id: Id
+const FIRST_REFRESH = 6000
+const LOAD_AFTER_GROUP_CHANGE = 2000
+
+const { refreshEvents, changeGroup, getOrLoadEventWrapper } = eventLoading
+const refreshInBackground = (reason: string) => ZvTaskPoolService.runWithLowPrio(`events_${reason}`, refreshEvents)
+
+/** Of all groups, the next first. */
+const getAllUpcomingAndCanceledEventWrappers = () =>
+  arrange(Object.values(eventStore.events).flat(), false, 'isFirstEventInMonthAcrossGroups')
+
+function reset() {
+  eventLoading.forget()
+  eventStore.reset()
 }
 
-interface EventCache {
-  start(): void
-
-  getEventWrapper(groupId: Id, eventId: Id): EventWrapper | undefined
-  /** Loads an event that isn't held, behind a spinner. Nothing when it was deleted; fails when it can't be loaded. */
-  getOrLoadEventWrapper(groupId: Id, eventId: Id): Promise<EventWrapper | undefined>
-  getCachedEventWrapperWithoutGroupId(eventId: Id): EventWrapper | undefined
-  /** Of all groups, the next first. */
-  getAllUpcomingAndCanceledEventWrappers(): EventWrapper[]
-  getEventInfos(groupId: Id): EventInfos
-  /** Live: the lists of the open group and how their loading goes. */
-  getEventsMetaData(): EventsMetaData
-  /** For records from elsewhere, such as what a search finds. They aren't kept. */
-  initEventComplete(event: Event): EventWrapper
-
-  /** Loads what has changed in all groups. Never fails: the loading state tells. */
-  refreshEvents(): Promise<void>
-  /** Loads one event; gives nothing when it is over or deleted. */
-  load(group: GroupRecord, eventId: Id): Promise<Event | undefined>
-  /** Loads the group's events in the background. */
-  getEvents(groupWrapper: GroupReference): void
-  getArchivedEvents(groupWrapper: GroupReference): Promise<void>
-
-  createEvent(isPoll: boolean, event: EditedEvent, group: GroupRecord, imagePending: boolean): Promise<Event>
-  updateEvent(
-    isPoll: boolean,
-    event: EditedEvent,
-    group: GroupRecord,
-    imagePending: boolean,
-    notify?: boolean,
-    message?: string,
-  ): Promise<Event>
-  publishEvent(event: EditedEvent, group: GroupRecord, notify?: boolean, message?: string): Promise<EventWrapper>
-  cancelEvent(event: EditedEvent, group: GroupRecord, notify?: boolean, message?: string): Promise<EventWrapper>
-  removeEvent(group: GroupRecord, event: EditedEvent, notify?: boolean, message?: string): Promise<void>
-  vote(group: GroupRecord, eventId: Id, dateVotes: Vote[], locationVotes: Vote[]): Promise<EventWrapper>
-  finalize(
-    group: GroupRecord,
-    eventId: Id,
-    dateId: Id,
-    locationId: Id | undefined,
-    notify?: boolean,
-    message?: string,
-  ): Promise<EventWrapper>
-  saveUserParticipation(
-    group: GroupRecord,
-    eventId: Id,
-    state: ParticipationState | undefined,
-    personalNote: string,
-    additionalParticipants: number,
-  ): Promise<EventWrapper>
-  checkIn(group: GroupRecord, eventId: Id, userId: Id): Promise<CheckInResult>
-
-  removeFromCachedList(groupId: Id, eventId: Id, deleteCalendarEntry: boolean): void
-  /** Looks up the attached documents again. */
-  refreshDocumentInfos(wrapper: EventWrapper): Promise<void>
-  /** Writes the event into the device's calendar, or what has changed of it. False when the user chose no calendar. */
-  createUpdateOrDeleteCalendarEntry(wrapper: EventWrapper, oldEvent?: Event): Promise<boolean>
+function clearCacheForAllGroups() {
+  reset()
+  if (UserService.signedIn()) void refreshEvents()
 }
 
-/** The events of all groups of the signed-in user. */
-export const EventCacheService = { start: () => undefined } as unknown as EventCache
+function clearCacheForGroup({ group }: GroupReference) {
+  eventStore.forgetGroup(group.id)
+  changeGroup(group.id)
+}
+
+const showDetails = (groupWrapper: GroupWrapper, eventWrapper: EventWrapper) =>
+  openDialog(
+    ZvModalService.showEventDetails({ groupWrapper, eventWrapper, modalId: 'modal-event-details' }),
+    'EventCacheService: Error opening an event',
+  )
+
+async function openEvent(groupWrapper: GroupWrapper, eventId: Id) {
+  try {
+    const eventWrapper = await getOrLoadEventWrapper(groupWrapper.group.id, eventId)
+    if (eventWrapper) return void showDetails(groupWrapper, eventWrapper)
+    void NotificationFactory.error(
+      t('navigation.notification.error.body.event_doesnt_exist_anymore'),
+      t('navigation.notification.error.title.event_doesnt_exist_anymore'),
+    )
+  } catch (error) {
+    reportFailure(error, 'EventCacheService: Error loading an event', { tell: true })
+  }
+}
+
+/** What the folders below ask of events. */
+function answerOthers() {
+  subjects.event = {
+    nameOf: (groupId, eventId) => eventStore.find(groupId, eventId)?.event.name,
+    findGroupOfEvent: (eventId) => eventStore.findAnywhere(eventId)?.event.groupId,
+    refreshEvents,
+    load: eventLoading.load,
+    getEventInfos: eventChanges.getEventInfos,
+    removeFromCachedList: eventChanges.removeFromCachedList,
+    showDetails(groupId, eventId) {
+      const groupWrapper = GroupCacheService.getGroupWrapper(groupId)
+      const eventWrapper = eventStore.find(groupId, eventId)
+      return groupWrapper && eventWrapper && showDetails(groupWrapper, eventWrapper)
+    },
+  }
+  caches.EventCacheService = EventCacheService
+}
+
+/** Brings back the events of the last run. Needs the storage, the session and the groups. */
+function start() {
+  const isRestored = eventStore.restore()
+  answerOthers()
+  ZvUpdateService.onStartup('events', () => {
+    if (!isRestored) return void refreshEvents()
+    void ZvUpdateService.callWithDelayAndLowPrio('events_app_start_already_cached', FIRST_REFRESH, refreshEvents)
+  })
+  ZvUpdateService.onSignInAndSignOut('events', clearCacheForAllGroups, reset)
+  ZvUpdateService.onPushNotification('events', async ({ eventId }: PushMessage) => {
+    if (eventId) await refreshInBackground('push_refresh_events')
+  })
+  ZvUpdateService.onChangedEvent('events', () => refreshInBackground('new_event_refresh_events'))
+  ZvUpdateService.onChangeGroup('events', (data) =>
+    changeGroup((data as ChangedGroup).newActiveGroupWrapper?.group.id, LOAD_AFTER_GROUP_CHANGE),
+  )
+  appEvents.on('open-event', ({ groupWrapper, eventId }) => void openEvent(groupWrapper, eventId))
+  appEvents.on('group:clearcache', ({ groupId }) => eventStore.forgetGroup(groupId))
+  pastEvents.start()
+}
+
+/** The events of all groups of the signed-in user, as the server has them, with what the screens show of them. */
+export const EventCacheService = {
+  start,
+
+  getEventWrapper: eventStore.find,
+  getOrLoadEventWrapper,
+  getCachedEventWrapperWithoutGroupId: eventStore.findAnywhere,
+  getAllUpcomingAndCanceledEventWrappers,
+  getEventInfos: eventChanges.getEventInfos,
+  /** Live. */
+  getEventsMetaData: () => eventStore.metaData,
+  initEventComplete: eventChanges.initEventComplete,
+
+  refreshEvents,
+  load: async (group: { id: Id }, eventId: Id) => (await eventLoading.load(group.id, eventId))?.event,
+  getEvents: eventLoading.getEvents,
+  getArchivedEvents: eventLoading.getArchivedEvents,
+
+  ...eventOperations,
+  removeFromCachedList: eventChanges.removeFromCachedList,
+  refreshDocumentInfos,
+  createUpdateOrDeleteCalendarEntry: eventCalendar.save,
+
+  clearCacheForGroup,
+  clearCacheForAllGroups,
+}

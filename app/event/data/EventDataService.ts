@@ -4,11 +4,8 @@ import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import type { CheckInResult, EditedEvent, Event, UserParticipation } from './Event'
 
-/** Whether the members hear of a change, and what the editor says about it. */
-export interface Notice {
-  notify?: boolean
-  message?: string
-}
+/** Whether the members hear of a change, and what its author says about it. */
+export type Notice = [notify?: boolean, message?: string]
 /** An option of a poll that the user votes for. */
 export interface Vote {
   id: Id
@@ -21,6 +18,8 @@ const eventUrl = (groupId: Id, eventId: Id, ...path: string[]) => url(eventId, '
 const get = async <T>(address: string) => (await http.get<T>(address)).data
 const post = async (address: string, body: unknown) => (await http.post<Event>(address, body)).data
 const put = async <T = Event>(address: string, body: unknown) => (await http.put<T>(address, body)).data
+
+const toBody = ([notify, message]: Notice) => ({ notify, message })
 
 /** What the server takes of a scheduled event, beside its date and place. */
 const scheduled = ({ name, description, documentGalleryIds, options, price, reminder }: EditedEvent) => ({
@@ -57,25 +56,32 @@ export const EventDataService = {
       location: { location: event.selectedLocation },
       published: false,
     }),
-  updateEventPoll: (event: EditedEvent & { id: Id }, groupId: Id, notice: Notice) =>
-    put(eventUrl(groupId, event.id), { ...event, ...notice }),
-  updateEventFinalized: (event: EditedEvent & { id: Id }, groupId: Id, notice: Notice) =>
+  updateEventPoll: (event: EditedEvent & { id: Id }, groupId: Id, ...notice: Notice) =>
+    put(eventUrl(groupId, event.id), { ...event, ...toBody(notice) }),
+  updateEventFinalized: (event: EditedEvent & { id: Id }, groupId: Id, ...notice: Notice) =>
     put(eventUrl(groupId, event.id, 'finalization', 'selection'), {
       ...scheduled(event),
       selectedDate: { id: null, date: event.selectedDate, end: event.selectedEnd },
       selectedLocation: { id: null, location: event.selectedLocation },
-      ...notice,
+      ...toBody(notice),
     }),
-  publishEvent: (eventId: Id, groupId: Id, notice: Notice) => put(eventUrl(groupId, eventId, 'publication'), notice),
-  cancelEvent: (eventId: Id, groupId: Id, notice: Notice) => put(eventUrl(groupId, eventId, 'cancellation'), notice),
-  moveToTrash: (groupId: Id, eventId: Id, notice: Notice) =>
-    put<unknown>(eventUrl(groupId, eventId, 'trash'), { markedAsTrash: true, ...notice }),
+  publishEvent: (eventId: Id, groupId: Id, ...notice: Notice) =>
+    put(eventUrl(groupId, eventId, 'publication'), toBody(notice)),
+  cancelEvent: (eventId: Id, groupId: Id, ...notice: Notice) =>
+    put(eventUrl(groupId, eventId, 'cancellation'), toBody(notice)),
+  moveToTrash: (groupId: Id, eventId: Id, ...notice: Notice) =>
+    put<unknown>(eventUrl(groupId, eventId, 'trash'), { markedAsTrash: true, ...toBody(notice) }),
 
   /** The options with a yes; all others count as no. */
   vote: (groupId: Id, eventId: Id, dateVotes: Vote[], locationVotes: Vote[]) =>
     put(eventUrl(groupId, eventId, 'voting'), { dateVotes, locationVotes }),
-  finalize: (groupId: Id, eventId: Id, possibleEventDateId: Id, possibleLocationId: Id | undefined, notice: Notice) =>
-    put(eventUrl(groupId, eventId, 'finalization'), { possibleEventDateId, possibleLocationId, ...notice }),
+  finalize: (
+    groupId: Id,
+    eventId: Id,
+    possibleEventDateId: Id,
+    possibleLocationId: Id | undefined,
+    ...notice: Notice
+  ) => put(eventUrl(groupId, eventId, 'finalization'), { possibleEventDateId, possibleLocationId, ...toBody(notice) }),
   saveUserParticipation: (groupId: Id, eventId: Id, answer: Omit<UserParticipation, 'userId'>) =>
     put(eventUrl(groupId, eventId, 'userparticipation'), answer),
   checkIn: (groupId: Id, eventId: Id, userId: Id) =>

@@ -1,22 +1,93 @@
-import type { Id } from '@/shell/records'
-import type { VisibleUser } from '@/user/data/userDirectory'
-import type { EditedEvent, EventWrapper, ParticipationInfos, PossibleLocation, UserParticipation } from './Event'
+import { reactive, toRaw } from 'vue'
+import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
+import type { Iso } from '@/shell/records'
+import { dateInfosOf, initPossibleEventDates } from '@/ui/date-choice/possibleEventDates'
+import { completeEnd, correctEnd, createRealDate } from '@/ui/date-choice/serverDates'
+import type { EditedEvent, EventReminder, EventWrapper, PossibleLocation } from './Event'
+import { getParticipationInfos } from './participation'
 
-interface EventRules {
-  /** Fills in everything that screens show of an event beside what the server sends. */
-  initEvent(event: EditedEvent): void
-  /** Whether the event asks something of the user. */
-  initEventWrapper(wrapper: EventWrapper): void
-  /** Who comes, who doesn't, and how many they are; nothing for a poll. `ownAnswer` stands in for the saved one. */
-  getParticipationInfos(
-    wrapper: EventWrapper,
-    members: VisibleUser[],
-    ownAnswer?: UserParticipation,
-  ): ParticipationInfos | undefined
-  sortPossibleLocations(locations: PossibleLocation[]): PossibleLocation[]
-  removeEvent(eventId: Id, list?: EventWrapper[]): void
-  /** A moment after the last change of a date, moves an end that lies before its start. */
-  correctValuesWithTimeout(event: EditedEvent): void
+const CORRECTION_DELAY = 1000
+
+/** Fills in everything that screens show of an event beside what the server sends. */
+function initEvent(event: EditedEvent) {
+  void findPicture(event)
+  initDates(event)
 }
 
-export const EventService = {} as EventRules
+/** A live record gets the address when it is known. */
+async function findPicture(event: EditedEvent) {
+  const { id, groupId, lastModified, newEventOrUpdatedImageAndImageNotUploadedYet: isWaiting } = event
+  if (!id || isWaiting) return
+  const url = await ZvFileCacheService.getEventPreviewUrl(groupId, id, lastModified).catch(() => undefined)
+  if (url) reactive(event).imageUrl = url
+}
+
+/** Texts such as "Tomorrow" among them, which are to be renewed with the day and the language. */
+function initDates(event: EditedEvent) {
+  const options = initPossibleEventDates(event.possibleEventDates ?? [])
+  const [first, last] = [options[0], options.at(-1)]
+  event.possibleEventDates = options.map(toRaw)
+  event.earliestPossibleEventDate = first?.date
+  event.latestPossibleEventDate = last?.date
+  event.earliestAndLatestPossibleEventDateAreOnTheSameDay =
+    dayText(first?.dateInfos?.startAsRealDate) === dayText(last?.dateInfos?.startAsRealDate)
+  if (event.state === 'FINALIZED' && event.selectedDate) {
+    event.selectedEnd = completeEnd(event.selectedDate, event.selectedEnd)
+    event.selectedDateInfos = dateInfosOf(event.selectedDate, event.selectedEnd)
+  }
+  const start = event.selectedDateInfos?.startAsRealDate ?? createRealDate(first?.date)
+  const ends = event.selectedDateInfos ? [event.selectedDateInfos] : options.map(({ dateInfos }) => dateInfos!)
+  event.sortDate = start.toISOString()
+  event.latestDate = new Date(
+    Math.max(Number(start), ...ends.map((infos) => Number(infos.endAsRealDate))),
+  ).toISOString()
+  initReminder(event.reminder)
+}
+
+const dayText = (date?: Date) => date?.toDateString()
+
+function initReminder(reminder?: EventReminder) {
+  if (!reminder) return
+  for (const limit of ['voteTimeLimit', 'participationTimeLimit'] as const) reminder[limit] = asUtc(reminder[limit])
+  for (const list of ['voteReminders', 'participationReminders', 'selectedDateReminders'] as const)
+    reminder[list]?.sort((a, b) => a.hours - b.hours)
+}
+
+const asUtc = (date?: Iso) => (!date || /(Z|\+0000)$/.test(date) ? date : `${date}Z`)
+
+/** Whether the event asks something of the user. */
+function initEventWrapper(wrapper: EventWrapper) {
+  const { event } = wrapper
+  const isOpen = event.published && !event.archived && !event.canceled
+  const isPoll = event.state === 'VOTE'
+  const others = event.otherUserParticipation ?? []
+  wrapper.needsUsersVote = isOpen && isPoll && (event.userHasToVoteForDates || event.userHasToVoteForLocations)
+  wrapper.needsUsersParticipationDecision = isOpen && !isPoll && !event.userParticipation?.participationState
+  wrapper.oneOtherIsGoing = !isPoll && others.length === 1 && others[0]!.participationState === 'JOIN'
+}
+
+const sortPossibleLocations = (locations: PossibleLocation[]) =>
+  locations.toSorted((a, b) => a.location.toLowerCase().localeCompare(b.location.toLowerCase()))
+
+let correction: ReturnType<typeof setTimeout> | undefined
+
+/** A moment after the last change of a date, moves the ends that lie before their start. For the one open editor. */
+function correctValuesWithTimeout(event: EditedEvent) {
+  clearTimeout(correction)
+  correction = setTimeout(() => {
+    const isPoll = event.state === 'VOTE'
+    const periods = isPoll ? (event.possibleEventDates ?? []) : [{ date: event.selectedDate, end: event.selectedEnd }]
+    for (const { date, end } of periods) if (date && end) correctEnd(date, end)
+    initEvent(event)
+  }, CORRECTION_DELAY)
+}
+
+/** What the app derives from the records of events. */
+export const EventService = {
+  initEvent,
+  initDates,
+  initEventWrapper,
+  getParticipationInfos,
+  sortPossibleLocations,
+  correctValuesWithTimeout,
+}

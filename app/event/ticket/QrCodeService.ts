@@ -1,6 +1,21 @@
+import { qrScanner } from '@/device/qrScanner'
 import type { Id } from '@/shell/records'
 
+export interface Ticket {
+  eventId: Id
+  userId: Id
+}
+
+/** Fixed: printed tickets and the server know it. */
 const generateQrCodeContent = (eventId: Id, userId: Id) => `${eventId}_${userId}`
 
+/** Lets the camera read a ticket: nothing after a cancel, "not_valid" when the code is something else. */
+async function scanEventQrCode(): Promise<Ticket | 'not_valid' | undefined> {
+  const text = await qrScanner.scan()
+  if (text === undefined) return undefined
+  const [eventId, userId, ...rest] = text.split('_')
+  return eventId && userId && !rest.length ? { eventId, userId } : 'not_valid'
+}
+
 /** The code on a ticket. */
-export const QrCodeService = { generateQrCodeContent }
+export const QrCodeService = { generateQrCodeContent, scanEventQrCode }

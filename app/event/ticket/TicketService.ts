@@ -1,8 +1,88 @@
+import { h } from 'vue'
+import { qrScanner } from '@/device/qrScanner'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
+import FactList from '@/ui/blocks/FactList.vue'
+import FactRow from '@/ui/blocks/FactRow.vue'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { CheckInResult } from '../data/Event'
+import { EventCacheService } from '../data/EventCacheService'
+import { QrCodeService } from './QrCodeService'
+import TicketTitle from './TicketTitle.vue'
 
-interface Tickets {
-  /** Lets an owner check in one guest after another. Only devices have a scanner. */
-  scanQrCodeAndCheckIn(group: { id: Id }, eventId: Id): Promise<void>
+interface Outcome {
+  kind: 'positive' | 'neutral' | 'negative'
+  /** Ends the keys of title and text. */
+  name: string
+  /** Who has come, in place of a text. */
+  person?: CheckInResult
 }
 
-export const TicketService = {} as Tickets
+const refused = (name: string): Outcome => ({ kind: 'negative', name })
+
+function judge(person: CheckInResult): Outcome {
+  switch (person.state) {
+    case 'OK':
+      return { kind: 'positive', name: 'check_in_successful', person }
+    case 'USER_HAS_ALREADY_CHECKED_IN':
+      return { kind: 'neutral', name: 'check_in_done_already', person }
+    case 'USER_DOES_NOT_PARTICIPATE_ON_EVENT':
+      return refused('person_not_registered_for_event')
+    case 'USER_NOT_VALID':
+      return refused('person_no_group_member')
+    default:
+      throw new Error(`Unknown check in result state: ${String(person.state)}`)
+  }
+}
+
+/** Nothing when the user has had enough. */
+async function scan(group: { id: Id }, eventId: Id): Promise<Outcome | undefined> {
+  const ticket = await QrCodeService.scanEventQrCode()
+  if (!ticket) return undefined
+  if (ticket === 'not_valid') return refused('ticket_not_valid')
+  if (ticket.eventId !== eventId) return refused('wrong_event')
+  try {
+    return judge(await EventCacheService.checkIn(group, eventId, ticket.userId))
+  } catch (error) {
+    if (ServerErrorService.notFound(error)) return refused('event_not_found')
+    throw error
+  }
+}
+
+function factsOf({ userAlias, additionalParticipants = 0, personalNote }: CheckInResult) {
+  const row = (name: string, value: string | number) =>
+    h(FactRow, { label: t(`events.ticket.popup.label.${name}`) }, () => h('strong', value))
+  return h(FactList, () => [
+    row('person_name', userAlias),
+    row('addtl_participants', additionalParticipants),
+    row('comment', personalNote || '-'),
+  ])
+}
+
+const tell = ({ kind, name, person }: Outcome) =>
+  ZvPopupService.alert(
+    () => h(TicketTitle, { kind, text: t(`events.ticket.popup.title.${name}`) }),
+    person ? () => factsOf(person) : t(`events.ticket.popup.body.${name}`),
+  )
+
+/** Checks in one guest after another, until the user leaves the scanner. */
+async function scanQrCodeAndCheckIn(group: { id: Id }, eventId: Id) {
+  try {
+    for (;;) {
+      const outcome = await withSpinner(() => scan(group, eventId))
+      if (!outcome) return
+      await tell(outcome)
+    }
+  } catch (error) {
+    reportFailure(error, 'TicketService: Error checking a ticket', { tell: true })
+  }
+}
+
+export const TicketService = {
+  /** Only devices have a scanner. */
+  canScan: qrScanner.mayBeThere,
+  scanQrCodeAndCheckIn,
+}

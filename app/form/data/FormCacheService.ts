@@ -1,103 +1,128 @@
+import { caches } from '@/shell/caches'
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
-import type { EmbeddedType } from '@/document/editor/imageMarks'
-import type {
-  FlowState,
-  FlowType,
-  FormExportData,
-  FormInstance,
-  FormItem,
-  FormTemplate,
-  FormTemplateWrapper,
-  FormType,
-  FormWrapper,
-  MultipleIdValue,
-  MultipleIdValueWrapper,
-  NewFormTemplate,
-} from './Form'
+import { UserService } from '@/shell/session/UserService'
+import { subjects } from '@/shell/subjects'
+import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { nameOf } from '@/user/custom-fields/customFields'
+import type { FlowState, FormTemplate, FormWrapper } from './Form'
+import { formAssignments } from './formAssignments'
+import { formDefaults } from './formDefaults'
+import { formDialogs } from './formDialogs'
+import { formInstances } from './formInstances'
+import { formSteps } from './formSteps'
+import { formTemplateEditing } from './formTemplateEditing'
+import { formTemplates } from './formTemplates'
+import { formTemplateStore, wrapTemplate } from './formTemplateStore'
+import { formWrappers } from './formWrappers'
 
-export type LoadingState =
-  | 'form_templates_loading'
-  | 'form_templates_refreshing'
-  | 'form_templates_loaded'
-  | 'form_templates_loading_error'
-  | 'form_templates_refreshing_error'
+const INTERVAL = 90_000
+/** After the other tasks that the same moment starts. */
+const INTERVAL_DELAY = 4000
+const FIRST_REFRESH = 12_000
 
-/** Everything that starts with "get" is live: templates and computed values follow it. */
-interface FormCache {
-  start(): void
-  clearCache(): Promise<unknown>
+const TASK = 'form_templates_load_form_templates'
 
-  /* Templates that the user sees, in their order; visitors see those of the public area. */
-  getCachedFormTemplateWrappers(): FormTemplateWrapper[]
-  /** For `listState`. */
-  getFormTemplatesLoadingState(): LoadingState
-  getCachedFormTemplateWrapper(templateId: Id): FormTemplateWrapper | undefined
-  existsCachedForm(templateId: Id): boolean
-  /** Waits for a load that runs, or begins one when the template isn't held; nothing when there is no such template. */
-  findFormTemplateWrapper(templateId: Id): Promise<FormTemplateWrapper | undefined>
-  refreshFormTemplates(): Promise<FormTemplateWrapper[]>
-  markFormTemplateAsFavorite(wrapper: FormTemplateWrapper): Promise<void>
-  getBadgeCountSum(): { newBadgeCountForms: number; newBadgeCountCampaigns: number; newBadgeCountSurveys: number }
-
-  /* Forms that wait for the user, the newest first. */
-  getFormAssignments(): FormWrapper[]
-  getFormAssignmentsLoadingState(): 'form_assignments_loading' | 'form_assignments_loaded' | 'form_assignments_error'
-  refreshFormAssignments(): Promise<void>
-
-  /* One form */
-  /** A new form that the server doesn't have yet (its id is empty); nothing when the template isn't held. */
-  generateFormWrapperInstance(templateId: Id): FormWrapper | undefined
-  createForm(form: FormInstance): Promise<FormWrapper>
-  createPublicForm(form: FormInstance): Promise<FormWrapper>
-  /** Fails with the text "form_probably_already_sent" when it has left the user's hands. */
-  updateForm(form: FormInstance): Promise<FormWrapper>
-  updatePublicForm(form: FormInstance): Promise<FormWrapper>
-  loadForm(formId: Id): Promise<FormWrapper>
-  /** The user's draft of a template. */
-  loadMyInitForm(templateId: Id): Promise<FormWrapper | undefined>
-  deleteForm(formId: Id): Promise<'deleted'>
-  /** Nothing when the user has said no. Also takes the `refId` of a sending. */
-  deleteFormWithPopup(formId: Id): Promise<'deleted' | undefined>
-  /** Chooses recipients, saves and sends; nothing when the user has left a dialog or the save has failed. */
-  doNextStepForForm(form: FormInstance, preview?: boolean, publicArea?: boolean): Promise<FormInstance | undefined>
-  /** Nothing when the user has said no. */
-  rejectForm(form: FormInstance): Promise<FormInstance | undefined>
-
-  /* Lists */
-  loadAllForms(template: FormTemplate): Promise<FormWrapper[]>
-  loadFormTemplateMultipleIds(templateId: Id): Promise<MultipleIdValueWrapper[]>
-  loadFormsWithMultipleId(templateId: Id, refId: Id): Promise<FormWrapper[]>
-  loadAllFormsExport(templateId: Id): Promise<FormExportData>
-  loadMultipleExport(templateId: Id, refId: Id): Promise<FormExportData>
-
-  /* What screens show of it */
-  initForm(form: FormInstance, loadDoneAndCancelUsers?: boolean): FormWrapper
-  initHistoryUsers(wrapper: FormWrapper, loadDoneAndCancelUsers?: boolean): Promise<void>
-  initMultipleIdValue(value: MultipleIdValue): MultipleIdValueWrapper
-  /** What is told when a form reaches a state. */
-  getStateMessage(flowState: FlowState, record: Pick<FormTemplate, 'type' | 'stateMessages'>): string
-  showAnswerInput(wrapper: FormWrapper): Promise<void>
-  /** Loads a form and opens it for its answers. */
-  showForm(templateId: Id, formId: Id): Promise<void>
-  showDetails(template: FormTemplateWrapper, form?: FormWrapper, sending?: MultipleIdValueWrapper): Promise<void>
-  /** Opens the pictures of a description, as it is shown, at one of them. */
-  showEmbeddedFullscreenImage(
-    galleryId: Id,
-    description: string,
-    types: EmbeddedType[],
-    isPublicArea?: boolean,
-  ): Promise<void>
-
-  /* For the administration */
-  loadFormTemplatesForAdminRealm(): Promise<FormTemplate[]>
-  initFormTemplateWrapperForAppAdminArea(template: FormTemplate): FormTemplateWrapper
-  createFormTemplate(template: NewFormTemplate): Promise<FormTemplate>
-  updateFormTemplate(template: FormTemplate): Promise<FormTemplateWrapper[]>
-  deleteFormTemplate(template: FormTemplate): Promise<unknown>
-  reorderFormTemplates(templates: FormTemplate[]): Promise<FormTemplateWrapper[]>
-  getDefaultConfigForNewTemplate(type: FormType): NewFormTemplate
-  getDefaultEmptyField(type: FormType, flowType: FlowType): FormItem
+function reset() {
+  formTemplates.forget()
+  formAssignments.reset()
+  formTemplateStore.reset()
 }
 
-/** The form templates, forms and sendings of the user. */
-export const FormCacheService = { start() {} } as FormCache
+/** A failure is reported where it happens, and the loading state shows it. Visitors only load for the form that they open. */
+const refresh = async () => {
+  if (UserService.signedIn()) await formTemplates.refresh().catch(() => undefined)
+}
+
+function clearCache() {
+  reset()
+  return refresh()
+}
+
+/** What is told when a form reaches a state. */
+function getStateMessage(flowState: FlowState, { type, stateMessages }: Pick<FormTemplate, 'type' | 'stateMessages'>) {
+  const own = flowState === 'INIT' ? undefined : stateMessages[flowState]
+  return nameOf(own ?? {}) || t(`form-template-settings.default.confirmation_messages.${type}.${flowState}`)
+}
+
+/** What other parts of the app ask of forms. */
+function answerOthers() {
+  const { find, visible, changed } = formTemplateStore
+  subjects.form = {
+    templateOf(templateId) {
+      const wrapper = find(templateId)
+      return wrapper && { name: wrapper.formDisplayName, type: wrapper.formTemplate.type }
+    },
+    isUnread: (templateId) => Boolean(find(templateId)?.badges?.sum),
+    showForm: formDialogs.showForm,
+    async loadForm(formId) {
+      const wrapper = await formInstances.loadForm(formId)
+      return { formTemplateId: wrapper.form.templateId, wrapper }
+    },
+    showAnswerInput: ({ wrapper }) => formDialogs.showAnswerInput(wrapper as FormWrapper),
+    badges: { wrappers: visible, wrappersChanged: changed, getBadgeCountSum: formTemplates.getBadgeCountSum },
+  }
+  caches.FormCacheService = { clearCache }
+}
+
+function start() {
+  const restored = formTemplateStore.restore()
+  ZvUpdateService.onStartup('form-templates', () =>
+    restored ? ZvUpdateService.callWithDelayAndLowPrio(TASK, FIRST_REFRESH, refresh) : refresh(),
+  )
+  ZvUpdateService.onSignInAndSignOut(
+    'form-templates',
+    () => ZvTaskPoolService.runWithHighPrio(`${TASK}_after_signin`, refresh),
+    reset,
+  )
+  ZvUpdateService.onInterval(
+    'form-templates',
+    () => ZvUpdateService.callWithDelayAndLowPrio(`${TASK}_interval`, INTERVAL_DELAY, refresh),
+    INTERVAL,
+  )
+  ZvUpdateService.onChangedLanguage('form-templates', formTemplateStore.translate)
+  appEvents.on('userprofile:changed-own-userprofile', refresh)
+  appEvents.on('tenant-properties:updated', refresh)
+  appEvents.on('form-template:new', refresh)
+  appEvents.on('menu:refresh', refresh)
+  answerOthers()
+}
+
+/**
+ * Templates, forms and sendings of the user. Everything that begins with "get" is live: templates and computed values
+ * follow it. Visitors have the templates of the public area.
+ */
+export const FormCacheService = {
+  start,
+  clearCache,
+
+  /** Those that the user sees, in their order. */
+  getCachedFormTemplateWrappers: formTemplateStore.visible,
+  /** For `listState`. */
+  getFormTemplatesLoadingState: formTemplateStore.state,
+  getCachedFormTemplateWrapper: formTemplateStore.find,
+  existsCachedForm: (templateId: Id) => Boolean(formTemplateStore.find(templateId)),
+  findFormTemplateWrapper: formTemplates.findFormTemplateWrapper,
+  refreshFormTemplates: formTemplates.refresh,
+  markFormTemplateAsFavorite: formTemplates.markFormTemplateAsFavorite,
+  getBadgeCountSum: formTemplates.getBadgeCountSum,
+
+  /** The forms that wait for the user, the newest first. */
+  getFormAssignments: formAssignments.list,
+  getFormAssignmentsLoadingState: formAssignments.loadingState,
+  refreshFormAssignments: formAssignments.refresh,
+
+  ...formInstances,
+  ...formSteps,
+  ...formDialogs,
+  initForm: formWrappers.initForm,
+  initHistoryUsers: formWrappers.initHistoryUsers,
+  initMultipleIdValue: formWrappers.initMultipleIdValue,
+  getStateMessage,
+
+  ...formTemplateEditing,
+  initFormTemplateWrapperForAppAdminArea: wrapTemplate,
+  ...formDefaults,
+}

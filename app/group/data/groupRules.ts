@@ -36,6 +36,14 @@ export function keepOneRoleEach(roles: Roles, changed: Role) {
     if (role !== changed) roles[role].userIds = roles[role].userIds.filter((id) => !holders.has(id))
 }
 
+/** Who may do more in the group than a role allows. */
+export function usersAbove(role: Role, { ownerRestriction, authorRestriction }: Roles): Id[] {
+  if (role === 'ownerRestriction') return []
+  return role === 'authorRestriction'
+    ? ownerRestriction.userIds
+    : [...ownerRestriction.userIds, ...authorRestriction.userIds]
+}
+
 /** Whoever leaves may leave one other person alone, but no group without an owner. */
 export function mustFindOwner(group: Roles, userId: Id) {
   const { userIds: owners, userGroupIds } = group.ownerRestriction
@@ -48,7 +56,10 @@ export const isOlderThanMidnight = ({ createdAt, creationDate }: Group, now = Da
   Date.parse(createdAt) < new Date(now).setHours(0, 0, 0, 0) || creationDate > now
 
 /** A group has one of the organisation's colours or is white; chats have the organisation's main colour. */
-export function colorsOf({ rapid, options }: Pick<Group, 'rapid' | 'options'>, tenant: TenantProperties) {
+export function colorsOf(
+  { rapid, options }: { rapid?: boolean; options?: { color: string } },
+  tenant: TenantProperties,
+) {
   if (!rapid && options?.color === '-1') return colors('white', 'white', true, true)
   const index = rapid ? -1 : Number(options?.color || -1)
   const color = tenant.backgroundColorSchemeMerge?.[index]

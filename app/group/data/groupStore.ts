@@ -1,4 +1,5 @@
 import { reactive, shallowReactive } from 'vue'
+import { createAnswerOrder } from '@/shell/answerOrder'
 import type { Id, Ms } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { storedState } from '@/shell/storage/storedState'
@@ -20,14 +21,12 @@ let metaData = reactive<GroupsMetaData>({ groupsLoadingState: 'groups_loading' }
 /** The wrappers of the list by their id. */
 const byId = shallowReactive(new Map<Id, GroupWrapper>())
 
-/** When a request for groups has left; `order` counts these requests and our own changes together. */
+/** When a request for groups has left, and its place among all requests and our own changes. */
 export interface Reading {
   begun: Ms
-  order: number
+  asked: number
 }
-let order = 0
-/** The order of what each group was last changed by, also of its removal. */
-const lastChanges = new Map<Id, number>()
+const order = createAnswerOrder()
 
 /** Gives back the groups of the last run, unless they were another user's; tells whether there were any. */
 function restore(): boolean {
@@ -62,7 +61,7 @@ function reset() {
   setActive(undefined)
   groups.splice(0)
   byId.clear()
-  lastChanges.clear()
+  order.forget()
   metaData.groupsLoadingState = 'groups_loading'
   metaData.alreadyInitializedLatestMessages = false
   metaData.userId = undefined
@@ -70,13 +69,13 @@ function reset() {
   zvStorage.set(LAST_OPENED, [])
 }
 
-const startReading = (): Reading => ({ begun: Date.now(), order: ++order })
+const startReading = (): Reading => ({ begun: Date.now(), asked: order.ask() })
 
 /** False when the group was changed after the request for this answer had left. */
-const isNews = (id: Id, reading: Reading) => reading.order > (lastChanges.get(id) ?? 0)
+const isNews = (id: Id, reading: Reading) => order.isNews(id, reading.asked)
 
 /** To be called with each record that comes in; without `reading` it is the answer to a change, newer than all reads. */
-const noteChange = (id: Id, reading?: Reading) => void lastChanges.set(id, reading?.order ?? ++order)
+const noteChange = (id: Id, reading?: Reading) => order.note(id, reading?.asked)
 
 function add(wrapper: GroupWrapper) {
   groups.push(wrapper)

@@ -36,6 +36,8 @@ export function useGroupSettings(parameters: GroupSettingsParameters, closeModal
     record: before,
     save,
     closeModal: () => closeModal(),
+    // Not the permissions: others can have changed them meanwhile.
+    keep: { name: `group/${id}`, fields: ['name'] },
   })
 
   /** After a failure, of which the user has been told, the form stays as it is. */

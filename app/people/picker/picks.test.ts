@@ -40,11 +40,12 @@ test.each<[string, AddUsersParameters, taps: string, picked: string, notices: st
 test('all who were found are picked up to the limit, which is told once', () => {
   const picks = createPicks({
     alreadyIncludedUserIds: ['b'],
+    pickedSinglyUserIds: ['admin'],
     maxNewMembersCount: 3,
     maxNewMembersCountReachedMessage: LIMIT,
   })
   picks.pickUser(person('c'))
-  picks.pickAll(['me', 'a', 'b', 'c', 'd', 'e', 'f'].map(person))
+  picks.pickAll(['me', 'admin', 'a', 'b', 'c', 'd', 'e', 'f'].map(person))
   expect([...picks.users.keys()]).toEqual(['c', 'a', 'd'])
   expect(told).toEqual([LIMIT])
 })

@@ -14,6 +14,7 @@ export function createPicks(parameters: AddUsersParameters) {
   const userGroups = shallowReactive(new Map<Id, UserGroup>())
   const takenUsers = new Set(parameters.alreadyIncludedUserIds)
   const takenGroups = new Set(parameters.alreadyIncludedUserGroupIds)
+  const pickedSingly = new Set(parameters.pickedSinglyUserIds)
   const isMe = (id: Id) => !parameters.canInviteHimself && id === UserService.getUserId()
 
   /** False when no more are allowed. */
@@ -50,7 +51,7 @@ export function createPicks(parameters: AddUsersParameters) {
     pickUser,
     pickGroup,
     pickAll: (wrappers: readonly UserWrapper[]) =>
-      void wrappers.filter(({ user }) => signOfUser(user.id) === 'free').every(addUser),
+      void wrappers.filter(({ user: { id } }) => signOfUser(id) === 'free' && !pickedSingly.has(id)).every(addUser),
     signOfUser,
     signOfGroup: (id: Id) => signOf(takenGroups.has(id), userGroups.has(id)),
   }

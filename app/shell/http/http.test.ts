@@ -97,6 +97,14 @@ it('sends the app headers and the token to the back end only, as they are at the
   expect(Object.keys(received[2]!).filter((name) => name.startsWith('x-'))).toEqual([])
 })
 
+it('sends nothing to an address that an id leads elsewhere', async () => {
+  const ids = ['..', '.', '../channel', 'a.b', '...', 'a..']
+  const sent = ids.map((id) => http.get(`${backend}/200/article/${encodeURIComponent(id)}?from=/../x`))
+  const results = (await Promise.allSettled(sent)).map(({ status }) => status)
+  expect(results).toEqual(['rejected', 'rejected', 'fulfilled', 'fulfilled', 'fulfilled', 'fulfilled'])
+  expect(received).toHaveLength(4)
+})
+
 it('takes tokens and sign-outs from the back end only', async () => {
   const token = UserService.getToken()
   await http.get(`${foreign}/token/x`)

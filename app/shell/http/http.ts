@@ -36,8 +36,12 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
   return response as never
 }
 
+/** Parts like "..", which an id from a link can be, would lead a signed request to another address. */
+const leavesItsPath = (url: string) => /\/\.\.?(\/|$)/.test(url.replace(/[?#].*/, ''))
+
 function prepare(config: AxiosRequestConfig) {
   const url = http.getUri(config)
+  if (isBackendUrl(url) && leavesItsPath(url)) throw new Error(`Refused to send a request to ${url}`)
   const request = timeoutHttpIntercept.request({
     ...config,
     url,

@@ -18,7 +18,9 @@ const formatDateShort = (date: DateValue) =>
 const formatDateSortable = (date: DateValue) => format(date, 'YYYY-MM-DD LT')
 
 /** An empty or missing date comes back as it is. */
-function formatTime<T extends DateValue | null | undefined>(date: T): string | T {
+function formatTime(date: DateValue): string
+function formatTime(date: DateValue | null | undefined): string | null | undefined
+function formatTime(date: DateValue | null | undefined) {
   return date ? format(date, 'LT') : date
 }
 

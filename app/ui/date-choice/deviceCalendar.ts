@@ -24,7 +24,7 @@ export interface CalendarEvent {
   start: Date
   end: Date
 }
-interface Period {
+export interface Period {
   start: Date
   end: Date
 }

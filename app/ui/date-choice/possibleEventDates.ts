@@ -3,7 +3,7 @@ import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Id, ServerDate } from '@/shell/records'
-import { calculateDurationInMinutes, createRealDate, generateDefaultEnd, isAllDay } from './serverDates'
+import { calculateDurationInMinutes, completeEnd, createRealDate, isAllDay } from './serverDates'
 
 /** How a period is told on screen. */
 export interface DateInfos {
@@ -64,7 +64,7 @@ export function initPossibleEventDates(dates: PossibleEventDate[]) {
   return dates.toSorted(inOrder).map((option, index, all) => {
     const { date } = option
     const before = all[index - 1]?.date
-    option.end ??= generateDefaultEnd(date)
+    option.end = completeEnd(date, option.end)
     option.dateInfos = dateInfosOf(date, option.end, now)
     date.firstEntryOfMonth = date.year !== before?.year || date.month !== before.month
     return option

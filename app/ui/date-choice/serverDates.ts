@@ -44,6 +44,19 @@ export function generateDefaultEnd(date: ServerDate): ServerDate {
   return { year: end.year, month: end.month, day: end.day, ...(isAllDay(end) ? {} : timeOf(end)) }
 }
 
+/** The end that goes with a start. Older records of whole days can have an end with a time. */
+export function completeEnd(start: ServerDate, end?: ServerDate | null): ServerDate {
+  if (!end) return generateDefaultEnd(start)
+  return isAllDay(start) ? { year: end.year, month: end.month, day: end.day } : end
+}
+
+/** Moves an end that doesn't lie after its start; whole days may begin and end on one day. */
+export function correctEnd(start: ServerDate, end: ServerDate) {
+  const minutes = calculateDurationInMinutes(start, end)
+  if (minutes < 0 || (minutes === 0 && !isAllDay(start)))
+    moveEndDateRelativeToDuration(start, end, isAllDay(start) ? 0 : 60)
+}
+
 const timeOf = ({ hour, minute }: ServerDate) => ({ hour, minute })
 
 function removeTime(date: ServerDate) {

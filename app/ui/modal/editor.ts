@@ -28,14 +28,20 @@ export interface Editor {
   cancel: () => void
 }
 
+interface FormEditor<T, Result> extends Editor {
+  copy: T
+  /** For what was saved in another way. */
+  close: (result?: Result) => void
+}
+
 const copyOf = <T extends object>(record: T) => extend<T>(true, {}, record)
 
 /**
  * The working copy behind an `EditorDialog`: the form changes `copy`, never the record that was handed in. Reloading the
- * page asks too while there are changes. The dialog
- * has to offer the editor's `cancel`: `defineExpose({ cancel: editor.cancel })`.
+ * page asks too while there are changes. The dialog has to offer the editor's `cancel`:
+ * `defineExpose({ cancel: editor.cancel })`.
  */
-export function useEditor<T extends object, Result>(options: EditorOptions<T, Result>): Editor & { copy: T } {
+export function useEditor<T extends object, Result>(options: EditorOptions<T, Result>): FormEditor<T, Result> {
   const before = copyOf(options.record)
   const kept = keptForm(before, options.keep)
   const copy = reactive({ ...copyOf(before), ...kept.take() }) as T
@@ -70,5 +76,5 @@ export function useEditor<T extends object, Result>(options: EditorOptions<T, Re
     else close()
   }
 
-  return { copy, save, cancel }
+  return { copy, save, cancel, close }
 }

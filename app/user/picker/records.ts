@@ -10,6 +10,8 @@ export interface AddUsersParameters {
   alreadyIncludedUserIds?: Id[]
   alreadyIncludedUserGroupIds?: Id[]
   alreadyInUserListKey?: string
+  /** They can be picked one by one; picking all who were found passes them over. */
+  pickedSinglyUserIds?: Id[]
   /** They are picked from the start. */
   pickedUsers?: PickedUser[]
   /** People who don't use the app yet can be created. */

@@ -19,6 +19,8 @@ export interface RoleSectionProps {
   helpTextKey?: string
   /** Who holds the role. Reactive: the section changes its lists in place. */
   restriction: Restriction
+  /** Who holds a higher role, and keeps it when all who were found are added here. */
+  higherUserIds?: Id[]
   readOnly?: boolean
   /** Whole user groups can be added, too. */
   withUserGroups?: boolean
@@ -113,6 +115,7 @@ export function useRoleSection(props: RoleSectionProps, changed: () => void) {
         selectUserGroupsEnabled: withUserGroups,
         alreadyIncludedUserIds: restriction.userIds,
         alreadyIncludedUserGroupIds: restriction.userGroupIds,
+        pickedSinglyUserIds: props.higherUserIds,
         canInviteHimself: true,
         disableNextStepButtonIfEmptyList: true,
         modalId: 'modal-add-users',

@@ -19,7 +19,7 @@ const restriction = (ids = ''): Restriction => {
   return { userIds: all.filter((id) => !id.startsWith('ug')), userGroupIds: all.filter((id) => id.startsWith('ug')) }
 }
 
-function newGroup(id: Id, name: string, color: string, people: People, more: Partial<Group> = {}): Group {
+export function newGroup(id: Id, name: string, color: string, people: People, more: Partial<Group> = {}): Group {
   const creationDate = moment(`${60 + id.length} 09:00`)
   const createdAt = new Date(creationDate).toISOString()
   const createdBy = people.owners.split(' ')[0]!

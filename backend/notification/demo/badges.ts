@@ -13,7 +13,7 @@ const seen: Row[] = [
   ['18 16:00', 'dispatch', 'dm1', 'dispatchMappingEntryNew', 'de1', 'u3'],
   ['16 08:45', 'group', 'g3', 'memberAdminNew', 'u3', 'u1'],
   ['14 11:20', 'form', 't2', 'templateFormConfirm', 'f21', 'u1'],
-  ['12 13:10', 'channel', 'c2', 'articleReactionNew', 'u2', 'u2', 'c2a1'],
+  ['12 13:10', 'channel', 'c2', 'articleReactionNew', 'c2a1likeu2', 'u2', 'c2a1'],
   ['10 17:25', 'channel', 'c2', 'articleCommentNew', 'c2k1', 'u5', 'c2a1'],
   ['8 08:30', 'group', 'g1', 'eventNew', 'e1', 'u1'],
   ['8 09:20', 'group', 'g1', 'eventUpdatedVote', 'e1', 'u1'],

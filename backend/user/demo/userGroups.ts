@@ -26,4 +26,12 @@ export function addUserGroups({ userGroups }: Tenant) {
     userVisibility: { custom3: ['30'] },
     readProtection: ['ADMIN'],
   })
+  userGroups.set('ug4', {
+    id: 'ug4',
+    title: text('Alle', 'Everybody'),
+    description: text('Alle, die einen Standort haben', 'All who belong to a site'),
+    additionalUserIds: [],
+    userVisibility: { custom2: ['2', '12', '21'] },
+    readProtection: ['ADMIN'], // nobody else gives something to the whole organisation
+  })
 }

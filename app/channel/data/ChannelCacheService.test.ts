@@ -1,0 +1,226 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { storedNow } from '@/testing/client'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { appEvents } from '@/shell/events'
+import { zvStorage } from '@/shell/storage/zvStorage'
+import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { UploadService } from '@/document/upload/UploadService'
+import type { PopupPromise } from '@/ui/modal/popups'
+import { ArticleService } from '../ArticleService'
+import type { ArticleStream, ArticleWrapper } from '../ChannelWrapper'
+import type { Article } from './Channel'
+import { ChannelCacheService as channels } from './ChannelCacheService'
+import { channelLifecycle } from './channelLifecycle'
+import { ContentDataService } from './ContentDataService'
+
+const backend = useBackend(channels.start)
+const told = vi.spyOn(ZvPopupService, 'alert')
+const find = (id = 'c1') => channels.getChannelWrapper(id)!
+const lists = (id?: string) => find(id).articlesMetaData
+const idsOf = (list: ArticleWrapper[] = []) => list.map(({ article }) => article.id)
+
+beforeEach(async () => {
+  vi.spyOn(ZvUpdateService, 'callWithDelayAndLowPrio').mockImplementation(async (_key, _delay, task) => {
+    await task(undefined as never)
+    return 'success'
+  })
+  vi.spyOn(ZvPopupService, 'confirm').mockReturnValue(Promise.resolve(true) as PopupPromise<boolean>)
+  told.mockClear().mockReturnValue(Promise.resolve(true) as PopupPromise<true>)
+  await backend.signInHere('mara')
+  await vi.waitUntil(() => channels.getContentMetaData().alreadyInitializedLatestArticlesOrComments)
+})
+afterEach(() => backend.signOutHere())
+
+const draft = (heading: string): Article =>
+  ({
+    id: '',
+    languages: { en: { heading, subHeading: '', teaserText: '', contentText: `<p>${heading}</p>` } },
+    notificationTypes: [],
+    commentAllowed: true,
+    reactionAllowed: true,
+  }) as unknown as Article
+
+async function post(heading: string, channelId = 'c4') {
+  const { articleWrapper } = await ArticleService.save({
+    channelWrapper: find(channelId),
+    article: draft(heading),
+    publish: true,
+  })
+  return articleWrapper!
+}
+
+it('has the channels after the sign-in, and again after a restart without the server', async () => {
+  const { cachedChannelWrappers } = channels.getContentMetaData()
+  expect(cachedChannelWrappers.map(({ name }) => name)).toEqual(['News', 'Pinboard', 'Handbook', 'Press'])
+  expect(cachedChannelWrappers.map(({ channelType }) => channelType)).toEqual([
+    'news_channel',
+    'channel_for_everyone',
+    'static_content',
+    'news_channel',
+  ])
+  expect(find().newestEntry?.text).toMatch(/\w/)
+  await channels.refreshChannelArticles(find())
+  const before = idsOf(lists().articleWrappers)
+  expect(before).not.toEqual([])
+
+  zvStorage.p.contentMetaData = storedNow().contentMetaData
+  expect(channelLifecycle.restore()).toBe(true)
+  expect(idsOf(lists().articleWrappers)).toEqual(before)
+  Object.assign(channels.getContentMetaData(), { userId: 'somebody else' })
+  expect(channelLifecycle.restore()).toBe(false)
+})
+
+it('scrolls through a channel without a gap or double, whatever was opened or changed in between', async () => {
+  for (let number = 1; number <= 12; number++) await post(`Post ${number}`)
+  await channels.refreshChannelArticles(find('c4'))
+  const all = idsOf(await channels.loadAllArticles(find('c4')))
+  expect(all.length).toBeGreaterThanOrEqual(12)
+  expect(idsOf(lists('c4').articleWrappers)).toEqual(all.slice(0, 5))
+
+  // An old post, by a link: it is no part of the page, also when something is done with it.
+  const oldest = await channels.loadArticle(find('c4'), all.at(-1)!)
+  await channels.toggleArticleReaction(find('c4'), oldest)
+  expect(idsOf(lists('c4').articleWrappers)).toEqual(all.slice(0, 5))
+  await channels.pinArticle(find('c4'), oldest, true)
+  expect(idsOf(lists('c4').articleWrappers)[0]).toBe(all.at(-1))
+  await channels.pinArticle(find('c4'), oldest, false)
+  // The last one of the page goes: the next page follows the one before it.
+  await channels.deleteArticle(find('c4'), lists('c4').articleWrappers!.at(-1)!)
+
+  while (lists('c4').moreArticlesAvailable) await channels.loadMoreChannelArticles(find('c4'))
+  const left = all.filter((_id, index) => index !== 4)
+  expect(idsOf(lists('c4').articleWrappers)).toEqual(left)
+
+  // Only the beginning is stored, and the next run goes on from there.
+  zvStorage.p.contentMetaData = storedNow().contentMetaData
+  channelLifecycle.restore()
+  expect(idsOf(lists('c4').articleWrappers)).toEqual(left.slice(0, 5))
+  await channels.loadMoreChannelArticles(find('c4'))
+  expect(idsOf(lists('c4').articleWrappers)).toEqual(left.slice(0, 10))
+})
+
+it('drops a next page that no longer follows the list', async () => {
+  await channels.refreshChannelArticles(find('c4'))
+  await channels.loadMoreChannelArticles(find('c4'))
+  const third = await backend.hold('GET /service/content/v1/channel/c4/article/published')
+  const loading = channels.loadMoreChannelArticles(find('c4'))
+  await third.asked()
+  await channels.refreshChannelArticles(find('c4'))
+  await third.release()
+  await loading
+  const all = idsOf(await channels.loadAllArticles(find('c4')))
+  expect(idsOf(lists('c4').articleWrappers)).toEqual(all.slice(0, 5))
+})
+
+it('shows a like at once, keeps it over older answers and takes it back when it is refused', async () => {
+  await channels.refreshChannelArticles(find())
+  const wrapper = lists().articleWrappers!.find(({ article }) => article.reactionAllowed)!
+  const count = () => wrapper.article.userReactionTypesDetails.LIKE!.length
+  const before = count()
+  const wasLiked = channels.likes(wrapper.article)
+
+  const page = await backend.hold('GET /service/content/v1/channel/c1/article/published')
+  const loading = channels.refreshChannelArticles(find())
+  await page.asked()
+  const liking = channels.toggleArticleReaction(find(), wrapper)
+  expect(channels.likes(wrapper.article)).toBe(!wasLiked)
+  await liking
+  await page.release()
+  await loading
+  expect([channels.likes(wrapper.article), count()]).toEqual([!wasLiked, before + (wasLiked ? -1 : 1)])
+
+  vi.spyOn(ContentDataService, 'setArticleReaction').mockRejectedValue({ status: 400 })
+  await Promise.all([
+    channels.toggleArticleReaction(find(), wrapper),
+    channels.toggleArticleReaction(find(), wrapper),
+    channels.toggleArticleReaction(find(), wrapper),
+  ])
+  expect([channels.likes(wrapper.article), count()]).toEqual([!wasLiked, before + (wasLiked ? -1 : 1)])
+})
+
+it('makes one post of a publication that failed, or of a picture that could not be sent, and is tried again', async () => {
+  const publishing = vi.spyOn(ContentDataService, 'publishArticle').mockRejectedValueOnce({ status: 400 })
+  vi.spyOn(UploadService, 'uploadImage').mockRejectedValueOnce({ status: 413 })
+  const before = (await channels.loadAllArticles(find())).length
+  const image = { fileInfo: {}, file: 'data:image/png;base64,AA==' } as any
+
+  const post = { channelWrapper: find(), publish: true }
+  const first = await ArticleService.save({ ...post, article: draft('Once'), image })
+  expect(first).toMatchObject({ done: false, imageFailed: true })
+  expect(publishing).not.toHaveBeenCalled()
+  const saved = structuredClone(JSON.parse(JSON.stringify(first.articleWrapper!.article))) as Article
+  const second = await ArticleService.save({ ...post, article: saved, originalArticle: saved })
+  expect(second.done).toBe(false)
+  expect(idsOf(lists().articleWrappersDraft)).toContain(saved.id)
+  const third = await ArticleService.save({ ...post, article: saved, originalArticle: saved })
+  expect(third).toMatchObject({ done: true, articleWrapper: { article: { id: saved.id, published: true } } })
+
+  expect(await channels.loadAllArticles(find())).toHaveLength(before + 1)
+  expect(idsOf(lists().articleWrappersDraft)).not.toContain(saved.id)
+})
+
+it('pins three posts at most, and for those who may', async () => {
+  await channels.refreshChannelArticles(find('c4'))
+  const posts = lists('c4').articleWrappers!.filter(({ article }) => !article.pinEnabled)
+  const pin = (index: number) => ArticleService.pinToTop(find('c4'), posts[index]!, true)
+  for (const index of [0, 1, 2]) expect((await pin(index))?.article.pinEnabled).toBe(true)
+  expect([await pin(3), told.mock.calls.length]).toEqual([undefined, 1])
+  expect((await pin(0))?.article.pinEnabled).toBe(false)
+  vi.spyOn(UserService, 'hasRoleAdmin').mockReturnValue(false)
+  expect(await ArticleService.pinToTop(find('c4'), posts[0]!, false)).toBeUndefined()
+})
+
+it('counts comments, and makes those follow who have written one', async () => {
+  const wrapper = await channels.loadArticle(find(), 'c1a25')
+  const before = wrapper.article.countComments
+  const comment = await channels.createArticleComment(find(), wrapper, '<p>Well done</p>', [])
+  expect(wrapper.article).toMatchObject({ countComments: before + 1, notificationActive: true })
+  await channels.updateArticleComment(find(), wrapper, comment, '<p>Very well</p>', [])
+  const all = await channels.loadArticleComments(find(), wrapper, [{ id: comment.comment.commentId }])
+  expect(all.at(-1)).toMatchObject({ comment: { text: '<p>Very well</p>' }, commentWasReportedAsNew: true })
+  await channels.deleteArticleComment(find(), wrapper, comment)
+  expect(wrapper.article.countComments).toBe(before)
+})
+
+it('shows the stream as it was until the new one is there, and keeps it when its end is reached', async () => {
+  const load = channels.loadArticlesOfAllChannels
+  const { articleWrappers: first, moreDashboardArticlesAvailable } = await load(undefined, 3)
+  expect([first.length, moreDashboardArticlesAvailable]).toEqual([3, true])
+  expect(first.every(({ article }) => article.channelId !== 'c3')).toBe(true)
+
+  vi.spyOn(ContentDataService, 'searchArticles').mockRejectedValue({ status: 404 })
+  expect(await channels.loadMoreArticlesOfAllChannels(first[2]!.article.id, 3)).toEqual({
+    articleWrappers: [],
+    moreDashboardArticlesAvailable: false,
+  })
+  const shown = vi.fn<(stored: ArticleStream) => void>()
+  await load(undefined, 3, false, shown)
+  expect(idsOf(shown.mock.calls[0]![0].articleWrappers)).toEqual(idsOf(first))
+})
+
+it('leads home whoever looks at a channel that has gone, and forgets all when the user leaves', async () => {
+  const home = vi.fn<() => void>()
+  appEvents.on('navigate-request:home', home)
+  channels.setActiveChannel('c4')
+  await ContentDataService.deleteChannel('c4')
+  await channels.refreshChannels()
+  expect(home).toHaveBeenCalledTimes(1)
+  expect(find('c4')).toBeUndefined()
+
+  await ArticleService.showArticle('c4', 'gone')
+  await ArticleService.showArticle('c1', 'gone')
+  expect(told).toHaveBeenCalledTimes(2)
+
+  const list = await backend.hold('GET /service/content/v1/channel/user')
+  const late = channels.refreshChannels()
+  await list.asked()
+  await UserService.signOut()
+  appEvents.send('user:signout')
+  await list.release()
+  await late
+  expect(channels.getContentMetaData().cachedChannelWrappers).toEqual([])
+  expect(channels.findArticle('c1a25')).toBeUndefined()
+})

@@ -1,0 +1,107 @@
+import { BaseUrl } from '@/shell/config'
+import { http } from '@/shell/http/http'
+import type { Id, ServerDate } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
+import type { Article, ArticleInfo, Channel, Comment, LatestEntry, ReactionType } from './Channel'
+
+/** A post to be saved; the server fills in what is missing. */
+export type ArticleToSend = Partial<Article>
+
+const url = (...path: string[]) => BaseUrl.content + path.map(encodeURIComponent).join('/')
+const channelUrl = (...path: string[]) => url('channel', ...path)
+const articleUrl = (channelId: Id, articleId: Id, ...path: string[]) =>
+  channelUrl(channelId, 'article', articleId, ...path)
+
+const get = async <T>(address: string) => (await http.get<T>(address)).data
+const put = async <T>(address: string, body: unknown) => (await http.put<T>(address, body)).data
+const post = async <T>(address: string, body: unknown) => (await http.post<T>(address, body)).data
+const remove = (address: string) => http.delete(address)
+const userId = () => UserService.getUserId()
+
+const switchArticle = (name: string) => (channelId: Id, articleId: Id, enabled: boolean) =>
+  put<Article>(articleUrl(channelId, articleId, name), { enabled })
+
+/** The content service's calls. */
+export const ContentDataService = {
+  createChannel: (channel: Channel) => post<Channel>(channelUrl(), channel),
+  updateChannel: (channel: Channel) => put<Channel>(channelUrl(channel.id), channel),
+  deleteChannel: (channelId: Id) => remove(channelUrl(channelId)),
+  /** Those that the signed-in user may read. */
+  loadChannels: () => get<Channel[]>(channelUrl('user')),
+  loadChannelsForAdminRealm: () => get<Channel[]>(channelUrl('admin')),
+  reorderChannels: (channelOrders: { channelId: Id; position: number }[]) =>
+    put(channelUrl('order'), { channelOrders }),
+  listLatestArticleOrCommentForChannels: () => get<{ latest: Record<Id, LatestEntry> }>(channelUrl('latest')),
+  markChannelAsFavorite: (channelId: Id, favorite: boolean) =>
+    put<Channel>(channelUrl(channelId, 'favorite'), { favorite }),
+  addOwnerToChannel: (channelId: Id, ownerId: Id) => put<Channel>(channelUrl(channelId, 'owner'), { userId: ownerId }),
+
+  /** Gives a draft. */
+  createArticle: (channelId: Id, article: ArticleToSend) => post<Article>(channelUrl(channelId, 'article'), article),
+  updateArticle: (channelId: Id, article: ArticleToSend & { id: Id }) =>
+    put<Article>(articleUrl(channelId, article.id), article),
+  deleteArticle: (channelId: Id, articleId: Id) => remove(articleUrl(channelId, articleId)),
+  publishArticle: switchArticle('publish'),
+  pinArticle: switchArticle('pin'),
+  markArticleAsImportant: switchArticle('important'),
+  makeArticlePublic: switchArticle('public'),
+  highlightArticle: (channelId: Id, articleId: Id, enabled: boolean, accentuateScheduledEnd: ServerDate) =>
+    put<Article>(articleUrl(channelId, articleId, 'accentuate'), { enabled, accentuateScheduledEnd }),
+  subscribeArticle: (channelId: Id, articleId: Id, enabled: boolean) =>
+    put<Article>(articleUrl(channelId, articleId, 'notice'), { userId: userId(), enabled }),
+  markArticleAsReadForStatistics: (channelId: Id, articleId: Id) =>
+    put<Pick<Article, 'userReadDetails'>>(articleUrl(channelId, articleId, 'read'), { userId: userId() }),
+  loadArticle: (channelId: Id, articleId: Id) => get<Article>(articleUrl(channelId, articleId)),
+  /** In the channel's order, from the one after `fromArticleId`. */
+  loadChannelArticlesInStatePublished: (channelId: Id, fromArticleId: Id | undefined, fetchSize: number) =>
+    get<Article[]>(
+      `${channelUrl(channelId, 'article', 'published')}?fetchSize=${fetchSize}` +
+        (fromArticleId ? `&fromArticleId=${encodeURIComponent(fromArticleId)}` : ''),
+    ),
+  loadChannelArticlesInStateDraft: (channelId: Id) => get<Article[]>(channelUrl(channelId, 'article', 'draft')),
+  /** For visitors. */
+  loadPublicArticles: () => get<Article[]>(`${channelUrl('article', 'public')}?fetchSize=100`),
+  reorderArticles: (channelId: Id, channelArticleOrders: { articleId: Id; position: number }[]) =>
+    put(channelUrl(channelId, 'article', 'order'), { channelArticleOrders }),
+  /** The newest of several channels. Can fail with a 404 when there are none. */
+  searchArticles: (
+    channelIds: Id[],
+    fromArticleId: Id | undefined,
+    fetchSize: number,
+    accentuateEnabled: boolean | undefined,
+  ) => put<Article[]>(channelUrl('article', 'search'), { fromArticleId, fetchSize, channelIds, accentuateEnabled }),
+  /** Those that are gone are missing, or the answer is a 404. */
+  findArticleInfos: (articleIds: Id[]) => put<ArticleInfo[]>(channelUrl('article', 'info', 'search'), { articleIds }),
+  /** `languages` of the answer also holds the translation. */
+  translateArticle: (channelId: Id, articleId: Id, language: string, isoCode639_1: string) =>
+    put<Article>(articleUrl(channelId, articleId, 'translation'), { language, isoCode639_1 }),
+  rateTranslation: (channelId: Id, articleId: Id, language: string, score: number) =>
+    put(articleUrl(channelId, articleId, 'translation', 'evaluate'), { language, score }),
+  setArticleReaction: (channelId: Id, articleId: Id, reactionType: ReactionType, enabled: boolean) =>
+    put<Article>(articleUrl(channelId, articleId, 'reaction'), { reactionType, enabled, userId: userId() }),
+
+  createArticleComment: (channelId: Id, articleId: Id, text: string, documentEmbeddedGalleryIds: Id[]) =>
+    post<Comment>(articleUrl(channelId, articleId, 'comment'), {
+      text,
+      userId: userId(),
+      documentEmbeddedGalleryIds,
+    }),
+  getArticleComments: (channelId: Id, articleId: Id) => get<Comment[]>(articleUrl(channelId, articleId, 'comment')),
+  updateArticleComment: (channelId: Id, articleId: Id, commentId: Id, text: string, documentEmbeddedGalleryIds: Id[]) =>
+    put<Comment>(articleUrl(channelId, articleId, 'comment', commentId), {
+      text,
+      userId: userId(),
+      documentEmbeddedGalleryIds,
+    }),
+  /** The address names who deletes. */
+  deleteArticleComment: (channelId: Id, articleId: Id, commentId: Id) =>
+    remove(articleUrl(channelId, articleId, 'comment', commentId, 'user', userId() ?? '')),
+  translateComment: (channelId: Id, articleId: Id, commentId: Id, language: string, isoCode639_1: string) =>
+    put<Comment>(articleUrl(channelId, articleId, 'comment', commentId, 'translation'), { language, isoCode639_1 }),
+  setCommentReaction: (channelId: Id, articleId: Id, commentId: Id, reactionType: ReactionType, enabled: boolean) =>
+    put<Comment>(articleUrl(channelId, articleId, 'comment', commentId, 'reaction'), {
+      reactionType,
+      enabled,
+      userId: userId(),
+    }),
+}

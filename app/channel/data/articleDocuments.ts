@@ -1,0 +1,57 @@
+import { toRaw } from 'vue'
+import { documentLookup, type ArticleDocumentSelection } from '@/document/data/documentLookup'
+import type { Id } from '@/shell/records'
+import type { ArticleWrapper } from '../ChannelWrapper'
+import type { Article } from './Channel'
+
+/** What is being looked up, by the raw wrapper: a promise could not be stored with it. */
+const running = new WeakMap<object, Promise<unknown>>()
+
+const listOf = (selection: ArticleDocumentSelection | string) =>
+  typeof selection === 'string'
+    ? undefined
+    : [
+        ...(selection.documentMetaDataImages ?? []),
+        ...(selection.documentMetaDataVideos ?? []),
+        ...selection.documentMetaDataDocuments,
+      ]
+
+/** Pictures, then videos, then the others; nothing when the user has left. */
+export async function findDocuments(channelId: Id, galleryIds: Id[], forPublicArea = false) {
+  const find = forPublicArea
+    ? documentLookup.findMetadataForArticleDocumentsForPublicAreaWithLimit
+    : documentLookup.findMetadataForArticleDocumentsWithLimit
+  return listOf(await find(channelId, galleryIds))
+}
+
+interface Lookup {
+  /** The documents of unchanged languages stay as they are. */
+  before?: Article
+  forPublicArea?: boolean
+  changed?(): void
+}
+
+/** Brings the attached documents of all languages. Never fails: what can't be loaded gets a placeholder. */
+export function loadDocuments(wrapper: ArticleWrapper, { before, forPublicArea, changed }: Lookup = {}) {
+  const { article, languagesArticleDocuments: lists } = wrapper
+  const idsOf = (record: Article | undefined, language: string) =>
+    record?.languagesDocumentGalleryIds?.[language]?.join('/')
+  const languages = Object.keys(article.languagesDocumentGalleryIds ?? {})
+  for (const language of Object.keys(lists)) if (!languages.includes(language)) delete lists[language]
+
+  const lookups = languages.map(async (language) => {
+    const ids = article.languagesDocumentGalleryIds[language]!
+    const wanted = idsOf(article, language)
+    if (lists[language]?.length === ids.length && idsOf(before, language) === wanted) return
+    const documents = await findDocuments(article.channelId, ids, forPublicArea)
+    if (!documents || idsOf(wrapper.article, language) !== wanted) return // the post has others now
+    lists[language] = documents
+    changed?.()
+  })
+  const all = Promise.all(lookups).then(() => undefined)
+  running.set(toRaw(wrapper), all)
+  return all
+}
+
+/** Resolves when documents that are being looked up are there. */
+export const documentsLoaded = async (wrapper: ArticleWrapper) => void (await running.get(toRaw(wrapper)))

@@ -1,0 +1,66 @@
+import { toRaw } from 'vue'
+import type { Id } from '@/shell/records'
+import type { ArticlesMetaData, ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
+import { articleStore } from './articleStore'
+import type { Article, ChannelType } from './Channel'
+import { compareDrafts, comparePublished } from './channelRules'
+import { channelStore } from './channelStore'
+
+/** Enough for the first screen after a restart. */
+const STORED = 5
+
+/**
+ * The posts of a channel. Only the first ones are written to the storage: whoever scrolls through thousands would have all
+ * of them written with each change.
+ */
+export function createLists(lists: ArticlesMetaData = {}): ArticlesMetaData {
+  const toJSON = (): ArticlesMetaData => {
+    const { articleWrappers: all, moreArticlesAvailable } = lists
+    const more = moreArticlesAvailable || (all?.length ?? 0) > STORED
+    return { ...lists, articleWrappers: all?.slice(0, STORED), moreArticlesAvailable: more }
+  }
+  return Object.defineProperty(lists, 'toJSON', { value: toJSON })
+}
+
+const without = (list: ArticleWrapper[] | undefined, id: Id) =>
+  list?.filter(({ article }) => article.id !== id).map(toRaw)
+
+/** The list to be held: of the objects themselves, since writing their proxies to the storage takes long. */
+export const sortArticles = (list: ArticleWrapper[], compare: (a: Article, b: Article) => number) =>
+  list.map(toRaw).sort((a, b) => compare(a.article, b.article))
+
+/** What decides about a post's place. */
+const placeOf = ({ pinEnabled, publishedAt, position }: Article, channelType: ChannelType) =>
+  channelType === 'static_content' ? String(position) : `${pinEnabled} ${publishedAt}`
+
+/**
+ * Puts the answer to a change into the lists of its channel. The published list always is the beginning of what the server
+ * has, without gaps: a post that belongs behind its end comes with a later page.
+ */
+export function fileArticle({ articlesMetaData: lists, channelType }: ChannelWrapper, article: Article) {
+  const { id } = article
+  const held = lists.articleWrappers?.find((wrapper) => wrapper.article.id === id)
+  const placeBefore = held && placeOf(held.article, channelType)
+  const wrapper = articleStore.take(article)
+
+  lists.articleWrappersDraft = without(lists.articleWrappersDraft, id)
+  lists.articleWrappers = without(lists.articleWrappers, id)
+  if (article.published) insertPublished(lists, wrapper, channelType, placeBefore === placeOf(article, channelType))
+  else lists.articleWrappersDraft = sortArticles([...(lists.articleWrappersDraft ?? []), wrapper], compareDrafts)
+  channelStore.changed()
+  return wrapper
+}
+
+function insertPublished(lists: ArticlesMetaData, wrapper: ArticleWrapper, channelType: ChannelType, stays: boolean) {
+  if (!lists.articleWrappers) return // the first page brings it
+  const list = sortArticles([...lists.articleWrappers, wrapper], comparePublished(channelType))
+  const isBehind = lists.moreArticlesAvailable && !stays && list.at(-1) === toRaw(wrapper)
+  lists.articleWrappers = isBehind ? list.slice(0, -1) : list
+}
+
+export function removeArticle({ articlesMetaData: lists }: ChannelWrapper, id: Id) {
+  articleStore.remove(id)
+  lists.articleWrappersDraft = without(lists.articleWrappersDraft, id)
+  lists.articleWrappers = without(lists.articleWrappers, id)
+  channelStore.changed()
+}

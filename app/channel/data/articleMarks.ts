@@ -1,0 +1,68 @@
+import { appEvents } from '@/shell/events'
+import type { ServerDate } from '@/shell/records'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { sameSession } from '@/shell/session/sameSession'
+import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
+import { fileArticle } from './articleLists'
+import { articlePages } from './articlePages'
+import { articleStore } from './articleStore'
+import type { Article } from './Channel'
+import { channelStore } from './channelStore'
+import { ContentDataService } from './ContentDataService'
+import { newestPosts } from './newestPosts'
+
+type Send = (channelId: string, articleId: string, enabled: boolean) => Promise<Article>
+
+/** Switches something about a post. Fails without telling the user: that is up to who has asked. */
+const switching =
+  (send: Send, isChange = false) =>
+  async (wrapper: ChannelWrapper, { article }: ArticleWrapper, enabled: boolean) => {
+    const answer = await sameSession(send(wrapper.channel.id, article.id, enabled))
+    const changed = fileArticle(wrapper, answer)
+    if (isChange) appEvents.send('update:article-changed')
+    return changed
+  }
+
+async function highlightArticle(
+  wrapper: ChannelWrapper,
+  articleWrapper: ArticleWrapper,
+  enabled: boolean,
+  end: ServerDate,
+) {
+  const send: Send = (channelId, articleId) => ContentDataService.highlightArticle(channelId, articleId, enabled, end)
+  return switching(send, true)(wrapper, articleWrapper, enabled)
+}
+
+const publishing = (enabled: boolean) => async (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) => {
+  const changed = await switching(ContentDataService.publishArticle)(channelWrapper, articleWrapper, enabled)
+  if (changed.article.published) appEvents.send('update:new-article-published', { channelWrapper })
+  else if (!enabled) appEvents.send('update:article-unpublished', { channelWrapper })
+  void articlePages.refreshChannelArticles(channelWrapper)
+  void newestPosts.refresh()
+  return changed
+}
+
+/** Counts the user among the readers. Never fails: the reader has the text. */
+async function markArticleAsReadForStatistics({ channel }: ChannelWrapper, wrapper: ArticleWrapper) {
+  const { id } = wrapper.article
+  try {
+    const answer = await sameSession(ContentDataService.markArticleAsReadForStatistics(channel.id, id))
+    articleStore.order.note(id)
+    wrapper.article.userReadDetails = answer.userReadDetails
+    channelStore.changed()
+  } catch (error) {
+    zvRemoteLogger.error(`ChannelCacheService: Error marking post ${id} as read`, error)
+  }
+}
+
+export const articleMarks = {
+  /** A post with a date that is still to come waits for it. */
+  publishArticle: publishing(true),
+  unpublishArticle: publishing(false),
+  pinArticle: switching(ContentDataService.pinArticle),
+  highlightArticle,
+  markArticleAsImportant: switching(ContentDataService.markArticleAsImportant, true),
+  makeArticlePublic: switching(ContentDataService.makeArticlePublic),
+  subscribeArticle: switching(ContentDataService.subscribeArticle),
+  markArticleAsReadForStatistics,
+}

@@ -1,0 +1,175 @@
+import type { Id } from '@/shell/records'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { sameSession } from '@/shell/session/sameSession'
+import { UserService } from '@/shell/session/UserService'
+import { singleFlight } from '@/shell/singleFlight'
+import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService'
+import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
+import { sortArticles } from './articleLists'
+import { articleStore } from './articleStore'
+import type { Article } from './Channel'
+import { compareDrafts, comparePublished } from './channelRules'
+import { channelStore } from './channelStore'
+import { ContentDataService } from './ContentDataService'
+
+/** A list that is shown can wait until the screen stands. */
+const REFRESH_AFTER = 2000
+const ALL = 500
+
+function pageSize() {
+  const { height } = ZvScreenDimensionsService.getScreenDimensions()
+  return height > 1600 ? 15 : height > 1000 ? 10 : 5
+}
+
+const takeAll = (articles: Article[], asked: number) =>
+  articles.flatMap((article) => articleStore.takeRead(article, asked) ?? [])
+
+/** One more than a page tells whether there are more. */
+async function loadPage({ channel }: ChannelWrapper, fromArticleId?: Id) {
+  const size = pageSize()
+  const asked = articleStore.order.ask()
+  const load = ContentDataService.loadChannelArticlesInStatePublished
+  const answer = await sameSession(load(channel.id, fromArticleId, size + 1))
+  const wrappers = takeAll(answer.slice(0, size), asked)
+  return { wrappers: wrappers.filter(({ article }) => article.published), more: answer.length > size }
+}
+
+const firstPages = singleFlight(async (isOver, channelId: Id) => {
+  const wrapper = channelStore.find(channelId)
+  if (!wrapper) return
+  const lists = wrapper.articlesMetaData
+  try {
+    const { wrappers, more } = await loadPage(wrapper)
+    lists.articleWrappers = sortArticles(wrappers, comparePublished(wrapper.channelType))
+    lists.moreArticlesAvailable = more
+    lists.loadingState = 'posts_loaded'
+  } catch (error) {
+    if (isOver()) return
+    reportFailure(error, `ChannelCacheService: Error loading the posts of channel ${channelId}`)
+    lists.loadingState = lists.articleWrappers ? 'posts_refreshing_error' : 'posts_loading_error'
+  }
+  channelStore.changed()
+})
+
+const drafts = singleFlight(async (isOver, channelId: Id) => {
+  const wrapper = channelStore.find(channelId)
+  if (!wrapper) return
+  const lists = wrapper.articlesMetaData
+  const asked = articleStore.order.ask()
+  try {
+    const wrappers = takeAll(await sameSession(ContentDataService.loadChannelArticlesInStateDraft(channelId)), asked)
+    const isShown = ({ article }: ArticleWrapper) =>
+      !article.published &&
+      (wrapper.channelType !== 'channel_for_everyone' || article.authorUserId === UserService.getUserId())
+    lists.articleWrappersDraft = sortArticles(wrappers.filter(isShown), compareDrafts)
+    lists.loadingStateDraft = 'draft_posts_loaded'
+  } catch (error) {
+    if (isOver()) return
+    reportFailure(error, `ChannelCacheService: Error loading the drafts of channel ${channelId}`)
+    lists.loadingStateDraft = lists.articleWrappersDraft ? 'draft_posts_refreshing_error' : 'draft_posts_loading_error'
+  }
+  channelStore.changed()
+})
+
+/** At once for a list that isn't there yet. Never fails; the loading state tells how it went. */
+async function load(isHeld: boolean, name: string, task: () => Promise<void>) {
+  if (isHeld) await ZvUpdateService.callWithDelayAndLowPrio(`${name}_delayed`, REFRESH_AFTER, task)
+  else await ZvTaskPoolService.runWithLowPrio(name, task)
+}
+
+function refreshFirstPage({ channel, articlesMetaData: lists }: ChannelWrapper) {
+  const isHeld = Boolean(lists.articleWrappers)
+  lists.loadingState = isHeld ? 'posts_refreshing' : 'posts_loading'
+  return load(isHeld, 'channel_load_articles', () => firstPages.joinNext(channel.id))
+}
+
+async function refreshDrafts(wrapper: ChannelWrapper) {
+  const { channel, articlesMetaData: lists } = wrapper
+  const mayHaveDrafts =
+    wrapper.isCurrentUserChannelOwner ||
+    wrapper.isCurrentUserChannelAuthor ||
+    wrapper.channelType === 'channel_for_everyone'
+  if (!mayHaveDrafts) return void (lists.articleWrappersDraft = [])
+  const isHeld = Boolean(lists.articleWrappersDraft)
+  lists.loadingStateDraft = isHeld ? 'draft_posts_refreshing' : 'draft_posts_loading'
+  await load(isHeld, 'channel_load_articles_draft', () => drafts.joinNext(channel.id))
+}
+
+async function refreshChannelArticles(wrapper: ChannelWrapper) {
+  void refreshDrafts(wrapper)
+  await refreshFirstPage(wrapper)
+}
+
+const nextPages = singleFlight(async (_isOver, channelId: Id) => {
+  const wrapper = channelStore.find(channelId)
+  const lists = wrapper?.articlesMetaData
+  const lastId = () => lists?.articleWrappers?.at(-1)?.article.id
+  const from = lastId()
+  if (!wrapper || !lists?.moreArticlesAvailable || !from) return
+  const { wrappers, more } = await loadPage(wrapper, from)
+  if (from !== lastId()) return // the list was loaded anew meanwhile, and this page no longer follows it
+  const held = new Set(lists.articleWrappers!.map(({ article }) => article.id))
+  const added = wrappers.filter(({ article }) => !held.has(article.id))
+  lists.articleWrappers = sortArticles([...lists.articleWrappers!, ...added], comparePublished(wrapper.channelType))
+  lists.moreArticlesAvailable = more
+  channelStore.changed()
+})
+
+/** Adds the next page. Fails when it can't be loaded; the user isn't told. */
+async function loadMoreChannelArticles({ channel }: ChannelWrapper) {
+  try {
+    await nextPages.join(channel.id)
+  } catch (error) {
+    reportFailure(error, `ChannelCacheService: Error loading more posts of channel ${channel.id}`)
+    throw error
+  }
+}
+
+/** Fails when they can't be loaded; the user isn't told. */
+async function loadAllArticles({ channel }: ChannelWrapper) {
+  const asked = articleStore.order.ask()
+  const load = ContentDataService.loadChannelArticlesInStatePublished
+  try {
+    return takeAll(await sameSession(load(channel.id, undefined, ALL)), asked)
+  } catch (error) {
+    reportFailure(error, `ChannelCacheService: Error loading all posts of channel ${channel.id}`)
+    throw error
+  }
+}
+
+/** Gives the posts of a channel the order of the list. */
+async function reorderArticles(wrapper: ChannelWrapper, articles: ArticleWrapper[]) {
+  const order = articles.map(({ article }, index) => ({ articleId: article.id, position: index + 1 }))
+  try {
+    await sameSession(ContentDataService.reorderArticles(wrapper.channel.id, order))
+  } catch (error) {
+    reportFailure(error, 'ChannelCacheService: Error reordering articles', { tell: true })
+    throw error
+  }
+  void refreshChannelArticles(wrapper)
+}
+
+/** One post that isn't in the lists: it doesn't join them, since they are without gaps. */
+async function loadArticle({ channel }: ChannelWrapper, articleId: Id) {
+  const asked = articleStore.order.ask()
+  try {
+    const article = await sameSession(ContentDataService.loadArticle(channel.id, articleId))
+    return articleStore.takeRead(article, asked) ?? articleStore.take(article)
+  } catch (error) {
+    zvRemoteLogger.error(`ChannelCacheService: Error loading post ${articleId} of channel ${channel.id}`, error)
+    throw error
+  }
+}
+
+export const articlePages = {
+  refreshDrafts,
+  refreshFirstPage,
+  refreshChannelArticles,
+  loadMoreChannelArticles,
+  loadAllArticles,
+  reorderArticles,
+  loadArticle,
+}

@@ -1,0 +1,107 @@
+import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
+import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { UploadService } from '@/document/upload/UploadService'
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import { sameSession } from '@/shell/session/sameSession'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { ImageUrlService } from '@/tenant/ImageUrlService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
+import { fileArticle, removeArticle } from './articleLists'
+import type { Article } from './Channel'
+import { ContentDataService } from './ContentDataService'
+import { newestPosts } from './newestPosts'
+
+export interface SavedArticle {
+  /** The server's record: the next attempt updates it. */
+  articleWrapper: ArticleWrapper
+  /** The text is saved, the picture isn't; the user has been told. */
+  imageFailed?: boolean
+}
+
+const failed = (error: unknown, name: 'save' | 'delete') =>
+  reportFailure(error, `ChannelCacheService: Error, ${name} post`, {
+    tell: [`channel.notification.body.${name}_post_error`, `channel.notification.title.${name}_post_error`],
+  })
+
+/** True when the post has its teaser picture now; else the user has read why not. */
+async function uploadImage({ id, channelId }: Article, image: DocumentForUploadResult) {
+  const url = ImageUrlService.channelArticlePreviewUpload(channelId, id)
+  try {
+    await UploadService.uploadImage(url, pictureOf(image), image)
+    return true
+  } catch (error) {
+    zvRemoteLogger.error(`ChannelCacheService: Error uploading the picture of post ${id}`, error)
+    return false
+  }
+}
+
+/** Saves the record, then the picture. Only a record that can't be saved fails: a second try must not make a second post. */
+async function save(
+  wrapper: ChannelWrapper,
+  send: () => Promise<Article>,
+  image?: DocumentForUploadResult,
+): Promise<SavedArticle> {
+  const saved = await withSpinner(async () => {
+    try {
+      const article = await sameSession(send())
+      return { article, imageFailed: image && !(await uploadImage(article, image)) }
+    } catch (error) {
+      failed(error, 'save')
+      throw error
+    }
+  }, t('common.notification.save_progress'))
+  const articleWrapper = fileArticle(wrapper, saved.article)
+  if (!saved.imageFailed) {
+    NotificationFactory.success(t('common.notification.save_success'))
+    return { articleWrapper }
+  }
+  NotificationFactory.warning(t('channel.notification.message.saved_without_image'))
+  return { articleWrapper, imageFailed: true }
+}
+
+const createArticle = (wrapper: ChannelWrapper, article: Article, image?: DocumentForUploadResult) => {
+  const publishTimezone = Intl.DateTimeFormat().resolvedOptions().timeZone
+  const record = { ...article, imageUpdated: Boolean(image), publishTimezone }
+  return save(wrapper, () => ContentDataService.createArticle(wrapper.channel.id, record), image)
+}
+
+async function updateArticle(
+  wrapper: ChannelWrapper,
+  article: Article,
+  image?: DocumentForUploadResult,
+  imageDeleted = false,
+) {
+  const { channel } = wrapper
+  const record = { ...article, imageUpdated: Boolean(image), imageDeleted }
+  const saved = await save(wrapper, () => ContentDataService.updateArticle(channel.id, record), image)
+  // The public area only takes the new texts when it is told again.
+  if (article.publicEnabled)
+    await sameSession(ContentDataService.makeArticlePublic(channel.id, article.id, true)).then(
+      (answer) => fileArticle(wrapper, answer),
+      (error) => reportFailure(error, 'ChannelCacheService: Error releasing a changed post again', { tell: true }),
+    )
+  appEvents.send('update:article-changed')
+  return saved
+}
+
+async function deleteArticle(channelWrapper: ChannelWrapper, { article }: ArticleWrapper) {
+  const { id, channelId } = article
+  try {
+    const remove = () => sameSession(ContentDataService.deleteArticle(channelId, id))
+    await withSpinner(remove, t('common.notification.delete_progress'))
+  } catch (error) {
+    failed(error, 'delete')
+    throw error
+  }
+  NotificationFactory.success(t('common.notification.delete_success'))
+  removeArticle(channelWrapper, id)
+  void ZvFileCacheService.clearChannelArticleCache(channelId, id)
+  appEvents.send('update:article-deleted', { channelWrapper })
+  void newestPosts.refresh()
+}
+
+export const articleSaving = { createArticle, updateArticle, deleteArticle }

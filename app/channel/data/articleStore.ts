@@ -1,0 +1,93 @@
+import { reactive } from 'vue'
+import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
+import { createAnswerOrder } from '@/shell/answerOrder'
+import type { Id } from '@/shell/records'
+import { watchSession } from '@/shell/session/sameSession'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import type { SmallProfile } from '@/user/data/User'
+import type { ArticleWrapper } from '../ChannelWrapper'
+import { loadDocuments } from './articleDocuments'
+import type { Article } from './Channel'
+import { channelStore } from './channelStore'
+
+/** Every post that the user has come across, in its channel or elsewhere. */
+const byId = new Map<Id, ArticleWrapper>()
+const order = createAnswerOrder()
+
+/** The author or writer; nothing for the system, deleted users and failures. */
+export async function findAuthor(userId: Id): Promise<SmallProfile | undefined> {
+  const user = await UserCacheService.getUser(userId).catch(() => undefined) // logged there
+  if (!user || typeof user === 'string' || user.userLoadingError || user.smallProfile.deleted) return undefined
+  return user.smallProfile
+}
+
+/** What the record only names follows when it is there. */
+function complete(wrapper: ArticleWrapper, before?: Article) {
+  void loadDocuments(wrapper, { before, changed: channelStore.changed })
+  if (!wrapper.smallProfile || before?.authorUserId !== wrapper.article.authorUserId) void nameAuthor(wrapper)
+  if (!wrapper.imageUrl || before?.lastModifiedImage !== wrapper.article.lastModifiedImage) void findImage(wrapper)
+}
+
+async function nameAuthor(wrapper: ArticleWrapper) {
+  const isOver = watchSession()
+  const { authorUserId } = wrapper.article
+  const profile = await findAuthor(authorUserId)
+  if (isOver() || authorUserId !== wrapper.article.authorUserId) return
+  wrapper.smallProfile = profile
+  channelStore.changed()
+}
+
+async function findImage(wrapper: ArticleWrapper) {
+  const { id, channelId, lastModifiedImage } = wrapper.article
+  if (!lastModifiedImage) return void (wrapper.imageUrl = undefined)
+  const find = ZvFileCacheService.getChannelArticlePreviewUrl
+  const url = await find(channelId, id, lastModifiedImage).catch(() => undefined) // then there is no picture
+  if (lastModifiedImage !== wrapper.article.lastModifiedImage) return
+  wrapper.imageUrl = url
+  channelStore.changed()
+}
+
+/**
+ * Puts a record from the server into the post's one object. `asked` is given when the record was only read: nothing comes
+ * back for a post that was deleted since, and one that was changed since stays as it is.
+ */
+function take(article: Article, asked?: number): ArticleWrapper | undefined {
+  const held = byId.get(article.id)
+  if (asked && !order.isNews(article.id, asked)) return held
+  order.note(article.id, asked)
+  const before = held?.article
+  const wrapper = held ?? reactive<ArticleWrapper>({ article, languagesArticleDocuments: {} })
+  byId.set(article.id, wrapper)
+  wrapper.article = article
+  complete(wrapper, before)
+  channelStore.changed()
+  return wrapper
+}
+
+/** For stored posts: each gets its one object back. */
+function adopt(stored: ArticleWrapper) {
+  const held = byId.get(stored.article.id)
+  if (held) return held
+  const wrapper = reactive(stored)
+  byId.set(stored.article.id, wrapper)
+  return wrapper
+}
+
+/** Holds the posts: one object for each. */
+export const articleStore = {
+  order,
+  /** The answer to a change. */
+  take: (article: Article) => take(article)!,
+  /** The answer to a request of that time. */
+  takeRead: take,
+  adopt,
+  find: (id: Id) => byId.get(id),
+  remove(id: Id) {
+    order.note(id)
+    byId.delete(id)
+  },
+  reset() {
+    byId.clear()
+    order.forget()
+  },
+}

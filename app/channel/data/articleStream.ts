@@ -1,0 +1,57 @@
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { toRaw } from 'vue'
+import type { Id } from '@/shell/records'
+import { sameSession } from '@/shell/session/sameSession'
+import { zvStorage } from '@/shell/storage/zvStorage'
+import type { ArticleStream, ArticleWrapper } from '../ChannelWrapper'
+import { markNews } from './articleBadges'
+import { articleStore } from './articleStore'
+import { channelStore } from './channelStore'
+import { ContentDataService } from './ContentDataService'
+
+/** The first page of the stream, and of that of the highlighted posts. */
+const KEYS = { all: 'newestArticleWrappers', highlighted: 'newestHighlightArticleWrappers' }
+
+async function search(channelIds: Id[], from: Id | undefined, size: number, highlightedOnly?: boolean) {
+  try {
+    return await sameSession(ContentDataService.searchArticles(channelIds, from, size, highlightedOnly || undefined))
+  } catch (error) {
+    if (ServerErrorService.notFound(error)) return []
+    throw error
+  }
+}
+
+/**
+ * The newest posts of all channels whose posts have no order of their own. `showStored` gets the first page as it was last,
+ * until the new one is there.
+ */
+async function loadArticlesOfAllChannels(
+  from: Id | undefined,
+  count: number,
+  highlightedOnly = false,
+  showStored?: (stored: ArticleStream) => void,
+): Promise<ArticleStream> {
+  const channelIds = channelStore
+    .list()
+    .filter(({ channelType }) => channelType !== 'static_content')
+    .map(({ channel }) => channel.id)
+  if (!channelIds.length) return { articleWrappers: [], moreDashboardArticlesAvailable: false }
+
+  const key = highlightedOnly ? KEYS.highlighted : KEYS.all
+  const stored = zvStorage.p[key] as ArticleWrapper[] | undefined
+  if (!from && stored)
+    showStored?.({ articleWrappers: stored.map(articleStore.adopt), moreDashboardArticlesAvailable: false })
+
+  const asked = articleStore.order.ask()
+  const answer = await search(channelIds, from, count + 1, highlightedOnly)
+  const articleWrappers = answer.slice(0, count).flatMap((article) => articleStore.takeRead(article, asked) ?? [])
+  for (const wrapper of articleWrappers) markNews(wrapper, channelStore.find(wrapper.article.channelId)?.badges)
+  if (!from) zvStorage.set(key, articleWrappers.map(toRaw))
+  return { articleWrappers, moreDashboardArticlesAvailable: answer.length > count }
+}
+
+export const articleStream = {
+  loadArticlesOfAllChannels,
+  loadMoreArticlesOfAllChannels: (from: Id, count: number) => loadArticlesOfAllChannels(from, count),
+  clear: () => Object.values(KEYS).forEach((key) => zvStorage.set(key, undefined)),
+}

@@ -1,0 +1,29 @@
+import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
+import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
+import type { Article, ArticleLanguage } from './Channel'
+
+const LONGEST = 170
+
+/** The visible words of a rich text, as plain text. */
+export const plainText = (html = '') =>
+  ZvUtilsService.getTextWithoutHtmlTags(
+    RichTextEditorService.removeEmbeddedPlaceholderImages(html).htmlWithoutImagePlaceholder,
+  ).trim()
+
+const firstTextOf = (texts?: ArticleLanguage) =>
+  texts && (texts.heading || texts.subHeading || texts.teaserText || plainText(texts.contentText))
+
+/** A post in one line of plain text; `emptyKey` names it when it has no words. */
+export function articleText({ languages }: Pick<Article, 'languages'>, emptyKey: string) {
+  const text =
+    firstTextOf(languages?.[ZvLanguageService.getLanguage()]) ||
+    firstTextOf(languages?.[ZvLanguageService.getFallbackLanguage()])
+  if (!text) return t(emptyKey)
+  if (text.length <= LONGEST) return text
+  return `${text.slice(0, LONGEST).replace(/[\uD800-\uDBFF]$/, '')}\u00A0…`
+}
+
+export const getArticleDisplayName = (record: Pick<Article, 'languages'>) =>
+  articleText(record, 'mynotifications.label.post_has_only_documents')

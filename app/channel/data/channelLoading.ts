@@ -1,0 +1,71 @@
+import { appEvents } from '@/shell/events'
+import type { Id } from '@/shell/records'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { sameSession } from '@/shell/session/sameSession'
+import { UserService } from '@/shell/session/UserService'
+import { singleFlight } from '@/shell/singleFlight'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import type { Channel } from './Channel'
+import { mergeChannel } from './channelDerivation'
+import { channelStore } from './channelStore'
+import { ContentDataService } from './ContentDataService'
+import { newestPosts } from './newestPosts'
+
+const loads = singleFlight(async (isOver) => {
+  const asked = channelStore.order.ask()
+  const wasEmpty = !channelStore.list().length
+  try {
+    take(await sameSession(ContentDataService.loadChannels()), asked)
+  } catch (error) {
+    if (isOver()) throw error
+    reportFailure(error, 'ChannelCacheService: Error loading channels')
+    channelStore.setMetaData({
+      channelsLoadingState: wasEmpty ? 'channels_loading_error' : 'channels_refreshing_error',
+    })
+    throw error
+  }
+  channelStore.setMetaData({ channelsLoadingState: 'channels_loaded', userId: UserService.getUserId() ?? undefined })
+  if (!channelStore.metaData().alreadyInitializedLatestArticlesOrComments) void newestPosts.refresh()
+  appEvents.send('refresh-badges')
+})
+
+/** What has changed since the request left is newer than the answer. */
+function take(channels: Channel[], asked: number) {
+  if (!Array.isArray(channels)) throw new Error('The answer is no list of channels') // else all of them would be gone
+  const ids = new Set(channels.map(({ id }) => id))
+  const gone = channelStore
+    .list()
+    .filter(({ channel }) => !ids.has(channel.id) && channelStore.order.isNews(channel.id, asked))
+  for (const { channel } of gone) removeChannel(channel.id)
+  for (const channel of channels) {
+    if (!channel.id) zvRemoteLogger.error('ChannelCacheService: Channel without id loaded from server: ', channel)
+    else if (channelStore.order.isNews(channel.id, asked)) mergeChannel(channel, asked)
+  }
+  channelStore.sort()
+}
+
+/** Takes a channel off this device; whoever is looking at it is led home. */
+export function removeChannel(channelId: Id) {
+  if (channelId === channelStore.metaData().activeChannelId) {
+    channelStore.setMetaData({ activeChannelId: undefined })
+    appEvents.send('navigate-request:home')
+  }
+  channelStore.remove(channelId)
+  appEvents.send('channel:clearcache', { channelId })
+}
+
+/** Loads all channels. Fails when it can't; the loading state tells of it, too. */
+async function loadChannels() {
+  if (!UserService.signedIn()) return
+  channelStore.setMetaData({
+    channelsLoadingState: channelStore.list().length ? 'channels_refreshing' : 'channels_loading',
+  })
+  await loads.joinNext()
+}
+
+export const channelLoading = {
+  loadChannels,
+  /** For those who don't wait. */
+  reload: () => loadChannels().catch(() => undefined),
+  isRunning: () => loads.isRunning(),
+}

@@ -1,0 +1,128 @@
+import { t } from '@/shell/languages/texts'
+import { sameSession, watchSession } from '@/shell/session/sameSession'
+import { UserService } from '@/shell/session/UserService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import type { ChannelWrapper } from '../ChannelWrapper'
+import { articlePages } from './articlePages'
+import type { Channel } from './Channel'
+import { mergeChannel } from './channelDerivation'
+import { channelLoading, removeChannel } from './channelLoading'
+import { channelStore } from './channelStore'
+import { ContentDataService } from './ContentDataService'
+
+/** Does what the user has asked for, with a spinner, and tells how it went. Fails when it did. */
+async function perform<T>(action: 'save' | 'delete', logText: string, failure: string, work: () => Promise<T>) {
+  try {
+    const result = await withSpinner(() => sameSession(work()), t(`common.notification.${action}_progress`))
+    NotificationFactory.success(t(`common.notification.${action}_success`))
+    return result
+  } catch (error) {
+    const keys: [string, string] = [
+      `createoreditchannel.notification.body.${failure}`,
+      `createoreditchannel.notification.title.${failure}`,
+    ]
+    reportFailure(error, `ChannelCacheService: ${logText}`, { tell: keys })
+    throw error
+  }
+}
+
+function take(channel: Channel) {
+  const wrapper = mergeChannel(channel)
+  channelStore.sort()
+  return wrapper
+}
+
+/** Creates a channel of which the user is an owner. */
+async function createChannel(channel: Channel): Promise<ChannelWrapper> {
+  const wrapper = await perform('save', 'Error creating channel', 'create_channel_error', async () => {
+    const created = take(await ContentDataService.createChannel(channel))
+    // A new channel has no posts that would have to be loaded.
+    Object.assign(created.articlesMetaData, {
+      articleWrappers: [],
+      articleWrappersDraft: [],
+      loadingState: 'posts_loaded',
+    })
+    return created
+  })
+  try {
+    return take(await sameSession(ContentDataService.addOwnerToChannel(wrapper.channel.id, UserService.getUserId()!)))
+  } catch (error) {
+    const keys: [string, string] = [
+      'createoreditchannel.notification.body.add_owner_error',
+      'createoreditchannel.notification.title.add_owner_error',
+    ]
+    reportFailure(error, 'ChannelCacheService: Error adding current user as channel owner', { tell: keys })
+    return wrapper // the channel is there
+  }
+}
+
+async function updateChannel(channel: Channel) {
+  const update = () => ContentDataService.updateChannel(channel)
+  take(await perform('save', 'Error updating channel', 'update_channel_error', update))
+  void refresh(channel)
+}
+
+/** Type and rights can be different now, and with them the posts and their order. */
+async function refresh({ id }: Channel) {
+  await channelLoading.reload()
+  const wrapper = channelStore.find(id)
+  if (wrapper) await articlePages.refreshChannelArticles(wrapper)
+}
+
+async function deleteChannel({ channel }: ChannelWrapper) {
+  const remove = () => ContentDataService.deleteChannel(channel.id)
+  await perform('delete', 'Error deleting channel', 'delete_channel_error', remove)
+  removeChannel(channel.id)
+}
+
+/** Makes a channel a favourite, or takes it off. The screens show it at once; it goes back when the server refuses. */
+async function markChannelAsFavorite(wrapper: ChannelWrapper) {
+  const { id, favorite: before } = wrapper.channel
+  const isOver = watchSession()
+  const show = (favorite: boolean) => {
+    channelStore.order.note(id)
+    wrapper.channel.favorite = favorite
+    channelStore.changed()
+  }
+  show(!before)
+  try {
+    mergeChannel(await sameSession(ContentDataService.markChannelAsFavorite(id, !before)))
+  } catch (error) {
+    if (isOver()) return
+    show(before)
+    reportFailure(error, 'ChannelCacheService: Error marking channel as favorite', { tell: true })
+  }
+}
+
+/** For administrators: the channels get the order of the list. */
+async function reorderChannels(wrappers: ChannelWrapper[]) {
+  const order = wrappers.map(({ channel }, index) => ({ channelId: channel.id, position: index + 1 }))
+  try {
+    await sameSession(ContentDataService.reorderChannels(order))
+  } catch (error) {
+    reportFailure(error, 'ChannelCacheService: Error reordering channels', { tell: true })
+    throw error
+  }
+  wrappers.forEach(({ channel }, index) => (channel.position = index + 1))
+  void channelLoading.reload()
+}
+
+async function loadChannelsForAdminRealm() {
+  try {
+    return await sameSession(ContentDataService.loadChannelsForAdminRealm())
+  } catch (error) {
+    reportFailure(error, 'ChannelCacheService: Error loading the channels of the organisation')
+    throw error
+  }
+}
+
+export const channelOperations = {
+  createChannel,
+  updateChannel,
+  deleteChannel,
+  markChannelAsFavorite,
+  reorderChannels,
+  loadChannelsForAdminRealm,
+}

@@ -1,0 +1,76 @@
+import { colorsOf } from '@/group/data/groupRules'
+import type { Multilingual } from '@/shell/records'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import type { TenantProperties } from '@/tenant/TenantProperties'
+import { WHITE } from '@/ui/color-scheme/schemeColors'
+import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
+import type { Article, Channel, ChannelType, Comment } from './Channel'
+
+const LIMITED = 800
+
+type TypeSwitches = Pick<Channel, 'articleCreateForEveryoneEnabled' | 'staticContentEnabled'>
+
+export function channelTypeOf({ articleCreateForEveryoneEnabled, staticContentEnabled }: TypeSwitches): ChannelType {
+  if (articleCreateForEveryoneEnabled) return 'channel_for_everyone'
+  return staticContentEnabled ? 'static_content' : 'news_channel'
+}
+
+export function setChannelType(type: ChannelType, channel: TypeSwitches) {
+  channel.articleCreateForEveryoneEnabled = type === 'channel_for_everyone'
+  channel.staticContentEnabled = type === 'static_content'
+}
+
+/** As for groups; a palette whose light colours are the same needs dark text on both. */
+export function colorsOfChannel({ options }: Pick<Channel, 'options'>, tenant: TenantProperties) {
+  const colors = colorsOf({ options: { color: String(options?.color ?? '') || WHITE } }, tenant)
+  if (colors.backgroundColor !== colors.backgroundColorLight) return colors
+  return { ...colors, brightBackgroundColor: true, brightBackgroundColorLight: true }
+}
+
+/** What there is in the app's language, else in the other one. */
+export const inLanguage = <T>(texts: Record<string, T> | undefined): T | undefined =>
+  texts?.[ZvLanguageService.getLanguage()] || texts?.[ZvLanguageService.getFallbackLanguage()] || undefined
+
+export const nameOf = ({ names }: { names?: Multilingual }) => inLanguage(names)
+
+export const mayWrite = (wrapper: ChannelWrapper) =>
+  wrapper.isCurrentUserChannelOwner ||
+  wrapper.isCurrentUserChannelAuthor ||
+  wrapper.channel.articleCreateForEveryoneEnabled
+
+/** What stands first is smaller: pinned posts, then the newest; in a channel with an order of its own that order. */
+export function comparePublished(channelType: ChannelType) {
+  if (channelType === 'static_content') return (a: Article, b: Article) => a.position - b.position
+  return (a: Article, b: Article) =>
+    Number(b.pinEnabled) - Number(a.pinEnabled) || newestFirst(a.publishedAt, b.publishedAt)
+}
+
+/** Scheduled drafts before the others. */
+export const compareDrafts = (a: Article, b: Article) =>
+  Number(b.scheduledEnabled) - Number(a.scheduledEnabled) || newestFirst(a.createdAt, b.createdAt)
+
+const newestFirst = (a = '', b = '') => (a < b ? 1 : a > b ? -1 : 0)
+
+/** Short and plain enough in this language to stand beside another post. */
+export function containsLimitedContent(
+  { channelType }: Pick<ChannelWrapper, 'channelType'>,
+  wrapper: ArticleWrapper,
+  language: string,
+) {
+  const { article } = wrapper
+  if (channelType === 'static_content' || !article.published) return false
+  const isMarked =
+    article.publicEnabled ||
+    article.pinEnabled ||
+    article.importantEnabled ||
+    article.accentuateEnabled ||
+    hasNews(wrapper)
+  const hasDocuments = Boolean(article.languagesDocumentGalleryIds?.[language]?.length)
+  return !isMarked && !hasDocuments && (article.languages[language]?.contentText ?? '').length < LIMITED
+}
+
+const hasNews = (wrapper: ArticleWrapper) =>
+  wrapper.wasReportedAsNew || wrapper.wasReportedWithNewComment || wrapper.wasReportedWithNewReaction
+
+export const likes = ({ userReactionTypes }: Pick<Article | Comment, 'userReactionTypes'>) =>
+  userReactionTypes?.includes('LIKE') ?? false

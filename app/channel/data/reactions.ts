@@ -1,0 +1,81 @@
+import type { Id } from '@/shell/records'
+import { sameSession, watchSession } from '@/shell/session/sameSession'
+import { UserService } from '@/shell/session/UserService'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
+import { fileArticle } from './articleLists'
+import { articleStore } from './articleStore'
+import type { Article, Comment } from './Channel'
+import { likes } from './channelRules'
+import { channelStore } from './channelStore'
+import { ContentDataService } from './ContentDataService'
+
+/** Shows the user's like on a record, or takes it off. */
+function show(record: Article | Comment, liked: boolean, userId: Id) {
+  const others = (record.userReactionTypesDetails?.LIKE ?? []).filter((like) => like.userId !== userId)
+  record.userReactionTypes = liked ? ['LIKE'] : []
+  record.userReactionTypesDetails = { LIKE: liked ? [...others, { userId }] : others }
+}
+
+/** What the server is being asked for, by post or comment: the newest wish, and what it has confirmed last. */
+const wishes = new Map<Id, { newest: symbol; confirmed: boolean }>()
+
+/**
+ * Shows the like at once, and takes it back when the server refuses. `record` gives the one that is shown by then: an
+ * answer to something else can have replaced it.
+ */
+async function toggle<T extends Article | Comment>(
+  id: Id,
+  record: () => T,
+  send: (liked: boolean) => Promise<T>,
+  take: (answer: T) => void,
+  failure: string,
+) {
+  const userId = UserService.getUserId()
+  if (!userId) return
+  const isOver = watchSession()
+  const liked = !likes(record())
+  const mine = Symbol(id)
+  const wish = wishes.get(id) ?? { newest: mine, confirmed: !liked }
+  wish.newest = mine
+  wishes.set(id, wish)
+  show(record(), liked, userId)
+  channelStore.changed()
+  try {
+    const answer = await sameSession(send(liked))
+    wish.confirmed = liked
+    if (wish.newest === mine) take(answer)
+  } catch (error) {
+    if (isOver()) return
+    if (wish.newest === mine) show(record(), wish.confirmed, userId)
+    const tell: [string, string] = [`channel.notification.body.${failure}`, `channel.notification.title.${failure}`]
+    reportFailure(error, 'ChannelCacheService: Error setting a reaction', { tell })
+  } finally {
+    if (wish.newest === mine) wishes.delete(id)
+  }
+}
+
+const toggleArticleReaction = (channelWrapper: ChannelWrapper, wrapper: ArticleWrapper) => {
+  const { id } = wrapper.article
+  articleStore.order.note(id) // a list that is on its way doesn't know the like yet
+  return toggle(
+    id,
+    () => wrapper.article,
+    (liked) => ContentDataService.setArticleReaction(channelWrapper.channel.id, id, 'LIKE', liked),
+    (answer) => fileArticle(channelWrapper, answer),
+    'set_post_reaction_error',
+  )
+}
+
+function toggleCommentReaction({ channel }: ChannelWrapper, { article }: ArticleWrapper, wrapper: CommentWrapper) {
+  const { commentId } = wrapper.comment
+  return toggle(
+    commentId,
+    () => wrapper.comment,
+    (liked) => ContentDataService.setCommentReaction(channel.id, article.id, commentId, 'LIKE', liked),
+    (answer) => (wrapper.comment = answer),
+    'set_post_comment_reaction_error',
+  )
+}
+
+export const reactions = { toggleArticleReaction, toggleCommentReaction }

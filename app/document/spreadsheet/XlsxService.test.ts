@@ -1,0 +1,59 @@
+import { utils, write } from '@e965/xlsx'
+import { expect, test, vi } from 'vitest'
+import { XlsxService } from './XlsxService'
+
+const cell = (fieldName: string | undefined, value: string) => ({ fieldName, value })
+
+test.each([
+  ['UTF-8', new TextEncoder().encode('Name;Straße\nMüller;Kai 4\n')],
+  ['UTF-8 with its mark', new TextEncoder().encode('\uFEFFName;Straße\nMüller;Kai 4\n')],
+  ['the encoding of Windows', Uint8Array.from('Name;Straße\nMüller;Kai 4\n', (letter) => letter.charCodeAt(0))],
+])('reads a text table in %s', async (_case, bytes) => {
+  const { cols, data } = await XlsxService.readFile(new Blob([bytes]))
+  expect(cols.map(({ fieldName }) => fieldName)).toEqual(['Name', 'Straße'])
+  expect(data).toEqual([{ 0: cell('Name', 'Müller'), 1: cell('Straße', 'Kai 4') }])
+})
+
+test('takes the cells of a text table as they were typed', async () => {
+  const { data } = await XlsxService.readFile(new Blob(['a,b,c\n007,1/2,"1,5"\n']))
+  expect(Object.values(data[0]!).map(({ value }) => value)).toEqual(['007', '1/2', '1,5'])
+})
+
+test('reads the first sheet as it shows, without its empty rows', async () => {
+  const book = utils.book_new()
+  const rows = [['Name', 'Born'], [' Mara ', new Date(Date.UTC(1990, 4, 3))], ['  ', ''], ['', '', 'beside'], [7]]
+  utils.book_append_sheet(book, utils.aoa_to_sheet(rows, { UTC: true }), 'one')
+  utils.book_append_sheet(book, utils.aoa_to_sheet([['other']]), 'two')
+  const file = new Blob([write(book, { type: 'array', bookType: 'xlsx' })])
+  expect(await XlsxService.readFile(file)).toEqual({
+    cols: [
+      { fieldId: 0, fieldName: 'Name' },
+      { fieldId: 1, fieldName: 'Born' },
+    ],
+    data: [
+      { 0: cell('Name', 'Mara'), 1: cell('Born', '1990-05-03') },
+      { 2: cell(undefined, 'beside') },
+      { 0: cell('Name', '7') },
+    ],
+  })
+})
+
+test('says why a file cannot be read', async () => {
+  await expect(XlsxService.readFile(new Blob([]))).rejects.toMatchObject({ fileIsPasswordProtectedError: false })
+})
+
+test('writes columns in their order, wide enough, and what it writes can be read', async () => {
+  let saved: Blob | undefined
+  vi.spyOn(URL, 'createObjectURL').mockImplementation((blob) => {
+    saved = blob as Blob
+    return 'blob:1'
+  })
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
+  const head = { 10: 'last', 2: 'Number', 1: 'Text' }
+  const formula = '=1+1'
+  await XlsxService.writeExcelFile(head, [head, { 1: formula, 2: 0 }, { 1: 'x'.repeat(40_000) }], 'Export', 'a.xlsx')
+  const { cols, data } = await XlsxService.readFile(saved!)
+  expect(cols.map(({ fieldName }) => fieldName)).toEqual(['Text', 'Number', 'last'])
+  expect(data[0]).toEqual({ 0: cell('Text', formula), 1: cell('Number', '0') })
+  expect(data[1]![0]!.value).toMatch(/^x{32766}…$/)
+})

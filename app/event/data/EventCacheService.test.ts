@@ -1,0 +1,159 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { afterEach, expect, it, vi } from 'vitest'
+import type { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
+import type { EditedEvent } from './Event'
+
+const backend = useBackend()
+afterEach(() => backend.cause('reset'))
+
+/** A browser of its own with a signed-in user. */
+async function openBrowser(name: string, stored?: Record<string, unknown>) {
+  const browser = await backend.openClient(name, startEvents, stored)
+  await vi.waitUntil(() => browser.events.getEventWrapper('g1', 'e1'))
+  return browser
+}
+
+async function startEvents() {
+  const { GroupCacheService: groups } = await import('@/group/data/GroupCacheService')
+  const { EventCacheService: events } = await import('./EventCacheService')
+  const { deviceCalendar: calendar } = await import('@/ui/date-choice/deviceCalendar')
+  const { ZvUpdateService } = await import('@/shell/update/ZvUpdateService')
+  const onInterval = vi.spyOn(ZvUpdateService, 'onInterval')
+  groups.start()
+  events.start()
+  const lookAtClock = onInterval.mock.calls.find(([key]) => key === 'events')![1]
+  const names = (groupId: string) =>
+    events
+      .getAllUpcomingAndCanceledEventWrappers()
+      .filter(({ event }) => event.groupId === groupId)
+      .map(({ event }) => event.name)
+  return {
+    groups,
+    events,
+    calendar,
+    lookAtClock,
+    names,
+    find: (eventId: string) => events.getEventWrapper('g1', eventId)!,
+  }
+}
+
+const group = { id: 'g1' }
+
+it('has the events of all groups in their order, and again after a restart without the server', async () => {
+  const { events, find, names, stored } = await openBrowser('tom')
+  const dates = events.getAllUpcomingAndCanceledEventWrappers().map(({ event }) => event.sortDate)
+  expect(dates).toEqual(dates.toSorted())
+  expect(names('g1')).toContain('Crane training') // canceled
+  expect(find('e9')).toBeUndefined() // past
+  expect(find('e1').needsUsersVote).toBe(true)
+  expect(events.getEventInfos('g1')).toEqual({ userHasToVote: true, userHasToRSVP: true })
+
+  await backend.cause('fail', { status: 503, match: 'GET /service/event', times: 50 })
+  const again = await openBrowser('tom', stored())
+  expect(again.names('g1')).toEqual(names('g1'))
+  expect(again.find('e3').event.selectedDateInfos!.startAsRealDate).toBeInstanceOf(Date)
+})
+
+it('follows a poll that two people see, from the draft to its end', async () => {
+  const mara = await openBrowser('mara')
+  const tom = await openBrowser('tom')
+  const date = { year: new Date().getFullYear() + 1, month: 4, day: 3 }
+  const options = { yesAsDefaultCreator: true } as NonNullable<EditedEvent['options']>
+  const draft: EditedEvent = {
+    groupId: 'g1',
+    state: 'VOTE',
+    name: 'Picnic',
+    possibleEventDates: [{ date: { ...date, day: 9 } }, { date }],
+    possibleLocations: [{ location: 'Park' }],
+    options,
+    reminder: {},
+  }
+  const created = await mara.events.createEvent(true, draft, group, false)
+  expect(mara.names('g1')).toContain('Picnic')
+  expect(created.possibleEventDates[0]!.dateInfos).toMatchObject({ isAllDay: true, isSingleDay: true })
+  await tom.events.refreshEvents()
+  expect(tom.names('g1')).not.toContain('Picnic')
+
+  await mara.events.publishEvent(created, group, true, 'Come!')
+  await tom.events.refreshEvents()
+  const [seen, made] = [tom.find(created.id), mara.find(created.id)]
+  expect(seen.needsUsersVote).toBe(true)
+  const [option] = seen.event.possibleEventDates
+  await tom.events.vote(group, created.id, [{ id: option!.id! }], [])
+  expect(seen).toMatchObject({ needsUsersVote: false, event: { usersAlreadyVoted: expect.arrayContaining(['u4']) } })
+
+  await mara.events.finalize(group, created.id, option!.id!, created.possibleLocations[0]!.id)
+  await tom.events.load(group, created.id)
+  for (const wrapper of [seen, made]) expect(wrapper.event).toMatchObject({ state: 'FINALIZED', selectedDate: date })
+  expect(seen).toMatchObject({ needsUsersVote: false, needsUsersParticipationDecision: true })
+  await tom.events.saveUserParticipation(group, created.id, 'JOIN', '', 2)
+  expect(seen.needsUsersParticipationDecision).toBe(false)
+
+  await mara.events.removeEvent(group, made.event)
+  expect(await tom.events.load(group, created.id)).toBeUndefined()
+  for (const { names } of [mara, tom]) expect(names('g1')).not.toContain('Picnic')
+})
+
+it('no late answer brings back what is over', async () => {
+  const { events, find, names } = await openBrowser('mara')
+  const late = await backend.hold('GET /service/event/v1/group/g1/future')
+  const loading = events.getEvents({ group })
+  await late.asked()
+  await events.saveUserParticipation(group, 'e3', 'DECLINE', 'Sorry', 0)
+  await events.removeEvent(group, find('e8').event)
+  const { id } = await events.createEvent(false, { ...find('e3').event, name: 'New' }, group, false)
+  await late.release()
+  await loading
+  expect(find('e3').event.userParticipation).toMatchObject({ participationState: 'DECLINE', personalNote: 'Sorry' })
+  expect(names('g1')).not.toContain('Crane training')
+  expect(find(id).event.name).toBe('New')
+})
+
+it('past events move to the archive and stay the same object for whoever reads them', async () => {
+  const { events, find, lookAtClock } = await openBrowser('mara')
+  await events.getArchivedEvents({ group })
+  const read = find('e3')
+  const past = find('e9')
+  expect(past.event.archived).toBe(true)
+  const days = 13
+  await backend.cause('clock', { minutes: days * 24 * 60 })
+  vi.setSystemTime(Date.now() + days * 24 * 3_600_000)
+  lookAtClock()
+  await vi.waitUntil(() => read.event.archived)
+  vi.useRealTimers()
+  expect(find('e3')).toBe(read)
+  expect(events.getAllUpcomingAndCanceledEventWrappers()).not.toContain(read)
+  await events.getArchivedEvents({ group })
+  expect([find('e3'), find('e9')]).toEqual([read, past])
+})
+
+it('a failed load tells by its state, and what it missed comes with the next one', async () => {
+  const [mara, tom] = [await openBrowser('mara'), await openBrowser('tom')]
+  const state = () => tom.events.getEventsMetaData().eventsLoadingState
+  await mara.events.cancelEvent(mara.find('e3').event, group)
+  await backend.cause('fail', { status: 500, match: 'GET /service/event' })
+  await tom.events.refreshEvents()
+  expect([state(), tom.find('e3').event.canceled]).toEqual(['error_refreshing', false])
+  await tom.events.refreshEvents()
+  expect([state(), tom.find('e3').event.canceled]).toEqual(['loaded', true])
+})
+
+it('the entry in the calendar of the device follows its event', async () => {
+  const { events, calendar, find } = await openBrowser('mara')
+  type Service = NonNullable<typeof deviceCalendar.service>
+  const service = {
+    createOrModifyEntry: vi.fn<Service['createOrModifyEntry']>().mockResolvedValue('c1'),
+    deleteEntry: vi.fn<Service['deleteEntry']>().mockResolvedValue(undefined),
+  }
+  calendar.service = service as unknown as Service
+  const wrapper = find('e11')
+  const { startAsRealDate: before } = wrapper.event.selectedDateInfos!
+  expect(await events.createUpdateOrDeleteCalendarEntry(wrapper)).toBe(true)
+  const selectedDate = { ...wrapper.event.selectedDate!, hour: 8 }
+  await events.updateEvent(false, { ...wrapper.event, selectedDate }, group, false)
+  const [event, entryId, period] = service.createOrModifyEntry.mock.lastCall!
+  expect([event.start.getHours(), entryId, period!.start]).toEqual([8, 'c1', before])
+  await events.removeEvent(group, wrapper.event)
+  expect(service.deleteEntry).toHaveBeenCalledWith('e11', expect.objectContaining({ start: event.start }), 'c1')
+})

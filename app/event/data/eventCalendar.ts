@@ -1,0 +1,56 @@
+import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import type { Event, EventWrapper } from './Event'
+
+const periodOf = ({ selectedDateInfos: infos }: Event) =>
+  infos && { start: infos.startAsRealDate, end: infos.endAsRealDate }
+
+/** Looks for an entry that an earlier installation has made. */
+async function findEntry(wrapper: EventWrapper) {
+  const period = periodOf(wrapper.event)
+  if (!deviceCalendar.service || !period) return
+  try {
+    wrapper.calendarEntryId = await deviceCalendar.service.findEntry(wrapper.event.id, period)
+  } catch {
+    // It has logged that. The entry stays unknown.
+  }
+}
+
+/**
+ * Writes a scheduled event into the device's calendar, or what has changed since `before`. False when nothing was written:
+ * the user has chosen no calendar, or has deleted the entry.
+ */
+async function save(wrapper: EventWrapper, before?: Event) {
+  const { id, name, description, selectedLocation: location } = wrapper.event
+  const period = periodOf(wrapper.event)
+  if (!deviceCalendar.service || !period) return false
+  wrapper.calendarEntryId = await deviceCalendar.service.createOrModifyEntry(
+    { id, name, description, location, ...period },
+    wrapper.calendarEntryId,
+    before && periodOf(before),
+  )
+  return Boolean(wrapper.calendarEntryId)
+}
+
+/** The server has changed the event: so does its entry, if there is one. That of a past event stays as it is. */
+async function follow(wrapper: EventWrapper, before: Event) {
+  if (!wrapper.calendarEntryId || wrapper.event.archived) return
+  try {
+    await save(wrapper, before)
+  } catch (error) {
+    zvRemoteLogger.error('EventCacheService: Error changing the entry in the calendar', error)
+  }
+}
+
+async function remove({ event, calendarEntryId }: EventWrapper) {
+  const period = periodOf(event)
+  if (!calendarEntryId || !deviceCalendar.service || !period) return
+  try {
+    await deviceCalendar.service.deleteEntry(event.id, period, calendarEntryId)
+  } catch (error) {
+    zvRemoteLogger.error('EventCacheService: Error deleting the entry in the calendar', error)
+  }
+}
+
+/** Keeps the entries in the device's calendar in step with their events. */
+export const eventCalendar = { findEntry, save, follow, remove }

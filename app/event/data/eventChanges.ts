@@ -1,0 +1,114 @@
+import { reactive, toRaw } from 'vue'
+import { appEvents } from '@/shell/events'
+import type { Id } from '@/shell/records'
+import type { Event, EventInfos, EventWrapper } from './Event'
+import { eventCalendar } from './eventCalendar'
+import { refreshDocumentInfos } from './eventDocuments'
+import { EventService } from './EventService'
+import { eventStore } from './eventStore'
+
+/** A record with what is derived from it, as a new object. */
+function initEventComplete(event: Event): EventWrapper {
+  EventService.initEvent(event)
+  const wrapper = reactive<EventWrapper>({ event })
+  EventService.initEventWrapper(wrapper)
+  return wrapper
+}
+
+/**
+ * Writes what the server knows of an event into its object, which is given back; nothing for a deleted one. An answer to
+ * a change of our own always counts, any other only when it is newer than what is held.
+ */
+function merge(record: Event, isOwnChange = false): EventWrapper | undefined {
+  const { id, groupId, archived, markedAsTrash } = record
+  const held = eventStore.find(groupId, id)
+  if (markedAsTrash || eventStore.deleted.has(id)) return void forget(groupId, id, true)
+  if (!held) {
+    const wrapper = initEventComplete(record)
+    eventStore.place(wrapper)
+    if (!archived) void eventCalendar.findEntry(wrapper)
+    return wrapper
+  }
+  const before = toRaw(held.event)
+  if (!isOwnChange && record.lastModified <= before.lastModified) return held
+  record.imageUrl ??= before.imageUrl // until the new one is known
+  EventService.initEvent(record)
+  held.event = record
+  EventService.initEventWrapper(held)
+  if (archived !== before.archived) eventStore.place(held)
+  if (held.eventDocuments) void refreshDocumentInfos(held)
+  void eventCalendar.follow(held, before)
+  return held
+}
+
+/** Lets go of a deleted event. Tells whether it was there. */
+function forget(groupId: Id, eventId: Id, deleteCalendarEntry: boolean) {
+  const held = eventStore.find(groupId, eventId)
+  eventStore.deleted.add(eventId)
+  if (!held) return false
+  eventStore.remove(groupId, eventId)
+  if (deleteCalendarEntry) void eventCalendar.remove(held)
+  return true
+}
+
+/** Orders the lists of these groups, stores them and tells everybody. */
+function announce(groupIds: Id[]) {
+  if (!groupIds.length) return
+  for (const groupId of groupIds) eventStore.sort(groupId)
+  eventStore.changed()
+  appEvents.send(
+    'events:refreshed',
+    groupIds.map((groupId) => ({ groupId })),
+  )
+}
+
+/** Past events are only of interest where somebody has looked at the past. */
+const isWanted = ({ id, groupId, archived }: Event) =>
+  !archived || Boolean(eventStore.archived[groupId] ?? eventStore.find(groupId, id))
+
+function mergeAll(records: Event[]) {
+  const wanted = records.filter(isWanted)
+  for (const record of wanted) merge(record)
+  announce([...new Set(wanted.map(({ groupId }) => groupId))])
+}
+
+/**
+ * Takes over a whole list. `before` is the list from when the server was asked: what came since isn't in its answer yet,
+ * and all else that is missing there has moved to the archive or is gone.
+ */
+function replaceList(groupId: Id, records: Event[], before: EventWrapper[] = []) {
+  const present = new Set(records.map(({ id }) => id))
+  for (const { event } of before) if (!present.has(event.id)) eventStore.remove(groupId, event.id)
+  for (const record of records) merge(record)
+  announce([groupId])
+}
+
+function mergeOne(record: Event, isOwnChange = false) {
+  const wrapper = merge(record, isOwnChange)
+  announce([record.groupId])
+  return wrapper
+}
+
+function removeFromCachedList(groupId: Id, eventId: Id, deleteCalendarEntry: boolean) {
+  if (forget(groupId, eventId, deleteCalendarEntry)) announce([groupId])
+}
+
+/** What the group's events ask of the user. */
+function getEventInfos(groupId: Id): EventInfos {
+  const list = eventStore.events[groupId] ?? []
+  return {
+    userHasToVote: list.some(({ needsUsersVote }) => needsUsersVote),
+    userHasToRSVP: list.some(({ needsUsersParticipationDecision }) => needsUsersParticipationDecision),
+  }
+}
+
+/** The one way by which records come into the store and leave it. */
+export const eventChanges = {
+  initEventComplete,
+  mergeOne,
+  mergeAll,
+  replaceList,
+  announce,
+  removeFromCachedList,
+  getEventInfos,
+}

@@ -1,0 +1,114 @@
+import type { GroupReference } from '@/shell/caches'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import type { Id } from '@/shell/records'
+import { sameSession } from '@/shell/session/sameSession'
+import { singleFlight } from '@/shell/singleFlight'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import type { EventsLoadingState, EventWrapper } from './Event'
+import { eventChanges } from './eventChanges'
+import { EventDataService } from './EventDataService'
+import { eventStore } from './eventStore'
+
+const { metaData } = eventStore
+/** The group whose list is known to be up to date. */
+let currentGroupId: Id | undefined
+
+/** Changes in all groups since the last time. One at a time: an older answer would bring old records back. */
+const changes = singleFlight(async (isOver) => {
+  try {
+    const { lastUpdate, userEventResponse } = await EventDataService.loadEventsSinceLastUpdate(eventStore.lastUpdate())
+    if (isOver()) return
+    if (!userEventResponse) throw new Error('EventCacheService: No list of events in the answer')
+    eventChanges.mergeAll(userEventResponse)
+    eventStore.setLastUpdate(lastUpdate)
+    currentGroupId = eventStore.activeId()
+    if (!lists.isRunning(currentGroupId)) metaData.eventsLoadingState = 'loaded'
+  } catch (error) {
+    if (isOver()) return
+    reportFailure(error, 'EventCacheService, refreshEvents: Error refreshing events')
+    metaData.eventsLoadingState = eventStore.lastUpdate() ? 'error_refreshing' : 'error_loading'
+  }
+})
+
+/** The list of one group, as it is shown when the group is opened. */
+const lists = singleFlight(async (isOver, groupId: Id) => {
+  const isKnown = Boolean(eventStore.events[groupId] ?? eventStore.lastUpdate())
+  const setState = (state: EventsLoadingState) => {
+    if (groupId === eventStore.activeId()) metaData.eventsLoadingState = state
+  }
+  const before = eventStore.events[groupId]
+  setState(isKnown ? 'refreshing' : 'loading')
+  try {
+    const records = await EventDataService.loadEvents(groupId)
+    if (isOver()) return
+    eventChanges.replaceList(groupId, records, before)
+    currentGroupId = groupId
+    setState('loaded')
+  } catch (error) {
+    if (isOver()) return
+    reportFailure(error, 'EventCacheService: Error loading events')
+    setState(isKnown ? 'error_refreshing' : 'error_loading')
+  }
+})
+
+/** The past events of a group. */
+const archives = singleFlight(async (isOver, groupId: Id) => {
+  const before = eventStore.archived[groupId]
+  const isKnown = Boolean(before)
+  const setState = (state: EventsLoadingState) => {
+    if (groupId === eventStore.activeId()) metaData.archivedEventsLoadingState = state
+  }
+  setState(isKnown ? 'refreshing' : 'loading')
+  try {
+    const records = await EventDataService.loadArchivedEvents(groupId)
+    if (isOver()) return
+    eventStore.archived[groupId] ??= []
+    eventChanges.replaceList(groupId, records, before)
+    setState('loaded')
+  } catch (error) {
+    if (isOver()) return
+    reportFailure(error, 'EventCacheService: Error loading archived events')
+    setState(isKnown ? 'error_refreshing' : 'error_loading')
+  }
+})
+
+/** The group on screen is another one. */
+function changeGroup(groupId: Id | undefined, delay = 0) {
+  currentGroupId = undefined
+  if (!groupId) return
+  metaData.eventsLoadingState = eventStore.events[groupId] || eventStore.lastUpdate() ? 'loaded' : 'loading'
+  metaData.archivedEventsLoadingState = eventStore.archived[groupId] ? 'loaded' : 'loading'
+  void ZvUpdateService.callWithDelayAndLowPrioGroupSpecific('events_get_events', groupId, delay, async () => {
+    if (currentGroupId !== groupId) await lists.join(groupId)
+  })
+}
+
+/** Loads one event anew; gives nothing for a deleted one. */
+async function load(groupId: Id, eventId: Id): Promise<EventWrapper | undefined> {
+  try {
+    return eventChanges.mergeOne(await sameSession(EventDataService.load(groupId, eventId)))
+  } catch (error) {
+    if (!ServerErrorService.notFound(error)) throw error
+    eventChanges.removeFromCachedList(groupId, eventId, true)
+    return undefined
+  }
+}
+
+const getOrLoadEventWrapper = async (groupId: Id, eventId: Id) =>
+  eventStore.find(groupId, eventId) ?? (await withSpinner(() => load(groupId, eventId)))
+
+export const eventLoading = {
+  /** Never fails, as the next two: the loading state tells. */
+  refreshEvents: () => changes.joinNext(),
+  getEvents: ({ group }: GroupReference) => lists.joinNext(group.id),
+  getArchivedEvents: ({ group }: GroupReference) => archives.joinNext(group.id),
+  changeGroup,
+  load,
+  getOrLoadEventWrapper,
+  forget() {
+    for (const loads of [changes, lists, archives]) loads.forget()
+    currentGroupId = undefined
+  },
+}

@@ -1,0 +1,79 @@
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import type { Id } from '@/shell/records'
+import { sameSession } from '@/shell/session/sameSession'
+import type { EditedEvent, Event, ParticipationState } from './Event'
+import { eventChanges } from './eventChanges'
+import { EventDataService, type Notice, type Vote } from './EventDataService'
+
+interface GroupRecord {
+  id: Id
+}
+type SavedEvent = EditedEvent & { id: Id }
+
+/** Takes over the server's answer to a change. */
+async function take(request: Promise<Event>, imagePending = false) {
+  const record = await sameSession(request)
+  record.newEventOrUpdatedImageAndImageNotUploadedYet = imagePending
+  const wrapper = eventChanges.mergeOne(record, true)
+  if (wrapper) return wrapper
+  throw new Error(`EventCacheService: The event ${record.id} was deleted meanwhile`)
+}
+
+/** With `imagePending` the event's picture follows, and the old one isn't shown any more. */
+async function createEvent(isPoll: boolean, event: EditedEvent, { id }: GroupRecord, imagePending: boolean) {
+  const { createEventPoll, createEventFinalized } = EventDataService
+  return (await take((isPoll ? createEventPoll : createEventFinalized)(event, id), imagePending)).event
+}
+
+async function updateEvent(
+  isPoll: boolean,
+  event: SavedEvent,
+  { id }: GroupRecord,
+  imagePending: boolean,
+  ...notice: Notice
+) {
+  const { updateEventPoll, updateEventFinalized } = EventDataService
+  return (await take((isPoll ? updateEventPoll : updateEventFinalized)(event, id, ...notice), imagePending)).event
+}
+
+async function removeEvent({ id }: GroupRecord, event: SavedEvent, ...notice: Notice) {
+  try {
+    await sameSession(EventDataService.moveToTrash(id, event.id, ...notice))
+  } catch (error) {
+    if (!ServerErrorService.notFound(error)) throw error // else somebody was faster
+  }
+  eventChanges.removeFromCachedList(id, event.id, true)
+}
+
+/**
+ * What users do with events. Each resolves when the server has it and the lists show it, and fails with the server's
+ * answer, which the caller tells.
+ */
+export const eventOperations = {
+  createEvent,
+  updateEvent,
+  removeEvent,
+  publishEvent: (event: SavedEvent, group: GroupRecord, ...notice: Notice) =>
+    take(EventDataService.publishEvent(event.id, group.id, ...notice)),
+  cancelEvent: (event: SavedEvent, group: GroupRecord, ...notice: Notice) =>
+    take(EventDataService.cancelEvent(event.id, group.id, ...notice)),
+  vote: (group: GroupRecord, eventId: Id, dateVotes: Vote[], locationVotes: Vote[]) =>
+    take(EventDataService.vote(group.id, eventId, dateVotes, locationVotes)),
+  finalize: (group: GroupRecord, eventId: Id, dateId: Id, locationId?: Id, ...notice: Notice) =>
+    take(EventDataService.finalize(group.id, eventId, dateId, locationId, ...notice)),
+  saveUserParticipation: (
+    group: GroupRecord,
+    eventId: Id,
+    participationState: ParticipationState | undefined,
+    personalNote: string,
+    additionalParticipants: number,
+  ) =>
+    take(
+      EventDataService.saveUserParticipation(group.id, eventId, {
+        participationState,
+        personalNote,
+        additionalParticipants,
+      }),
+    ),
+  checkIn: (group: GroupRecord, eventId: Id, userId: Id) => EventDataService.checkIn(group.id, eventId, userId),
+}

@@ -1,0 +1,218 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
+import { appEvents } from '@/shell/events'
+import { subjects } from '@/shell/subjects'
+import { zvStorage } from '@/shell/storage/zvStorage'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { FormInstance, FormItem } from './Form'
+import { FormCacheService as forms } from './FormCacheService'
+import { FormDataService } from './FormDataService'
+import { formTemplateStore } from './formTemplateStore'
+
+const backend = useBackend(() => {
+  UserCacheService.start()
+  forms.start()
+})
+const process = vi.spyOn(FormDataService, 'processForm')
+
+const enter = async (name: string) => {
+  await backend.signInHere(name)
+  await vi.waitUntil(() => forms.getFormAssignmentsLoadingState() === 'form_assignments_loaded')
+}
+beforeEach(async () => {
+  await backend.cause('reset')
+  vi.clearAllMocks()
+  await enter('tom')
+})
+afterEach(() => backend.signOutHere())
+
+const ids = () => forms.getCachedFormTemplateWrappers().map(({ formTemplate }) => formTemplate.id)
+const template = (id: string) => forms.getCachedFormTemplateWrapper(id)!
+const assigned = () => forms.getFormAssignments().map(({ form }) => form.id)
+const newForm = async (templateId: string) =>
+  (await forms.createForm(forms.generateFormWrapperInstance(templateId)!.form)).form
+const itemOf = (form: FormInstance, id: string) => form.items.find((item) => item.id === id)!
+
+it('has the templates in their order and what waits for the user, and again after a restart', () => {
+  expect(ids()).toEqual(['t6', 't7', 't8', 't1', 't2', 't3', 't4', 't5'])
+  expect(assigned()).toEqual(['f11', 'f7u4', 'f6u4'])
+  expect([template('t1').assignedForms, template('t8').assignedForms]).toEqual([1, 0])
+  expect(subjects.form!.templateOf('t7')).toEqual({ name: 'Canteen', type: 'survey' })
+
+  zvStorage.p.formTemplateMetaData = JSON.parse(JSON.stringify(zvStorage.p.formTemplateMetaData))
+  expect(formTemplateStore.restore()).toBe(true)
+  expect(ids()).toHaveLength(8)
+  Object.assign(zvStorage.p.formTemplateMetaData as object, { userId: 'somebody else' })
+  expect(formTemplateStore.restore()).toBe(false)
+  expect(ids()).toEqual([])
+})
+
+it('the next user finds nothing of the last, also when an answer comes late', async () => {
+  const list = await backend.hold('GET /service/flow/v1/form/assignment')
+  const late = forms.refreshFormAssignments()
+  await list.asked()
+  await backend.signOutHere()
+  expect([ids(), assigned()]).toEqual([[], []])
+  await enter('lea')
+  await list.release()
+  await late
+  expect([assigned(), ids().length]).toEqual([[], 8])
+})
+
+it('leaves out kinds that the organisation does not use', async () => {
+  vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue({ surveyEnabled: true })
+  await forms.refreshFormTemplates() // the mock isn't live
+  expect(ids()).toEqual(['t7', 't8'])
+})
+
+it('a favourite shows at once, and goes back when the server refuses', async () => {
+  const marked = forms.markFormTemplateAsFavorite(template('t1'))
+  expect(template('t1').formTemplate.favorite).toBe(true)
+  await marked
+  await forms.refreshFormTemplates()
+  expect(template('t1').formTemplate.favorite).toBe(true)
+  await backend.cause('fail', { status: 400, match: '/favorite' })
+  await forms.markFormTemplateAsFavorite(template('t1'))
+  expect(template('t1').formTemplate.favorite).toBe(true)
+})
+
+const choose = (value: unknown) => (ZvModalService.showChooseElement = vi.fn<() => Promise<unknown>>(async () => value))
+function pick(userIds: string[]) {
+  const users = userIds.map((userId) => ({ userId }))
+  const dialog = vi.fn<() => Promise<never>>(async () => ({ users, userGroups: [{ id: 'ug1' }] }) as never)
+  ZvModalService.showAddUsersAndUserGroupsFromRight = dialog
+  return dialog
+}
+
+test.each([
+  ['to the only list', 't4', { actionType: 'FORWARD', recipientIds: ['t4desk'], preview: false }],
+  ['to the list chosen', 't1', { actionType: 'FORWARD', recipientIds: ['t1office'], preview: false }],
+  ['by e-mail', 't3', { actionType: 'ACCEPT', recipientIds: ['t3mail'], preview: false }],
+])('sends a form %s', async (_case, templateId, action) => {
+  const dialog = choose('t1office')
+  const form = await newForm(templateId)
+  const sent = await forms.doNextStepForForm(form)
+  expect(sent!.flowState).toBe(templateId === 't3' ? 'CONFIRM' : 'L1')
+  expect(process).toHaveBeenCalledExactlyOnceWith({ formId: form.id, ...action })
+  expect(dialog).toHaveBeenCalledTimes(templateId === 't1' ? 1 : 0)
+})
+
+it('sends a survey to the people picked, or first to its author alone', async () => {
+  await backend.signOutHere()
+  await enter('lea')
+  pick(['u4', 'u5'])
+  const form = await newForm('t7')
+  const restriction = { userIds: ['u4', 'u5'], userGroupIds: ['ug1'] }
+  await forms.doNextStepForForm(form)
+  expect(process).toHaveBeenLastCalledWith({ formId: form.id, actionType: 'FORWARD', restriction, preview: false })
+  const [sending] = await forms.loadFormTemplateMultipleIds('t7')
+  expect(sending!.statistic).toMatchObject({ allCount: 5, unopenedCount: 5, doneCount: 0 })
+  await vi.waitFor(() => expect(sending!.sentBySmallProfile!.userDisplayName).toMatch('Lea'))
+
+  expect((await forms.doNextStepForForm(await newForm('t7'), true))!.preview).toBe(true)
+  await vi.waitFor(() => expect(assigned()).toHaveLength(1))
+})
+
+it('a dialog that is left sends nothing, and without addresses there is none', async () => {
+  choose(null)
+  const form = await newForm('t1')
+  expect(await forms.doNextStepForForm(form)).toBeUndefined()
+  const told = vi.spyOn(NotificationFactory, 'unexpectedError')
+  const picker = pick(['u5'])
+  await expect(forms.doNextStepForForm({ ...form, flowType: 'LEVEL_ZERO', recipients: null })).rejects.toThrow(form.id)
+  expect([told.mock.calls.length, picker.mock.calls.length, process.mock.calls.length]).toEqual([1, 0, 0])
+})
+
+it('tells which form was sent already, and no other failure', async () => {
+  const heard: string[] = []
+  const stop = appEvents.on('form_probably_already_sent', ({ formId }) => heard.push(formId))
+  const told = vi.spyOn(NotificationFactory, 'unexpectedError')
+  const { form } = await forms.loadForm('f11')
+  await backend.cause('act', {
+    userId: 'u1',
+    action: 'call',
+    method: 'PUT',
+    path: 'flow/v1/form/action',
+    body: { formId: 'f11', actionType: 'ACCEPT' },
+  })
+  expect(await forms.doNextStepForForm(form)).toBeUndefined()
+  expect([heard, told.mock.calls, process.mock.calls]).toEqual([['f11'], [], []])
+  await vi.waitFor(() => expect(assigned()).not.toContain('f11'))
+  stop()
+})
+
+it('a visitor finds the template of a public form and sends it', async () => {
+  await backend.signOutHere()
+  expect(await forms.findFormTemplateWrapper('t1')).toBeUndefined()
+  expect((await forms.findFormTemplateWrapper('t4'))!.formDisplayName).toBe('Feedback')
+  const { form } = await forms.createPublicForm(forms.generateFormWrapperInstance('t4')!.form)
+  itemOf(form, 't4text').value = 'Nice'
+  expect((await forms.doNextStepForForm(form, false, true))!.flowState).toBe('L1')
+  await enter('mara')
+  const sent = forms.getFormAssignments().find((wrapper) => wrapper.form.id === form.id)!
+  expect([itemOf(sent.form, 't4text').value, sent.formStartAnonymous]).toEqual(['Nice', true])
+})
+
+it('keeps the places of unanswered rows', async () => {
+  const form = await newForm('t3')
+  const answer = (rowId: string) => ({ rowId, columnId: 't3gridc1' })
+  itemOf(form, 't3grid').valuesAsString = [
+    JSON.stringify(answer('t3gridr1')),
+    undefined,
+    JSON.stringify(answer('t3gridr3')),
+  ] as string[]
+  const { form: saved } = await forms.updateForm(form)
+  expect(itemOf(saved, 't3grid').values).toEqual([answer('t3gridr1'), null, answer('t3gridr3')])
+})
+
+it('of several drafts the fullest stays; a failed search makes none', async () => {
+  const [empty, full] = [await newForm('t2'), await newForm('t2')]
+  const fill = (item: FormItem) => ({
+    ...item,
+    ...(item.type === 'TEXT' && { value: 'x' }),
+    ...(item.type === 'SCALE' && { value: 0 }),
+  })
+  await forms.updateForm({ ...full, items: full.items.map(fill) })
+  const last = await newForm('t2')
+  expect((await forms.loadMyInitForm('t2'))!.form.id).toBe(full.id)
+  for (const { id } of [empty, last]) await expect(forms.loadForm(id)).rejects.toMatchObject({ status: 404 })
+  await backend.cause('fail', { status: 500, match: 'state/init' })
+  await expect(forms.loadMyInitForm('t2')).rejects.toMatchObject({ status: 500 })
+  expect(await forms.loadMyInitForm('t4')).toBeUndefined()
+})
+
+it('tells who sent, processed and ended a form', async () => {
+  const { form } = await forms.loadForm('f21')
+  const wrapper = forms.initForm(form, true)
+  await forms.initHistoryUsers(wrapper, true)
+  const names = [wrapper.formStartUserWrapper, wrapper.formL1UserWrapper, wrapper.formDoneUserWrapper]
+  expect(names.map((user) => user!.user.firstname)).toEqual(['Tom', 'Jonas', 'Mara'])
+  expect(wrapper.formCancelAt).toBeUndefined()
+  expect(forms.getStateMessage('CONFIRM', form)).toBe('The form is now completed')
+})
+
+it('opening a survey tells its sender a moment later that it was read', async () => {
+  ZvModalService.showFormInstanceAnswerInput = vi.fn<() => Promise<null>>(async () => null)
+  const read = vi.spyOn(FormDataService, 'markFormAsRead')
+  await forms.showForm('t7', 'f7u4')
+  await vi.waitFor(() => expect(read).toHaveBeenCalledWith('f7u4'), { timeout: 3000 })
+  const alert = vi.spyOn(ZvPopupService, 'alert').mockReturnValue(Promise.resolve(true) as never)
+  await forms.showForm('t7', 'gone')
+  expect(alert).toHaveBeenCalledOnce()
+})
+
+it('new templates stand behind those of their kind, and the others move up when one goes', async () => {
+  await backend.signOutHere()
+  await enter('mara')
+  const draft = forms.getDefaultConfigForNewTemplate('campaign')
+  const created = await forms.createFormTemplate({ ...draft, published: true, title: { en: 'New' } })
+  expect(ids().slice(0, 3)).toEqual(['t6', created.id, 't7'])
+  await forms.deleteFormTemplate({ ...created, id: 't6' })
+  const all = await forms.loadFormTemplatesForAdminRealm()
+  expect(all.map(({ position }) => position)).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9])
+})

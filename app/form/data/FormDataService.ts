@@ -1,0 +1,52 @@
+import { BaseUrl } from '@/shell/config'
+import { http } from '@/shell/http/http'
+import type { Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
+import type { FormAction, FormExportData, FormInstance, FormTemplate, MultipleIdValue, NewFormTemplate } from './Form'
+
+/** Ids also come from links into the app: each stays one segment of the path. */
+const url = (...path: string[]) => BaseUrl.flow + path.map(encodeURIComponent).join('/')
+
+const get = async <T>(...path: string[]) => (await http.get<T>(url(...path))).data
+const post = async <T>(body: unknown, ...path: string[]) => (await http.post<T>(url(...path), body)).data
+const put = async <T>(body: unknown, ...path: string[]) => (await http.put<T>(url(...path), body)).data
+
+/** The server gives the id. */
+const withoutId = (form: FormInstance) => ({ ...form, id: undefined })
+
+/** The calls for forms, campaigns and surveys. Those named "public" are for visitors. */
+export const FormDataService = {
+  loadFormTemplates: () => get<FormTemplate[]>('template'),
+  loadPublicFormTemplates: () => get<FormTemplate[]>('template', 'public'),
+  markFormTemplateAsFavorite: (templateId: Id, favorite: boolean) =>
+    put<FormTemplate>({ favorite }, 'template', templateId, 'favorite'),
+
+  loadFormAssignments: () => get<FormInstance[]>('form', 'assignment'),
+  loadAllForms: (templateId: Id) => get<FormInstance[]>('form', 'template', templateId),
+  loadMyInitForms: (templateId: Id) =>
+    get<FormInstance[]>('form', 'template', templateId, 'user', UserService.getUserId() ?? '', 'state', 'init'),
+  loadFormTemplateMultipleIds: (templateId: Id) => get<MultipleIdValue[]>('form', 'template', templateId, 'multiple'),
+  loadFormsWithMultipleId: (templateId: Id, refId: Id) =>
+    get<FormInstance[]>('form', 'template', templateId, 'multiple', refId),
+  loadAllFormsExport: (templateId: Id) => get<FormExportData>('form', 'template', templateId, 'export'),
+  loadMultipleExport: (templateId: Id, refId: Id) =>
+    get<FormExportData>('form', 'template', templateId, 'multiple', refId, 'export'),
+
+  loadForm: (formId: Id) => get<FormInstance>('form', formId),
+  createForm: (form: FormInstance) => post<FormInstance>(withoutId(form), 'form'),
+  createPublicForm: (form: FormInstance) => post<FormInstance>(withoutId(form), 'form', 'public'),
+  updateForm: (form: FormInstance) => put<FormInstance>(form, 'form', form.id),
+  updatePublicForm: (form: FormInstance) => put<FormInstance>(form, 'form', form.id, 'public'),
+  processForm: (action: FormAction) => put<FormInstance>(action, 'form', 'action'),
+  processPublicForm: (action: FormAction) => put<FormInstance>(action, 'form', 'action', 'public'),
+  markFormAsRead: (formId: Id) => http.put(url('form', formId, 'read'), { userId: UserService.getUserId() }),
+  deleteForm: (formId: Id) => http.delete(url('form', formId)),
+
+  // For administrators.
+  loadFormTemplatesForAdminRealm: () => get<FormTemplate[]>('template', 'admin'),
+  createFormTemplate: (template: NewFormTemplate & { position: number }) => post<FormTemplate>(template, 'template'),
+  updateFormTemplate: (template: FormTemplate) => put<FormTemplate>(template, 'template', template.id),
+  deleteFormTemplate: (templateId: Id) => http.delete(url('template', templateId)),
+  reorderFormTemplates: (templateOrders: { templateId: Id; position: number }[]) =>
+    put<unknown>({ templateOrders }, 'template', 'order'),
+}

@@ -1,0 +1,23 @@
+import type { FormInstance, FormItem, GridAnswer } from './Form'
+
+/** What the answering screen keeps for a row of a grid. */
+export const gridAnswerText = ({ rowId, columnId }: GridAnswer) => JSON.stringify({ rowId, columnId })
+
+const isSet = (value: unknown) => value !== undefined && value !== null && value !== ''
+
+/** 0 and 00:00 are answers. */
+export const hasAnswer = ({ type, value, values, valuesAsString, otherValue, year, hour }: FormItem) => {
+  if (type === 'DATE') return isSet(year)
+  if (type === 'TIME') return isSet(hour)
+  return [value, otherValue, ...(valuesAsString ?? values ?? [])].some(isSet)
+}
+
+/** The form as it is saved: the rows of a grid keep their places, those without an answer are null. */
+export const withGridAnswers = (form: FormInstance): FormInstance => ({
+  ...form,
+  items: form.items.map(({ valuesAsString, ...item }) =>
+    valuesAsString
+      ? { ...item, values: Array.from(valuesAsString, (text) => (text ? (JSON.parse(text) as GridAnswer) : null)) }
+      : item,
+  ),
+})

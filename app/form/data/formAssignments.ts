@@ -1,0 +1,56 @@
+import { reactive } from 'vue'
+import { sameSession } from '@/shell/session/sameSession'
+import { singleFlight } from '@/shell/singleFlight'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import type { FormWrapper } from './Form'
+import { FormDataService } from './FormDataService'
+import { formTemplateStore } from './formTemplateStore'
+import { formWrappers, newestFirst } from './formWrappers'
+
+type LoadingState = 'form_assignments_loading' | 'form_assignments_loaded' | 'form_assignments_loading_error'
+
+const state = reactive({
+  wrappers: [] as FormWrapper[],
+  loadingState: 'form_assignments_loading' as LoadingState,
+})
+
+function countPerTemplate() {
+  for (const wrapper of formTemplateStore.all())
+    wrapper.assignedForms = state.wrappers.filter(({ form }) => form.templateId === wrapper.formTemplate.id).length
+  formTemplateStore.changed()
+}
+
+/** Wrappers stay the same, so that screens that hold one see its new state. */
+const loads = singleFlight(async (isOver) => {
+  try {
+    const forms = await sameSession(FormDataService.loadFormAssignments())
+    const held = new Map(state.wrappers.map((wrapper) => [wrapper.form.id, wrapper]))
+    state.wrappers = forms
+      .map((form) => formWrappers.initForm(form, false, held.get(form.id)))
+      .toSorted((a, b) => newestFirst(a.formL1At, b.formL1At) || newestFirst(a.formStartAt, b.formStartAt))
+    state.loadingState = 'form_assignments_loaded'
+    countPerTemplate()
+  } catch (error) {
+    if (isOver()) return
+    reportFailure(error, 'FormCacheService: Error loading form assignments')
+    state.loadingState = 'form_assignments_loading_error'
+  }
+})
+
+function reset() {
+  loads.forget()
+  state.wrappers = []
+  state.loadingState = 'form_assignments_loading'
+}
+
+/** The forms that wait for the user. */
+export const formAssignments = {
+  list: () => state.wrappers,
+  loadingState: () => state.loadingState,
+  /** Never fails: the loading state tells. */
+  refresh: () => loads.join(),
+  /** After a change: a load that runs may not know of it yet. */
+  refreshAnew: () => loads.joinNext(),
+  countPerTemplate,
+  reset,
+}

@@ -1,0 +1,92 @@
+import { findMarks, type EmbeddedType } from '@/document/editor/imageMarks'
+import { FullscreenService } from '@/document/viewer/FullscreenService'
+import { ZvPhotoSwipeService } from '@/document/viewer/ZvPhotoSwipeService'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { openDialog } from '@/ui/modal/openDialog'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { FormTemplateWrapper, FormWrapper, MultipleIdValueWrapper } from './Form'
+import { FormDataService } from './FormDataService'
+import { formInstances } from './formInstances'
+
+const READ_AFTER = 1000
+
+async function markAsRead(formId: Id) {
+  try {
+    await FormDataService.markFormAsRead(formId)
+  } catch (error) {
+    reportFailure(error, 'FormCacheService: Error marking form as read')
+  }
+}
+
+/** Opens a form to be filled in or processed. The sender of a campaign or survey learns that it was opened. */
+async function showAnswerInput(wrapper: FormWrapper) {
+  const { id, config, flowState } = wrapper.form
+  if (config.multiple && flowState === 'L1') ZvUpdateService.callWithDelay('form_read', READ_AFTER, markAsRead, id)
+  const dialog = ZvModalService.showFormInstanceAnswerInput({
+    assignedFormWrapper: wrapper,
+    modalId: 'modal-answers-input',
+  })
+  await openDialog(dialog, 'FormCacheService: Close modal-answers-input modal with error')
+}
+
+/** Loads a form and opens it. The template's id is only there for callers that have both. */
+async function showForm(_templateId: Id, formId: Id) {
+  try {
+    const wrapper = await withSpinner(() => formInstances.loadForm(formId))
+    await showAnswerInput(wrapper)
+  } catch (error) {
+    if (!ServerErrorService.notFound(error)) return NotificationFactory.unexpectedError()
+    await ZvPopupService.alert(
+      t('mynotifications.popup.title.does_not_exist_anymore'),
+      t('mynotifications.popup.body.does_not_exist_anymore'),
+    )
+  }
+}
+
+/** Opens what was answered: a form, or a sending of a campaign or survey. */
+async function showDetails(
+  formTemplateWrapper: FormTemplateWrapper,
+  formWrapper?: FormWrapper,
+  multipleIdValueWrapper?: MultipleIdValueWrapper,
+) {
+  const open = () => {
+    if (formTemplateWrapper.formTemplate.type === 'form') {
+      const modalId = 'modal-form-answers-details'
+      return ZvModalService.showFormAnswerDetails({ formTemplateWrapper, formWrapper: formWrapper!, modalId })
+    }
+    const sending = { formTemplateWrapper, multipleIdValueWrapper: multipleIdValueWrapper! }
+    return formTemplateWrapper.formTemplate.type === 'campaign'
+      ? ZvModalService.showCampaignAnswerDetails({ ...sending, modalId: 'modal-campaign-answers-details' })
+      : ZvModalService.showSurveyAnswerDetails({ ...sending, modalId: 'modal-survey-answers-details' })
+  }
+  await openDialog(open(), 'FormCacheService: Close form-answers-details modal with error')
+}
+
+/** Opens the pictures of a description over the whole page, at one of them. `types` are those that the text shows. */
+async function showEmbeddedFullscreenImage(
+  galleryId: Id,
+  description: string,
+  types: EmbeddedType[],
+  isPublicArea = false,
+) {
+  const marks = types
+    .flatMap((type) => findMarks(description, type, isPublicArea))
+    .toSorted((a, b) => a.start - b.start)
+  if (!marks.length) {
+    zvRemoteLogger.error('FormCacheService: No slides available, can not open photo swiper')
+    return NotificationFactory.unexpectedError()
+  }
+  const images = marks.map(({ url }) => ({ imageUrl: url, smallImageUrl: url }))
+  const index = marks.findIndex((mark) => mark.galleryId === galleryId)
+  await ZvPhotoSwipeService.show(await FullscreenService.showFullscreenImage(images), Math.max(index, 0))
+}
+
+export const formDialogs = { showAnswerInput, showForm, showDetails, showEmbeddedFullscreenImage }

@@ -1,0 +1,150 @@
+import { appEvents } from '@/shell/events'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import type { Id } from '@/shell/records'
+import { sameSession } from '@/shell/session/sameSession'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { hasAnswer, withGridAnswers } from './answers'
+import type { FormInstance, FormTemplate, FormWrapper } from './Form'
+import { formAssignments } from './formAssignments'
+import { FormDataService } from './FormDataService'
+import { formTemplateStore } from './formTemplateStore'
+import { formWrappers, newestFirst } from './formWrappers'
+
+declare module '@/shell/events' {
+  interface AppEvents {
+    'form:deleted': { formId: Id }
+    /** A form couldn't be saved since it has left the user's hands: its editor has nothing to do any more. */
+    form_probably_already_sent: { formId: Id }
+  }
+}
+/** The failure that goes with the event; nobody needs to be told twice. */
+export const ALREADY_SENT = 'form_probably_already_sent'
+
+/** Waits for an answer. Failures are logged, and told if `tell` is set, and go on to the caller. */
+async function request<T>(answer: Promise<T>, failure: string, tell = false) {
+  try {
+    return await sameSession(answer)
+  } catch (error) {
+    reportFailure(error, `FormCacheService: ${failure}`, { tell })
+    throw error
+  }
+}
+
+/** As `request`, for lists: the server may say that there is nothing. */
+async function requestList<T>(answer: Promise<T[]>, failure: string): Promise<T[]> {
+  const list = answer.catch((error) => {
+    if (ServerErrorService.notFound(error)) return []
+    throw error
+  })
+  return request(list, failure)
+}
+
+/** A new form that the server doesn't have yet: its id is empty. Nothing when the template isn't held. */
+function generateFormWrapperInstance(templateId: Id): FormWrapper | undefined {
+  const template = formTemplateStore.find(templateId)?.formTemplate
+  if (!template) return undefined
+  return formWrappers.wrapForm({
+    ...(JSON.parse(JSON.stringify(template)) as FormTemplate),
+    id: '',
+    templateId,
+    templateVersion: template.version,
+    flowState: 'INIT',
+    histories: [],
+    assignedToMe: false,
+    createdByMe: true,
+    preview: false,
+  })
+}
+
+async function save(form: FormInstance, publicArea: boolean) {
+  const update = publicArea ? FormDataService.updatePublicForm : FormDataService.updateForm
+  try {
+    return formWrappers.initForm(await sameSession(update(withGridAnswers(form))))
+  } catch (error) {
+    if (!ServerErrorService.conflict(error)) {
+      reportFailure(error, 'FormCacheService: Error updating form')
+      throw error
+    }
+    void formAssignments.refreshAnew()
+    appEvents.send(ALREADY_SENT, { formId: form.id })
+    throw new Error(ALREADY_SENT, { cause: error })
+  }
+}
+
+async function loadForm(formId: Id) {
+  try {
+    return formWrappers.initForm(await sameSession(FormDataService.loadForm(formId)))
+  } catch (error) {
+    if (!ServerErrorService.notFound(error)) reportFailure(error, 'FormCacheService: Error loading form')
+    throw error
+  }
+}
+
+async function deleteForm(formId: Id): Promise<'deleted'> {
+  await request(FormDataService.deleteForm(formId), 'Error deleting form')
+  void formAssignments.refreshAnew()
+  appEvents.send('form:deleted', { formId })
+  return 'deleted'
+}
+
+/** Nothing when the user has said no. Also takes the `refId` of a sending. */
+async function deleteFormWithPopup(formId: Id) {
+  if (!(await ZvPopupService.showReallyDeleteQuestion())) return undefined
+  return withSpinner(() => deleteForm(formId))
+}
+
+const countAnswers = ({ items }: FormInstance) => items.filter(hasAnswer).length
+
+/** The user's draft of a template. There should be one: of several the fullest stays, else the last. */
+async function loadMyInitForm(templateId: Id): Promise<FormWrapper | undefined> {
+  const drafts = await requestList(FormDataService.loadMyInitForms(templateId), 'Error loading my forms in state init')
+  const [kept, ...others] = drafts.toReversed().toSorted((a, b) => countAnswers(b) - countAnswers(a))
+  await Promise.allSettled(others.map(({ id }) => deleteForm(id))) // reported there; the next visit tries again
+  return kept && formWrappers.initForm(kept)
+}
+
+/** The forms of a template, the newest first, without their people: rows load these by `initHistoryUsers`. */
+async function loadAllForms({ id, flowType }: FormTemplate) {
+  const forms = await requestList(FormDataService.loadAllForms(id), 'Error loading all forms')
+  const date = flowType === 'LEVEL_ZERO' ? 'formDoneAt' : 'formStartAt'
+  return forms.map((form) => formWrappers.wrapForm(form)).toSorted((a, b) => newestFirst(a[date], b[date]))
+}
+
+async function loadFormsWithMultipleId(templateId: Id, refId: Id) {
+  const answer = FormDataService.loadFormsWithMultipleId(templateId, refId)
+  const forms = await requestList(answer, 'Error loading forms with multiple id')
+  return forms.map((form) => formWrappers.initForm(form))
+}
+
+/** The campaigns or surveys that were sent, the newest first. */
+async function loadFormTemplateMultipleIds(templateId: Id) {
+  const answer = FormDataService.loadFormTemplateMultipleIds(templateId)
+  const sendings = await requestList(answer, 'Error loading form template multiple ids')
+  return sendings.toSorted((a, b) => newestFirst(a.sentAt, b.sentAt)).map(formWrappers.initMultipleIdValue)
+}
+
+const created = async (answer: Promise<FormInstance>, failure: string) =>
+  formWrappers.initForm(await request(answer, failure, true))
+
+export const formInstances = {
+  generateFormWrapperInstance,
+  createForm: (form: FormInstance) => created(FormDataService.createForm(form), 'Error creating form'),
+  createPublicForm: (form: FormInstance) =>
+    created(FormDataService.createPublicForm(form), 'Error creating public form'),
+  /** Both fail with the text of `ALREADY_SENT` when the form has left the user's hands. */
+  updateForm: (form: FormInstance) => save(form, false),
+  updatePublicForm: (form: FormInstance) => save(form, true),
+  loadForm,
+  deleteForm,
+  deleteFormWithPopup,
+  loadMyInitForm,
+  loadAllForms,
+  loadFormsWithMultipleId,
+  loadFormTemplateMultipleIds,
+  loadAllFormsExport: (templateId: Id) =>
+    request(FormDataService.loadAllFormsExport(templateId), 'Error loading all forms export'),
+  loadMultipleExport: (templateId: Id, refId: Id) =>
+    request(FormDataService.loadMultipleExport(templateId, refId), 'Error loading multiple export'),
+}

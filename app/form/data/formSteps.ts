@@ -1,0 +1,130 @@
+import { t } from '@/shell/languages/texts'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { sameSession } from '@/shell/session/sameSession'
+import { UserService } from '@/shell/session/UserService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { openDialog } from '@/ui/modal/openDialog'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { nameOf } from '@/user/custom-fields/customFields'
+import type { FormAction, FormInstance, FormRecipientList } from './Form'
+import { FormDataService } from './FormDataService'
+import { ALREADY_SENT, formInstances } from './formInstances'
+import { formTemplates } from './formTemplates'
+
+type Recipients = Pick<FormAction, 'recipientIds' | 'restriction'>
+
+/** The stage whose people get the form next; nothing when the step ends its way. */
+function nextStage({ flowType, flowState }: FormInstance) {
+  if (flowType === 'LEVEL_ZERO') return 'CONFIRM'
+  if (flowState === 'INIT') return 'L1'
+  return flowType === 'LEVEL_TWO' && flowState === 'L1' ? 'L2' : undefined
+}
+
+/** Whether a dialog will ask for the recipients when the form is sent. */
+const asksForRecipients = (form: FormInstance) => {
+  const stage = nextStage(form)
+  return stage !== undefined && form.recipients?.[stage]?.length !== 1
+}
+
+async function chooseList(lists: FormRecipientList[]): Promise<Recipients | undefined> {
+  const dialog = ZvModalService.showChooseElement({
+    elementList: lists.map(({ id, title }) => ({ title: nameOf(title ?? {}), value: id })),
+    dialogTitle: t('form-template-view.label.choose-recipients'),
+    dialogHelptext: t('form-template-view.helptext.choose-recipients'),
+    emptyTitleKey: 'form-template-view.label.choose-recipients.title_empty',
+    modalId: 'modal-choose-element',
+  })
+  const id = await openDialog(dialog, 'FormCacheService, _create: Error choose element')
+  return typeof id === 'string' ? { recipientIds: [id] } : undefined
+}
+
+async function pickPeople(): Promise<Recipients | undefined> {
+  const dialog = ZvModalService.showAddUsersAndUserGroupsFromRight({
+    selectUserGroupsEnabled: true,
+    nextStepButtonKeyIfEmptyList: 'common.button.send',
+    nextStepButtonKeyIfNotEmptyList: 'common.button.send',
+    disableNextStepButtonIfEmptyList: true,
+    titleKey: 'common.label.user_and_user_groups',
+    canInviteHimself: true,
+    modalId: 'modal-add-users',
+  })
+  const picked = await openDialog(dialog, 'FormCacheService: Close recipient selection with error')
+  if (!picked) return undefined
+  const userIds = picked.users.map(({ userId }) => userId)
+  return { restriction: { userIds, userGroupIds: picked.userGroups.map(({ id }) => id) } }
+}
+
+/** One list needs no question, among several the user chooses, and without any the user picks people. */
+async function chooseRecipients(form: FormInstance, stage: 'L1' | 'L2' | 'CONFIRM') {
+  const lists = form.recipients?.[stage] ?? []
+  if (lists.length === 1) return { recipientIds: [lists[0]!.id!] }
+  if (lists.length) return chooseList(lists)
+  if (stage !== 'CONFIRM') return pickPeople()
+  const text = `FormCacheService: No recipient ids are selected, can not process form, form id ${form.id}`
+  zvRemoteLogger.error(text)
+  NotificationFactory.unexpectedError()
+  throw new Error(text)
+}
+
+async function send(action: FormAction, publicArea: boolean) {
+  const process = publicArea ? FormDataService.processPublicForm : FormDataService.processForm
+  try {
+    const form = await sameSession(process(action))
+    if (!publicArea) await formTemplates.refresh().catch(() => undefined) // reported there
+    return form
+  } catch (error) {
+    reportFailure(error, 'FormCacheService: Error processing form', { tell: true })
+    throw error
+  }
+}
+
+/** False when the form couldn't be saved; the user knows. */
+async function save(form: FormInstance, publicArea: boolean) {
+  try {
+    await (publicArea ? formInstances.updatePublicForm : formInstances.updateForm)(form)
+    return true
+  } catch (error) {
+    // Whoever shows the form tells that it was sent already.
+    if ((error as Error).message !== ALREADY_SENT) NotificationFactory.unexpectedError()
+    return false
+  }
+}
+
+function stepOf({ id, flowType }: FormInstance, isForwarded: boolean, recipients: Recipients, preview: boolean) {
+  if (!isForwarded) return { formId: id, actionType: 'ACCEPT' } as const
+  if (flowType === 'LEVEL_ZERO') return { formId: id, actionType: 'ACCEPT', ...recipients, preview: false } as const
+  return { formId: id, actionType: 'FORWARD', ...recipients, preview } as const
+}
+
+/**
+ * Saves the form and sends it on its way. Gives the form after the step; nothing when the user has left a dialog or the
+ * form couldn't be saved. Fails when the step was refused; the user knows in each case.
+ */
+async function doNextStepForForm(form: FormInstance, preview = false, publicArea = false) {
+  const stage = nextStage(form)
+  const toMyself = { restriction: { userIds: [UserService.getUserId()!], userGroupIds: [] } }
+  const recipients = !stage ? {} : preview ? toMyself : await chooseRecipients(form, stage)
+  if (!recipients) return undefined
+  return withSpinner(async () =>
+    (await save(form, publicArea))
+      ? send(stepOf(form, stage !== undefined, recipients, preview), publicArea)
+      : undefined,
+  )
+}
+
+/** Rejects a form, or the answer to a survey, once the user has confirmed it. */
+async function rejectForm({ id, type }: FormInstance) {
+  if (!id) return undefined
+  if (type === 'campaign') throw new Error(`FormCacheService, rejectForm: Unsupported type ${type}`)
+  const isSure = await ZvPopupService.confirm(
+    t(`form-view-questions.popup.title.reject_${type}`),
+    t(`form-view-questions.popup.body.reject_${type}`),
+    t('common.button.yes_reject'),
+  )
+  return isSure ? withSpinner(() => send({ formId: id, actionType: 'ABORT' }, false)) : undefined
+}
+
+export const formSteps = { asksForRecipients, doNextStepForForm, rejectForm }

@@ -1,0 +1,63 @@
+import type { Id } from '@/shell/records'
+import { sameSession } from '@/shell/session/sameSession'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import type { FormTemplate, FormType, NewFormTemplate } from './Form'
+import { FormDataService } from './FormDataService'
+import { formTemplates } from './formTemplates'
+import { sortItems } from './formTemplateStore'
+
+const order: FormType[] = ['campaign', 'survey', 'form']
+
+async function request<T>(answer: Promise<T>, failure: string, tell = true) {
+  try {
+    return await sameSession(answer)
+  } catch (error) {
+    reportFailure(error, `FormCacheService: ${failure}`, { tell })
+    throw error
+  }
+}
+
+/** Every template of the organisation, drafts too, in their order. */
+async function loadFormTemplatesForAdminRealm() {
+  const answer = FormDataService.loadFormTemplatesForAdminRealm()
+  const templates = await request(answer, 'Error loading form templates for admin realm', false)
+  return templates.map(sortItems).toSorted((a, b) => a.position - b.position)
+}
+
+/** Campaigns stand before surveys and these before forms; within each kind the given order holds. */
+async function reorderFormTemplates(templates: FormTemplate[]) {
+  const sorted = order.flatMap((type) => templates.filter((template) => template.type === type))
+  sorted.forEach((template, index) => (template.position = index + 1))
+  const positions = sorted.map(({ id, position }) => ({ templateId: id, position }))
+  await request(FormDataService.reorderFormTemplates(positions), 'Error reordering formTemplates')
+  return formTemplates.refresh()
+}
+
+async function createFormTemplate(template: NewFormTemplate) {
+  const others = await loadFormTemplatesForAdminRealm()
+  const created = await request(
+    FormDataService.createFormTemplate({ ...template, position: others.length + 1 }),
+    'Error creating formTemplate',
+  )
+  await reorderFormTemplates([...others, created])
+  return created
+}
+
+async function updateFormTemplate(template: FormTemplate) {
+  await request(FormDataService.updateFormTemplate(template), 'Error updating formTemplate')
+  return formTemplates.refresh()
+}
+
+async function deleteFormTemplate({ id }: { id: Id }) {
+  await request(FormDataService.deleteFormTemplate(id), 'Error deleting formTemplate')
+  return reorderFormTemplates(await loadFormTemplatesForAdminRealm())
+}
+
+/** What administrators do with templates. */
+export const formTemplateEditing = {
+  loadFormTemplatesForAdminRealm,
+  reorderFormTemplates,
+  createFormTemplate,
+  updateFormTemplate,
+  deleteFormTemplate,
+}

@@ -1,0 +1,82 @@
+import { appEvents } from '@/shell/events'
+import type { Id } from '@/shell/records'
+import { sameSession, watchSession } from '@/shell/session/sameSession'
+import { UserService } from '@/shell/session/UserService'
+import { singleFlight } from '@/shell/singleFlight'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import type { FormTemplateWrapper, FormType } from './Form'
+import { formAssignments } from './formAssignments'
+import { FormDataService } from './FormDataService'
+import { formTemplateStore } from './formTemplateStore'
+
+const loads = singleFlight(async (isOver) => {
+  const hasContent = formTemplateStore.all().length > 0
+  formTemplateStore.setState(hasContent ? 'form_templates_refreshing' : 'form_templates_loading')
+  const isUser = UserService.signedIn()
+  try {
+    const request = isUser ? FormDataService.loadFormTemplates() : FormDataService.loadPublicFormTemplates()
+    const hasNew = formTemplateStore.take(await sameSession(request))
+    formTemplateStore.setState('form_templates_loaded')
+    if (isUser) void formAssignments.refreshAnew()
+    if (isUser && hasNew) appEvents.send('refresh-badges')
+    return formTemplateStore.visible()
+  } catch (error) {
+    if (isOver()) throw error
+    reportFailure(error, 'FormCacheService: Error loading form templates')
+    formTemplateStore.setState(hasContent ? 'form_templates_refreshing_error' : 'form_templates_loading_error')
+    throw error
+  }
+})
+
+/** Nothing when there is no such template. Fails when it isn't held and the templates can't be loaded. */
+async function findFormTemplateWrapper(templateId: Id): Promise<FormTemplateWrapper | undefined> {
+  const held = formTemplateStore.find(templateId)
+  if (held) return held
+  await loads.join()
+  return formTemplateStore.find(templateId)
+}
+
+/** Makes a template a favourite, or takes it off. The screens show it at once; it goes back when the server refuses. */
+async function markFormTemplateAsFavorite({ formTemplate }: FormTemplateWrapper) {
+  const { id, favorite: before } = formTemplate
+  const isOver = watchSession()
+  const show = (favorite: boolean) => {
+    const held = formTemplateStore.find(id)
+    if (held) held.formTemplate.favorite = favorite
+    formTemplateStore.changed()
+  }
+  show(!before)
+  try {
+    formTemplateStore.merge(await sameSession(FormDataService.markFormTemplateAsFavorite(id, !before)))
+    if (loads.isRunning()) void refresh().catch(() => undefined) // its answer can be older; a failure is reported there
+  } catch (error) {
+    if (isOver()) return
+    show(before)
+    reportFailure(error, 'FormCacheService: Error marking form as favorite', { tell: true })
+  }
+}
+
+/** What is new in all templates of each kind. */
+function getBadgeCountSum() {
+  const sumOf = (type: FormType) =>
+    formTemplateStore
+      .visible()
+      .filter(({ formTemplate }) => formTemplate.type === type)
+      .reduce((sum, { badges }) => sum + (badges?.sum ?? 0), 0)
+  return {
+    newBadgeCountForms: sumOf('form'),
+    newBadgeCountCampaigns: sumOf('campaign'),
+    newBadgeCountSurveys: sumOf('survey'),
+  }
+}
+
+/** Loads the templates: those of the user, or of the public area. */
+const refresh = () => loads.joinNext()
+
+export const formTemplates = {
+  refresh,
+  findFormTemplateWrapper,
+  markFormTemplateAsFavorite,
+  getBadgeCountSum,
+  forget: () => loads.forget(),
+}

@@ -1,0 +1,99 @@
+import { reactive } from 'vue'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { nameOf } from '@/user/custom-fields/customFields'
+import type { Id, Iso } from '@/shell/records'
+import type { FormInstance, FormWrapper, MultipleIdValue, MultipleIdValueWrapper, SendingStatistic } from './Form'
+import { formTemplateStore, sortItems } from './formTemplateStore'
+
+const timeOf = (date: Iso | undefined) => (date ? Date.parse(date) : Infinity)
+/** What has no date stands before all others. */
+export const newestFirst = (a: Iso | undefined, b: Iso | undefined) => timeOf(b) - timeOf(a) || 0
+
+const stageNames = ['formStart', 'formL1', 'formDone', 'formCancel'] as const
+type StageName = (typeof stageNames)[number]
+
+/** Which stages of a form a step of its history tells of. */
+function stagesOf({ from, to }: { from: string; to: string }, { flowType }: FormInstance): StageName[] {
+  const isEnd = to === 'CONFIRM' || to === 'CANCEL'
+  return [
+    ...(from === 'INIT' && to === 'L1' ? (['formStart'] as const) : []),
+    ...(flowType === 'LEVEL_TWO' && from === 'L1' && to !== 'CONFIRM' ? (['formL1'] as const) : []),
+    ...(isEnd ? (['formDone'] as const) : []),
+    ...(to === 'CANCEL' ? (['formCancel'] as const) : []),
+  ]
+}
+
+function readHistory(wrapper: FormWrapper) {
+  for (const entry of wrapper.form.histories)
+    for (const stage of stagesOf(entry, wrapper.form)) {
+      wrapper[`${stage}At`] = entry.createdAt
+      wrapper[`${stage}Anonymous`] = !entry.userId
+      wrapper[`${stage}UserId`] = entry.userId
+    }
+}
+
+async function loadUser(userId: Id | undefined) {
+  const user = userId ? await UserCacheService.getUser(userId) : undefined
+  return typeof user === 'object' ? user : undefined
+}
+
+/** Names who has sent and processed a form; who has ended it only when that is asked for, or has sent it by e-mail. */
+async function initHistoryUsers(wrapper: FormWrapper, loadDoneAndCancelUsers = false) {
+  readHistory(wrapper)
+  const withEnd = loadDoneAndCancelUsers || wrapper.form.flowType === 'LEVEL_ZERO'
+  const wanted = stageNames.filter((stage) => withEnd || stage === 'formStart' || stage === 'formL1')
+  await Promise.all(
+    wanted.map(async (stage) => void (wrapper[`${stage}UserWrapper`] = await loadUser(wrapper[`${stage}UserId`]))),
+  )
+}
+
+/** Without people, for long lists: their rows call `initHistoryUsers`. A wrapper that is there already stays the same. */
+function wrapForm(form: FormInstance, held?: FormWrapper): FormWrapper {
+  const wrapper = held ?? (reactive({}) as FormWrapper)
+  wrapper.form = sortItems(form)
+  wrapper.formDisplayName = nameOf(form.title)
+  const template = formTemplateStore.find(form.templateId)
+  if (template) {
+    const { formAssignmentList = [], formConfirmList = [], formCancelList = [] } = template.badges ?? {}
+    const isForm = ({ id }: { id: Id }) => id === form.id
+    wrapper.formWasReportedAsNew = formAssignmentList.some(isForm)
+    wrapper.formWasReportedAsNewlyCompleted = [...formConfirmList, ...formCancelList].some(isForm)
+  }
+  readHistory(wrapper)
+  return wrapper
+}
+
+/** The people follow. */
+function initForm(form: FormInstance, loadDoneAndCancelUsers = false, held?: FormWrapper) {
+  const wrapper = wrapForm(form, held)
+  void initHistoryUsers(wrapper, loadDoneAndCancelUsers)
+  return wrapper
+}
+
+function countsOf(statistic: SendingStatistic) {
+  const [unread, read, inWork, confirm, cancel] = (['unread', 'read', 'inWork', 'confirm', 'cancel'] as const).map(
+    (state) => statistic[state].length,
+  ) as [number, number, number, number, number]
+  return {
+    allCount: unread + read + inWork + confirm + cancel,
+    unopenedCount: unread,
+    openedCount: read + inWork + confirm,
+    inWorkCount: inWork + confirm,
+    notConfirmedCount: unread + read + inWork,
+    confirmedCount: confirm,
+    canceledCount: cancel,
+    doneCount: confirm + cancel,
+  }
+}
+
+/** The sender follows. */
+function initMultipleIdValue(value: MultipleIdValue): MultipleIdValueWrapper {
+  const wrapper: MultipleIdValueWrapper = reactive({
+    multipleIdValue: sortItems(value),
+    statistic: value.statistic && countsOf(value.statistic),
+  })
+  void loadUser(value.sentBy).then((user) => (wrapper.sentBySmallProfile = user?.smallProfile))
+  return wrapper
+}
+
+export const formWrappers = { wrapForm, initForm, initHistoryUsers, initMultipleIdValue }

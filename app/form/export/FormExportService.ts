@@ -1,0 +1,99 @@
+import { PdfMakeService, type PdfElement } from '@/document/pdf/PdfMakeService'
+import { XlsxService, type SheetRow } from '@/document/spreadsheet/XlsxService'
+import { dayjs } from '@/shell/languages/dates'
+import type { Multilingual } from '@/shell/records'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { nameOf } from '@/user/custom-fields/customFields'
+import type { FormTemplateWrapper, MultipleIdValueWrapper } from '../data/Form'
+import { formInstances } from '../data/formInstances'
+import { tableOf, type Column } from './exportTable'
+
+type Table = ReturnType<typeof tableOf>
+
+const asRow = (texts: (string | number)[]): SheetRow => Object.fromEntries(texts.entries())
+
+function writeSpreadsheet({ header, rows }: Table, title: Multilingual) {
+  const columns = asRow(header)
+  const name = `Export ${dayjs().format()} - ${nameOf(title)}.xlsx`
+  return XlsxService.writeExcelFile(columns, [columns, ...rows.map(asRow)], 'Export', name)
+}
+
+/** So many columns fit beside each other on a page. */
+const PAGE_COLUMNS = 8
+const isPerson = ({ type }: Column) => /^(USER|LOGIN)/.test(type)
+
+/** The columns of each part of a wide table: the people stand in every part. */
+function partsOf(columns: Column[]) {
+  const numbers = columns.map((_column, number) => number)
+  const people = numbers.filter((number) => isPerson(columns[number]!))
+  const others = numbers.filter((number) => !people.includes(number))
+  const step = PAGE_COLUMNS - people.length
+  const parts = Array.from({ length: Math.ceil(others.length / step) }, (_part, index) =>
+    others.slice(index * step, (index + 1) * step),
+  )
+  return parts.map((part) => [...people, ...part])
+}
+
+function pdfTable({ header, rows }: Table, numbers: number[]): PdfElement {
+  const body = rows.map((row) => numbers.map((number) => ({ text: String(row[number]) })))
+  return {
+    table: {
+      headerRows: 1,
+      dontBreakRows: true,
+      widths: numbers.map((_number, place) => (place < 2 ? 100 : 'auto')),
+      body: [numbers.map((number) => ({ text: header[number]!, style: 'tableHeader' })), ...body],
+    },
+    layout: {
+      fillColor: (row) => (row % 2 ? null : '#CCCCCC'),
+      hLineWidth: () => 0,
+      vLineWidth: () => 0,
+    },
+    margin: [0, 0, 0, 20],
+  }
+}
+
+async function writePdf(table: Table, title: string) {
+  const logo = await PdfMakeService.loadTenantLogo()
+  const heading: PdfElement = {
+    columns: [
+      { text: title || 'Export', fontSize: 18, alignment: 'left' },
+      logo ? { image: 'logo', fit: [70, 70], alignment: 'right' } : '',
+    ],
+    margin: [0, 0, 0, 20],
+  }
+  const content = [heading, ...partsOf(table.columns).map((numbers) => pdfTable(table, numbers))]
+  await PdfMakeService.generateAndDownloadPdf(content, logo ? { logo } : {}, title, true)
+}
+
+/** A spreadsheet of all forms. Fails when there is none; the user knows. */
+async function generateExportFileAllForms({ formTemplate }: FormTemplateWrapper) {
+  try {
+    const load = () => formInstances.loadAllFormsExport(formTemplate.id)
+    await writeSpreadsheet(tableOf(await withSpinner(load), formTemplate.items), formTemplate.title)
+  } catch (error) {
+    reportFailure(error, 'FormExportService: Error exporting all forms', { tell: true })
+    throw error
+  }
+}
+
+/** A spreadsheet of what was answered to a campaign or survey, or a PDF file with a title. Users are told of failures. */
+async function generateExportFileCampaignOrSurvey(
+  { formTemplate }: FormTemplateWrapper,
+  { multipleIdValue }: MultipleIdValueWrapper,
+  pdf = false,
+  title = '',
+) {
+  const { refId, items, title: ownTitle } = multipleIdValue
+  try {
+    const table = await withSpinner(async () =>
+      tableOf(await formInstances.loadMultipleExport(formTemplate.id, refId.id), items),
+    )
+    await (pdf ? writePdf(table, title) : writeSpreadsheet(table, ownTitle))
+  } catch (error) {
+    reportFailure(error, 'FormExportService: Error exporting a campaign or survey', { tell: true })
+  }
+}
+
+/** Writes all answers as a table. */
+export const FormExportService = { generateExportFileAllForms, generateExportFileCampaignOrSurvey }

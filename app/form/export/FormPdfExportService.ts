@@ -1,0 +1,109 @@
+import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
+import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
+import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
+import { PdfMakeService, type PdfElement, type PdfImages } from '@/document/pdf/PdfMakeService'
+import { printableImage } from '@/document/pdf/printableImage'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { nameOf } from '@/user/custom-fields/customFields'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import type { FormInstance, FormItem, FormWrapper } from '../data/Form'
+import { formWrappers } from '../data/formWrappers'
+import { answerText, countText } from './answerTexts'
+
+const headings = {
+  form: { start: 'form_created', done: 'completed_by' },
+  campaign: { start: 'campaign_created', done: 'confirmed_by' },
+  survey: { start: 'survey_created', done: 'filled_by' },
+}
+const label = (name: string) => t(`form-view-answers.label.${name}`)
+
+const isUpload = ({ type }: FormItem) => type === 'UPLOAD_DOCUMENT' || type === 'UPLOAD_IMAGE'
+
+async function loadImage({ templateId, id }: FormInstance, itemId: Id, galleryId: Id) {
+  const document = await ZvDocumentCacheService.findMetadataForFormDocument(templateId, id, itemId, galleryId)
+  const address = typeof document === 'object' && document.isImage && (document.imageUrlLarge ?? document.imageUrl)
+  if (!address) return undefined
+  return printableImage(await ZvFileSystemService.toBase64(ZvFileCacheService.completeAbsoluteUrl(address)))
+}
+
+/** The pictures among the files of each question. */
+async function loadImages(form: FormInstance) {
+  const lists = form.items.filter(isUpload).map(async ({ id, values }) => {
+    const images = await Promise.all((values ?? []).map((galleryId) => loadImage(form, id!, galleryId as Id)))
+    return [id, images.filter((image) => image !== undefined)] as const
+  })
+  return new Map(await Promise.all(lists))
+}
+
+/** Who has sent, processed or ended the form, and when. */
+async function personOf(wrapper: FormWrapper, stage: 'formStart' | 'formL1' | 'formDone', heading: string) {
+  const user = wrapper[`${stage}UserWrapper`]
+  if (!user) return []
+  const { userId, userDisplayName } = user.smallProfile
+  const picture = await printableImage(await UserCacheService.getUserBase64Image(userId))
+  const block: PdfElement[] = [{ text: label(heading), bold: true, fontSize: 12, margin: [0, 0, 0, 5] }]
+  PdfMakeService.addUser(block, userDisplayName, picture, new Date(wrapper[`${stage}At`]!))
+  return [...block, { text: '', margin: [0, 40, 0, 0] }] satisfies PdfElement[]
+}
+
+function stateOf({ type, flowState }: FormInstance): PdfElement[] {
+  if (type !== 'form') return []
+  const ends: Partial<Record<typeof flowState, string>> = { CONFIRM: 'completed', CANCEL: 'rejected' }
+  const state = { text: label(ends[flowState] ?? 'in_process') }
+  return [{ text: [{ text: `${t('common.label.status')}: `, bold: true }, state], fontSize: 12 }]
+}
+
+function questionOf(item: FormItem, images: string[] = []): PdfElement[] {
+  const files = (item.values?.length ?? 0) - images.length
+  const counts = [files && countText(files, 'file'), images.length && countText(images.length, 'image')]
+  const text = images.length ? counts.filter(Boolean).join(', ') : answerText(item)
+  return [
+    { text: nameOf(item.title), bold: true, fontSize: 12, margin: [0, 0, 0, 5] },
+    { text, fontSize: images.length ? 9 : 10, margin: [0, 0, 0, 15] },
+    ...images.map((image): PdfElement => ({ image, fit: [440, 420], alignment: 'center', margin: [0, 10, 0, 10] })),
+  ]
+}
+
+const line: PdfElement = {
+  canvas: [{ type: 'line', x1: 0, y1: 0, x2: 485, y2: 0, dash: { length: 5 }, lineWidth: 0.5, lineColor: '#A0A2A5' }],
+  margin: [0, 10, 0, 10],
+}
+
+async function describe(wrapper: FormWrapper) {
+  const { form } = wrapper
+  const { start, done } = headings[form.type]
+  await formWrappers.initHistoryUsers(wrapper, true)
+  const [logo, images, ...people] = await Promise.all([
+    PdfMakeService.loadTenantLogo(),
+    loadImages(form),
+    personOf(wrapper, 'formStart', start),
+    personOf(wrapper, 'formL1', 'first_receiver'),
+    personOf(wrapper, 'formDone', done),
+  ])
+  const content: PdfElement[] = [
+    ...(logo ? [{ image: 'logo', fit: [65, 65] as [number, number], relativePosition: { x: 420, y: 0 } }] : []),
+    { columns: [{ text: nameOf(form.title), width: 250, fontSize: 18, margin: [0, 10, 0, 10] }, { text: '' }] },
+    ...people.flat(),
+    ...stateOf(form),
+    line,
+    ...form.items.flatMap((item) => questionOf(item, images.get(item.id))),
+  ]
+  const pictures: PdfImages = logo ? { logo } : {}
+  return { content, pictures }
+}
+
+/** Saves a filled-in form as a PDF file, or opens it. Users are told of failures. */
+async function generateFormPdf(wrapper: FormWrapper, open = false) {
+  try {
+    const { content, pictures } = await withSpinner(() => describe(wrapper))
+    const write = open ? PdfMakeService.generateAndOpenPdf : PdfMakeService.generateAndDownloadPdf
+    await write(content, pictures, nameOf(wrapper.form.title))
+  } catch (error) {
+    reportFailure(error, 'FormPdfExportService: Error loading images for pdf form export', { tell: true })
+  }
+}
+
+export const FormPdfExportService = { generateFormPdf }

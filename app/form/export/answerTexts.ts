@@ -1,0 +1,41 @@
+import { t } from '@/shell/languages/texts'
+import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
+import type { Id } from '@/shell/records'
+import { nameOf } from '@/user/custom-fields/customFields'
+import { hasAnswer } from '../data/answers'
+import type { FormItem, FormOption, GridAnswer } from '../data/Form'
+
+type Value = string | number | GridAnswer | null | undefined
+
+export const titleOf = (options: FormOption[] | undefined, id: unknown) => {
+  const option = options?.find((entry) => entry.id === id)
+  return option && nameOf(option.title)
+}
+
+/** "1 file", "3 Images". */
+export function countText(count: number, kind: 'file' | 'image') {
+  return `${count} ${t(`common.label.${kind}${count === 1 ? '' : 's'}`)}`
+}
+
+/** One choice, one row of a grid, or what was typed. */
+function valueText({ choices, rows, columns }: FormItem, value: Value) {
+  if (value === null || value === undefined) return ''
+  if (choices) return titleOf(choices, value) ?? `unknown choice ${String(value as Id)}`
+  if (typeof value !== 'object') return String(value)
+  const [row, column] = [titleOf(rows, value.rowId), titleOf(columns, value.columnId)]
+  if (row !== undefined && column !== undefined) return `[${row}] [${column}]`
+  return `unknown row and/or column: ${JSON.stringify(value, undefined, 2)}`
+}
+
+function givenText(item: FormItem) {
+  const { type, value, values, year, month, day, hour, minute } = item
+  if (type === 'DATE') return ZvDateFormatService.formatDate(new Date(year!, month ?? 0, day ?? 1), true)
+  if (type === 'TIME') return `${hour}:${String(minute ?? 0).padStart(2, '0')}`
+  if (type === 'UPLOAD_DOCUMENT' || type === 'UPLOAD_IMAGE')
+    return countText(values?.length ?? 0, type === 'UPLOAD_IMAGE' ? 'image' : 'file')
+  const all = value === null || value === undefined || value === '' ? (values ?? []) : [value]
+  return [...all.map((entry) => valueText(item, entry)), item.otherValue].filter(Boolean).join(', ')
+}
+
+/** What was answered, in words. */
+export const answerText = (item: FormItem) => (hasAnswer(item) ? givenText(item) : `[${t('common.label.empty')}]`)

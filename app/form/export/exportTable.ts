@@ -1,0 +1,94 @@
+import { t } from '@/shell/languages/texts'
+import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { nameOf } from '@/user/custom-fields/customFields'
+import type { ExportCell, ExportColumnType, FormExportData, FormItem, FormOption } from '../data/Form'
+import { countText, titleOf } from './answerTexts'
+
+export interface Column {
+  type: ExportColumnType
+  item?: FormItem
+  /** Of a grid. */
+  row?: FormOption
+}
+type Text = string | number
+
+const statistic = (name: string) => () => t(`form-view-answers.label.statistic.${name}`)
+
+const headers: Partial<Record<string, () => string>> = {
+  USERID: () => 'User ID',
+  LOGIN: () => `${t('common.label.email')} / ${t('common.label.mobile_phone_no')}`,
+  USERNAME: () => t('common.label.name'),
+  SUBMISSION_DATE: () => t('common.label.submission_date'),
+  PROCESS_DATE: () => t('common.label.processing_date'),
+  STATE: () => t('common.label.state'),
+  STATE_UNREAD: statistic('unopened'),
+  STATE_READ: statistic('opened'),
+  STATE_INWORK: statistic('campaign.inWork'),
+  STATE_CONFIRM: statistic('campaign.confirm'),
+  STATE_CANCEL: statistic('canceled'),
+}
+const people: Record<string, () => string> = {
+  SUBMITTER: () => `${t('common.label.submitter')} - `,
+  PROCESSOR_1: () => `${t('common.label.processor')} - `,
+  PROCESSOR_2: () => `2. ${t('common.label.processor')} - `,
+}
+
+function headerOf({ type, item, row }: Column) {
+  if (item) return (nameOf(item.title) || t('common.label.no_title')) + (row ? ` [${nameOf(row.title)}]` : '')
+  const [, field = type, person] = /^(.+?)_(SUBMITTER|PROCESSOR_[12])$/.exec(type) ?? []
+  const header = headers[field]?.()
+  return header === undefined ? 'unknown item' : (person ? people[person]!() : '') + header
+}
+
+const stateLabels: Partial<Record<string, string>> = {
+  L1: 'in_process',
+  L2: 'in_process',
+  CONFIRM: 'completed',
+  CANCEL: 'rejected',
+}
+
+function scaleText(value: Text) {
+  const number = Number.parseInt(String(value), 10)
+  if (!Number.isNaN(number)) return number
+  zvRemoteLogger.error(`FormExportService: Linear scale but not an int value: ${value}`)
+  return 'error no int'
+}
+
+/** A choice or a column of a grid by its title, all else as it came. */
+function answerOf({ item }: Column, value: Text | null) {
+  if (value === null) return ''
+  if (item?.choices) return titleOf(item.choices, value) ?? `unknown choice ${value}`
+  return item?.columns ? (titleOf(item.columns, value) ?? `unknown column ${value}`) : String(value)
+}
+
+function textOf(column: Column, { value, values, otherValue }: ExportCell): Text {
+  const { type } = column
+  const hasValue = value !== undefined && value !== null && value !== ''
+  if (type === 'STATE') {
+    const label = stateLabels[String(value)]
+    return label ? t(`form-view-answers.label.${label}`) : String(value ?? '')
+  }
+  if (type.startsWith('STATE_') || type.includes('_DATE_'))
+    return hasValue ? ZvDateFormatService.formatDateSortable(String(value)) : ''
+  if (type === 'SCALE') return hasValue ? scaleText(value) : ''
+  if (type === 'UPLOAD_DOCUMENT' || type === 'UPLOAD_IMAGE')
+    return hasValue ? countText(Number(value), type === 'UPLOAD_IMAGE' ? 'image' : 'file') : ''
+  const answers = hasValue ? [value] : (values ?? [])
+  return [...answers.map((entry) => answerOf(column, entry)), otherValue].filter(Boolean).join(', ')
+}
+
+/** The columns with their headers, and a row of texts for each form. */
+export function tableOf({ definitions, records }: FormExportData, items: FormItem[]) {
+  const columns = definitions
+    .toSorted((a, b) => a.column - b.column)
+    .map(({ column, type, itemId, rowId }) => {
+      const item = items.find(({ id }) => itemId !== undefined && id === itemId)
+      return { column, type, item, row: item?.rows?.find(({ id }) => id === rowId) }
+    })
+  const rows = records.map(({ data }) => {
+    const cells = new Map(data.map((cell) => [cell.column, cell]))
+    return columns.map((column) => textOf(column, cells.get(column.column) ?? { column: column.column }))
+  })
+  return { columns, header: columns.map(headerOf), rows }
+}

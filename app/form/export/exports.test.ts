@@ -1,0 +1,139 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { beforeAll, beforeEach, expect, it, test, vi } from 'vitest'
+import { PdfMakeService, type PdfElement } from '@/document/pdf/PdfMakeService'
+import { XlsxService, type SheetRow } from '@/document/spreadsheet/XlsxService'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import type { ExportCell, ExportColumnType, FormAnswer, FormItem, FormWrapper } from '../data/Form'
+import { FormCacheService as forms } from '../data/FormCacheService'
+import { answerText } from './answerTexts'
+import { tableOf } from './exportTable'
+import { FormExportService } from './FormExportService'
+import { FormPdfExportService } from './FormPdfExportService'
+
+const backend = useBackend(() => {
+  UserCacheService.start()
+  forms.start()
+})
+beforeAll(async () => {
+  await backend.signInHere('tom')
+  await vi.waitUntil(() => forms.getFormTemplatesLoadingState() === 'form_templates_loaded')
+})
+
+let pdf: PdfElement[] = []
+let rows: SheetRow[] = []
+beforeEach(async () => {
+  await ZvLanguageService.setLanguage('en')
+  vi.spyOn(PdfMakeService, 'loadTenantLogo').mockResolvedValue(undefined)
+  vi.spyOn(UserCacheService, 'getUserBase64Image').mockResolvedValue(undefined)
+  vi.spyOn(PdfMakeService, 'generateAndDownloadPdf').mockImplementation(async (content) => void (pdf = content))
+  vi.spyOn(XlsxService, 'writeExcelFile').mockImplementation(async (_columns, table) => void (rows = table))
+})
+
+const answers: Record<string, FormAnswer> = {
+  t3name: { value: 'Mara' },
+  t3text: { value: 'Two\nlines' },
+  t3topic: { otherValue: 'Ropes' },
+  t3reply: { value: 't3reply2' },
+  t3days: { values: ['t3days1', null, 't3days3'] },
+  t3day: { year: 2027, month: 0, day: 5 },
+  t3time: { hour: 0, minute: 7 },
+  t3rate: { value: 0 },
+  t3grid: { values: [{ rowId: 't3gridr1', columnId: 't3gridc2' }, null, { rowId: 't3gridr3', columnId: 't3gridc1' }] },
+}
+async function sendFilled() {
+  const { form } = await forms.createForm(forms.generateFormWrapperInstance('t3')!.form)
+  await forms.doNextStepForForm({ ...form, items: form.items.map((item) => ({ ...item, ...answers[item.id!] })) })
+  return forms.loadForm(form.id)
+}
+const textsIn = (content: unknown) =>
+  Array.from(JSON.stringify(content).matchAll(/"text":"([^"]*)"/g), ([, text]) => text)
+
+it('holds every answer, in both languages', async () => {
+  const wrapper: FormWrapper = await sendFilled()
+  const expected = {
+    en: ['Mara', 'Two\\nlines', 'Ropes', 'Phone', 'Monday, Friday', "Tue, 5th Jan '27", '0:07', '0'],
+    de: ['Mara', 'Two\\nlines', 'Ropes', 'Telefon', 'Montag, Freitag', "Di., 5. Jan '27", '0:07', '0'],
+  }
+  const grid = { en: '[Ships] [A little], [History] [Very much]', de: '[Schiffe] [Etwas], [Geschichte] [Sehr]' }
+  for (const language of ['en', 'de'] as const) {
+    await ZvLanguageService.setLanguage(language)
+    await FormPdfExportService.generateFormPdf(wrapper)
+    const texts = textsIn(pdf)
+    expect(texts).toEqual(expect.arrayContaining([...expected[language], grid[language]]))
+    expect(texts).toContain(language === 'en' ? 'Completed by' : 'Erledigt von')
+    expect(texts).not.toContain(language === 'en' ? 'Submitted by' : 'Eingereicht von')
+
+    await FormExportService.generateExportFileAllForms(forms.getCachedFormTemplateWrapper('t3')!)
+    const cells = Object.values(rows[1]!)
+    const [ships, history] = language === 'en' ? ['A little', 'Very much'] : ['Etwas', 'Sehr']
+    const table = [
+      'Mara',
+      'Ropes',
+      expected[language][3],
+      expected[language][4],
+      '2027-01-05',
+      '00:07',
+      0,
+      ships,
+      history,
+    ]
+    expect(cells).toEqual(expect.arrayContaining(table))
+    expect(Object.keys(rows[0]!)).toHaveLength(cells.length)
+  }
+})
+
+const item = (type: FormItem['type'], answer: FormAnswer) =>
+  ({
+    type,
+    ...answer,
+    choices: type === 'CHECKBOXES' ? [{ id: 'a', index: 0, title: { en: 'A' } }] : undefined,
+  }) as FormItem
+test.each([
+  [item('UPLOAD_DOCUMENT', { values: ['1', '2', '3'] }), '3 files'],
+  [item('UPLOAD_IMAGE', { values: ['1'] }), '1 Image'],
+  [item('CHECKBOXES', { values: ['a', null, 'gone'], otherValue: 'B' }), 'A, unknown choice gone, B'],
+  [item('TIME', { minute: 5 }), '[empty]'],
+  [item('UPLOAD_IMAGE', { values: [] }), '[empty]'],
+])('an answer in words: %o', (given, text) => {
+  expect(answerText(given)).toBe(text)
+})
+
+test.each<[ExportColumnType, Omit<ExportCell, 'column'>, string, string | number]>([
+  ['USERNAME_PROCESSOR_2', { value: 'Mara' }, '2. Processor - Name', 'Mara'],
+  [
+    'SUBMISSION_DATE_SUBMITTER',
+    { value: new Date(2026, 4, 1, 10).toISOString() },
+    'Submitter - Submission date',
+    '2026-05-01 10:00 AM',
+  ],
+  ['STATE', { value: 'L2' }, 'State', 'In process'],
+  ['STATE', { value: 'INIT' }, 'State', 'INIT'],
+  ['STATE_CONFIRM', {}, 'Confirmed', ''],
+  ['SCALE', { value: '7' }, 'unknown item', 7],
+  ['SCALE', { value: 'x' }, 'unknown item', 'error no int'],
+  ['UPLOAD_IMAGE', { value: '4' }, 'unknown item', '4 Images'],
+])('a column %s with %o', (type, cell, header, text) => {
+  const table = tableOf({ definitions: [{ column: 0, type }], records: [{ data: [{ column: 0, ...cell }] }] }, [])
+  expect([table.header[0], table.rows[0]![0]]).toEqual([header, text])
+})
+
+it('a wide table of a survey goes on in a second one, with the people again', async () => {
+  await backend.signOutHere()
+  await backend.signInHere('mara')
+  await vi.waitUntil(() => forms.getFormTemplatesLoadingState() === 'form_templates_loaded')
+  const [sending] = await forms.loadFormTemplateMultipleIds('t7')
+  await FormExportService.generateExportFileCampaignOrSurvey(
+    forms.getCachedFormTemplateWrapper('t7')!,
+    sending!,
+    true,
+    'Canteen',
+  )
+  const heads = (pdf as { table?: { body: { text: string }[][] } }[]).flatMap(({ table }) =>
+    table ? [table.body[0]!.map(({ text }) => text)] : [],
+  )
+  const people = ['User ID', 'Email / Mobile Phone', 'Name']
+  expect(heads.map((head) => head.slice(0, 3))).toEqual([people, people])
+  expect(heads.flat()).toEqual(expect.arrayContaining(['Unopened', 'Canceled', 'Wishes']))
+})

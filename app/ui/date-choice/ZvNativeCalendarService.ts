@@ -1,0 +1,138 @@
+import { calendar, type CalendarEntry } from '@/device/calendar'
+import type { Id } from '@/shell/records'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { ZvPromiseSequentialService } from '@/shell/update/ZvPromiseSequentialService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { ZvModalService } from '../modal/ZvModalService'
+import { getWebBaseUrl } from '../utilities/ownLinks'
+import { daysOf, displayEntry, inOrder, startOfDay } from './calendarDays'
+import { deviceCalendar, type CalendarDisplayEntry, type CalendarEvent, type Period } from './deviceCalendar'
+
+/** By day: what the date dialog shows of the months that it has marked. */
+const entriesByDay = new Map<string, CalendarDisplayEntry[]>()
+const keyOf = (day: Date) => day.toDateString()
+
+/** Fails as the work does, which the log then tells. */
+async function logged<Result>(what: string, work: Promise<Result>) {
+  try {
+    return await work
+  } catch (error) {
+    zvRemoteLogger.error(`ZvNativeCalendarService: Error ${what}`, error)
+    throw error
+  }
+}
+
+const isAllowed = (question: Promise<boolean>) => question.catch(() => false)
+const requestPermission = () => isAllowed(calendar.requestAccess())
+
+/** One search after the other: a poll with twenty dates asks for all of them at once. */
+const find = ({ start, end }: Period) =>
+  ZvPromiseSequentialService.run('calendar.findEvent', () =>
+    logged('loading native calendar entries', calendar.find(start, end)),
+  )
+
+/** Prepares entries for the screen; each is shown with the name of its calendar. */
+async function displayFor(entries: CalendarEntry[]) {
+  const names = new Map((await calendar.listCalendars().catch(() => [])).map(({ id, name }) => [id, name]))
+  return {
+    entries: entries.toSorted(inOrder),
+    display: (entry: CalendarEntry, day: Date) => displayEntry(entry, day, names.get(entry.calendarId ?? '')),
+  }
+}
+
+async function getCalendarEntriesForDate(day: Date) {
+  if (!(await isAllowed(calendar.hasAccess()))) return []
+  const { entries, display } = await displayFor(await find({ start: startOfDay(day), end: startOfDay(day, 1) }))
+  return entries.map((entry) => display(entry, day))
+}
+
+async function getDayWithMinOneCalendarEntry(from: Date, to: Date) {
+  const [start, end] = [startOfDay(from < new Date() ? new Date() : from), startOfDay(to, 1)]
+  const { entries, display } = await displayFor(await find({ start, end }))
+  entriesByDay.clear()
+  for (const entry of entries) {
+    for (const day of daysOf(entry, start, to)) {
+      entriesByDay.set(keyOf(day), [...(entriesByDay.get(keyOf(day)) ?? []), display(entry, day)])
+    }
+  }
+  return [...entriesByDay.keys()].map((key) => new Date(key)).sort((a, b) => Number(a) - Number(b))
+}
+
+/** The entry that belongs to an event names it in its notes, whatever the user has changed there. */
+const isAbout = (eventId: Id) => (entry: CalendarEntry) =>
+  [...(entry.notes ?? '').matchAll(/(?:eventId=|Ref: )([^\s&<"]+)/g)].some(
+    ([, id]) => id === eventId || id === encodeURIComponent(eventId),
+  )
+
+async function findOwn(eventId: Id, period: Period, entryId?: string) {
+  const entries = (await find(period)).filter(isAbout(eventId))
+  return (entries.find(({ id }) => id === entryId) ?? entries[0])?.id
+}
+
+/** Never asks: it runs whenever events come in. */
+const findEntry = async (eventId: Id, period: Period) =>
+  (await isAllowed(calendar.hasAccess())) ? findOwn(eventId, period) : undefined
+
+function toEntry({ id, name, description, location, start, end }: CalendarEvent) {
+  const link = `${getWebBaseUrl()}/external/calendar?eventId=${encodeURIComponent(id)}`
+  return {
+    title: `${name} [${TenantConfigurationService.getTenantProperties().title ?? ''}]`,
+    location,
+    notes: `${description ? `${description}\n\n` : ''}${link}\n\n---\nRef: ${id}`,
+    start,
+    end,
+  }
+}
+
+async function needPermission() {
+  if (!(await requestPermission())) throw new Error('No access to the calendar')
+}
+
+async function createOrModifyEntry(event: CalendarEvent, entryId?: string, before: Period = event) {
+  await needPermission()
+  // A search that fails doesn't stop the change of an entry that is known.
+  const found = await findOwn(event.id, before, entryId).catch((error) => entryId ?? Promise.reject(error))
+  if (!found) return entryId ? undefined : create(event)
+  await logged('modifying calendar entry', calendar.modify(found, toEntry(event)))
+  return found
+}
+
+/** In the calendar that the user chooses. */
+async function create(event: CalendarEvent) {
+  const calendars = await logged('listing available calendars', calendar.listCalendars())
+  const writable = calendars.filter(({ isWritable, name }) => isWritable && name)
+  const calendarId = await ZvModalService.showChooseElement({
+    elementList: writable
+      .toSorted((a, b) => a.name.localeCompare(b.name))
+      .map(({ id, name }) => ({ title: name, value: id })),
+    dialogTitle: 'events.calendar.label.select_calendar',
+    dialogHelptext: 'events.calendar.helptext.select_calendar',
+    emptyTitleKey: 'common.label.calendar',
+    modalId: 'modal-choose-calendar',
+  })
+  if (!calendarId) return undefined
+  return logged('creating calendar entry', calendar.create(toEntry(event), calendarId as string))
+}
+
+async function deleteEntry(eventId: Id, period: Period, entryId?: string) {
+  await needPermission()
+  const found = await findOwn(eventId, period, entryId).catch((error) => entryId ?? Promise.reject(error))
+  if (found) await logged('deleting calendar entry', calendar.remove(found))
+}
+
+/** The user's own calendar on the device. */
+export const ZvNativeCalendarService = {
+  start() {
+    if (calendar.mayBeThere()) deviceCalendar.service = ZvNativeCalendarService
+  },
+  requestReadPermission: requestPermission,
+  requestWritePermission: requestPermission,
+  getCalendarEntriesForDate,
+  getDayWithMinOneCalendarEntry,
+  getCalendarEntriesForDateFromCache: (day: Date) => entriesByDay.get(keyOf(day)) ?? [],
+  openNativeCalendar: (date?: Date) =>
+    date && logged('opening native calendar', calendar.open(date)).catch(() => undefined),
+  findEntry,
+  createOrModifyEntry,
+  deleteEntry,
+}

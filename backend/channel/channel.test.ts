@@ -1,0 +1,220 @@
+// @vitest-environment node
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { Article, Channel, Comment } from '@/channel/data/Channel'
+import type { ServerDate } from '@/shell/records'
+import { issueToken } from '../frame/tokens'
+import type { BadgeList } from '../notification/badges'
+import { claimsIn, startTestServer } from '../testClient'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeAll(async () => {
+  server = await startTestServer({ testSwitches: true })
+})
+beforeEach(() => server.cause('reset'))
+afterAll(() => server.stop())
+
+const tokenOf = (userId: string) => issueToken(server.tenant(), server.tenant().users.get(userId)!)
+
+const call = (userId: string, method: string, path: string, body?: object) =>
+  server.ask(`/service/${path}`, { method, body, token: userId ? tokenOf(userId) : undefined })
+const content = (userId: string, method: string, path: string, body?: object) =>
+  call(userId, method, `content/v1/channel/${path}`, body)
+
+const texts = (heading: string) => ({ languages: { en: { heading, contentText: '<p>Text</p>' } } })
+const write = async (userId: string, channelId: string, heading = 'New', more = {}) =>
+  (await content(userId, 'POST', `${channelId}/article`, { ...texts(heading), ...more })).data as Article
+const switchTo = (userId: string, { channelId, id }: Article, what: string, enabled = true) =>
+  content(userId, 'PUT', `${channelId}/article/${id}/${what}`, { enabled, userId })
+async function publish(userId: string, channelId: string, heading?: string, more?: object) {
+  const post = await write(userId, channelId, heading, more)
+  return (await switchTo(userId, post, 'publish')).data as Article
+}
+
+const listed = async (userId: string, list: string) =>
+  ((await content(userId, 'GET', list)).data as Article[]).map(({ id }) => id)
+const published = (userId: string, channelId = 'c1') => listed(userId, `${channelId}/article/published?fetchSize=500`)
+
+async function badges(userId: string, channelId = 'c1') {
+  const { channelBadges } = (await call(userId, 'GET', `badge/v1/user/${userId}`)).data
+  const idsIn = (list?: BadgeList) => list?.values.map(({ id }) => id) ?? []
+  const { articleNew, articleCommentNew, articleReactionNew } = channelBadges[channelId]
+  return [articleNew, articleCommentNew, articleReactionNew].map(idsIn)
+}
+
+const uploadTo = async (userId: string, path: string) => {
+  const body = new FormData()
+  body.append('file', new File(['Hello'], 'note.txt', { type: 'text/plain' }))
+  const headers = { 'X-TENANT-KEY': 'tellimora', 'X-AUTH-TOKEN': tokenOf(userId) }
+  const response = await fetch(`${server.origin}/service/${path}`, { method: 'POST', headers, body })
+  return ((await response.json()) as { documentMetadata: { galleryId: string } }).documentMetadata.galleryId
+}
+
+test('a post reaches the readers, and its comments and likes reach those whom they concern', async () => {
+  const draft = await write('u3', 'c1')
+  expect(draft).toMatchObject({ published: false, authorUserId: 'u3', notificationActive: true })
+  expect(await published('u4')).not.toContain(draft.id)
+  expect((await content('u4', 'GET', `c1/article/${draft.id}`)).status).toBe(404)
+
+  const post = (await switchTo('u3', draft, 'publish')).data as Article
+  expect(post.lastModified > draft.lastModified).toBe(true)
+  expect((await badges('u5'))[0]).toContain(post.id)
+  expect((await badges('u3'))[0]).not.toContain(post.id)
+
+  const comments = `c1/article/${post.id}/comment`
+  const comment = (await content('u4', 'POST', comments, { userId: 'u4', text: '<p>Hi</p>' })).data as Comment
+  const reaction = { userId: 'u4', reactionType: 'LIKE', enabled: true }
+  for (let times = 0; times < 2; times++) await content('u4', 'PUT', `c1/article/${post.id}/reaction`, reaction)
+  const seen = (await content('u4', 'GET', `c1/article/${post.id}`)).data as Article
+  expect(seen).toMatchObject({ countComments: 1, notificationActive: true, userReactionTypes: ['LIKE'] })
+  expect(seen.userReactionTypesDetails).toEqual({ LIKE: [{ userId: 'u4' }] })
+  expect((await badges('u3')).slice(1)).toMatchObject([[comment.commentId], [expect.any(String)]])
+  expect((await content('u5', 'GET', 'latest')).data.latest.c1).toEqual({ reaction: { userId: 'u4' } })
+
+  // A like is no change of a comment's text.
+  const liked = (await content('u3', 'PUT', `${comments}/${comment.commentId}/reaction`, { ...reaction, userId: 'u3' }))
+    .data
+  expect(liked).toMatchObject({ createdAt: comment.createdAt, lastModified: comment.createdAt })
+  await content('u4', 'PUT', `c1/article/${post.id}/reaction`, { ...reaction, enabled: false })
+  expect((await badges('u3'))[2]).toEqual([])
+
+  expect((await content('u3', 'DELETE', `c1/article/${post.id}`)).status).toBe(204)
+  expect([(await badges('u5'))[0], (await badges('u3'))[1]].flat()).not.toContain(post.id)
+  expect((await badges('u3'))[1]).toEqual([])
+})
+
+test.each<[string, string, string, string, object, number]>([
+  ['a reader writes in the news', 'u4', 'POST', 'c1/article', texts('x'), 400],
+  ['a reader writes on the pinboard', 'u4', 'POST', 'c2/article', texts('x'), 200],
+  ['an outsider reads', 'u2', 'GET', 'c3/article/published?fetchSize=5', {}, 404],
+  ['an outsider writes', 'u2', 'POST', 'c3/article', texts('x'), 404],
+  ['a reader changes a post', 'u4', 'PUT', 'c1/article/c1a25', texts('x'), 400],
+  ['another author changes a post', 'u2', 'PUT', 'c1/article/c1a25', texts('x'), 200],
+  ['a reader withdraws a post', 'u4', 'PUT', 'c1/article/c1a25/publish', { enabled: false }, 400],
+  ['an author pins', 'u3', 'PUT', 'c1/article/c1a25/pin', { enabled: true }, 400],
+  ['an owner pins', 'u1', 'PUT', 'c1/article/c1a25/pin', { enabled: true }, 200],
+  ['an author opens a post to visitors', 'u3', 'PUT', 'c1/article/c1a25/public', { enabled: true }, 400],
+  ['an author confirms a public post', 'u3', 'PUT', 'c1/article/c1a20/public', { enabled: true }, 200],
+  ['somebody reads for another', 'u4', 'PUT', 'c1/article/c1a25/read', { userId: 'u5' }, 400],
+  ['somebody likes for another', 'u4', 'PUT', 'c1/article/c1a25/reaction', { userId: 'u5', reactionType: 'LIKE' }, 400],
+  [
+    'somebody changes the comment of another',
+    'u1',
+    'PUT',
+    'c1/article/c1a25/comment/c1k5',
+    { userId: 'u1', text: 'x' },
+    400,
+  ],
+  ['a reader deletes the comment of another', 'u4', 'DELETE', 'c1/article/c1a25/comment/c1k5/user/u4', {}, 400],
+  ['an owner deletes the comment of another', 'u1', 'DELETE', 'c1/article/c1a25/comment/c1k5/user/u1', {}, 204],
+  ['a post under the wrong channel', 'u4', 'GET', 'c2/article/c1a25', {}, 404],
+  ['a member makes a channel', 'u3', 'POST', '', { names: { en: 'x' } }, 400],
+  ['an author changes the channel', 'u3', 'PUT', 'c1', { names: { en: 'x' } }, 400],
+  ['a member lists all channels', 'u3', 'GET', 'admin', {}, 400],
+])('%s', async (_case, userId, method, path, body, status) => {
+  expect((await content(userId, method, path, method === 'GET' ? undefined : body)).status).toBe(status)
+})
+
+test('paging brings each post once and in order, also when the last one goes meanwhile', async () => {
+  const all = await published('u4')
+  const pinned = await publish('u3', 'c1', 'old but pinned')
+  await switchTo('u1', pinned, 'pin')
+  for (const heading of ['one', 'two'])
+    await server.cause('act', { action: 'post', userId: 'u3', channelId: 'c1', heading })
+  const wanted = await published('u4')
+  expect(wanted[0]).toBe(pinned.id)
+  expect(wanted.toSorted()).toEqual([...all, ...wanted.filter((id) => !all.includes(id))].toSorted())
+
+  const found: string[] = []
+  for (let page = ['start']; page.length;) {
+    const from = found.length ? `&fromArticleId=${found.at(-1)}` : ''
+    page = await listed('u4', `c1/article/published?fetchSize=4${from}`)
+    found.push(...page)
+    if (found.length === 4) await content('u1', 'DELETE', `c1/article/${found[3]}`)
+  }
+  expect(found).toEqual(wanted)
+})
+
+test('a channel with an order keeps it, numbered from 1', async () => {
+  const before = await published('u4', 'c3')
+  const added = await publish('u1', 'c3')
+  expect(await published('u4', 'c3')).toEqual([...before, added.id])
+  const order = [added.id, ...before].map((articleId, index) => ({ articleId, position: index + 1 }))
+  await content('u1', 'PUT', 'c3/article/order', { channelArticleOrders: order })
+  await switchTo('u1', { ...added, id: before[0]! }, 'publish', false)
+  const posts = (await content('u4', 'GET', 'c3/article/published?fetchSize=99')).data as Article[]
+  expect(posts.map(({ id }) => id)).toEqual([added.id, ...before.slice(1)])
+  expect(posts.map(({ position }) => position)).toEqual(posts.map((_post, index) => index + 1))
+})
+
+test('posts come and go, and highlights end, by the clock of the writer', async () => {
+  const inZone = (minutes: number): ServerDate => {
+    const [year, month, day, hour, minute] = new Date(Date.now() + minutes * 60_000)
+      .toLocaleString('sv-SE', { timeZone: 'Asia/Tokyo' })
+      .split(/\D/)
+      .map(Number) as [number, number, number, number, number]
+    return { year, month: month - 1, day, hour, minute }
+  }
+  const dates = {
+    publishedScheduledStart: inZone(30),
+    publishedScheduledEnd: inZone(90),
+    publishTimezone: 'Asia/Tokyo',
+  }
+  const post = await publish('u3', 'c1', 'Later', dates)
+  expect(post).toMatchObject({ published: false, scheduledEnabled: true })
+  await content('u1', 'PUT', `c1/article/${post.id}/accentuate`, { enabled: true, accentuateScheduledEnd: inZone(60) })
+  const states = async () => {
+    const { data } = await content('u3', 'GET', `c1/article/${post.id}`)
+    return [data.published, data.accentuateEnabled]
+  }
+  expect(await states()).toEqual([false, true])
+  await server.cause('clock', { minutes: 35 })
+  expect(await states()).toEqual([true, true])
+  expect((await badges('u4'))[0]).toContain(post.id)
+  await server.cause('clock', { minutes: 30 })
+  expect(await states()).toEqual([true, false])
+  await server.cause('clock', { minutes: 30 })
+  expect(await states()).toEqual([false, false])
+  expect(await listed('u3', 'c1/article/draft')).toContain(post.id)
+})
+
+test('a file is seen with the post that has it, and nobody gets it by naming it elsewhere', async () => {
+  const galleryId = await uploadTo('u3', 'document/v1/channel/c2/article/user/u3/multipart')
+  const files = { languagesDocumentGalleryIds: { en: [galleryId] } }
+  const draft = await write('u3', 'c2', 'With file', files)
+  const open = async (userId: string, end = '') =>
+    (await call(userId, 'GET', `document/v1/channel/c2/article/gallery/${galleryId}${end}`)).status
+  expect(await open('u4')).toBe(404)
+  expect((await write('u4', 'c2', 'Mine', files)).languagesDocumentGalleryIds).toEqual({ en: [] })
+  expect(await open('u4')).toBe(404)
+
+  await switchTo('u3', draft, 'publish')
+  expect([await open('u4'), await open('', '/public')]).toEqual([200, 404])
+  await switchTo('u1', draft, 'public')
+  expect(await open('', '/public')).toBe(200)
+  const visitors = (await content('', 'GET', 'article/public?fetchSize=100')).data as Article[]
+  expect(visitors.find(({ id }) => id === draft.id)).toMatchObject({
+    userReadDetails: [],
+    channelNames: { en: 'Pinboard' },
+  })
+
+  await content('u3', 'DELETE', `c2/article/${draft.id}`)
+  expect([await open('u3'), await open('', '/public')]).toEqual([404, 404])
+})
+
+test('rights for a new channel come with the next answer, and end with it', async () => {
+  const channel = { names: { en: 'Crew' }, articleCommentAllowed: true, readerRestriction: { userIds: ['u4'] } }
+  const made = await content('u1', 'POST', '', channel)
+  const { id } = made.data as Channel
+  const owned = await content('u1', 'PUT', `${id}/owner`, { userId: 'u1' })
+  expect(claimsIn(owned.token ?? tokenOf('u1')).permissions).toContain(`CO#${id}`)
+  const reader = await server.signIn('tom')
+  expect(claimsIn(reader).permissions).toContain(`CV#${id}`)
+
+  await publish('u1', id)
+  expect((await badges('u4', id))[0]).toHaveLength(1)
+  await content('u1', 'PUT', id, { ...owned.data, readerRestriction: { userIds: [] } })
+  const { token, data } = await server.ask('/service/badge/v1/user/u4', { token: reader })
+  expect(claimsIn(token).permissions).not.toContain(`CV#${id}`)
+  expect(data.channelBadges).not.toHaveProperty(id)
+  expect((await content('u1', 'DELETE', id)).status).toBe(204)
+})

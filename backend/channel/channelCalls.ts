@@ -1,0 +1,113 @@
+import { Hono } from 'hono'
+import type { Channel } from '@/channel/data/Channel'
+import { removePlace } from '../document/documents'
+import { dropFile } from '../document/files'
+import { bodyOf, refuse, signedIn, signedInAdmin, textOf, type CallEnv } from '../frame/call'
+import { membersOf } from '../frame/membership'
+import { newId, now, touch, type Tenant } from '../frame/tenant'
+import { forgetTop } from '../notification/badges'
+import {
+  allChannels,
+  channelFor,
+  channelOfCall,
+  channelsOf,
+  channelsOfUser,
+  ownChannelOfCall,
+  setFavorite,
+} from './channels'
+import { addChannelFiles, filesOf } from './files'
+import { latestOf } from './latest'
+import { postsOf, postsOfChannel } from './posts'
+import { renumber } from './publishing'
+import { positionsFrom, writeChannel } from './writing'
+
+export const channelCalls = new Hono<CallEnv>()
+
+export function addChannel(tenant: Tenant, channel: Channel) {
+  channelsOf(tenant).set(channel.id, channel)
+  addChannelFiles(tenant, channel)
+}
+
+channelCalls.get('/user', (call) => {
+  const { tenant, me } = signedIn(call)
+  return call.json(channelsOfUser(tenant, me).map((channel) => channelFor(tenant, me, channel)))
+})
+
+channelCalls.get('/admin', (call) => {
+  const { tenant, me } = signedInAdmin(call)
+  return call.json(allChannels(tenant).map((channel) => channelFor(tenant, me, channel)))
+})
+
+channelCalls.get('/latest', (call) => {
+  const { tenant, me } = signedIn(call)
+  const latest = channelsOfUser(tenant, me).flatMap((channel) => {
+    const newest = latestOf(tenant, me, channel.id)
+    return newest ? [[channel.id, newest.entry()]] : []
+  })
+  return call.json({ latest: Object.fromEntries(latest) })
+})
+
+channelCalls.post('/', async (call) => {
+  const body = await bodyOf(call)
+  const { tenant, me } = signedInAdmin(call)
+  const channel = { id: newId('c'), position: channelsOf(tenant).size + 1, favorite: false } as Channel
+  channel.lastModified = new Date(now()).toISOString()
+  writeChannel(tenant, channel, body)
+  addChannel(tenant, channel)
+  return call.json(channelFor(tenant, me, channel))
+})
+
+channelCalls.put('/order', async (call) => {
+  const { channelOrders } = await bodyOf(call)
+  const { tenant } = signedInAdmin(call)
+  for (const [id, position] of positionsFrom(channelOrders, 'channelId')) {
+    const channel = channelsOf(tenant).get(id)
+    if (!channel || channel.position === position) continue
+    channel.position = position
+    touch(channel)
+  }
+  return call.body(null, 204)
+})
+
+channelCalls.put('/:channelId', async (call) => {
+  const body = await bodyOf(call)
+  const { tenant, me, channel } = ownChannelOfCall(call)
+  const before = membersOf(tenant, channel)
+  writeChannel(tenant, channel, body)
+  touch(channel)
+  renumber(tenant, channel)
+  const after = membersOf(tenant, channel)
+  const lost = [...before].filter((id) => !after.has(id))
+  forgetTop(tenant, 'channel', channel.id, lost)
+  return call.json(channelFor(tenant, me, channel))
+})
+
+channelCalls.delete('/:channelId', (call) => {
+  const { tenant, channel } = ownChannelOfCall(call)
+  for (const post of postsOfChannel(tenant, channel.id)) {
+    filesOf(post).forEach((galleryId) => dropFile(tenant, galleryId))
+    postsOf(tenant).delete(post.id)
+  }
+  channelsOf(tenant).delete(channel.id)
+  removePlace(tenant, 'channel', channel.id)
+  forgetTop(tenant, 'channel', channel.id)
+  return call.body(null, 204)
+})
+
+channelCalls.put('/:channelId/favorite', async (call) => {
+  const { favorite } = await bodyOf(call)
+  const { tenant, me, channel } = channelOfCall(call)
+  setFavorite(tenant, me.id, channel.id, favorite === true)
+  touch(channel)
+  return call.json(channelFor(tenant, me, channel))
+})
+
+channelCalls.put('/:channelId/owner', async (call) => {
+  const userId = textOf((await bodyOf(call)).userId)
+  const { tenant, me, channel } = ownChannelOfCall(call)
+  const { userIds } = channel.ownerRestriction
+  if (!tenant.users.has(userId)) refuse(404, 'no such user')
+  if (!userIds.includes(userId)) userIds.push(userId)
+  touch(channel)
+  return call.json(channelFor(tenant, me, channel))
+})

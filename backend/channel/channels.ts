@@ -1,0 +1,57 @@
+import type { Channel } from '@/channel/data/Channel'
+import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import { refuse, signedIn, type Call } from '../frame/call'
+import { isMember, isOwner } from '../frame/membership'
+import { isIn } from '../frame/rights'
+import { ownRecords, type Tenant } from '../frame/tenant'
+
+export const channelsOf = ownRecords(() => new Map<Id, Channel>())
+
+/** Whose favourites the channels are, as "user channel". */
+const favoritesOf = ownRecords(() => new Set<string>())
+
+export function setFavorite(tenant: Tenant, userId: Id, channelId: Id, favorite: boolean) {
+  const key = `${userId} ${channelId}`
+  if (favorite) favoritesOf(tenant).add(key)
+  else favoritesOf(tenant).delete(key)
+}
+
+/** The record as one user sees it. */
+export const channelFor = (tenant: Tenant, user: User, channel: Channel): Channel => ({
+  ...channel,
+  favorite: favoritesOf(tenant).has(`${user.id} ${channel.id}`),
+})
+
+/** Owners and authors: they write in every kind of channel. */
+export const isAuthor = (tenant: Tenant, channel: Channel, user: User) =>
+  isOwner(tenant, channel, user) || isIn(tenant, channel.authorRestriction, user)
+
+export const mayWrite = (tenant: Tenant, channel: Channel, user: User) =>
+  isAuthor(tenant, channel, user) || (channel.articleCreateForEveryoneEnabled && isMember(tenant, channel, user))
+
+const inOrder = (channels: Iterable<Channel>) => [...channels].sort((a, b) => a.position - b.position)
+
+export const allChannels = (tenant: Tenant) => inOrder(channelsOf(tenant).values())
+
+/** Those that name the user, which administrators need as well. */
+export const channelsOfUser = (tenant: Tenant, user: User) =>
+  allChannels(tenant).filter((channel) => isMember(tenant, channel, user))
+
+/** The channel that a call's address names; 404 for everybody who doesn't read it. */
+export function channelOfCall(call: Call) {
+  const { tenant, me } = signedIn(call)
+  const channel = channelsOf(tenant).get(call.req.param('channelId') ?? '')
+  return channel && isMember(tenant, channel, me) ? { tenant, me, channel } : refuse(404, 'no such channel')
+}
+
+/** The same for calls that change the channel: its owners and all administrators may, also those who don't read it. */
+export function ownChannelOfCall(call: Call) {
+  const { tenant, me } = signedIn(call)
+  if (!me.admin) {
+    const found = channelOfCall(call)
+    return isOwner(tenant, found.channel, me) ? found : refuse(400, 'for owners only')
+  }
+  const channel = channelsOf(tenant).get(call.req.param('channelId') ?? '')
+  return channel ? { tenant, me, channel } : refuse(404, 'no such channel')
+}

@@ -1,0 +1,94 @@
+import { people, text, type DemoPost } from './posts'
+
+/** Written with the short editor, which has no headings. */
+const pinboard = (): DemoPost[] => [
+  {
+    id: 'c2a1',
+    when: '13 18:20',
+    by: 'u4',
+    texts: { en: text('', 'Giving away a solid desk, 160 × 80 cm. You would have to fetch it in Altona.') },
+    likes: 'u2 u3',
+    comments: [
+      ['10 17:25', 'u5', 'Den nehme ich gern! Passt dir Samstag?'],
+      ['10 18:02', 'u4', 'Saturday is perfect.', 'u5'],
+    ],
+  },
+  {
+    id: 'c2a4',
+    when: '2 12:10',
+    by: 'u5',
+    texts: { de: text('', 'Wer fährt am Freitag nach Berlin und hat noch einen Platz frei? Ich bringe Kekse mit.') },
+    likes: people(3),
+    comments: [['2 12:31', 'u2', 'Ich, um 15 Uhr ab Tor 2.', 'u5']],
+  },
+  {
+    id: 'c2a3',
+    when: '5 08:05',
+    by: 'u20',
+    texts: {
+      de: text('', 'Suche eine Wohnung in Hamburg, zwei Zimmer, gern nah am Wasser. Für jeden Hinweis dankbar!'),
+    },
+  },
+  {
+    id: 'c2a2',
+    when: '8 16:50',
+    by: 'u3',
+    texts: {
+      de: text('', 'Der Lauftreff startet heute um 18 Uhr an der Nordrampe: sieben Kilometer, gemütliches Tempo.'),
+    },
+    likes: `u4 ${people(5)}`,
+  },
+]
+
+/** Headings and texts in both languages. */
+const handbook = [
+  'Die ersten Tage | Your first days | Ausweis am Empfang abholen, Spind aussuchen, Sicherheitsrunde mit der Schichtleitung gehen. Für alles andere gibt es eure Patin oder euren Paten. | Fetch your badge at reception, choose a locker, take the safety round with your shift leader. Your mentor helps with everything else.',
+  'Arbeitszeit und Urlaub | Working hours and holidays | Urlaub beantragt ihr in der App unter Formulare, am besten vier Wochen vorher. Überstunden gleicht ihr im selben Quartal aus. | Ask for holidays in the app under Forms, ideally four weeks ahead. Overtime is taken as time off within the same quarter.',
+  'Krank? | Ill? | Ruft vor Schichtbeginn die Leitstelle an. Ab dem vierten Tag brauchen wir eine Bescheinigung. Und dann: Gute Besserung! | Call the control room before your shift begins. From the fourth day on we need a certificate. And then: get well soon!',
+  'Sicherheit auf dem Gelände | Safety on site | Helm, Weste und Schuhe trägt jeder, auch für fünf Minuten. Unter schwebender Last steht niemand. Notruf intern: 112, danach die Leitstelle. | Everybody wears helmet, vest and boots, even for five minutes. Nobody stands under a hanging load. In an emergency call 112, then the control room.',
+  'Wer hilft wobei? | Who helps with what? | IT: Jonas Öztürk. Räume und Schlüssel: Empfang. Lohn und Verträge: Personalabteilung. Alles, was sonst nirgends passt: Mara Lindt. | IT: Jonas Öztürk. Rooms and keys: reception. Pay and contracts: human resources. Whatever fits nowhere else: Mara Lindt.',
+].map((row, index): DemoPost => {
+  const [heading = '', englishHeading = '', content = '', english = ''] = row.split(' | ')
+  const texts = { de: text(heading, content), en: text(englishHeading, english) }
+  return { id: `c3a${index + 1}`, when: `${80 - index} 10:00`, by: 'u1', texts, more: { position: index + 1 } }
+})
+
+/** Posts of the channels besides the news, newest first. */
+export const otherPosts = (): Record<string, DemoPost[]> => ({
+  c2: pinboard().map((post) => ({ ...post, more: { simplePost: true } })),
+  c3: handbook,
+  c4: [
+    {
+      id: 'c4a2',
+      when: '11 11:00',
+      by: 'u1',
+      texts: {
+        de: text(
+          'Tellimora Demo erneuert Kai 4',
+          'Hamburg. Die Spundwand des 1974 gebauten Kais wird auf 380 Metern Länge ersetzt. Der Betrieb läuft während der Bauzeit weiter. Die Fertigstellung ist für den kommenden Sommer geplant.',
+        ),
+        en: text(
+          'Tellimora Demo renews quay 4',
+          'Hamburg. The sheet piling of the quay, built in 1974, is being replaced over a length of 380 metres. Work at the terminal goes on meanwhile. The quay is to be finished next summer.',
+        ),
+      },
+      more: { publicEnabled: true },
+    },
+    {
+      id: 'c4a1',
+      when: '58 11:00',
+      by: 'u1',
+      texts: {
+        de: text(
+          'Landstrom für alle Liegeplätze',
+          'Hamburg. Schiffe können ihre Motoren ab sofort an allen sechs Liegeplätzen abstellen.',
+        ),
+        en: text(
+          'Shore power at every berth',
+          'Hamburg. From now on ships can switch off their engines at all six berths.',
+        ),
+      },
+      more: { publicEnabled: true },
+    },
+  ],
+})

@@ -1,0 +1,91 @@
+import type { Id } from '@/shell/records'
+import { textPage } from '../../document/demo/pdf'
+import { addFile, type Bytes, type StoredFile } from '../../document/files'
+import type { OwnPicture } from '../../document/ownPictures'
+import { isoMoment } from '../../frame/moments'
+import type { Tenant } from '../../frame/tenant'
+import apprentices from './pictures/apprentices.jpg?url&inline'
+import eveningShip from './pictures/evening-ship.jpg?url&inline'
+import harbourFestival from './pictures/harbour-festival.jpg?url&inline'
+import nightShift from './pictures/night-shift.jpg?url&inline'
+import quayPlan from './pictures/quay-plan.jpg?url&inline'
+import solarRoof from './pictures/solar-roof.jpg?url&inline'
+import soupBowl from './pictures/soup-bowl.jpg?url&inline'
+import stormPier from './pictures/storm-pier.jpg?url&inline'
+import tugMorning from './pictures/tug-morning.jpg?url&inline'
+
+const pictures = {
+  apprentices,
+  'evening-ship': eveningShip,
+  'harbour-festival': harbourFestival,
+  'night-shift': nightShift,
+  'quay-plan': quayPlan,
+  'solar-roof': solarRoof,
+  'soup-bowl': soupBowl,
+  'storm-pier': stormPier,
+  'tug-morning': tugMorning,
+}
+export type PictureName = keyof typeof pictures
+
+const bytesOf = (dataUrl: string): Bytes => new Uint8Array(Buffer.from(dataUrl.split(',')[1]!, 'base64'))
+
+export function pictureOf(name: PictureName): OwnPicture {
+  const bytes = bytesOf(pictures[name])
+  return { mimeType: 'image/jpeg', read: () => bytes }
+}
+
+/** Gallery id, file name, moment, and a picture or the lines of a page. */
+const files: [Id, string, string, PictureName | string[]][] = [
+  [
+    'cd1',
+    'Programm Hafenfest.pdf',
+    '19 09:30',
+    ['Programm Hafenfest', '10:00  Eröffnung an Kai 4', '11:30  Rundfahrt mit der Barkasse', '15:00  Musik und Kuchen'],
+  ],
+  ['cd2', 'Hafenfest.jpg', '19 09:31', 'harbour-festival'],
+  [
+    'cd3',
+    'Einsatzplan Schwesterschiff.pdf',
+    '1 15:20',
+    [
+      'Einsatzplan Schwesterschiff',
+      '05:30  Festmacher, 2 Plätze frei',
+      '06:00  Kranbrücken, besetzt',
+      '14:00  Ablösung',
+    ],
+  ],
+  [
+    'cd4',
+    'Speiseplan.pdf',
+    '29 10:55',
+    [
+      'Speiseplan',
+      'Montag: Gemüsecurry',
+      'Dienstag: Fischfrikadelle',
+      'Mittwoch: Kartoffelpuffer',
+      'Donnerstag: Linsensuppe',
+    ],
+  ],
+  ['cd5', 'Plan der Zufahrt.jpg', '3 09:50', 'quay-plan'],
+  ['cd6', 'Linsensuppe.jpg', '29 10:56', 'soup-bowl'],
+]
+
+export function addPostFiles(tenant: Tenant) {
+  for (const [galleryId, filename, when, content] of files) {
+    const isPage = Array.isArray(content)
+    const bytes = isPage ? textPage(content) : pictureOf(content).read(0)
+    const kind: Partial<StoredFile> = isPage ? {} : { width: 1200, height: 600 }
+    addFile(tenant, {
+      ...kind,
+      galleryId,
+      filename,
+      owner: { type: 'article', firstLevelKey: 'c1' },
+      picture: false,
+      mimeType: isPage ? 'application/pdf' : 'image/jpeg',
+      uploadBy: galleryId === 'cd1' || galleryId === 'cd2' ? 'u3' : 'u2',
+      uploadAt: isoMoment(when),
+      markedAsTrash: false,
+      read: () => bytes,
+    })
+  }
+}

@@ -1,0 +1,100 @@
+import type { ArticleLanguage } from '@/channel/data/Channel'
+import type { Id, ServerDate } from '@/shell/records'
+import { isoMoment } from '../../frame/moments'
+import { membersOf } from '../../frame/membership'
+import { now, type Tenant } from '../../frame/tenant'
+import { channelsOf } from '../channels'
+import { setPostPicture } from '../postPictures'
+import { postsOf, postsOfChannel, type Post } from '../posts'
+import { renumber } from '../publishing'
+import { newPost } from '../writing'
+import { pictureOf, type PictureName } from './postFiles'
+
+export interface DemoPost {
+  id: Id
+  /** When it was written and, unless it is a draft, came out. */
+  when: string
+  by: Id
+  texts: Record<string, ArticleLanguage>
+  picture?: PictureName
+  /** Gallery ids of its documents, and of the pictures in its text. */
+  files?: Id[]
+  embedded?: Id[]
+  /** Ids of users with blanks between them, here and for comments. */
+  likes?: string
+  comments?: [when: string, by: Id, text: string, likes?: string][]
+  more?: Partial<Post>
+}
+
+/** What stands in a post: a heading and paragraphs, which may be markup already. */
+export const text = (heading: string, ...paragraphs: string[]): ArticleLanguage => ({
+  heading,
+  subHeading: '',
+  teaserText: '',
+  contentText: paragraphs.map((part) => (/^[<{]/.test(part) ? part : `<p>${part}</p>`)).join(''),
+})
+
+/** Some of the many. */
+export const people = (count: number) => Array.from({ length: count }, (_, index) => `u${16 + index}`).join(' ')
+const ids = (list = '') => list.split(' ').filter(Boolean)
+
+/** A time some days from now. */
+export function demoDate(days: number, hour: number): ServerDate {
+  const date = new Date(now() + days * 86_400_000)
+  return { year: date.getFullYear(), month: date.getMonth(), day: date.getDate(), hour, minute: 0 }
+}
+
+export function addPosts(tenant: Tenant, channelId: Id, posts: DemoPost[]) {
+  const channel = channelsOf(tenant).get(channelId)!
+  const readers = [...membersOf(tenant, channel)]
+  let lastComment = 0
+  for (const [index, { id, when, by, texts, more, ...demo }] of posts.entries()) {
+    const at = isoMoment(when)
+    const forEach = (galleryIds: Id[] = []) =>
+      Object.fromEntries(Object.keys(texts).map((language) => [language, galleryIds]))
+    const likes = ids(demo.likes)
+    // Everybody who likes a post has read it, and others too: the older the more.
+    const others = readers.filter((_user, place) => (place * 7) % 20 < 6 + Math.min(index, 9))
+    const comments = (demo.comments ?? []).map(([written, authorUserId, words, fans]) => ({
+      commentId: `${channelId}k${++lastComment}`,
+      text: `<p>${words}</p>`,
+      authorUserId,
+      createdAt: isoMoment(written),
+      lastModified: isoMoment(written),
+      documentEmbeddedGalleryIds: [],
+      likes: new Set(ids(fans)),
+    }))
+    const post: Post = {
+      ...newPost(channel, by),
+      id,
+      languages: texts,
+      languagesDocumentGalleryIds: forEach(demo.files),
+      languagesDocumentEmbeddedGalleryIds: forEach(demo.embedded),
+      createdAt: at,
+      lastModified: at,
+      lastModifiedImage: demo.picture && at,
+      published: true,
+      publishedAt: at,
+      likes: new Map(likes.map((userId) => [userId, at])),
+      followers: new Set([by, ...comments.map(({ authorUserId }) => authorUserId)]),
+      userReadDetails: [...new Set([...likes, ...others])].map((userId) => ({ userId })),
+      comments,
+      ...more,
+    }
+    if (!post.published) post.userReadDetails = []
+    postsOf(tenant).set(id, post)
+    if (demo.picture) setPostPicture(tenant, post, pictureOf(demo.picture))
+  }
+  renumber(tenant, channel)
+}
+
+/** Plain old posts in the news, to try long lists. */
+export function addMorePosts(tenant: Tenant, wanted: number) {
+  const missing = Math.max(0, wanted - postsOfChannel(tenant, 'c1').length)
+  const more = Array.from({ length: missing }, (_, index): DemoPost => {
+    const lines = 'Der Hafen hat an diesem Tag wieder viel bewegt. '.repeat(1 + (index % 9))
+    const texts = { de: text(`Tagesbericht ${missing - index}`, lines) }
+    return { id: `c1x${index + 1}`, when: `${173 + index} 08:00`, by: 'u2', texts }
+  })
+  addPosts(tenant, 'c1', more)
+}

@@ -1,0 +1,54 @@
+import type { Channel } from '@/channel/data/Channel'
+import type { Id, Multilingual } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import { addPlace, mayRead } from '../document/documents'
+import { dropFile, fileOf, type StoredFile } from '../document/files'
+import { isMember } from '../frame/membership'
+import type { Tenant } from '../frame/tenant'
+import { isPublicPost, maySee, postsOfChannel, type Post } from './posts'
+
+/** Documents and embedded pictures of the text itself. */
+const ownFiles = ({ languagesDocumentGalleryIds, languagesDocumentEmbeddedGalleryIds }: Post) =>
+  [languagesDocumentGalleryIds, languagesDocumentEmbeddedGalleryIds].flatMap((lists) => Object.values(lists).flat())
+export const filesOf = (post: Post) => [
+  ...ownFiles(post),
+  ...post.comments.flatMap(({ documentEmbeddedGalleryIds }) => documentEmbeddedGalleryIds),
+]
+
+const headingsOf = ({ languages }: Post): Multilingual =>
+  Object.fromEntries(Object.entries(languages).map(([language, { heading }]) => [language, heading]))
+
+/** Files are seen by those who see a post that has them; before that, by the uploader alone. */
+export function addChannelFiles(tenant: Tenant, channel: Channel) {
+  const holdersOf = ({ galleryId }: StoredFile) =>
+    postsOfChannel(tenant, channel.id).filter((post) => filesOf(post).includes(galleryId))
+  addPlace(tenant, 'channel', channel.id, {
+    get name() {
+      return channel.names
+    },
+    mayRead: (user, file) =>
+      isMember(tenant, channel, user) &&
+      (file.uploadBy === user.id || holdersOf(file).some((post) => maySee(tenant, channel, user, post))),
+    mayAdd: (user) => isMember(tenant, channel, user), // readers add files to their comments
+    isPublic: (file) => holdersOf(file).some((post) => isPublicPost(post) && ownFiles(post).includes(file.galleryId)),
+    partOf(file, user) {
+      const isSeen = (post: Post) => (user ? maySee(tenant, channel, user, post) : isPublicPost(post))
+      const post = holdersOf(file).find(isSeen)
+      return post && { secondLevelKey: post.id, secondLevelName: headingsOf(post) }
+    },
+  })
+}
+
+/** Of the files that a client names for a text, those of this channel that the writer sees. */
+export function usableFiles(tenant: Tenant, channel: Channel, writer: User, galleryIds: Id[]) {
+  return [...new Set(galleryIds)].filter((galleryId) => {
+    const file = fileOf(tenant, galleryId)
+    return file?.owner?.type === 'article' && file.owner.firstLevelKey === channel.id && mayRead(tenant, writer, file)
+  })
+}
+
+/** Deletes the files of a deleted text, except those that stand elsewhere in the channel too. */
+export function dropUnused(tenant: Tenant, channelId: Id, galleryIds: Id[]) {
+  const used = new Set(postsOfChannel(tenant, channelId).flatMap(filesOf))
+  for (const galleryId of galleryIds) if (!used.has(galleryId)) dropFile(tenant, galleryId)
+}

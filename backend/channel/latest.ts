@@ -1,0 +1,20 @@
+import type { LatestEntry } from '@/channel/data/Channel'
+import type { Id, Iso } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import type { Tenant } from '../frame/tenant'
+import { articleFor, commentFor, postsOfChannel } from './posts'
+
+/** The newest post, comment or like among a channel's published posts, and when it came. */
+export function latestOf(tenant: Tenant, user: User, channelId: Id) {
+  let newest: { at: Iso; entry: () => LatestEntry } | undefined
+  const consider = (at: Iso, entry: () => LatestEntry) => {
+    if (!newest || at > newest.at) newest = { at, entry }
+  }
+  for (const post of postsOfChannel(tenant, channelId)) {
+    if (!post.published) continue
+    consider(post.publishedAt!, () => ({ article: articleFor(tenant, user, post) }))
+    for (const comment of post.comments) consider(comment.createdAt, () => ({ comment: commentFor(user, comment) }))
+    for (const [userId, at] of post.likes) consider(at, () => ({ reaction: { userId } }))
+  }
+  return newest
+}

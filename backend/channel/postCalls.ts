@@ -1,0 +1,113 @@
+import { Hono } from 'hono'
+import { bodyOf, refuse, type Call, type CallEnv } from '../frame/call'
+import { isOwner } from '../frame/membership'
+import { touch } from '../frame/tenant'
+import { serverDateFrom } from '../frame/wallClock'
+import { channelOfCall, isAuthor, mayWrite } from './channels'
+import { articleFor, mayEdit, maySee, orderOf, pageOf, postOfCall, postsOf, postsOfChannel } from './posts'
+import { deletePost, publish, renumber, withdraw } from './publishing'
+import { newPost, positionsFrom, writePost } from './writing'
+
+/** Calls on the posts of one channel. */
+export const postCalls = new Hono<CallEnv>()
+
+postCalls.get('/published', (call) => {
+  const { tenant, me, channel } = channelOfCall(call)
+  const posts = postsOfChannel(tenant, channel.id).filter(({ published }) => published)
+  const page = pageOf(tenant, posts, orderOf(channel), call.req.query('fromArticleId'), call.req.query('fetchSize'))
+  return call.json(page.map((post) => articleFor(tenant, me, post)))
+})
+
+postCalls.get('/draft', (call) => {
+  const { tenant, me, channel } = channelOfCall(call)
+  const drafts = postsOfChannel(tenant, channel.id).filter(
+    (post) => !post.published && maySee(tenant, channel, me, post),
+  )
+  return call.json(drafts.map((post) => articleFor(tenant, me, post)))
+})
+
+postCalls.post('/', async (call) => {
+  const body = await bodyOf(call)
+  const { tenant, me, channel } = channelOfCall(call)
+  if (!mayWrite(tenant, channel, me)) refuse(400, 'you may not write here')
+  const post = newPost(channel, me.id)
+  writePost(tenant, channel, post, me, body)
+  if (body.imageUpdated === true) post.lastModifiedImage = post.createdAt
+  postsOf(tenant).set(post.id, post)
+  return call.json(articleFor(tenant, me, post))
+})
+
+postCalls.put('/order', async (call) => {
+  const { channelArticleOrders } = await bodyOf(call)
+  const { tenant, me, channel } = channelOfCall(call)
+  if (!isAuthor(tenant, channel, me)) refuse(400, 'for authors only')
+  for (const [id, position] of positionsFrom(channelArticleOrders, 'articleId')) {
+    const post = postsOf(tenant).get(id)
+    if (post?.channelId !== channel.id || post.position === position) continue
+    post.position = position
+    touch(post)
+  }
+  renumber(tenant, channel)
+  return call.body(null, 204)
+})
+
+postCalls.get('/:articleId', (call) => postOfCall(call).answer())
+
+/** A post for those who may edit it: its writer, and the channel's authors and owners. */
+export function editedPostOfCall(call: Call) {
+  const found = postOfCall(call)
+  return mayEdit(found.tenant, found.channel, found.me, found.post) ? found : refuse(400, 'not your own post')
+}
+
+postCalls.put('/:articleId', async (call) => {
+  const body = await bodyOf(call)
+  const { tenant, me, channel, post, answer } = editedPostOfCall(call)
+  writePost(tenant, channel, post, me, body)
+  touch(post)
+  if (body.imageUpdated === true) post.lastModifiedImage = post.lastModified
+  else if (body.imageDeleted === true) delete post.lastModifiedImage
+  return answer()
+})
+
+postCalls.delete('/:articleId', (call) => {
+  const { tenant, channel, post } = editedPostOfCall(call)
+  deletePost(tenant, post)
+  renumber(tenant, channel)
+  return call.body(null, 204)
+})
+
+postCalls.put('/:articleId/publish', async (call) => {
+  const { enabled } = await bodyOf(call)
+  const { tenant, me, channel, post, answer } = editedPostOfCall(call)
+  if (enabled === true) publish(tenant, post, me.id)
+  else if (isAuthor(tenant, channel, me)) withdraw(tenant, post)
+  else refuse(400, 'only authors and owners withdraw posts')
+  return answer()
+})
+
+/** What owners and administrators decide about a post. */
+const marks = { pin: 'pinEnabled', important: 'importantEnabled', accentuate: 'accentuateEnabled' } as const
+
+postCalls.put('/:articleId/:mark{pin|important|accentuate}', async (call) => {
+  const { enabled, accentuateScheduledEnd } = await bodyOf(call)
+  const { tenant, me, channel, post, answer } = postOfCall(call)
+  if (!me.admin && !isOwner(tenant, channel, me)) refuse(400, 'for owners only')
+  const mark = marks[call.req.param('mark') as keyof typeof marks]
+  post[mark] = enabled === true
+  if (mark === 'accentuateEnabled')
+    post.accentuateScheduledEnd = post[mark] ? serverDateFrom(accentuateScheduledEnd) : undefined
+  touch(post)
+  return answer()
+})
+
+/** Only administrators let visitors read a post. Editors send its present state again after each change. */
+postCalls.put('/:articleId/public', async (call) => {
+  const isWanted = (await bodyOf(call)).enabled === true
+  const { me, post, answer } = postOfCall(call)
+  if (post.publicEnabled !== isWanted) {
+    if (!me.admin) refuse(400, 'for administrators only')
+    post.publicEnabled = isWanted
+    touch(post)
+  }
+  return answer()
+})

@@ -1,0 +1,118 @@
+import type { Article, Channel, Comment } from '@/channel/data/Channel'
+import type { Id, Iso } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import { refuse, type Call } from '../frame/call'
+import { ownRecords, type Tenant } from '../frame/tenant'
+import { channelOfCall, channelsOf, isAuthor } from './channels'
+
+type Personal = 'userReactionTypes' | 'userReactionTypesDetails'
+
+/** A comment without what differs from user to user. */
+export interface StoredComment extends Omit<Comment, Personal> {
+  /** Who likes it. */
+  likes: Set<Id>
+}
+
+/** A post without what differs from user to user. */
+export interface Post extends Omit<Article, Personal | 'notificationActive' | 'countComments'> {
+  /** Who likes it, and since when. */
+  likes: Map<Id, Iso>
+  /** Who hears of new comments. */
+  followers: Set<Id>
+  /** Oldest first. */
+  comments: StoredComment[]
+  /** Stays for clients that go on from it to the next page. */
+  deleted?: boolean
+}
+
+export const postsOf = ownRecords(() => new Map<Id, Post>())
+
+export const postsOfChannel = (tenant: Tenant, channelId: Id) =>
+  [...postsOf(tenant).values()].filter((post) => post.channelId === channelId && !post.deleted)
+
+/* Order */
+
+export const newestFirst = (a: Post, b: Post) =>
+  compare(b.publishedAt, a.publishedAt) || compare(b.createdAt, a.createdAt) || compare(b.id, a.id)
+const compare = (a = '', b = '') => (a === b ? 0 : a < b ? -1 : 1)
+
+/** Their authors decide the order of the posts. */
+export const keepsOrder = ({ staticContentEnabled, articleCreateForEveryoneEnabled }: Channel) =>
+  staticContentEnabled && !articleCreateForEveryoneEnabled
+
+/** Elsewhere pinned posts stand above the newest. */
+export const orderOf = (channel: Channel) =>
+  keepsOrder(channel)
+    ? (a: Post, b: Post) => a.position - b.position || newestFirst(a, b)
+    : (a: Post, b: Post) => Number(b.pinEnabled) - Number(a.pinEnabled) || newestFirst(a, b)
+
+const LARGEST_PAGE = 500
+
+/** The posts that follow the one that a client names; it may have been withdrawn or deleted meanwhile. */
+export function pageOf(
+  tenant: Tenant,
+  posts: Post[],
+  order: (a: Post, b: Post) => number,
+  from: unknown,
+  size: unknown,
+) {
+  const start = from ? (postsOf(tenant).get(String(from)) ?? refuse(404, 'no such post')) : undefined
+  const length = Math.min(Math.max(Math.trunc(Number(size)) || 1, 1), LARGEST_PAGE)
+  return posts
+    .filter((post) => !start || order(start, post) < 0)
+    .sort(order)
+    .slice(0, length)
+}
+
+/* Who sees what */
+
+export const mayEdit = (tenant: Tenant, channel: Channel, user: User, post: Post) =>
+  post.authorUserId === user.id || isAuthor(tenant, channel, user)
+
+/** For readers of the channel. Where everybody writes, drafts are private. */
+export const maySee = (tenant: Tenant, channel: Channel, user: User, post: Post) =>
+  post.published ||
+  post.authorUserId === user.id ||
+  (!channel.articleCreateForEveryoneEnabled && isAuthor(tenant, channel, user))
+
+export const isPublicPost = ({ published, publicEnabled, deleted }: Post) => published && publicEnabled && !deleted
+
+/** The post that a call's address names; 404 for everybody who doesn't see it. */
+export function postOfCall(call: Call) {
+  const { tenant, me, channel } = channelOfCall(call)
+  const post = postsOf(tenant).get(call.req.param('articleId') ?? '')
+  if (!post || post.deleted || post.channelId !== channel.id || !maySee(tenant, channel, me, post))
+    refuse(404, 'no such post')
+  return { tenant, me, channel, post, answer: () => call.json(articleFor(tenant, me, post)) }
+}
+
+/* Records for the clients */
+
+const reactions = (likes: Iterable<Id>, user: User | undefined): Pick<Article, Personal> => {
+  const userIds = user ? [...likes] : []
+  return {
+    userReactionTypes: user && userIds.includes(user.id) ? ['LIKE'] : [],
+    userReactionTypesDetails: { LIKE: userIds.map((userId) => ({ userId })) },
+  }
+}
+
+/** Visitors get no names of people, and only those who write in the channel learn who has read a post. */
+export function articleFor(tenant: Tenant, user: User | undefined, post: Post): Article {
+  const { likes, followers, comments, ...record } = post
+  const channel = channelsOf(tenant).get(post.channelId)!
+  const seesReaders = user && (user.admin || mayEdit(tenant, channel, user, post))
+  return {
+    ...record,
+    ...reactions(likes.keys(), user),
+    publishedAt: post.published ? post.publishedAt : undefined,
+    channelNames: channel.names,
+    countComments: comments.length,
+    notificationActive: Boolean(user && followers.has(user.id)),
+    userReadDetails: record.userReadDetails.filter(({ userId }) => seesReaders || userId === user?.id),
+  }
+}
+
+export const commentFor = (user: User, { likes, ...record }: StoredComment): Comment => ({
+  ...record,
+  ...reactions(likes, user),
+})

@@ -1,0 +1,77 @@
+import type { Channel } from '@/channel/data/Channel'
+import type { Id } from '@/shell/records'
+import { everyMinute } from '../frame/duties'
+import { now, touch, type Tenant } from '../frame/tenant'
+import { momentOf } from '../frame/wallClock'
+import { withdrawBadge } from '../notification/badges'
+import { channelsOf } from './channels'
+import { dropUnused, filesOf } from './files'
+import { tellAbout } from './news'
+import { keepsOrder, orderOf, postsOf, postsOfChannel, type Post } from './posts'
+
+/** Where posts keep their order, positions run from 1 through those that are out. */
+export function renumber(tenant: Tenant, channel: Channel) {
+  if (!keepsOrder(channel)) return
+  const posts = postsOfChannel(tenant, channel.id).filter(({ published }) => published)
+  for (const [index, post] of posts.sort(orderOf(channel)).entries()) {
+    if (post.position === index + 1) continue
+    post.position = index + 1
+    touch(post)
+  }
+}
+
+/** Brings a post out now, or at its date if that lies ahead. */
+export function publish(tenant: Tenant, post: Post, by: Id) {
+  if (post.published) return
+  const start = post.publishedScheduledStart
+  if (start && momentOf(start, post.publishTimezone) > now()) {
+    post.scheduledEnabled = true
+    touch(post)
+  } else bringOut(tenant, post, by)
+}
+
+function bringOut(tenant: Tenant, post: Post, by: Id) {
+  const channel = channelsOf(tenant).get(post.channelId)!
+  const publishedAt = new Date(now()).toISOString()
+  Object.assign(post, { published: true, publishedAt, scheduledEnabled: false })
+  if (keepsOrder(channel)) post.position = Infinity // the end, until they are numbered
+  delete post.publishedScheduledStart
+  touch(post)
+  renumber(tenant, channel)
+  tellAbout(tenant, channel, post, 'articleNew', post.id, by)
+}
+
+/** Makes a post a draft again, or ends its wait. */
+export function withdraw(tenant: Tenant, post: Post) {
+  post.published = false
+  post.scheduledEnabled = false
+  touch(post)
+  renumber(tenant, channelsOf(tenant).get(post.channelId)!)
+  withdrawBadge(tenant, 'channel', post.channelId, post.id)
+}
+
+export function deletePost(tenant: Tenant, post: Post) {
+  const files = filesOf(post)
+  withdraw(tenant, post)
+  Object.assign(post, { deleted: true, languages: {}, comments: [], accentuateEnabled: false } satisfies Partial<Post>)
+  dropUnused(tenant, post.channelId, files)
+}
+
+/** Does what falls due: posts come out and go, highlights end. */
+export const keepSchedules = (tenant: Tenant) =>
+  everyMinute(tenant, () => {
+    for (const post of postsOf(tenant).values()) {
+      const { publishedScheduledStart: start, publishedScheduledEnd: end, accentuateScheduledEnd: highlightEnd } = post
+      const isDue = (date: typeof start) => date !== undefined && momentOf(date, post.publishTimezone) <= now()
+      if (post.scheduledEnabled && isDue(start)) bringOut(tenant, post, post.authorUserId)
+      if (post.published && isDue(end)) {
+        delete post.publishedScheduledEnd
+        withdraw(tenant, post)
+      }
+      if (post.accentuateEnabled && isDue(highlightEnd)) {
+        post.accentuateEnabled = false
+        delete post.accentuateScheduledEnd
+        touch(post)
+      }
+    }
+  })

@@ -1,0 +1,39 @@
+import type { Channel } from '@/channel/data/Channel'
+import type { Id } from '@/shell/records'
+import { newId, now, touch, type Tenant } from '../frame/tenant'
+import { withdrawBadge } from '../notification/badges'
+import { tellAbout } from './news'
+import type { Post, StoredComment } from './posts'
+
+type Written = Pick<StoredComment, 'authorUserId' | 'text' | 'documentEmbeddedGalleryIds'>
+
+/** Whoever comments follows the post from then on. */
+export function addComment(tenant: Tenant, channel: Channel, post: Post, written: Written) {
+  const createdAt = new Date(now()).toISOString()
+  const comment: StoredComment = {
+    ...written,
+    commentId: newId('k'),
+    createdAt,
+    lastModified: createdAt,
+    likes: new Set(),
+  }
+  post.comments.push(comment)
+  touch(post)
+  tellAbout(tenant, channel, post, 'articleCommentNew', comment.commentId, written.authorUserId)
+  post.followers.add(written.authorUserId)
+  return comment
+}
+
+/** Each user likes a post once, however often it is said. */
+export function setLike(tenant: Tenant, channel: Channel, post: Post, userId: Id, isLiked: boolean) {
+  if (post.likes.has(userId) === isLiked) return
+  const likeId = `${post.id}like${userId}`
+  if (isLiked) {
+    post.likes.set(userId, new Date(now()).toISOString())
+    tellAbout(tenant, channel, post, 'articleReactionNew', likeId, userId)
+  } else {
+    post.likes.delete(userId)
+    withdrawBadge(tenant, 'channel', channel.id, likeId)
+  }
+  touch(post)
+}

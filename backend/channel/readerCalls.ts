@@ -1,0 +1,52 @@
+import { Hono } from 'hono'
+import { bodyOf, refuse, signedInAs, textOf, type CallEnv } from '../frame/call'
+import { touch } from '../frame/tenant'
+import { articleFor, postOfCall } from './posts'
+import { setLike } from './reactions'
+import { translateArticle } from './translation'
+
+/** What readers do with a post. */
+export const readerCalls = new Hono<CallEnv>()
+
+readerCalls.put('/:articleId/read', async (call) => {
+  const { userId } = await bodyOf(call)
+  signedInAs(call, textOf(userId))
+  const { tenant, me, post } = postOfCall(call)
+  if (!post.userReadDetails.some((read) => read.userId === me.id)) {
+    post.userReadDetails.push({ userId: me.id })
+    touch(post)
+  }
+  return call.json({ userReadDetails: articleFor(tenant, me, post).userReadDetails })
+})
+
+readerCalls.put('/:articleId/notice', async (call) => {
+  const { userId, enabled } = await bodyOf(call)
+  signedInAs(call, textOf(userId))
+  const { me, post, answer } = postOfCall(call)
+  if (enabled === true) post.followers.add(me.id)
+  else post.followers.delete(me.id)
+  touch(post)
+  return answer()
+})
+
+readerCalls.put('/:articleId/reaction', async (call) => {
+  const { userId, enabled, reactionType } = await bodyOf(call)
+  signedInAs(call, textOf(userId))
+  const { tenant, me, channel, post, answer } = postOfCall(call)
+  if (!post.reactionAllowed || reactionType !== 'LIKE') refuse(400, 'no reactions here')
+  setLike(tenant, channel, post, me.id, enabled === true)
+  return answer()
+})
+
+readerCalls.put('/:articleId/translation', async (call) => {
+  const { language, isoCode639_1: target } = await bodyOf(call)
+  const { tenant, me, post } = postOfCall(call)
+  return call.json(translateArticle(tenant, articleFor(tenant, me, post), textOf(language), textOf(target)))
+})
+
+/** How good the translation was: nobody evaluates it here. */
+readerCalls.put('/:articleId/translation/evaluate', async (call) => {
+  const score = Number((await bodyOf(call)).score)
+  postOfCall(call)
+  return score >= 1 && score <= 5 ? call.body(null, 204) : refuse(400, 'one to five stars')
+})

@@ -1,0 +1,128 @@
+import type { ArticleLanguage, Channel, NotificationType } from '@/channel/data/Channel'
+import type { Id, Multilingual } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import { idListsOf, isRecord, refuse, textOf, textsOf } from '../frame/call'
+import { isOwner } from '../frame/membership'
+import { newId, now, type Tenant } from '../frame/tenant'
+import { knownZone, serverDateFrom } from '../frame/wallClock'
+import { restrictionFrom } from '../group/memberChanges'
+import { usableFiles } from './files'
+import type { Post } from './posts'
+
+type Sent = Record<string, unknown>
+
+const LANGUAGE = /^[a-z]{2}$/
+
+/** What a client has sent for each language. */
+const byLanguage = <T>(value: unknown, read: (entry: unknown, language: string) => T): Record<string, T> =>
+  Object.fromEntries(
+    Object.entries(isRecord(value) ? value : {})
+      .filter(([language]) => LANGUAGE.test(language))
+      .map(([language, entry]) => [language, read(entry, language)]),
+  )
+
+const notificationTypesFrom = (value: unknown) =>
+  textsOf(value).filter((type): type is NotificationType => type === 'PUSH' || type === 'EMAIL')
+
+/** Writes what a client has sent into a channel. */
+export function writeChannel(tenant: Tenant, channel: Channel, sent: Sent) {
+  const names: Multilingual = byLanguage(sent.names, textOf)
+  if (!Object.values(names).some((name) => name.trim())) refuse(400, 'name is missing')
+  const color = isRecord(sent.options) ? String(sent.options.color) : ''
+  Object.assign(channel, {
+    names,
+    descriptions: byLanguage(sent.descriptions, textOf),
+    options: { color: /^[0-6]$/.test(color) ? color : '-1' },
+    articleCreateForEveryoneEnabled: sent.articleCreateForEveryoneEnabled === true,
+    staticContentEnabled: sent.staticContentEnabled === true,
+    articleNotificationTypes: notificationTypesFrom(sent.articleNotificationTypes),
+    articleCommentAllowed: sent.articleCommentAllowed === true,
+    articleReactionAllowed: sent.articleReactionAllowed === true,
+    articleShowAuthorEnabled: sent.articleShowAuthorEnabled === true,
+    readerRestriction: restrictionFrom(tenant, sent.readerRestriction),
+    authorRestriction: restrictionFrom(tenant, sent.authorRestriction),
+    ownerRestriction: restrictionFrom(tenant, sent.ownerRestriction),
+  })
+}
+
+/** A draft without any text, with the channel's own settings. */
+export function newPost(channel: Channel, authorUserId: Id): Post {
+  const createdAt = new Date(now()).toISOString()
+  return {
+    id: newId('a'),
+    channelId: channel.id,
+    languages: {},
+    languagesDocumentGalleryIds: {},
+    languagesDocumentEmbeddedGalleryIds: {},
+    published: false,
+    scheduledEnabled: false,
+    createdAt,
+    lastModified: createdAt,
+    authorUserId,
+    position: 0,
+    showAuthorEnabled: channel.articleShowAuthorEnabled,
+    pinEnabled: false,
+    accentuateEnabled: false,
+    importantEnabled: false,
+    publicEnabled: false,
+    commentAllowed: channel.articleCommentAllowed,
+    reactionAllowed: channel.articleReactionAllowed,
+    simplePost: false,
+    notificationTypes: channel.articleNotificationTypes,
+    userReadDetails: [],
+    likes: new Map(),
+    followers: new Set([authorUserId]),
+    comments: [],
+  }
+}
+
+/** Writes what a client has sent into a post. Whether it is out, pinned or public have calls of their own. */
+export function writePost(tenant: Tenant, channel: Channel, post: Post, me: User, sent: Sent) {
+  if (!isRecord(sent.languages)) refuse(400, 'texts are missing')
+  const flag = (name: 'showAuthorEnabled' | 'commentAllowed' | 'reactionAllowed' | 'simplePost') =>
+    typeof sent[name] === 'boolean' ? sent[name] : post[name]
+  const filesFrom = (value: unknown) =>
+    byLanguage(idListsOf(value), (ids) => usableFiles(tenant, channel, me, textsOf(ids)))
+  Object.assign(post, {
+    languages: byLanguage(sent.languages, (texts, language) => textsFrom(texts, post.languages[language])),
+    languagesDocumentGalleryIds: filesFrom(sent.languagesDocumentGalleryIds),
+    languagesDocumentEmbeddedGalleryIds: filesFrom(sent.languagesDocumentEmbeddedGalleryIds),
+    showAuthorEnabled: flag('showAuthorEnabled'),
+    commentAllowed: flag('commentAllowed'),
+    reactionAllowed: flag('reactionAllowed'),
+    simplePost: flag('simplePost'),
+    notificationTypes: sent.notificationTypes ? notificationTypesFrom(sent.notificationTypes) : post.notificationTypes,
+    publishedScheduledEnd: serverDateFrom(sent.publishedScheduledEnd),
+    publishTimezone: knownZone(textOf(sent.publishTimezone)) ?? post.publishTimezone,
+  } satisfies Partial<Post>)
+  if (!post.published) {
+    post.publishedScheduledStart = serverDateFrom(sent.publishedScheduledStart)
+    // Clearing the date ends the wait for it; only publishing begins one.
+    post.scheduledEnabled &&= sent.scheduledEnabled === true && post.publishedScheduledStart !== undefined
+  }
+  if (me.admin || isOwner(tenant, channel, me)) {
+    post.importantEnabled = sent.importantEnabled === true
+    post.accentuateEnabled = sent.accentuateEnabled === true
+    post.accentuateScheduledEnd = post.accentuateEnabled ? serverDateFrom(sent.accentuateScheduledEnd) : undefined
+  }
+}
+
+function textsFrom(value: unknown, before?: ArticleLanguage): ArticleLanguage {
+  const texts = isRecord(value) ? value : {}
+  return {
+    heading: textOf(texts.heading),
+    subHeading: textOf(texts.subHeading),
+    teaserText: textOf(texts.teaserText),
+    contentText: textOf(texts.contentText),
+    languageScore: before?.languageScore,
+  }
+}
+
+/** Reads a new order: which record stands where. */
+export function positionsFrom(value: unknown, idField: string): [id: string, position: number][] {
+  if (!Array.isArray(value)) refuse(400, 'an order is expected')
+  return value
+    .filter(isRecord)
+    .map((entry): [string, number] => [textOf(entry[idField]), Number(entry.position)])
+    .filter(([, position]) => Number.isInteger(position) && position > 0)
+}

@@ -1,0 +1,39 @@
+import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import { postSystemMessage, type EventNotice, type SystemMessage } from '../chat/systemMessages'
+import { userIdsOf } from '../frame/rights'
+import type { Tenant } from '../frame/tenant'
+import { raiseBadge, raiseGroupBadge } from '../notification/badges'
+import type { StoredEvent } from './events'
+
+type EventKind = Extract<SystemMessage, { value: EventNotice }>['type']
+
+const badgeKeyOf = (type: string) =>
+  type.toLowerCase().replace(/_([a-z])/g, (_part, letter: string) => letter.toUpperCase())
+
+/** Tells the group what somebody has done with an event: by a line in the chat, and a badge for the others. */
+export function announceChange(tenant: Tenant, event: StoredEvent, by: User, type: EventKind, note = '') {
+  const openVote = event.state === 'VOTE'
+  const value: EventNotice = {
+    id: event.id,
+    name: event.name,
+    lastModifiedBy: by.id,
+    fromVote: openVote || event.fromVote,
+    openVote,
+    personalNote: note.trim() || undefined,
+  }
+  postSystemMessage(tenant, event.groupId, { type, value })
+  // An event that was never a poll is new to everybody when its date is told.
+  const key = type === 'EVENT_FINALIZED' && !event.fromVote ? 'eventNew' : badgeKeyOf(type)
+  if (type !== 'EVENT_DELETED') raiseGroupBadge(tenant, event.groupId, key, event.id, by.id)
+}
+
+type ReplyKind = Extract<SystemMessage, { value: { eventName: string } }>['type']
+
+/** Tells the group of a vote or an answer; the badge is for its owners. */
+export function announceReply(tenant: Tenant, event: StoredEvent, userId: Id, type: ReplyKind) {
+  const { id, groupId, name } = event
+  postSystemMessage(tenant, groupId, { type, value: { userId, eventId: id, eventName: name } })
+  const owners = userIdsOf(tenant, tenant.groups.get(groupId)?.ownerRestriction)
+  raiseBadge(tenant, owners, { topType: 'group', topId: groupId, key: badgeKeyOf(type), id, by: userId })
+}

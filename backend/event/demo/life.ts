@@ -1,0 +1,35 @@
+import type { User } from '@/user/data/User'
+import { isMember } from '../../frame/membership'
+import { isServed } from '../../frame/socket'
+import type { Tenant } from '../../frame/tenant'
+import { allEvents, type StoredEvent } from '../events'
+import { answer, isVoteOver, vote } from '../replies'
+
+const LIFE_EVERY = 60_000
+const MEMBERS = ['u2', 'u5', 'u3', 'u1']
+
+const isOpen = (event: StoredEvent) =>
+  event.published && !event.canceled && !event.archived && !event.markedAsTrash && !isVoteOver(event)
+
+/** Says yes to every second choice, or comes; who has replied before changes a mind. */
+function reply(tenant: Tenant, event: StoredEvent, { id: userId }: User, turn: number) {
+  const yes = (choices: { id: string }[]) => choices.filter((_choice, index) => (index + turn) % 2).map(({ id }) => id)
+  if (event.state === 'VOTE') return vote(tenant, event, userId, { dates: yes(event.dates), places: yes(event.places) })
+  const isComing = event.answers.get(userId)?.participationState !== 'JOIN'
+  const participationState = isComing ? 'JOIN' : 'DECLINE'
+  return answer(tenant, event, { userId, participationState, additionalParticipants: isComing ? turn % 3 : 0 })
+}
+
+/** With the setting DEMO_LIVE somebody votes or answers once a minute. */
+export function replyOnAndOn(tenant: Tenant) {
+  let turn = 0
+  const timer = setInterval(() => {
+    if (!isServed(tenant)) return clearInterval(timer)
+    const user = tenant.users.get(MEMBERS[++turn % MEMBERS.length]!)
+    const events = allEvents(tenant).filter((event) => {
+      const group = tenant.groups.get(event.groupId)
+      return isOpen(event) && group && user && isMember(tenant, group, user)
+    })
+    if (user && events.length) reply(tenant, events[turn % events.length]!, user, turn)
+  }, LIFE_EVERY).unref()
+}

@@ -1,0 +1,259 @@
+// @vitest-environment node
+import { afterAll, beforeAll, beforeEach, expect, it, test } from 'vitest'
+import type { EventRecord } from '@/event/data/Event'
+import type { ChatMessage } from '@/group/Group'
+import { issueToken } from '../frame/tokens'
+import { startTestServer } from '../testClient'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeAll(async () => {
+  server = await startTestServer({ testSwitches: true })
+})
+beforeEach(() => server.cause('reset'))
+afterAll(() => server.stop())
+
+const call = (userId: string, path: string, method?: string, body?: unknown) => {
+  const tenant = server.tenant()
+  return server.ask(`/service/${path}`, { method, body, token: issueToken(tenant, tenant.users.get(userId)!) })
+}
+/** Sends a change and expects it to work. */
+async function put(userId: string, path: string, body: object): Promise<EventRecord> {
+  const { status, data } = await call(userId, `event/v1/${path}`, 'PUT', body)
+  expect([status, data]).toMatchObject([200, {}])
+  return data
+}
+
+const feed = async (userId: string, mark = '') => {
+  const { data } = await call(userId, `event/v1/user/${userId}${mark && `?lastUpdate=${encodeURIComponent(mark)}`}`)
+  return data as { lastUpdate: string; userEventResponse: EventRecord[] }
+}
+const badges = async (userId: string, key: string) =>
+  (await call(userId, `badge/v1/user/${userId}`)).data.badges.g1[key]?.values ?? []
+/** The newest line of a chat, as its readers hear it. */
+const lastLine = async (groupId = 'g1') => {
+  const { data } = await call('u1', `message/v1/group/${groupId}/new?fromMessageId=&fetchSize=1`)
+  return JSON.parse((data.messages as ChatMessage[])[0]!.content)
+}
+
+function upload(userId: string, path: string, content: BlobPart) {
+  const body = new FormData()
+  body.append('file', new File([content], 'a.png'))
+  const tenant = server.tenant()
+  const headers = { 'X-TENANT-KEY': 'tellimora', 'X-AUTH-TOKEN': issueToken(tenant, tenant.users.get(userId)!) }
+  return fetch(`${server.origin}/service/${path}`, { method: 'POST', headers, body })
+}
+
+const options = { yesAsDefaultCreator: true, participationStateMaybeAllowed: true }
+const date = (day: number, hour?: number) => ({
+  year: new Date().getFullYear() + 1,
+  month: 4,
+  day,
+  ...(hour !== undefined && { hour, minute: 0 }),
+})
+const poll = {
+  name: 'Picnic',
+  description: 'Bring <b>food</b>',
+  possibleEventDates: [{ date: date(3, 12), end: date(3, 15) }, { date: date(4) }],
+  possibleLocations: [{ location: 'Park' }],
+  options,
+  reminder: {},
+}
+
+it('members with extended rights make events where the group lets them', async () => {
+  expect((await call('u4', 'event/v1/group/g1', 'POST', poll)).status).toBe(400)
+  expect((await call('u4', 'event/v1/group/g3', 'POST', poll)).status).toBe(200)
+  server.tenant().groups.get('g3')!.options!.eventCreationByAnyUser = false
+  expect((await call('u4', 'event/v1/group/g3', 'POST', poll)).status).toBe(400)
+})
+
+it('a poll goes from a draft to an event, and tells everybody each time', async () => {
+  const created = (await call('u3', 'event/v1/group/g1', 'POST', poll)).data as EventRecord
+  const path = `${created.id}/group/g1`
+  expect(created).toMatchObject({ state: 'VOTE', published: false, groupId: 'g1', userHasToVoteForDates: true })
+  expect((await call('u4', `event/v1/${path}`)).status).toBe(404)
+  const { lastUpdate, userEventResponse } = await feed('u4')
+  expect(userEventResponse.map(({ id }) => id)).not.toContain(created.id)
+
+  const published = await put('u3', `${path}/publication`, { notify: true, message: 'Come!' })
+  expect(published).toMatchObject({ published: true, userHasToVoteForDates: false, usersAlreadyVoted: ['u3'] })
+  const told = { id: created.id, name: 'Picnic', lastModifiedBy: 'u3', openVote: true, personalNote: 'Come!' }
+  expect(await lastLine()).toMatchObject({ type: 'EVENT_NEW', value: told })
+  expect(await badges('u4', 'eventNew')).toContainEqual(expect.objectContaining({ id: created.id }))
+  expect(await badges('u3', 'eventNew')).toEqual([])
+  const heard = await feed('u4', lastUpdate)
+  expect(heard.userEventResponse).toMatchObject([{ id: created.id, userHasToVoteForDates: true }])
+
+  const [first, second] = published.possibleEventDates
+  const [park] = published.possibleLocations
+  const votes = { dateVotes: [{ id: second!.id }], locationVotes: [{ id: park!.id }] }
+  const voted = await put('u4', `${path}/voting`, votes)
+  expect(voted.possibleEventDates).toMatchObject([
+    { usersAlreadyVoted: ['u3', 'u4'], usersPositivelyVoted: ['u3'], currentUserHasPositivelyVoted: false },
+    { usersPositivelyVoted: ['u3', 'u4'], currentUserHasPositivelyVoted: true },
+  ])
+  await put('u5', `${path}/voting`, votes)
+  expect(await lastLine()).toMatchObject({ type: 'EVENT_UPDATED_VOTE_POLL', value: { userId: 'u5' } })
+  const voters = (await badges('u1', 'eventUpdatedVotePoll')) as { originatorUserId: string }[]
+  expect(voters.map(({ originatorUserId }) => originatorUserId)).toEqual(['u4', 'u5'])
+  expect(await badges('u2', 'eventUpdatedVotePoll')).toEqual([])
+
+  // A new date asks for new votes, those that stay keep theirs.
+  const { possibleEventDates, ...rest } = voted
+  const changed = { ...rest, possibleEventDates: [second, { date: date(9, 18), end: date(9, 20) }] }
+  const saved = await put('u1', path, { ...changed, notify: false, message: '' })
+  expect(saved.possibleEventDates).toMatchObject([
+    { id: second!.id, usersPositivelyVoted: ['u3', 'u4', 'u5'] },
+    { usersAlreadyVoted: [] },
+  ])
+  expect(possibleEventDates).toHaveLength(2)
+  expect((await call('u4', `event/v1/${path}`)).data).toMatchObject({ userHasToVoteForDates: true })
+  const gone = { dateVotes: [{ id: first!.id }], locationVotes: [] }
+  expect((await call('u4', `event/v1/${path}/voting`, 'PUT', gone)).status).toBe(409)
+
+  const choice = { possibleEventDateId: second!.id, possibleLocationId: park!.id, notify: true, message: '' }
+  expect((await call('u4', `event/v1/${path}/finalization`, 'PUT', choice)).status).toBe(400)
+  const fixed = await put('u1', `${path}/finalization`, choice)
+  expect(fixed).toMatchObject({ state: 'FINALIZED', fromVote: true, selectedDate: date(4), selectedLocation: 'Park' })
+  expect(fixed.lastModified > saved.lastModified).toBe(true)
+  expect(await badges('u4', 'eventFinalized')).toMatchObject([{ id: created.id, originatorUserId: 'u1' }])
+  expect((await call('u4', `event/v1/${path}/voting`, 'PUT', votes)).status).toBe(409)
+})
+
+it('a scheduled event asks who comes, and lets people in by their tickets', async () => {
+  const body = {
+    name: 'Tour',
+    date: { date: date(5), end: { ...date(6), hour: 1, minute: 0 } },
+    location: { location: 'Pier, "north"' },
+    options: { generateTicket: true, yesAsDefaultAllOthers: true },
+    reminder: { participationTimeLimit: '2030-01-02T10:00:00' },
+  }
+  const { id, ...created } = (await call('u1', 'event/v1/group/g1/final', 'POST', body)).data as EventRecord
+  expect(created).toMatchObject({ selectedDate: date(5), selectedEnd: date(6), selectedLocation: 'Pier, "north"' })
+  expect(created.reminder.participationTimeLimit).toBe('2030-01-02T10:00:00.000Z')
+  const path = `${id}/group/g1`
+  const published = await put('u1', `${path}/publication`, {})
+  expect(published.userParticipation).toBeUndefined()
+  expect(published.otherUserParticipation).toHaveLength(5)
+  expect(await lastLine()).toMatchObject({ type: 'EVENT_FINALIZED', value: { fromVote: false, openVote: false } })
+
+  const reply = { participationState: 'JOIN', personalNote: 'Vegan', additionalParticipants: 2 }
+  expect(await put('u4', `${path}/userparticipation`, reply)).toMatchObject({ userParticipation: reply })
+  const kind = 'EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_YES_ADDITIONAL_PEOPLE'
+  expect(await lastLine()).toMatchObject({ type: kind, value: { userId: 'u4', eventId: id, eventName: 'Tour' } })
+  const key = 'eventUpdatedFinalizedParticipationStateYesAdditionalPeople'
+  expect(await badges('u1', key)).toMatchObject([{ id, originatorUserId: 'u4' }])
+  await put('u5', `${path}/userparticipation`, { participationState: 'DECLINE', additionalParticipants: 0 })
+
+  const checkIn = async (userId: string) => put('u1', `${path}/usercheckin`, { userId })
+  const guest = { additionalParticipants: 2, personalNote: 'Vegan', userAlias: expect.stringContaining('Keller') }
+  expect(await checkIn('u4')).toEqual({ state: 'OK', ...guest })
+  expect(await checkIn('u4')).toEqual({ state: 'USER_HAS_ALREADY_CHECKED_IN', ...guest })
+  expect(await checkIn('u5')).toMatchObject({ state: 'USER_DOES_NOT_PARTICIPATE_ON_EVENT' })
+  expect(await checkIn('u20')).toEqual({ state: 'USER_NOT_VALID', userAlias: '' })
+
+  const { data: file, headers } = await call('u4', `event/v1/${path}/ical`)
+  expect(headers.get('Content-Type')).toContain('text/calendar')
+  const year = date(5).year
+  const lines = [`DTSTART;VALUE=DATE:${year}0505`, `DTEND;VALUE=DATE:${year}0507`, 'LOCATION:Pier\\, "north"']
+  expect(file.split('\r\n')).toEqual(expect.arrayContaining(lines))
+})
+
+const cases: [why: string, userId: string, path: string, body: object, status: number][] = [
+  ['no event of the group', 'u4', 'e1/group/g3/voting', {}, 404],
+  ['not a member', 'u20', 'e1/group/g1/voting', {}, 404],
+  ['a member changes it', 'u4', 'e1/group/g1', poll, 400],
+  ['a member deletes it', 'u4', 'e1/group/g1/trash', { markedAsTrash: true }, 400],
+  ['a member closes the poll', 'u4', 'e1/group/g1/finalization', { possibleEventDateId: 'e1d1' }, 400],
+  ['a member checks people in', 'u4', 'e4/group/g1/usercheckin', { userId: 'u4' }, 400],
+  ['a draft of others', 'u4', 'e7/group/g1/userparticipation', { participationState: 'JOIN' }, 404],
+  ['a canceled event', 'u4', 'e8/group/g1/userparticipation', { participationState: 'JOIN' }, 400],
+  ['a past event', 'u4', 'e9/group/g1/userparticipation', { participationState: 'JOIN' }, 400],
+  ['a past event is changed', 'u1', 'e9/group/g1/cancellation', {}, 400],
+  ['maybe is not offered', 'u4', 'e4/group/g1/userparticipation', { participationState: 'MAYBE' }, 400],
+  ['half a guest', 'u4', 'e3/group/g1/userparticipation', { additionalParticipants: 0.5 }, 400],
+  ['an answer to a poll', 'u4', 'e1/group/g1/userparticipation', { participationState: 'JOIN' }, 409],
+  ['a blank name', 'u1', 'e1/group/g1', { ...poll, name: ' ' }, 400],
+  ['a single choice', 'u1', 'e1/group/g1', { ...poll, possibleEventDates: [{ date: date(1) }] }, 400],
+  [
+    '30 February',
+    'u1',
+    'e3/group/g1/finalization/selection',
+    { name: 'A', selectedDate: { date: { ...date(30), month: 1 } } },
+    400,
+  ],
+  [
+    'an end before the start',
+    'u1',
+    'e3/group/g1/finalization/selection',
+    { name: 'A', selectedDate: { date: date(3, 9), end: date(3, 8) } },
+    400,
+  ],
+]
+test.each(cases)('refuses: %s', async (_why, userId, path, body, status) => {
+  const { length } = server.tenant().messages.get('g1')!
+  expect((await call(userId, `event/v1/${path}`, 'PUT', body)).status).toBe(status)
+  expect(server.tenant().messages.get('g1')).toHaveLength(length)
+})
+
+it('past events go to the archive, and votes end with their time limit', async () => {
+  const ids = async (list: string) =>
+    ((await call('u4', `event/v1/group/g1/${list}`)).data as EventRecord[]).map(({ id }) => id)
+  expect(await ids('archive')).toEqual(['e9', 'e10'])
+  const { lastUpdate } = await feed('u4')
+  const limit = new Date(Date.now() + 3_600_000).toISOString()
+  const changes = { reminder: { voteTimeLimit: limit } }
+  await server.cause('act', { action: 'saveEvent', userId: 'u1', groupId: 'g1', eventId: 'e1', changes })
+  const vote = { action: 'vote', userId: 'u4', groupId: 'g1', eventId: 'e1', dates: ['e1d1'], locations: [] }
+  await server.cause('act', vote)
+  await server.cause('clock', { minutes: 61 })
+  await expect(server.cause('act', vote)).rejects.toThrow('409')
+
+  await server.cause('clock', { minutes: 60 * 24 * 22 })
+  expect(await ids('future')).toEqual(['e5', 'e6'])
+  const { userEventResponse } = await feed('u4', lastUpdate)
+  expect(userEventResponse).toContainEqual(expect.objectContaining({ id: 'e3', archived: true }))
+})
+
+it('documents of a draft show once it is published, and go with the event', async () => {
+  const { data } = await call('u5', 'event/v1/e13/group/g3')
+  expect(data).toMatchObject({ documentGalleryIds: ['ed1'] })
+  const documents = async (userId: string) =>
+    (
+      (await call(userId, 'document/v1/group/g1/gallery/metadata')).data.documentMetadata as { galleryId: string }[]
+    ).map(({ galleryId }) => galleryId)
+  const uploaded = await upload('u1', 'document/v1/group/g1/event/user/u1/multipart', 'Hi')
+  const { galleryId } = (await uploaded.json()).documentMetadata as { galleryId: string }
+  // The chat's own document can't be taken over.
+  const body = { ...poll, documentGalleryIds: [galleryId, 'gd1'] }
+  const created = (await call('u1', 'event/v1/group/g1', 'POST', body)).data as EventRecord
+  expect(created.documentGalleryIds).toEqual([galleryId])
+  expect(await documents('u4')).not.toContain(galleryId)
+  expect(await documents('u3')).toContain(galleryId)
+  await put('u1', `${created.id}/group/g1/publication`, {})
+  expect(await documents('u4')).toContain(galleryId)
+
+  const { lastUpdate } = await feed('u4')
+  const trash = { markedAsTrash: true, notify: true, message: '' }
+  for (let times = 0; times < 2; times++)
+    expect((await call('u1', `event/v1/${created.id}/group/g1/trash`, 'PUT', trash)).status).toBe(204)
+  expect(await lastLine()).toMatchObject({ type: 'EVENT_DELETED', value: { id: created.id } })
+  expect(await documents('u4')).not.toContain(galleryId)
+  expect((await call('u4', `event/v1/${created.id}/group/g1`)).status).toBe(404)
+  expect((await feed('u4', lastUpdate)).userEventResponse).toMatchObject([{ id: created.id, markedAsTrash: true }])
+  expect(await badges('u4', 'eventNew')).not.toContainEqual(expect.objectContaining({ id: created.id }))
+})
+
+it('a picture makes the event a new record, also for those who have it already', async () => {
+  const picture = Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    'base64',
+  )
+  const path = 'image/v1/group/g1/event/e3'
+  expect((await upload('u4', path, picture)).status).toBe(400)
+  expect((await call('u4', `${path}/preview`)).status).toBe(404)
+  const { lastUpdate } = await feed('u4')
+  expect((await upload('u1', path, picture)).status).toBe(200)
+  expect((await call('u4', `${path}/preview`)).headers.get('Content-Type')).toBe('image/png')
+  expect((await feed('u4', lastUpdate)).userEventResponse).toMatchObject([{ id: 'e3' }])
+  expect(await badges('u4', 'eventUpdatedFinalized')).toMatchObject([{ id: 'e3' }])
+})

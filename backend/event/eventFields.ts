@@ -1,0 +1,94 @@
+import type { EventOptions, EventReminder, Price } from '@/event/data/Event'
+import type { Id } from '@/shell/records'
+import { remindersIn } from '../document/files'
+import { isRecord, refuse, textOf } from '../frame/call'
+import { newId } from '../frame/tenant'
+import { spanFrom } from './dates'
+import type { DateChoice, PlaceChoice, StoredEvent } from './events'
+
+type Body = Record<string, unknown>
+
+/** What polls and scheduled events have in common, without their documents. */
+export function detailsFrom(body: Body) {
+  const name = textOf(body.name).trim()
+  if (!name) refuse(400, 'name is missing')
+  return {
+    name,
+    description: textOf(body.description),
+    options: optionsFrom(body.options),
+    price: priceFrom(body.price),
+    reminder: reminderFrom(body.reminder),
+  }
+}
+
+function optionsFrom(value: unknown): EventOptions {
+  const options = isRecord(value) ? value : {}
+  return {
+    generateTicket: options.generateTicket === true,
+    payable: options.payable === true,
+    participationStateMaybeAllowed: options.participationStateMaybeAllowed === true,
+    hideParticipationStateNotHavingReplied: options.hideParticipationStateNotHavingReplied === true,
+    yesAsDefaultCreator: options.yesAsDefaultCreator === true,
+    yesAsDefaultAllOthers: options.yesAsDefaultAllOthers === true,
+  }
+}
+
+function priceFrom(value: unknown): Price | undefined {
+  if (!isRecord(value)) return undefined
+  const currency = textOf(value.currency)
+  if (!/^[A-Z]{3}$/.test(currency)) refuse(400, 'unknown currency')
+  const hasAmount = typeof value.amount === 'number' && Number.isFinite(value.amount)
+  return hasAmount ? { amount: value.amount as number, currency } : { currency }
+}
+
+function reminderFrom(value: unknown): EventReminder {
+  const reminder = isRecord(value) ? value : {}
+  return {
+    voteTimeLimit: limitFrom(reminder.voteTimeLimit),
+    participationTimeLimit: limitFrom(reminder.participationTimeLimit),
+    voteReminders: remindersIn(reminder.voteReminders),
+    participationReminders: remindersIn(reminder.participationReminders),
+    selectedDateReminders: remindersIn(reminder.selectedDateReminders),
+  }
+}
+
+/** Time limits are in UTC, even when their text doesn't say so. */
+function limitFrom(value: unknown) {
+  const text = textOf(value)
+  if (!text) return undefined
+  const limit = new Date(/(Z|[+-]\d\d:?\d\d)$/.test(text) ? text : `${text}Z`)
+  return Number.isNaN(limit.getTime()) ? refuse(400, 'the time limit is no date') : limit.toISOString()
+}
+
+const recordsIn = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
+
+/** The choices of a poll. Those that it has had before keep their votes. */
+export function choicesFrom(body: Body, before?: Pick<StoredEvent, 'dates' | 'places'>) {
+  const dates = recordsIn(body.possibleEventDates).map((entry): DateChoice => ({
+    ...keptOrNew(before?.dates, entry.id),
+    ...spanFrom(entry),
+  }))
+  const places = recordsIn(body.possibleLocations).map((entry): PlaceChoice => ({
+    ...keptOrNew(before?.places, entry.id),
+    location: textOf(entry.location).trim() || refuse(400, 'a place has no name'),
+  }))
+  const ids = [...dates, ...places].map(({ id }) => id)
+  if (new Set(ids).size < ids.length) refuse(400, 'a choice is there twice')
+  if (dates.length < 2 && !(dates.length && places.length >= 2)) refuse(400, 'nothing to choose from')
+  return { dates, places }
+}
+
+function keptOrNew(choices: { id: Id; votes: Map<Id, boolean> }[] = [], id: unknown) {
+  const kept = choices.find((choice) => choice.id === id)
+  return { id: kept?.id ?? newId('o'), votes: kept?.votes ?? new Map<Id, boolean>() }
+}
+
+/** The date and place of a scheduled event. */
+export function scheduleFrom(date: unknown, place: unknown) {
+  const span = spanFrom(date)
+  const location = isRecord(place) ? textOf(place.location).trim() : ''
+  return { selectedDate: span.date, selectedEnd: span.end, selectedLocation: location || undefined }
+}
+
+/** The ids of the choices that somebody says yes to. */
+export const idsIn = (value: unknown) => recordsIn(value).map(({ id }) => String(id))

@@ -1,0 +1,153 @@
+import { Hono } from 'hono'
+import type { EventRecord } from '@/event/data/Event'
+import { feedFor } from '../document/feeds'
+import { bodyOf, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
+import { groupOfCall, mayMakeEvents } from '../frame/membership'
+import { newId } from '../frame/tenant'
+import { withdrawBadge } from '../notification/badges'
+import { announceChange } from './announce'
+import { calendarFile } from './calendarFile'
+import { documentsFrom, labelDocuments, trashDocuments } from './eventDocuments'
+import { eventOfCall, ownEventOfCall } from './eventOfCall'
+import { choicesFrom, detailsFrom, scheduleFrom } from './eventFields'
+import { addEvent, allEvents, eventFor, findEvent, maySee, touchEvent, type StoredEvent } from './events'
+import { replyCalls } from './replyCalls'
+import { presumeReplies } from './replies'
+
+export const eventService = new Hono<CallEnv>().route('/', replyCalls)
+
+/* Lists and records */
+
+eventService.get('/user/:userId', (call) => {
+  const { tenant, me } = signedInAs(call, call.req.param('userId'))
+  const { lastUpdate, isNews } = feedFor(tenant, me, call.req.query('lastUpdate'))
+  const changed = allEvents(tenant).filter(
+    (event) => isNews(event.groupId, event.change) && maySee(tenant, tenant.groups.get(event.groupId)!, me, event),
+  )
+  return call.json({ lastUpdate, userEventResponse: changed.map((event) => eventFor(tenant, me, event)) })
+})
+
+eventService.get('/group/:groupId/:list{future|archive}', (call) => {
+  const { tenant, me, group } = groupOfCall(call)
+  const archived = call.req.param('list') === 'archive'
+  const events = allEvents(tenant).filter(
+    (event) =>
+      event.groupId === group.id &&
+      event.archived === archived &&
+      !event.markedAsTrash &&
+      maySee(tenant, group, me, event),
+  )
+  return call.json(events.map((event) => eventFor(tenant, me, event)))
+})
+
+eventService.get('/:eventId/group/:groupId', (call) => eventOfCall(call).answer())
+
+eventService.get('/:eventId/group/:groupId/ical', (call) => {
+  const { event } = eventOfCall(call)
+  if (event.state === 'VOTE') refuse(400, 'there is no date yet')
+  return call.body(calendarFile([event]), 200, { 'Content-Type': 'text/calendar; charset=utf-8' })
+})
+
+/* Making and changing */
+
+type OwnFields = Partial<StoredEvent> & Pick<EventRecord, 'name' | 'description' | 'options' | 'reminder' | 'state'>
+
+function create(call: Call, body: Record<string, unknown>, fields: OwnFields) {
+  const { tenant, me, group } = groupOfCall(call)
+  if (!mayMakeEvents(tenant, group, me)) refuse(400, 'you may not make events here')
+  const event: StoredEvent = {
+    id: newId('e'),
+    groupId: group.id,
+    published: false,
+    canceled: false,
+    archived: false,
+    markedAsTrash: false,
+    fromVote: false,
+    lastModified: '',
+    dates: [],
+    places: [],
+    answers: new Map(),
+    checkedIn: new Set(),
+    documentGalleryIds: documentsFrom(tenant, group.id, textsOf(body.documentGalleryIds)),
+    tasks: [],
+    createdBy: me.id,
+    change: 0,
+    ...fields,
+  }
+  addEvent(tenant, event)
+  labelDocuments(tenant, event)
+  return call.json(eventFor(tenant, me, event))
+}
+
+eventService.post('/group/:groupId', async (call) => {
+  const body = await bodyOf(call)
+  return create(call, body, { state: 'VOTE', ...detailsFrom(body), ...choicesFrom(body) })
+})
+
+eventService.post('/group/:groupId/final', async (call) => {
+  const body = await bodyOf(call)
+  return create(call, body, { state: 'FINALIZED', ...detailsFrom(body), ...scheduleFrom(body.date, body.location) })
+})
+
+/** Saves what an editor sends; `read` takes what only polls or only scheduled events have. */
+function saveRoute(
+  path: string,
+  state: StoredEvent['state'],
+  read: (body: Record<string, unknown>, event: StoredEvent) => Partial<StoredEvent>,
+) {
+  eventService.put(path, async (call) => {
+    const body = await bodyOf(call)
+    const { tenant, me, group, event, answer: answerWithEvent } = ownEventOfCall(call)
+    if (event.state !== state) refuse(409, 'the poll is closed')
+    if (event.canceled) refuse(400, 'the event is canceled')
+    const ids = textsOf(body.documentGalleryIds)
+    const documentGalleryIds = documentsFrom(tenant, group.id, ids, event.id)
+    Object.assign(event, { ...detailsFrom(body), ...read(body, event), documentGalleryIds })
+    labelDocuments(tenant, event)
+    touchEvent(tenant, event)
+    const kind = state === 'VOTE' ? 'EVENT_UPDATED_VOTE' : 'EVENT_UPDATED_FINALIZED'
+    if (event.published) announceChange(tenant, event, me, kind, textOf(body.message))
+    return answerWithEvent()
+  })
+}
+saveRoute('/:eventId/group/:groupId', 'VOTE', choicesFrom)
+saveRoute('/:eventId/group/:groupId/finalization/selection', 'FINALIZED', ({ selectedDate, selectedLocation }) =>
+  scheduleFrom(selectedDate, selectedLocation),
+)
+
+eventService.put('/:eventId/group/:groupId/publication', async (call) => {
+  const { message } = await bodyOf(call)
+  const { tenant, me, event, answer: answerWithEvent } = ownEventOfCall(call)
+  if (event.published) return answerWithEvent() // the first answer was lost on the way
+  event.published = true
+  presumeReplies(tenant, event)
+  labelDocuments(tenant, event)
+  touchEvent(tenant, event)
+  announceChange(tenant, event, me, event.state === 'VOTE' ? 'EVENT_NEW' : 'EVENT_FINALIZED', textOf(message))
+  return answerWithEvent()
+})
+
+eventService.put('/:eventId/group/:groupId/cancellation', async (call) => {
+  const { message } = await bodyOf(call)
+  const { tenant, me, event, answer: answerWithEvent } = ownEventOfCall(call)
+  if (!event.published) refuse(400, 'nobody knows of the event yet')
+  if (event.canceled) return answerWithEvent()
+  event.canceled = true
+  touchEvent(tenant, event)
+  announceChange(tenant, event, me, 'EVENT_CANCELED', textOf(message))
+  return answerWithEvent()
+})
+
+eventService.put('/:eventId/group/:groupId/trash', async (call) => {
+  const { markedAsTrash, message } = await bodyOf(call)
+  const { tenant: ownTenant } = groupOfCall(call)
+  if (findEvent(ownTenant, call.req.param('eventId'))?.markedAsTrash) return call.body(null, 204) // deleted before
+  const { tenant, me, event } = ownEventOfCall(call)
+  if (markedAsTrash !== true) refuse(400, 'events can only be deleted here')
+  event.markedAsTrash = true
+  trashDocuments(tenant, event)
+  touchEvent(tenant, event)
+  withdrawBadge(tenant, 'group', event.groupId, event.id)
+  if (event.published) announceChange(tenant, event, me, 'EVENT_DELETED', textOf(message))
+  return call.body(null, 204)
+})

@@ -1,0 +1,96 @@
+import type { EventRecord, UserParticipation } from '@/event/data/Event'
+import type { Id } from '@/shell/records'
+import type { Group } from '@/group/Group'
+import type { User } from '@/user/data/User'
+import { nextChange } from '../document/feeds'
+import { findFile } from '../document/files'
+import { mayMakeEvents } from '../frame/membership'
+import { ownRecords, touch, type Tenant } from '../frame/tenant'
+import { endOf, type Span } from './dates'
+
+interface Choice {
+  id: Id
+  /** Who has said yes or no. */
+  votes: Map<Id, boolean>
+}
+export type DateChoice = Choice & Span
+export type PlaceChoice = Choice & { location: string }
+
+type Answer = Omit<UserParticipation, 'userId'>
+
+/** What the record of an event says to everybody alike. */
+type CommonFields = Omit<
+  EventRecord,
+  | 'possibleEventDates'
+  | 'possibleLocations'
+  | 'usersAlreadyVoted'
+  | 'userHasToVoteForDates'
+  | 'userHasToVoteForLocations'
+  | 'userParticipation'
+  | 'otherUserParticipation'
+>
+
+export interface StoredEvent extends CommonFields {
+  dates: DateChoice[]
+  places: PlaceChoice[]
+  answers: Map<Id, Answer>
+  checkedIn: Set<Id>
+  createdBy: Id
+  /** The number of the last change, for the change feed. */
+  change: number
+}
+
+const eventsOf = ownRecords(() => new Map<Id, StoredEvent>())
+export const allEvents = (tenant: Tenant) => [...eventsOf(tenant).values()]
+export const findEvent = (tenant: Tenant, id: Id) => eventsOf(tenant).get(id)
+
+export function addEvent(tenant: Tenant, event: StoredEvent) {
+  eventsOf(tenant).set(event.id, event)
+  touchEvent(tenant, event)
+}
+
+/** To be called after each change, so that the clients take the record for a new one. */
+export function touchEvent(tenant: Tenant, event: StoredEvent) {
+  touch(event)
+  event.change = nextChange(tenant)
+}
+
+/** Drafts are for those who may finish them. */
+export const maySee = (tenant: Tenant, group: Group, user: User, event: StoredEvent) =>
+  event.published || mayMakeEvents(tenant, group, user)
+
+const votesFor = ({ votes }: Choice, userId: Id) => ({
+  usersAlreadyVoted: [...votes.keys()],
+  usersPositivelyVoted: [...votes].filter(([, isYes]) => isYes).map(([voter]) => voter),
+  currentUserHasPositivelyVoted: votes.get(userId) === true,
+})
+
+/** The record as one user sees it. */
+export function eventFor(tenant: Tenant, { id: userId }: User, event: StoredEvent): EventRecord {
+  const { dates, places, answers, checkedIn: _checkedIn, createdBy: _createdBy, change: _change, ...common } = event
+  const isOpen = event.state === 'VOTE'
+  const waitsForVote = (choices: Choice[]) => isOpen && choices.some(({ votes }) => !votes.has(userId))
+  const answersOf = [...answers].map(([participant, answer]) => ({ userId: participant, ...answer }))
+  return {
+    ...common,
+    documentGalleryIds: common.documentGalleryIds.filter((id) => findFile(tenant, event.groupId, id)),
+    possibleEventDates: dates.map(({ id, date, end, votes }) => ({
+      id,
+      date,
+      end,
+      ...votesFor({ id, votes }, userId),
+    })),
+    possibleLocations: places.map(({ id, location, votes }) => ({ id, location, ...votesFor({ id, votes }, userId) })),
+    usersAlreadyVoted: [...new Set([...dates, ...places].flatMap(({ votes }) => [...votes.keys()]))],
+    userHasToVoteForDates: waitsForVote(dates),
+    userHasToVoteForLocations: waitsForVote(places),
+    userParticipation: answersOf.find((answer) => answer.userId === userId),
+    otherUserParticipation: answersOf.filter((answer) => answer.userId !== userId),
+  }
+}
+
+/** When nothing of it lies ahead any more. */
+export function lastMomentOf({ state, dates, selectedEnd }: StoredEvent) {
+  if (state === 'FINALIZED') return endOf(selectedEnd!)
+  return new Date(Math.max(...dates.map(({ end }) => endOf(end).getTime())))
+}

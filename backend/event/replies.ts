@@ -1,0 +1,57 @@
+import type { ParticipationState, UserParticipation } from '@/event/data/Event'
+import type { Id } from '@/shell/records'
+import { refuse } from '../frame/call'
+import { membersOf } from '../frame/membership'
+import { now, type Tenant } from '../frame/tenant'
+import { announceReply } from './announce'
+import { touchEvent, type StoredEvent } from './events'
+
+/** Refuses what can't be answered any more, or not yet. */
+export function checkIsOpen(event: StoredEvent, state: StoredEvent['state']) {
+  if (event.state !== state) refuse(409, state === 'VOTE' ? 'the poll is closed' : 'there is no date yet')
+  if (!event.published || event.canceled || event.archived) refuse(400, 'the event is not open')
+}
+
+export const isVoteOver = ({ reminder: { voteTimeLimit } }: StoredEvent) =>
+  voteTimeLimit !== undefined && Date.parse(voteTimeLimit) < now()
+
+/** Says yes to the named choices of a poll, and no to all others. */
+export function vote(tenant: Tenant, event: StoredEvent, userId: Id, yes: { dates: Id[]; places: Id[] }) {
+  checkIsOpen(event, 'VOTE')
+  if (isVoteOver(event)) refuse(409, 'the time for votes is over')
+  const isKnown = (choices: { id: Id }[], ids: Id[]) => ids.every((id) => choices.some((choice) => choice.id === id))
+  if (!isKnown(event.dates, yes.dates) || !isKnown(event.places, yes.places)) refuse(409, 'the choices have changed')
+  for (const { id, votes } of event.dates) votes.set(userId, yes.dates.includes(id))
+  for (const { id, votes } of event.places) votes.set(userId, yes.places.includes(id))
+  touchEvent(tenant, event)
+  announceReply(tenant, event, userId, 'EVENT_UPDATED_VOTE_POLL')
+}
+
+const answerKinds: Record<ParticipationState, 'YES' | 'MAYBE' | 'NO'> = { JOIN: 'YES', MAYBE: 'MAYBE', DECLINE: 'NO' }
+
+/** Says whether somebody comes to a scheduled event. */
+export function answer(tenant: Tenant, event: StoredEvent, { userId, ...reply }: UserParticipation) {
+  checkIsOpen(event, 'FINALIZED')
+  const { participationState, additionalParticipants: others } = reply
+  if (participationState === 'MAYBE' && !event.options.participationStateMaybeAllowed) refuse(400, 'yes or no, please')
+  event.answers.set(userId, reply)
+  touchEvent(tenant, event)
+  if (!participationState) return
+  const kind = answerKinds[participationState]
+  const guests = others > 1 ? '_ADDITIONAL_PEOPLE' : others ? '_ADDITIONAL_SINGLE_PERSON' : ''
+  const type = kind === 'NO' ? (`${kind}` as const) : (`${kind}${guests}` as const)
+  announceReply(tenant, event, userId, `EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_${type}`)
+}
+
+/** The replies that an event presumes of its author and of all others until they give their own. */
+export function presumeReplies(tenant: Tenant, event: StoredEvent) {
+  const members = membersOf(tenant, tenant.groups.get(event.groupId)!)
+  const { yesAsDefaultCreator, yesAsDefaultAllOthers } = event.options
+  for (const userId of members) {
+    if (!(userId === event.createdBy ? yesAsDefaultCreator : yesAsDefaultAllOthers)) continue
+    if (event.state === 'FINALIZED') {
+      if (!event.answers.has(userId))
+        event.answers.set(userId, { participationState: 'JOIN', additionalParticipants: 0 })
+    } else for (const { votes } of [...event.dates, ...event.places]) if (!votes.has(userId)) votes.set(userId, true)
+  }
+}

@@ -1,0 +1,118 @@
+import type { ExportCell, ExportColumnType, FormExportData, FormItem, GridAnswer } from '@/form/data/Form'
+import type { Id, Iso } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import type { Tenant } from '../frame/tenant'
+import { displayName } from '../user/users'
+import { isAnonymous, type Sending, type StoredForm, type StoredTemplate } from './forms'
+import { recipientOf } from './sendings'
+
+type Cell = Omit<ExportCell, 'column'>
+interface Column {
+  type: ExportColumnType
+  itemId?: Id
+  rowId?: Id
+  read(form: StoredForm): Cell
+}
+
+const tableOf = (columns: Column[], forms: StoredForm[]): FormExportData => ({
+  definitions: columns.map(({ type, itemId, rowId }, column) => ({ column, type, itemId, rowId })),
+  records: forms.map((form) => ({ data: columns.map(({ read }, column) => ({ column, ...read(form) })) })),
+})
+
+/** Addresses to sign in with are for those who also see them in the profiles. */
+function personColumns(tenant: Tenant, me: User, idOf: (form: StoredForm) => Id | undefined, suffix = ''): Column[] {
+  const column = (name: string, read: (user: User) => string | undefined): Column => ({
+    type: `${name}${suffix}` as ExportColumnType,
+    read(form) {
+      const user = tenant.users.get(idOf(form) ?? '')
+      return { value: user && read(user) }
+    },
+  })
+  const login = column('LOGIN', ({ username, mobilePhoneNumber }) => username ?? mobilePhoneNumber)
+  return [
+    column('USERID', ({ id }) => id),
+    ...(me.admin || me.superior ? [login] : []),
+    column('USERNAME', ({ alias, firstname, lastname }) => alias || displayName(firstname, lastname)),
+  ]
+}
+
+/** A question's column; a grid has one for each row. */
+function itemColumns({ id, type, rows = [] }: FormItem): Column[] {
+  const answer = (form: StoredForm) => form.items.find((item) => item.id === id)
+  if (type === 'GRID')
+    return rows.map(({ id: rowId }) => ({
+      type,
+      itemId: id,
+      rowId,
+      read: (form) => ({
+        value: (answer(form)?.values as (GridAnswer | null)[] | undefined)?.find((entry) => entry?.rowId === rowId)
+          ?.columnId,
+      }),
+    }))
+  return [{ type, itemId: id, read: (form) => cellOf(answer(form)) }]
+}
+
+const two = (number: number | null | undefined) => String(number ?? 0).padStart(2, '0')
+
+function cellOf(item: FormItem | undefined): Cell {
+  if (!item) return {}
+  const { type, value, values, otherValue, year, month, day, hour, minute } = item
+  if (type === 'DATE') return { value: year ? `${year}-${two((month ?? 0) + 1)}-${two(day)}` : undefined }
+  if (type === 'TIME') return { value: typeof hour === 'number' ? `${two(hour)}:${two(minute)}` : undefined }
+  if (type.startsWith('UPLOAD')) return { value: values?.length ? String(values.length) : undefined }
+  const ids = values?.filter((entry): entry is Id => typeof entry === 'string')
+  return { value: value === undefined || value === null ? undefined : String(value), values: ids, otherValue }
+}
+
+type Entry = StoredForm['histories'][number]
+
+/** All forms of a template that the user sees. */
+export function exportForms(tenant: Tenant, me: User, template: StoredTemplate, forms: StoredForm[]) {
+  const stage = (suffix: string, date: ExportColumnType, isStep: (entry: Entry) => boolean): Column[] => {
+    const entryOf = ({ histories }: StoredForm) => histories.find(isStep)
+    const idOf = (form: StoredForm) => {
+      const entry = entryOf(form)
+      return entry && !isAnonymous(form, entry.from) ? entry.userId : undefined
+    }
+    return [
+      ...personColumns(tenant, me, idOf, suffix),
+      { type: date, read: (form) => ({ value: entryOf(form)?.createdAt }) },
+    ]
+  }
+  const columns: Column[] = [
+    ...stage('_SUBMITTER', 'SUBMISSION_DATE_SUBMITTER', ({ from }) => from === 'INIT'),
+    ...(template.flowType === 'LEVEL_ZERO'
+      ? []
+      : stage('_PROCESSOR_1', 'PROCESS_DATE_PROCESSOR_1', ({ from }) => from === 'L1')),
+    ...(template.flowType === 'LEVEL_TWO'
+      ? stage('_PROCESSOR_2', 'PROCESS_DATE_PROCESSOR_2', ({ from }) => from === 'L2')
+      : []),
+    { type: 'STATE', read: ({ flowState }) => ({ value: flowState }) },
+    ...template.items.flatMap(itemColumns),
+  ]
+  return tableOf(columns, forms)
+}
+
+const isAnswered = ({ flowState }: StoredForm) => flowState === 'CONFIRM'
+
+/** The answers to one campaign or survey, and how far everybody has come. */
+export function exportSending(tenant: Tenant, me: User, { original, forms }: Sending) {
+  const state = (type: ExportColumnType, dateOf: (form: StoredForm) => Iso | undefined): Column => ({
+    type,
+    read: (form) => ({ value: dateOf(form) }),
+  })
+  const reached = (state: string) => (form: StoredForm) => form.histories.find(({ to }) => to === state)?.createdAt
+  const columns: Column[] = [
+    ...(isAnonymous(original, 'L1') ? [] : personColumns(tenant, me, recipientOf)),
+    state('STATE_UNREAD', ({ histories }) => histories[0]!.createdAt),
+    state('STATE_READ', ({ openedAt }) => openedAt),
+    state('STATE_INWORK', ({ workedAt }) => workedAt),
+    state('STATE_CONFIRM', reached('CONFIRM')),
+    state('STATE_CANCEL', reached('CANCEL')),
+    ...original.items
+      .filter(({ writable }) => writable.includes('L1'))
+      .flatMap(itemColumns)
+      .map(({ read, ...column }) => ({ ...column, read: (form: StoredForm) => (isAnswered(form) ? read(form) : {}) })),
+  ]
+  return tableOf(columns, forms)
+}

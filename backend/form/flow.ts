@@ -1,0 +1,105 @@
+import type { FlowState, FormAction } from '@/form/data/Form'
+import type { Id, Iso, Restriction } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import { refuse } from '../frame/call'
+import { send } from '../frame/outbox'
+import { userIdsOf } from '../frame/rights'
+import { newId, now, type Tenant } from '../frame/tenant'
+import { clearBadges, raiseBadge } from '../notification/badges'
+import { formsOf, isAnonymous, type StoredForm } from './forms'
+
+/** Where a step leads; nothing when the form's state has no such step. */
+export function nextState({ type, flowType, flowState }: StoredForm, step: FormAction['actionType']) {
+  const isProcessed = flowState === 'L1' || flowState === 'L2'
+  if (step === 'ABORT') return isProcessed && type !== 'campaign' ? 'CANCEL' : undefined
+  const goesOn: Partial<Record<FlowState, FlowState>> = {
+    LEVEL_ZERO: {},
+    LEVEL_ONE: { INIT: 'L1' as const },
+    LEVEL_TWO: { INIT: 'L1' as const, L1: 'L2' as const },
+  }[flowType]
+  if (goesOn[flowState]) return step === 'FORWARD' ? goesOn[flowState] : undefined
+  return step === 'ACCEPT' && (isProcessed || flowState === 'INIT') ? 'CONFIRM' : undefined
+}
+
+/** Who gets the form: the author of a preview, one of the template's lists, or where it has none the people picked. */
+function receiversOf(tenant: Tenant, me: User | undefined, form: StoredForm, next: FlowState, action: FormAction) {
+  if (me && (action.preview || form.preview)) return { userIds: [me.id], userGroupIds: [] }
+  const lists = form.recipients?.[next as 'L1' | 'L2' | 'CONFIRM'] ?? []
+  const chosen = lists.find(({ id }) => id === action.recipientIds?.[0])?.restriction
+  const picked = me && !lists.length ? action.restriction : undefined // visitors pick nobody
+  const receivers: Restriction = chosen ?? picked ?? refuse(400, 'no recipients')
+  const isReached = next === 'CONFIRM' ? receivers.emails?.length : userIdsOf(tenant, receivers).size
+  return isReached ? receivers : refuse(400, 'nobody would get it')
+}
+
+const assignment = 'templateFormAssignment'
+
+/** Tells the people of the new state, by the template's wish; who stays anonymous isn't named. */
+function announce(tenant: Tenant, form: StoredForm, from: FlowState, me: User | undefined) {
+  const { flowState, templateId, id, startedBy } = form
+  if (flowState === 'INIT' || !form.notifications[flowState].badge) return
+  const isWaiting = flowState === 'L1' || flowState === 'L2'
+  const people = isWaiting ? [...userIdsOf(tenant, form.receivers[flowState])] : startedBy ? [startedBy] : []
+  const key = isWaiting ? assignment : flowState === 'CONFIRM' ? 'templateFormConfirm' : 'templateFormCancel'
+  const others = people.filter((userId) => userId !== me?.id)
+  const by = isAnonymous(form, from) ? undefined : me?.id
+  raiseBadge(tenant, others, { topType: 'form', topId: templateId, key, id, by })
+}
+
+/** It no longer waits for those who had it. */
+function forgetAssignment(tenant: Tenant, { templateId, id, receivers, flowState }: StoredForm) {
+  for (const userId of userIdsOf(tenant, receivers[flowState]))
+    clearBadges(tenant, userId, 'form', templateId, (key, entry) => key === assignment && entry.id === id)
+}
+
+/** One form each, and together one sending. */
+function sendToEach(tenant: Tenant, original: StoredForm, receivers: Restriction, me: User | undefined) {
+  const { forms, sendings } = formsOf(tenant)
+  const copies = [...userIdsOf(tenant, receivers)].map((userId: Id): StoredForm => {
+    const own = { L1: { userIds: [userId], userGroupIds: [] } }
+    return { ...original, id: newId('f'), sendingId: original.id, receivers: own }
+  })
+  forms.delete(original.id)
+  sendings.set(original.id, { original, forms: copies })
+  for (const copy of copies) {
+    forms.set(copy.id, copy)
+    announce(tenant, copy, 'INIT', me)
+  }
+}
+
+/** Takes a form to its next state. The caller has made sure that it is with `me`. */
+export function takeStep(tenant: Tenant, me: User | undefined, form: StoredForm, action: FormAction, at?: Iso) {
+  const from = form.flowState
+  const next = nextState(form, action.actionType) ?? refuse(409, 'not in this state')
+  const isSent = action.actionType === 'FORWARD' || from === 'INIT'
+  const receivers = isSent ? receiversOf(tenant, me, form, next, action) : undefined
+  forgetAssignment(tenant, form)
+  const createdAt = at ?? new Date(now()).toISOString()
+  const after: StoredForm = {
+    ...form,
+    flowState: next,
+    preview: form.preview || action.preview === true,
+    histories: [...form.histories, { from, to: next, userId: me?.id, createdAt }],
+    receivers: next === 'CONFIRM' || !receivers ? form.receivers : { ...form.receivers, [next]: receivers },
+  }
+  if (form.config.multiple && from === 'INIT') sendToEach(tenant, after, receivers!, me)
+  else {
+    replaceForm(tenant, after)
+    announce(tenant, after, from, me)
+  }
+  const subject = Object.values(form.title)[0] ?? ''
+  if (next === 'CONFIRM') for (const address of receivers?.emails ?? []) send(tenant, address, subject)
+  return after
+}
+
+/** Stores a form's next version. */
+export function replaceForm(tenant: Tenant, form: StoredForm) {
+  const { forms, sendings } = formsOf(tenant)
+  forms.set(form.id, form)
+  const copies = sendings.get(form.sendingId ?? '')?.forms
+  copies?.splice(
+    copies.findIndex(({ id }) => id === form.id),
+    1,
+    form,
+  )
+}

@@ -1,0 +1,221 @@
+// @vitest-environment node
+import { afterAll, beforeAll, expect, it, test } from 'vitest'
+import type { FormAction, FormExportData, FormInstance, FormTemplate, MultipleIdValue } from '@/form/data/Form'
+import { issueToken } from '../frame/tokens'
+import { startTestServer } from '../testClient'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeAll(async () => {
+  server = await startTestServer({ testSwitches: true })
+})
+afterAll(() => server.stop())
+
+const call = async <T>(userId: string, path: string, method?: string, body?: unknown) => {
+  const tenant = server.tenant()
+  const token = userId ? issueToken(tenant, tenant.users.get(userId)!) : undefined
+  const { status, data } = await server.ask(`/service/${path}`, { method, body, token })
+  return { status, data: data as T }
+}
+const flow = <T = FormInstance>(userId: string, path: string, method?: string, body?: unknown) =>
+  call<T>(userId, `flow/v1/${path}`, method, body)
+
+const start = async (userId: string, templateId: string, items: object[] = []) =>
+  (await flow(userId, 'form', 'POST', { templateId, items })).data
+const step = (userId: string, form: { id: string }, action: Omit<FormAction, 'formId'>) =>
+  flow(userId, 'form/action', 'PUT', { formId: form.id, ...action })
+const waiting = async (userId: string) =>
+  (await flow<FormInstance[]>(userId, 'form/assignment')).data.map(({ id }) => id)
+const badges = async (userId: string, templateId: string) =>
+  (
+    await call<{ formBadges: Record<string, Record<string, { values: { id: string }[] }>> }>(
+      userId,
+      `badge/v1/user/${userId}`,
+    )
+  ).data.formBadges[templateId] ?? {}
+
+it('a form goes from its author over two stages to its end, and each sees what concerns them', async () => {
+  const draft = await start('u5', 't2', [{ id: 't2place', value: 'Quay 1' }])
+  expect(draft).toMatchObject({ flowState: 'INIT', createdByMe: true, assignedToMe: false })
+  expect((await flow('u2', `form/${draft.id}`)).status).toBe(400)
+
+  const sent = await step('u5', draft, { actionType: 'FORWARD', recipientIds: ['t2first'] })
+  expect(sent.data).toMatchObject({ flowState: 'L1', histories: [{ from: 'INIT', to: 'L1', userId: 'u5' }] })
+  expect(await waiting('u2')).toContain(draft.id)
+  expect((await badges('u2', 't2')).templateFormAssignment!.values).toMatchObject([{ id: draft.id }])
+
+  // Only what the stage may write is taken.
+  const items = [
+    { id: 't2cost', value: '10' },
+    { id: 't2place', value: 'elsewhere' },
+  ]
+  const { data: saved } = await flow('u2', `form/${draft.id}`, 'PUT', { items })
+  expect(saved.items.map(({ value }) => value)).toEqual(['Quay 1', undefined, undefined, undefined, '10'])
+  expect((await flow('u5', `form/${draft.id}`, 'PUT', { items })).status).toBe(409)
+  expect((await flow('u3', `form/${draft.id}`, 'PUT', { items })).status).toBe(400)
+
+  await step('u2', draft, { actionType: 'FORWARD', recipientIds: ['t2second'] })
+  expect([await waiting('u2'), await waiting('u1')]).toEqual([
+    expect.not.arrayContaining([draft.id]),
+    expect.arrayContaining([draft.id]),
+  ])
+  expect((await badges('u2', 't2')).templateFormAssignment!.values).toEqual([])
+  expect((await step('u1', draft, { actionType: 'ACCEPT' })).data.flowState).toBe('CONFIRM')
+  expect((await badges('u5', 't2')).templateFormConfirm!.values).toMatchObject([{ id: draft.id }])
+})
+
+it('of two recipients the second to finish hears that it is done', async () => {
+  expect((await step('u1', { id: 'f11' }, { actionType: 'ACCEPT' })).status).toBe(200)
+  expect((await step('u4', { id: 'f11' }, { actionType: 'ABORT' })).status).toBe(409)
+  expect((await flow('u4', 'form/f11', 'PUT', { items: [] })).status).toBe(409)
+})
+
+const people = { userIds: ['u2'], userGroupIds: [] }
+test.each<[string, string, string, Omit<FormAction, 'formId'>, number]>([
+  ['a list of the template', 'u4', 't1', { actionType: 'FORWARD', recipientIds: ['t1office'] }, 200],
+  ['people where there are lists', 'u4', 't1', { actionType: 'FORWARD', restriction: people }, 400],
+  ['no recipients', 'u4', 't1', { actionType: 'FORWARD' }, 400],
+  ['another step', 'u4', 't1', { actionType: 'ACCEPT', recipientIds: ['t1office'] }, 409],
+  ['a rejected draft', 'u4', 't1', { actionType: 'ABORT' }, 409],
+  ['people picked for a survey', 'u3', 't7', { actionType: 'FORWARD', restriction: people }, 200],
+  ['nobody', 'u3', 't7', { actionType: 'FORWARD', restriction: { userIds: ['u7'], userGroupIds: [] } }, 400],
+  ['by e-mail', 'u4', 't3', { actionType: 'ACCEPT', recipientIds: ['t3mail'] }, 200],
+  ['a preview by e-mail', 'u4', 't3', { actionType: 'ACCEPT', preview: true }, 400],
+])('sends a form to %s', async (_case, userId, templateId, action, status) => {
+  expect((await step(userId, await start(userId, templateId), action)).status).toBe(status)
+})
+
+it('templates show to whom they are meant for, without the people on their lists', async () => {
+  const { data } = await flow<FormTemplate[]>('u4', 'template')
+  const rights = data.map((template) => [
+    template.id,
+    template.currentUserHasPermissionToStartProcess,
+    template.disabledForUser,
+  ])
+  expect(rights.join(' ')).toBe(
+    't6,false,false t7,false,false t8,false,false t1,true,false t2,true,false t3,true,false t4,true,false t5,true,true',
+  )
+  expect((await flow('u4', 'form', 'POST', { templateId: 't7' })).status).toBe(400)
+  expect(JSON.stringify(data)).not.toMatch(/@demo\.example|"u\d+"/)
+  const { data: open } = await flow<FormTemplate[]>('', 'template/public')
+  expect(open.map(({ id }) => id)).toEqual(['t3', 't4'])
+  expect((await flow('u4', 'template/admin')).status).toBe(400)
+  expect((await step('u4', await start('u4', 't5'), { actionType: 'FORWARD', recipientIds: ['t5store'] })).status).toBe(
+    400,
+  )
+})
+
+it('administrators write templates; their parts get ids, and each change a version', async () => {
+  const { data: templates } = await flow<FormTemplate[]>('u1', 'template/admin')
+  const { id, ...draft } = templates.find((template) => template.id === 't9')!
+  const sent = {
+    ...draft,
+    published: true,
+    items: [{ ...draft.items[0], id: undefined, choices: [{ title: { en: 'A' } }] }],
+  }
+  expect((await flow('u4', 'template', 'POST', sent)).status).toBe(400)
+  const { data: created } = await flow<FormTemplate>('u1', 'template', 'POST', sent)
+  expect(created).toMatchObject({
+    version: 1,
+    items: [{ id: expect.any(String), choices: [{ id: expect.any(String) }] }],
+  })
+  expect(created.id).not.toBe(id)
+  expect((await flow<FormTemplate>('u1', `template/${created.id}`, 'PUT', created)).data.version).toBe(2)
+  const form = await start('u3', created.id)
+  expect((await flow('u1', `template/${created.id}`, 'DELETE')).status).toBe(204)
+  expect((await flow('u3', `form/${form.id}`)).status).toBe(404)
+})
+
+const sendings = async (userId: string, templateId: string) =>
+  (await flow<MultipleIdValue[]>(userId, `form/template/${templateId}/multiple`)).data
+
+it('a campaign goes to each recipient, and its sender follows how far they are', async () => {
+  const draft = await start('u3', 't6')
+  const text = { title: { en: 'New rules' }, description: { en: '<p>Read</p>' } }
+  await flow('u3', `form/${draft.id}`, 'PUT', { ...text, items: [] })
+  const restriction = { userIds: ['u1', 'u5', 'u10'], userGroupIds: ['ug1'] }
+  await step('u3', draft, { actionType: 'FORWARD', restriction })
+  expect((await flow('u3', `form/${draft.id}`, 'PUT', text)).status).toBe(409)
+
+  const own = (await sendings('u5', 't6')).find(({ refId }) => refId.id === draft.id)!
+  expect(own).toMatchObject({ ...text, sentBy: 'u3', currentUserHasPermissionToExport: false })
+  expect(own.statistic).toBeUndefined()
+  await flow('u5', `form/${own.formId}/read`, 'PUT', { userId: 'u5' })
+  const items = [{ id: 't6yes', values: ['t6yes1'] }]
+  await flow('u5', `form/${own.formId}`, 'PUT', { items })
+  expect((await step('u5', { id: own.formId! }, { actionType: 'ABORT' })).status).toBe(409) // only surveys can be declined
+  await step('u5', { id: own.formId! }, { actionType: 'ACCEPT' })
+
+  const { statistic } = (await sendings('u1', 't6')).find(({ refId }) => refId.id === draft.id)!
+  expect(statistic).toMatchObject({ read: [], inWork: [], confirm: [{ userId: 'u5' }], cancel: [] })
+  expect(statistic!.unread.map(({ userId }) => userId).sort()).toEqual(['u1', 'u10', 'u2', 'u3'])
+
+  expect((await flow('u5', `form/${draft.id}`, 'DELETE')).status).toBe(400)
+  expect((await flow('u3', `form/${draft.id}`, 'DELETE')).status).toBe(204)
+  expect((await flow('u5', `form/${own.formId}`)).status).toBe(404)
+})
+
+it('an anonymous survey names nobody, neither in its figures nor in its table', async () => {
+  const [sending] = await sendings('u3', 't8')
+  expect(Object.values(sending!.statistic!).flat()).toHaveLength(15)
+  const refId = sending!.refId.id
+  const { data: forms } = await flow<FormInstance[]>('u3', `form/template/t8/multiple/${refId}`)
+  expect(new Set(forms.map(({ flowState }) => flowState))).toEqual(new Set(['CONFIRM']))
+  const { data: table } = await flow<FormExportData>('u3', `form/template/t8/multiple/${refId}/export`)
+  expect(table.records).toHaveLength(15)
+  const everything = JSON.stringify([sending!.statistic, forms.map(({ histories }) => histories), table])
+  expect(everything.replaceAll('"u3"', '')).not.toMatch(/"u\d+"|@/)
+  expect((await flow('u4', `form/template/t8/multiple/${refId}/export`)).status).toBe(400)
+})
+
+it('a preview only reaches its author, whoever else is on the lists', async () => {
+  const draft = await start('u4', 't2')
+  const toMe = { restriction: people, preview: true }
+  expect((await step('u4', draft, { actionType: 'FORWARD', ...toMe })).data).toMatchObject({ preview: true })
+  await step('u4', draft, { actionType: 'FORWARD', recipientIds: ['t2second'] })
+  expect([await waiting('u1'), await waiting('u2'), await waiting('u4')]).toEqual([
+    expect.not.arrayContaining([draft.id]),
+    expect.not.arrayContaining([draft.id]),
+    expect.arrayContaining([draft.id]),
+  ])
+  expect((await flow('u4', `form/${draft.id}`, 'DELETE')).status).toBe(204)
+})
+
+it('visitors fill in public forms; nobody else gets at them, and sent is sent', async () => {
+  expect((await flow('', 'form/public', 'POST', { templateId: 't1' })).status).toBe(400)
+  const { data: form } = await flow('', 'form/public', 'POST', { templateId: 't4' })
+  expect(form.id).toMatch(/^f[0-9a-f]{32}$/)
+  const items = [{ id: 't4text', value: 'Nice' }]
+  expect((await flow('', `form/${form.id}/public`, 'PUT', { items })).data.items[0]!.value).toBe('Nice')
+  expect((await flow('', 'form/f22/public', 'PUT', { items })).status).toBe(404)
+  const send = { formId: form.id, actionType: 'FORWARD', recipientIds: ['t4desk'] }
+  expect((await flow('', 'form/action/public', 'PUT', send)).data.flowState).toBe('L1')
+  expect((await flow('', `form/${form.id}/public`, 'PUT', { items: [] })).status).toBe(409)
+  expect(await waiting('u1')).toContain(form.id)
+})
+
+it('a file of an answer is seen by those who see the form, and cannot be taken from others', async () => {
+  const upload = async (userId: string, path: string) => {
+    const body = new FormData()
+    body.append('file', new File(['Hello'], 'note.txt', { type: 'text/plain' }))
+    const headers = {
+      'X-TENANT-KEY': 'tellimora',
+      'X-AUTH-TOKEN': issueToken(server.tenant(), server.tenant().users.get(userId)!),
+    }
+    const answer = await fetch(`${server.origin}/service/document/v1/${path}/multipart`, {
+      method: 'POST',
+      headers,
+      body,
+    })
+    return ((await answer.json()) as { documentMetadata: { galleryId: string } }).documentMetadata.galleryId
+  }
+  const draft = await start('u5', 't2')
+  const galleryId = await upload('u5', `template/t2/form/${draft.id}/item/t2photo`)
+  const items = [{ id: 't2photo', values: [galleryId] }]
+  const address = `document/v1/template/t2/form/${draft.id}/item/t2photo/gallery/${galleryId}`
+  const thief = await start('u4', 't2')
+  expect((await flow('u4', `form/${thief.id}`, 'PUT', { items })).status).toBe(400)
+  expect((await flow('u5', `form/${draft.id}`, 'PUT', { items })).status).toBe(200)
+  expect((await call('u2', address)).status).toBe(404)
+  await step('u5', draft, { actionType: 'FORWARD', recipientIds: ['t2first'] })
+  expect([(await call('u2', address)).status, (await call('u4', address)).status]).toEqual([200, 404])
+})

@@ -1,0 +1,205 @@
+import { randomBytes } from 'node:crypto'
+import { Hono } from 'hono'
+import type { FormAction } from '@/form/data/Form'
+import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import { bodyOf, refuse, signedIn, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
+import { newId, now, type Tenant } from '../frame/tenant'
+import { withdrawBadge } from '../notification/badges'
+import { exportForms, exportSending } from './exportData'
+import { holdFiles } from './files'
+import { replaceForm, takeStep } from './flow'
+import {
+  draftOf,
+  formFor,
+  formsOf,
+  hasReceived,
+  isWith,
+  maySee,
+  oversees,
+  type Sending,
+  type StoredForm,
+  type StoredTemplate,
+} from './forms'
+import { restrictionOf, writtenIn } from './reading'
+import { sendingsFor } from './sendings'
+import { isPublicTemplate, mayStart, templateFor } from './templates'
+
+export const formCalls = new Hono<CallEnv>()
+
+const moment = () => new Date(now()).toISOString()
+const param = (call: Call, name: string) => call.req.param(name) ?? ''
+
+/* Lists. These addresses come before those with a form's id. */
+
+formCalls.get('/assignment', (call) => {
+  const { tenant, me } = signedIn(call)
+  const waiting = [...formsOf(tenant).forms.values()].filter(
+    (form) => form.flowState !== 'INIT' && isWith(tenant, me, form),
+  )
+  return call.json(waiting.map((form) => formFor(tenant, me, form)))
+})
+
+/** Forms of a template that were sent and that the user may see. */
+const formsFor = (tenant: Tenant, me: User, templateId: Id) =>
+  [...formsOf(tenant).forms.values()].filter(
+    (form) => form.templateId === templateId && form.flowState !== 'INIT' && maySee(tenant, me, form),
+  )
+
+formCalls.get('/template/:templateId', (call) => {
+  const { tenant, me } = signedIn(call)
+  return call.json(formsFor(tenant, me, param(call, 'templateId')).map((form) => formFor(tenant, me, form)))
+})
+
+formCalls.get('/template/:templateId/export', (call) => {
+  const { tenant, me } = signedIn(call)
+  const template = formsOf(tenant).templates.get(param(call, 'templateId')) ?? refuse(404, 'no such template')
+  return call.json(exportForms(tenant, me, template, formsFor(tenant, me, template.id)))
+})
+
+formCalls.get('/template/:templateId/user/:userId/state/init', (call) => {
+  const { tenant, me } = signedInAs(call, param(call, 'userId'))
+  const drafts = [...formsOf(tenant).forms.values()].filter(
+    ({ templateId, flowState, startedBy }) =>
+      templateId === param(call, 'templateId') && flowState === 'INIT' && startedBy === me.id,
+  )
+  return call.json(drafts.map((form) => formFor(tenant, me, form)))
+})
+
+formCalls.get('/template/:templateId/multiple', (call) => {
+  const { tenant, me } = signedIn(call)
+  return call.json(sendingsFor(tenant, me, param(call, 'templateId')))
+})
+
+const sendingOfCall = (call: Call) =>
+  formsOf(call.get('tenant')).sendings.get(param(call, 'refId')) ?? refuse(404, 'no such sending')
+
+formCalls.get('/template/:templateId/multiple/:refId', (call) => {
+  const { tenant, me } = signedIn(call)
+  const visible = sendingOfCall(call).forms.filter((form) => maySee(tenant, me, form))
+  return call.json(visible.map((form) => formFor(tenant, me, form)))
+})
+
+formCalls.get('/template/:templateId/multiple/:refId/export', (call) => {
+  const { tenant, me } = signedIn(call)
+  const sending = sendingOfCall(call)
+  if (!oversees(tenant, me, sending)) refuse(400, 'not for you')
+  return call.json(exportSending(tenant, me, sending))
+})
+
+/* One form. Visitors have no sign-in: their form's id is its key, and nobody can guess it. */
+
+const isForVisitors = (call: Call) => call.req.path.endsWith('/public')
+const callerOf = (call: Call) => (isForVisitors(call) ? undefined : signedIn(call).me)
+
+function mustBeOpen(tenant: Tenant, me: User | undefined, template: StoredTemplate) {
+  if (!(me ? mayStart(tenant, me, template) : isPublicTemplate(template))) refuse(400, 'not open to you')
+}
+
+async function create(call: Call) {
+  const [tenant, me] = [call.get('tenant'), callerOf(call)]
+  const sent = await bodyOf(call)
+  const template = formsOf(tenant).templates.get(textOf(sent.templateId)) ?? refuse(404, 'no such template')
+  mustBeOpen(tenant, me, template)
+  const id = me ? newId('f') : `f${randomBytes(16).toString('hex')}`
+  const form = writtenIn(draftOf(template, id, me?.id), sent)
+  holdFiles(tenant, me, form)
+  formsOf(tenant).forms.set(form.id, form)
+  return call.json(formFor(tenant, me, form))
+}
+formCalls.post('/', create)
+formCalls.post('/public', create)
+
+/** The form, if the caller may work on it; 409 when it has gone on since. */
+function formInWork(tenant: Tenant, me: User | undefined, id: Id) {
+  const { forms, sendings } = formsOf(tenant)
+  const sending = sendings.get(id)
+  if (sending && sending.original.startedBy === me?.id) refuse(409, 'already sent')
+  const form = forms.get(id)
+  if (!form || (!me && form.startedBy)) refuse(404, 'no such form')
+  if (me ? isWith(tenant, me, form) : form.flowState === 'INIT') return form
+  const hadIt = !me || form.startedBy === me.id || hasReceived(tenant, me, form)
+  return refuse(hadIt ? 409 : 400, hadIt ? 'already sent' : 'not with you')
+}
+
+async function save(call: Call) {
+  const [tenant, me] = [call.get('tenant'), callerOf(call)]
+  const sent = await bodyOf(call)
+  const held = formInWork(tenant, me, param(call, 'formId'))
+  const form = { ...writtenIn(held, sent), ...(held.flowState !== 'INIT' && { workedAt: held.workedAt ?? moment() }) }
+  holdFiles(tenant, me, form)
+  replaceForm(tenant, form)
+  return call.json(formFor(tenant, me, form))
+}
+
+async function step(call: Call) {
+  const [tenant, me] = [call.get('tenant'), callerOf(call)]
+  const { formId, actionType, recipientIds, restriction, preview } = await bodyOf(call)
+  const form = formInWork(tenant, me, textOf(formId))
+  const template = formsOf(tenant).templates.get(form.templateId)
+  if (form.flowState === 'INIT') {
+    if (!template) refuse(400, 'the template is gone')
+    mustBeOpen(tenant, me, template)
+    const { disabledForUser, currentUserHasPermissionToStartPreview } = templateFor(tenant, me, template)
+    if (preview === true ? !currentUserHasPermissionToStartPreview : disabledForUser) refuse(400, 'not now')
+  }
+  const action: FormAction = {
+    formId: form.id,
+    actionType: textOf(actionType) as FormAction['actionType'],
+    recipientIds: textsOf(recipientIds),
+    restriction: restriction ? restrictionOf(restriction) : undefined,
+    preview: preview === true && form.flowState === 'INIT',
+  }
+  return call.json(formFor(tenant, me, takeStep(tenant, me, form, action)))
+}
+formCalls.put('/action', step)
+formCalls.put('/action/public', step)
+formCalls.put('/:formId', save)
+formCalls.put('/:formId/public', save)
+
+formCalls.get('/:formId', (call) => {
+  const { tenant, me } = signedIn(call)
+  const form = formsOf(tenant).forms.get(param(call, 'formId')) ?? refuse(404, 'no such form')
+  return maySee(tenant, me, form) ? call.json(formFor(tenant, me, form)) : refuse(400, 'no access')
+})
+
+formCalls.put('/:formId/read', async (call) => {
+  const { tenant, me } = signedInAs(call, textOf((await bodyOf(call)).userId))
+  const form = formsOf(tenant).forms.get(param(call, 'formId')) ?? refuse(404, 'no such form')
+  if (!form.openedAt && hasReceived(tenant, me, form)) replaceForm(tenant, { ...form, openedAt: moment() })
+  return call.body(null, 204)
+})
+
+/** Drafts and previews are their author's; what was sent goes when it is the user's to end, and counts no longer. */
+function mayDelete(tenant: Tenant, me: User, form: StoredForm) {
+  if (form.flowState === 'INIT' || form.preview) return form.startedBy === me.id
+  const { oncePerUser, waitSecondsBeforeNextRunPerUser } = form.config
+  if (form.sendingId || oncePerUser || waitSecondsBeforeNextRunPerUser) return false
+  const hasEnded = form.histories.some(({ to, userId }) => (to === 'CONFIRM' || to === 'CANCEL') && userId === me.id)
+  return hasEnded || (form.startedBy !== me.id && maySee(tenant, me, form))
+}
+
+function mayDeleteSending(tenant: Tenant, me: User, sending: Sending) {
+  const { preview, startedBy, templateId } = sending.original
+  if (preview) return startedBy === me.id
+  const template = formsOf(tenant).templates.get(templateId)
+  return oversees(tenant, me, sending) && template !== undefined && mayStart(tenant, me, template)
+}
+
+formCalls.delete('/:formId', (call) => {
+  const { tenant, me } = signedIn(call)
+  const { forms, sendings } = formsOf(tenant)
+  const form = forms.get(param(call, 'formId'))
+  // A preview is one form, and the whole sending.
+  const sendingId = (form?.preview && form.sendingId) || param(call, 'formId')
+  const sending = sendings.get(sendingId)
+  const gone = sending?.forms ?? (form ? [form] : refuse(404, 'no such form'))
+  const isAllowed = sending ? mayDeleteSending(tenant, me, sending) : mayDelete(tenant, me, form!)
+  if (!isAllowed) refuse(400, 'not yours to delete')
+  sendings.delete(sendingId)
+  for (const { id, templateId } of gone) {
+    forms.delete(id)
+    withdrawBadge(tenant, 'form', templateId, id)
+  }
+  return call.body(null, 204)
+})

@@ -1,0 +1,114 @@
+import type { FlowState, FormInstance, FormTemplate } from '@/form/data/Form'
+import type { Id, Iso, Restriction } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import { isIn } from '../frame/rights'
+import { ownRecords, type Tenant } from '../frame/tenant'
+
+export type StoredTemplate = Omit<
+  FormTemplate,
+  'favorite' | 'disabledForUser' | 'currentUserHasPermissionToStartProcess' | 'currentUserHasPermissionToStartPreview'
+>
+
+/** A form as everybody gets it, with what only the back end knows. Its parts are replaced, never changed in place. */
+export interface StoredForm extends Omit<FormInstance, 'assignedToMe' | 'createdByMe'> {
+  /** Visitors have no name. */
+  startedBy?: Id
+  /** Whom it was sent to, by stage. */
+  receivers: Partial<Record<FlowState, Restriction>>
+  /** The campaign or survey that it was sent with. */
+  sendingId?: Id
+  openedAt?: Iso
+  workedAt?: Iso
+}
+
+/** A campaign or survey on its way: what the sender wrote, and a form for each recipient. Both have the sending's id. */
+export interface Sending {
+  original: StoredForm
+  forms: StoredForm[]
+}
+
+export const formsOf = ownRecords(() => ({
+  templates: new Map<Id, StoredTemplate>(),
+  /** Favourites as "t1 u4". */
+  favorites: new Set<string>(),
+  forms: new Map<Id, StoredForm>(),
+  sendings: new Map<Id, Sending>(),
+  /** The forms and sendings that hold a file, by its gallery id. */
+  holders: new Map<Id, Set<Id>>(),
+}))
+
+/** An empty form; who may see and start the template isn't the business of those who get it. */
+export function draftOf(template: StoredTemplate, id: Id, startedBy: Id | undefined): StoredForm {
+  const { version, position: _p, published: _, selectRestriction: _s, startRestriction: _t, ...content } = template
+  return {
+    ...content,
+    id,
+    templateId: template.id,
+    templateVersion: version,
+    flowState: 'INIT',
+    histories: [],
+    preview: false,
+    startedBy,
+    receivers: {},
+  }
+}
+
+export const isFinished = ({ flowState }: StoredForm) => flowState === 'CONFIRM' || flowState === 'CANCEL'
+
+/** It waits for the user, who has started it or received it. */
+export function isWith(tenant: Tenant, user: User, form: StoredForm) {
+  if (form.flowState === 'INIT') return form.startedBy === user.id
+  return !isFinished(form) && isIn(tenant, form.receivers[form.flowState], user)
+}
+
+export const hasReceived = (tenant: Tenant, user: User, form: StoredForm) =>
+  Object.values(form.receivers).some((receivers) => isIn(tenant, receivers, user))
+
+/** Whether the template lets the user see the answers of everybody. */
+export function seesAll(tenant: Tenant, user: User, templateId: Id) {
+  const template = formsOf(tenant).templates.get(templateId)
+  const isMail = template?.flowType === 'LEVEL_ZERO' // there the list holds addresses
+  return !isMail && isIn(tenant, template?.recipients?.CONFIRM?.[0]?.restriction, user)
+}
+
+/** Of a campaign or survey the sender only sees what was answered: who declines or still writes has told nothing. */
+export function maySee(tenant: Tenant, user: User, form: StoredForm) {
+  if (hasReceived(tenant, user, form)) return true
+  if (form.flowState === 'INIT') return form.startedBy === user.id
+  if (form.sendingId && form.flowState !== 'CONFIRM') return false
+  return form.startedBy === user.id || (!form.preview && seesAll(tenant, user, form.templateId))
+}
+
+/** The sender, and those who see all answers. */
+export const oversees = (tenant: Tenant, user: User, { original }: Sending) =>
+  original.startedBy === user.id || (!original.preview && seesAll(tenant, user, original.templateId))
+
+export const ownCopy = (tenant: Tenant, user: User, { forms }: Sending) =>
+  forms.find((form) => hasReceived(tenant, user, form))
+
+/** The record as the user gets it; nothing in it names those who stay anonymous. */
+export function formFor(tenant: Tenant, user: User | undefined, form: StoredForm): FormInstance {
+  const { startedBy, receivers: _receivers, sendingId: _id, openedAt: _opened, workedAt: _worked, ...record } = form
+  return {
+    ...record,
+    recipients: withoutPeople(form.recipients),
+    histories: form.histories.map(({ userId, ...entry }) => ({
+      ...entry,
+      ...(userId && !isAnonymous(form, entry.from) && { userId }),
+    })),
+    assignedToMe: Boolean(user && form.flowState !== 'INIT' && isWith(tenant, user, form)),
+    createdByMe: Boolean(user && startedBy === user.id),
+  }
+}
+
+export const isAnonymous = ({ anonymous }: Pick<FormInstance, 'anonymous'>, stage: FlowState) =>
+  anonymous[stage as keyof typeof anonymous] ?? false
+
+/** Who fills in a form chooses among the names of the lists; the people and addresses on them stay here. */
+export function withoutPeople(recipients: FormTemplate['recipients']): FormTemplate['recipients'] {
+  const lists = Object.entries(recipients ?? {}).map(([stage, entries]) => [
+    stage,
+    entries.map((entry) => ({ ...entry, restriction: { userIds: [], userGroupIds: [] } })),
+  ])
+  return recipients && Object.fromEntries(lists)
+}

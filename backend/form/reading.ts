@@ -1,0 +1,177 @@
+import type {
+  FlowState,
+  FormAnswer,
+  FormItem,
+  FormItemType,
+  FormOption,
+  FormRecipientList,
+  GridAnswer,
+} from '@/form/data/Form'
+import type { Id, Multilingual, Restriction } from '@/shell/records'
+import { idListsOf, isRecord, refuse, textOf, textsOf } from '../frame/call'
+import { newId } from '../frame/tenant'
+import type { StoredForm, StoredTemplate } from './forms'
+
+type Sent = Record<string, unknown>
+
+const flowStates = ['INIT', 'L1', 'L2', 'CONFIRM', 'CANCEL'] as const
+const laterStates = ['L1', 'L2', 'CONFIRM', 'CANCEL'] as const
+const itemTypes: readonly FormItemType[] = [
+  'TEXT',
+  'PARAGRAPH_TEXT',
+  'MULTIPLE_CHOICE',
+  'CHECKBOXES',
+  'DROP_DOWN',
+  'UPLOAD_DOCUMENT',
+  'UPLOAD_IMAGE',
+  'SCALE',
+  'GRID',
+  'DATE',
+  'TIME',
+]
+
+const recordOf = (value: unknown): Sent => (isRecord(value) ? value : {})
+const recordsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
+const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined)
+const oneOf = <T>(value: unknown, known: readonly T[]) =>
+  known.find((entry) => entry === value) ?? refuse(400, `unknown value ${String(value)}`)
+const textsByLanguage = (value: unknown): Multilingual =>
+  Object.fromEntries(Object.entries(recordOf(value)).filter(([, text]) => typeof text === 'string')) as Multilingual
+const flagsOf = <Key extends string>(value: unknown, keys: readonly Key[]) =>
+  Object.fromEntries(keys.map((key) => [key, recordOf(value)[key] === true])) as Record<Key, boolean>
+const byState = <T>(value: unknown, read: (entry: unknown) => T) =>
+  Object.fromEntries(laterStates.map((state) => [state, read(recordOf(value)[state])])) as Record<
+    (typeof laterStates)[number],
+    T
+  >
+const statesOf = (value: unknown): FlowState[] => flowStates.filter((state) => textsOf(value).includes(state))
+
+export const restrictionOf = (value: unknown): Restriction => {
+  const { userIds, userGroupIds, emails } = recordOf(value)
+  return {
+    userIds: textsOf(userIds),
+    userGroupIds: textsOf(userGroupIds),
+    ...(emails ? { emails: textsOf(emails) } : {}),
+  }
+}
+
+const optionsOf = (value: unknown): FormOption[] | undefined =>
+  Array.isArray(value)
+    ? recordsOf(value).map(({ id, title }, index) => ({
+        id: textOf(id) || newId('o'),
+        index,
+        title: textsByLanguage(title),
+      }))
+    : undefined
+
+function itemOf(sent: Sent, index: number): FormItem {
+  return {
+    id: textOf(sent.id) || newId('i'),
+    index,
+    type: oneOf(sent.type, itemTypes),
+    title: textsByLanguage(sent.title),
+    helpText: textsByLanguage(sent.helpText),
+    required: sent.required === true,
+    readable: statesOf(sent.readable),
+    writable: statesOf(sent.writable),
+    choices: optionsOf(sent.choices),
+    rows: optionsOf(sent.rows),
+    columns: optionsOf(sent.columns),
+    hasOtherOption: sent.hasOtherOption === true,
+    lowerBound: numberOf(sent.lowerBound),
+    upperBound: numberOf(sent.upperBound),
+    leftLabel: textsByLanguage(sent.leftLabel),
+    rightLabel: textsByLanguage(sent.rightLabel),
+  }
+}
+
+const byIndex = (list: Sent[]) => list.toSorted((a, b) => Number(a.index) - Number(b.index))
+
+const listsOf = (value: unknown): FormRecipientList[] =>
+  recordsOf(value).map(({ id, title, restriction }) => ({
+    id: textOf(id) || newId('l'),
+    title: textsByLanguage(title),
+    restriction: restrictionOf(restriction),
+  }))
+
+/** A template as an administrator has written it. New parts get their ids here. */
+export function templateOf(sent: Sent): Omit<StoredTemplate, 'id' | 'version' | 'position'> {
+  const config = recordOf(sent.config)
+  const recipients = recordOf(sent.recipients)
+  return {
+    type: oneOf(sent.type, ['form', 'campaign', 'survey'] as const),
+    published: sent.published === true,
+    ...writtenText(sent),
+    config: {
+      ...flagsOf(config, ['activeInInternalArea', 'activeInPublicArea', 'anonymous', 'oncePerUser', 'multiple']),
+      waitSecondsBeforeNextRunPerUser: numberOf(config.waitSecondsBeforeNextRunPerUser),
+    },
+    flowType: oneOf(sent.flowType, ['LEVEL_ZERO', 'LEVEL_ONE', 'LEVEL_TWO'] as const),
+    flowState: 'L1',
+    items: byIndex(recordsOf(sent.items)).map(itemOf),
+    stateMessages: byState(sent.stateMessages, textsByLanguage),
+    anonymous: flagsOf(sent.anonymous, ['INIT', 'L1', 'L2']),
+    notifications: byState(sent.notifications, (entry) => flagsOf(entry, ['push', 'email', 'badge'])),
+    selectRestriction: sent.selectRestriction ? restrictionOf(sent.selectRestriction) : null,
+    startRestriction: sent.startRestriction ? restrictionOf(sent.startRestriction) : null,
+    recipients: sent.recipients
+      ? Object.fromEntries(
+          (['L1', 'L2', 'CONFIRM'] as const).flatMap((stage) =>
+            recipients[stage] ? [[stage, listsOf(recipients[stage])]] : [],
+          ),
+        )
+      : null,
+  }
+}
+
+/** What the senders of campaigns and surveys write themselves. */
+const writtenText = (sent: Sent) => ({
+  title: textsByLanguage(sent.title),
+  description: textsByLanguage(sent.description),
+  languagesDocumentEmbeddedGalleryIds: idListsOf(sent.languagesDocumentEmbeddedGalleryIds) ?? {},
+})
+
+const placesOf = <T>(value: unknown, read: (entry: unknown) => T | null) =>
+  Array.isArray(value) ? value.map(read) : undefined
+const idOrNull = (entry: unknown): Id | null => textOf(entry) || null
+const gridAnswerOf = (entry: unknown): GridAnswer | null => {
+  const { rowId, columnId } = recordOf(entry)
+  return rowId && columnId ? { rowId: textOf(rowId), columnId: textOf(columnId) } : null
+}
+
+/** The answer in the fields that its type has; all others are empty. */
+function answerOf({ type }: FormItem, sent: Sent): FormAnswer {
+  const otherValue = textOf(sent.otherValue) || undefined
+  const number = (field: string) => numberOf(sent[field])
+  const none: FormAnswer = { value: undefined, values: undefined, otherValue: undefined }
+  switch (type) {
+    case 'TEXT':
+    case 'PARAGRAPH_TEXT':
+      return { ...none, value: textOf(sent.value) || undefined }
+    case 'MULTIPLE_CHOICE':
+    case 'DROP_DOWN':
+      return { ...none, value: textOf(sent.value) || undefined, otherValue }
+    case 'CHECKBOXES':
+      return { ...none, values: placesOf(sent.values, idOrNull), otherValue }
+    case 'SCALE':
+      return { ...none, value: number('value') }
+    case 'GRID':
+      return { ...none, values: placesOf(sent.values, gridAnswerOf) }
+    case 'DATE':
+      return { ...none, year: number('year'), month: number('month'), day: number('day') }
+    case 'TIME':
+      return { ...none, hour: number('hour'), minute: number('minute') }
+    default:
+      return { ...none, values: textsOf(sent.values) }
+  }
+}
+
+/** Takes over what may be written in the form's state: answers, and of a campaign or survey its text. */
+export function writtenIn(form: StoredForm, sent: Sent): StoredForm {
+  const answers = new Map(recordsOf(sent.items).map((item) => [item.id, item]))
+  const items = form.items.map((item) => {
+    const answer = item.writable.includes(form.flowState) ? answers.get(item.id) : undefined
+    return answer ? { ...item, ...answerOf(item, answer) } : item
+  })
+  return { ...form, ...(form.config.multiple && form.flowState === 'INIT' && writtenText(sent)), items }
+}

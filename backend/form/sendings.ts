@@ -1,0 +1,51 @@
+import type { MultipleIdValue, SendingStatistic } from '@/form/data/Form'
+import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import type { Tenant } from '../frame/tenant'
+import { formsOf, isAnonymous, oversees, ownCopy, type Sending, type StoredForm } from './forms'
+
+/** In place of the people who answer anonymously. */
+const NOBODY = 'unknown'
+
+export const recipientOf = ({ receivers }: StoredForm): Id => receivers.L1!.userIds[0]!
+
+function listOf({ flowState, workedAt, openedAt }: StoredForm): keyof SendingStatistic {
+  if (flowState === 'CONFIRM') return 'confirm'
+  if (flowState === 'CANCEL') return 'cancel'
+  if (workedAt) return 'inWork'
+  return openedAt ? 'read' : 'unread'
+}
+
+function statisticOf({ original, forms }: Sending): SendingStatistic {
+  const statistic: SendingStatistic = { unread: [], read: [], inWork: [], confirm: [], cancel: [] }
+  const isHidden = isAnonymous(original, 'L1')
+  for (const form of forms) statistic[listOf(form)].push({ userId: isHidden ? NOBODY : recipientOf(form) })
+  return statistic
+}
+
+function sendingFor(tenant: Tenant, user: User, sending: Sending): MultipleIdValue {
+  const { id, templateId, title, description, items, anonymous, preview, startedBy, histories } = sending.original
+  const isOverseer = oversees(tenant, user, sending)
+  return {
+    refId: { id },
+    formId: ownCopy(tenant, user, sending)?.id,
+    templateId,
+    title,
+    description,
+    items,
+    sentBy: anonymous.INIT ? undefined : startedBy,
+    sentAt: histories[0]!.createdAt,
+    statistic: isOverseer ? statisticOf(sending) : undefined,
+    anonymous,
+    preview,
+    currentUserHasPermissionToExport: isOverseer,
+  }
+}
+
+/** The sendings of a template that the user has sent, received or may look into; newest first. */
+export const sendingsFor = (tenant: Tenant, user: User, templateId: Id) =>
+  [...formsOf(tenant).sendings.values()]
+    .filter(({ original }) => original.templateId === templateId)
+    .filter((sending) => oversees(tenant, user, sending) || ownCopy(tenant, user, sending))
+    .map((sending) => sendingFor(tenant, user, sending))
+    .sort((a, b) => b.sentAt.localeCompare(a.sentAt))

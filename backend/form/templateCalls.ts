@@ -1,0 +1,76 @@
+import { Hono } from 'hono'
+import { bodyOf, isRecord, refuse, signedIn, signedInAdmin, textOf, type Call, type CallEnv } from '../frame/call'
+import { newId } from '../frame/tenant'
+import { forgetTop } from '../notification/badges'
+import { formsOf, type StoredTemplate } from './forms'
+import { templateOf } from './reading'
+import { allTemplates, dropTemplate, isPublicTemplate, storeTemplate, templateFor, templatesOf } from './templates'
+
+export const templateCalls = new Hono<CallEnv>()
+
+templateCalls.get('/', (call) => {
+  const { tenant, me } = signedIn(call)
+  return call.json(templatesOf(tenant, me).map((template) => templateFor(tenant, me, template)))
+})
+
+templateCalls.get('/public', (call) => {
+  const tenant = call.get('tenant')
+  const templates = allTemplates(tenant).filter(isPublicTemplate)
+  return call.json(templates.map((template) => templateFor(tenant, undefined, template)))
+})
+
+templateCalls.get('/admin', (call) => {
+  const { tenant, me } = signedInAdmin(call)
+  return call.json(allTemplates(tenant).map((template) => templateFor(tenant, me, template)))
+})
+
+const store = (call: Call, template: StoredTemplate) => {
+  const { tenant, me } = signedInAdmin(call)
+  storeTemplate(tenant, template)
+  return call.json(templateFor(tenant, me, template))
+}
+
+templateCalls.post('/', async (call) => {
+  const { tenant } = signedInAdmin(call)
+  const position = formsOf(tenant).templates.size + 1
+  return store(call, { ...templateOf(await bodyOf(call)), id: newId('t'), version: 1, position })
+})
+
+templateCalls.put('/order', async (call) => {
+  const { tenant } = signedInAdmin(call)
+  const { templateOrders } = await bodyOf(call)
+  for (const entry of Array.isArray(templateOrders) ? templateOrders.filter(isRecord) : []) {
+    const template = formsOf(tenant).templates.get(textOf(entry.templateId))
+    if (template) template.position = Number(entry.position) || template.position
+  }
+  return call.body(null, 204)
+})
+
+const templateOfCall = (call: Call) =>
+  formsOf(call.get('tenant')).templates.get(call.req.param('templateId') ?? '') ?? refuse(404, 'no such template')
+
+templateCalls.put('/:templateId', async (call) => {
+  signedInAdmin(call)
+  const sent = templateOf(await bodyOf(call))
+  const { id, version, position } = templateOfCall(call)
+  return store(call, { ...sent, id, version: version + 1, position })
+})
+
+templateCalls.delete('/:templateId', (call) => {
+  const { tenant } = signedInAdmin(call)
+  const { id } = templateOfCall(call)
+  dropTemplate(tenant, id)
+  forgetTop(tenant, 'form', id)
+  return call.body(null, 204)
+})
+
+templateCalls.put('/:templateId/favorite', async (call) => {
+  const { tenant, me } = signedIn(call)
+  const { favorite } = await bodyOf(call)
+  const template = templateOfCall(call)
+  const { favorites } = formsOf(tenant)
+  const key = `${template.id} ${me.id}`
+  if (favorite === true) favorites.add(key)
+  else favorites.delete(key)
+  return call.json(templateFor(tenant, me, template))
+})

@@ -1,0 +1,66 @@
+import type { FormTemplate } from '@/form/data/Form'
+import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import { addPlace } from '../document/documents'
+import { isIn } from '../frame/rights'
+import { now, type Tenant } from '../frame/tenant'
+import { filePlaceOf } from './files'
+import { formsOf, withoutPeople, type StoredTemplate } from './forms'
+
+const sees = (tenant: Tenant, user: User, { published, config, selectRestriction }: StoredTemplate) =>
+  published && config.activeInInternalArea && (!selectRestriction || isIn(tenant, selectRestriction, user))
+
+export const isPublicTemplate = ({ published, config }: StoredTemplate) => published && config.activeInPublicArea
+
+/** When the user may send again; sent forms count, drafts and previews don't. */
+function mustWait(tenant: Tenant, user: User, { id, config }: StoredTemplate) {
+  const { oncePerUser, waitSecondsBeforeNextRunPerUser: wait = 0 } = config
+  if (!oncePerUser && !wait) return false
+  const { forms, sendings } = formsOf(tenant)
+  const started = [...forms.values(), ...[...sendings.values()].map(({ original }) => original)]
+  const sentAt = started
+    .filter((form) => form.templateId === id && form.startedBy === user.id && !form.sendingId && !form.preview)
+    .flatMap(({ histories }) => histories.filter(({ from }) => from === 'INIT').map(({ createdAt }) => createdAt))
+  return sentAt.some((moment) => oncePerUser || Date.parse(moment) + wait * 1000 > now())
+}
+
+export function mayStart(tenant: Tenant, user: User, template: StoredTemplate) {
+  return sees(tenant, user, template) && (!template.startRestriction || isIn(tenant, template.startRestriction, user))
+}
+
+/** The record as the user gets it; only administrators learn who is on its lists. */
+export function templateFor(tenant: Tenant, user: User | undefined, template: StoredTemplate): FormTemplate {
+  const starts = Boolean(user && mayStart(tenant, user, template))
+  const people = !user?.admin && {
+    selectRestriction: undefined,
+    startRestriction: undefined,
+    recipients: withoutPeople(template.recipients),
+  }
+  return {
+    ...template,
+    ...people,
+    favorite: formsOf(tenant).favorites.has(`${template.id} ${user?.id}`),
+    disabledForUser: Boolean(user && mustWait(tenant, user, template)),
+    currentUserHasPermissionToStartProcess: starts,
+    currentUserHasPermissionToStartPreview: starts && template.flowType !== 'LEVEL_ZERO',
+  }
+}
+
+export const allTemplates = (tenant: Tenant) =>
+  [...formsOf(tenant).templates.values()].sort((a, b) => a.position - b.position)
+export const templatesOf = (tenant: Tenant, user: User) =>
+  allTemplates(tenant).filter((template) => sees(tenant, user, template))
+
+/** Its documents have their place from then on. */
+export function storeTemplate(tenant: Tenant, template: StoredTemplate) {
+  formsOf(tenant).templates.set(template.id, template)
+  addPlace(tenant, 'template', template.id, filePlaceOf(tenant, template))
+}
+
+/** The forms go too. */
+export function dropTemplate(tenant: Tenant, templateId: Id) {
+  const { templates, forms, sendings } = formsOf(tenant)
+  templates.delete(templateId)
+  for (const form of forms.values()) if (form.templateId === templateId) forms.delete(form.id)
+  for (const [id, { original }] of sendings) if (original.templateId === templateId) sendings.delete(id)
+}
