@@ -111,10 +111,14 @@ test('staff change between organisations: the way back needs no password, and si
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await name.fill('hafenwerk')
   await press(page, 'Tenant wechseln')
-  await page.getByRole('textbox', { name: 'Passwort für hafenwerk' }).fill(PASSWORD)
-  await page.keyboard.press('Enter')
+  const password = page.getByRole('textbox', { name: 'Passwort für hafenwerk' })
+  await password.fill(PASSWORD)
+  let searches = 0
+  page.on('request', (request) => request.url().includes('app/search') && searches++)
+  await password.press('Enter')
   await page.waitForURL(/dashboard/)
   await page.getByText('Hafenwerk').first().waitFor()
+  expect(searches).toBe(0) // the form below would lead back to the way in
 
   await openSwitch()
   await press(page, 'tellimora')
