@@ -60,6 +60,20 @@ test.each([
   await page.waitForURL(address)
 })
 
+test('a link that meets the end of a session opens after the sign-in, not what was on screen before', async () => {
+  const page = await app.openGroup('g1')
+  await page.goto(`${app.origin}/version.json`)
+  await app.cause('token', { userId: 'u4', action: 'expire' })
+  await page.goto(`${app.origin}/#/external/target?groupId=g3`)
+  await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
+  await endClickGuard(page)
+  await app.signIn(page)
+  await page.getByRole('heading', { name: 'Volunteers' }).waitFor()
+  await page.waitForURL(/group\/messages\?.*groupId=g3/)
+  await page.goBack()
+  await page.waitForURL(/dashboard/)
+})
+
 test("the browser's back button walks the app's own history, also after a reload", async () => {
   const page = await app.openHome()
   /** The browser is on its way while it shows an entry of its own. */
