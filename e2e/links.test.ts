@@ -14,7 +14,7 @@ describe('links in a fresh tab', () => {
     ['/start_chat?userId=u20', /group\/messages\?.*groupId=\w+/],
     ['/publiclink?channelId=c1&articleId=c1a1', /content\/c1/],
     ['/external/calendar/organisation?calendarId=k1&entryId=x', /calendar\/k1\?.*entryId=x/],
-    ['/external/calendar?eventId=e1', /my-events/],
+    ['/external/calendar?eventId=e1', /group\/events\?.*groupId=g1/],
     ['/external/form?formId=f11', /instance\/t1\/list/],
     ['/external/document-dispatch-inbox', /my-documents/],
     ['/group/members?groupId=g1', /group\/members/],

@@ -27,6 +27,14 @@ test('notifications: a switch stays as the server has it, for everything and for
   await expect.poll(() => isOn('Chats: Push')).toBe('true')
   await chats.click()
   await page.getByText('Saved!').waitFor()
+
+  // Opened again while a switch is still on its way to the server.
+  await app.cause('delay', { ms: 1500, times: 1, match: '/notification/channelarticle/email' })
+  await page.getByRole('switch', { name: 'Channels: Email' }).click()
+  await press(page, 'Close')
+  await press(page, 'Notifications')
+  await expect.poll(() => isOn('Channels: Email')).toBe('true')
+
   await app.cause('fail', { status: 500, times: 1, match: '/notification/channelarticle/push' })
   await page.getByRole('switch', { name: 'Channels: Push' }).click()
   await page.getByText('error saving your notification settings').waitFor()

@@ -1,4 +1,5 @@
-import { shallowReactive } from 'vue'
+import { onScopeDispose, shallowReactive } from 'vue'
+import { useViewEvents } from '@/shell/viewEvents'
 
 const hiddenBy = shallowReactive(new Set<string>())
 /** Main actions of screens that stand beside it. */
@@ -9,8 +10,14 @@ export const homeButton = {
   hide: (owner: string) => void hiddenBy.add(owner),
   show: (owner: string) => void hiddenBy.delete(owner),
   isHidden: () => hiddenBy.size > 0,
-  joinedBy: (action: object) => void companions.add(action),
-  leftBy: (action: object) => void companions.delete(action),
   /** Something more important floats beside it. */
   isQuiet: () => companions.size > 0,
+}
+
+/** For a screen's main action that floats beside the home button. */
+export function useQuietHomeButton() {
+  const action = {}
+  const leave = () => void companions.delete(action)
+  useViewEvents({ entered: () => void companions.add(action), left: leave })
+  onScopeDispose(leave)
 }
