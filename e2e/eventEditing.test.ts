@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { allEvents } from '../backend/event/events'
-import { useApp } from './support'
+import { endClickGuard, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => void (app.tenant().users.get('u1')!.language = 'en'))
@@ -28,6 +28,7 @@ async function create(page: Page, kind: 'New Event' | 'New Event Poll') {
 async function chooseDays(page: Page, opener: string, days: Date[]) {
   await press(page, opener)
   const calendar = page.getByRole('dialog', { name: 'Select Dates' })
+  await calendar.locator('[data-day]').first().waitFor()
   for (const day of days) {
     const cell = calendar.locator(`[data-day="${day.toLocaleDateString('sv')}"]:not(:disabled)`)
     if (!(await cell.count())) await calendar.getByRole('button', { name: 'Next', exact: true }).click()
@@ -45,7 +46,7 @@ test('a poll with two dates and a place: nothing typed is lost on the way, and i
   await popup(page, 'at least two dates').getByRole('button').click()
   await chooseDays(page, 'Propose date', [inDays(2), inDays(3)])
   await press(page, 'Propose location')
-  await dialog(page).getByRole('textbox').fill('Park')
+  await dialog(page).getByLabel('Add Location…').fill('Park')
   await page.keyboard.press('Enter')
   await dialog(page).getByRole('button', { name: 'Park' }).waitFor()
 
@@ -55,6 +56,7 @@ test('a poll with two dates and a place: nothing typed is lost on the way, and i
   await popup(page, 'Publish event poll?').getByRole('textbox').fill('Bring food')
   await popup(page, 'Publish event poll?').getByRole('button', { name: 'Yes, publish' }).click()
   await popup(page, 'Event not published').getByRole('button', { name: 'Close' }).click()
+  await endClickGuard(page)
   await press(page, 'Save & Publish')
   await popup(page, 'Publish event poll?').getByRole('button', { name: 'Yes, publish' }).click()
   await isClosed(page)

@@ -54,7 +54,7 @@ test('after a session that ended by itself the same user goes on, and nobody els
   await expect.poll(() => count(page, 'Too late')).toBe(1)
   await page.goto(`${app.origin}/#/group/messages?groupId=g1`)
   await seeDraft(page, 'For the harbour')
-  expect(await files(page).count()).toBe(2)
+  await expect.poll(() => files(page).count()).toBe(2)
 
   await endSession(page)
   await app.signIn(page, 'mara')
@@ -83,7 +83,7 @@ test('files on their way and an important message begun outlive a session that e
   await endSession(page, () => page.evaluate(comeBack))
   await app.signIn(page)
   await openImportant()
-  expect(await content.inputValue()).toBe('Gate 2 is closed')
+  await expect.poll(() => content.inputValue()).toBe('Gate 2 is closed')
 })
 
 test('a message that a firewall refuses signs its writer out once, not after every sign-in', async () => {
