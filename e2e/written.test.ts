@@ -120,6 +120,31 @@ test('two tabs hold one draft, and what one has sent is gone from both', async (
   expect(await count(second, 'Begun here')).toBe(1)
 })
 
+test('a draft that two tabs send in the same moment arrives once', async () => {
+  const first = await app.openGroup('g1')
+  const second = await first.context().newPage()
+  await second.goto(first.url())
+  await second.locator('.connected').waitFor({ state: 'attached' })
+  const onServer = () => messagesOf(app.tenant(), 'g1').filter(({ content }) => content.includes('Only once')).length
+  await write(first, 'Only once')
+  await seeDraft(second, 'Only once')
+  // From now on the second tab hears nothing in time.
+  await second.evaluate(() =>
+    addEventListener('storage', (event) => event.stopImmediatePropagation(), { capture: true }),
+  )
+  await Promise.all([field(first).press('Enter'), field(second).press('Enter')])
+  for (const page of [first, second]) {
+    await seeDraft(page, '')
+    await page.locator('.zv-message:not([id*=temp_id])', { hasText: 'Only once' }).waitFor()
+    expect(await count(page, 'Only once')).toBe(1)
+  }
+  await field(first).press('End')
+  await first.keyboard.type('Only once') // on purpose
+  await first.keyboard.press('Enter')
+  await expect.poll(onServer).toBe(2)
+  await expect.poll(() => count(second, 'Only once')).toBe(2)
+})
+
 test('a message that one tab is sending fails in no other, and leaves from there once the tab is closed', async () => {
   const first = await app.openGroup('g1')
   await first.route('**/group/g1', () => {}) // never answered
