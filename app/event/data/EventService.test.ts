@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { ServerDate } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
@@ -54,7 +54,7 @@ it('a poll lasts until its last date, and time limits are in UTC', () => {
   })
 })
 
-test.each([
+it.each([
   ['a timed end before its start', on(5, 10), on(5, 9), on(5, 11)],
   ['a timed end at its start', on(5, 23, 30), on(5, 23, 30), on(6, 0, 30)],
   ['a whole day', on(5), on(5), on(5)],

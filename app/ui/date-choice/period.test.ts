@@ -3,7 +3,7 @@ import { Quasar } from 'quasar'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { ServerDate } from '@/shell/records'
-import { withEndDay, withStartDay, type Period } from './period'
+import { withEndCorrected, withEndDay, withStartDay, type Period } from './period'
 import PeriodChoice from './PeriodChoice.vue'
 import { ZvAddDateService } from './ZvAddDateService'
 
@@ -42,6 +42,16 @@ test.each([
   expect(withEndDay({ date, end }, on(day))).toEqual({ date, end: expected })
 })
 
+test.each([
+  ['a timed end before its start', on(5, 10), on(5, 9), on(5, 11)],
+  ['a timed end at its start', on(5, 23, 30), on(5, 23, 30), on(6, 0, 30)],
+  ['a whole day', on(5), on(5), on(5)],
+  ['whole days in the wrong order', on(5), on(3), on(5)],
+  ['an end after its start', on(5, 10), on(7, 9), on(7, 9)],
+])('the end is right: %s', (_name, date, end, corrected) => {
+  expect(withEndCorrected({ date, end })).toEqual({ date, end: corrected })
+})
+
 test('three days with times, and back; a time that is typed counts at once, an end before the start moves later', async () => {
   const field = mount(PeriodChoice, {
     props: {
@@ -64,7 +74,9 @@ test('three days with times, and back; a time that is typed counts at once, an e
   const [hour] = field.findAll('input').slice(-2)
   await hour!.setValue('4')
   expect(period()).toEqual({ date: on(5, 18), end: on(5, 16) })
-  vi.advanceTimersByTime(1000)
+  vi.advanceTimersByTime(999)
+  expect(period()).toEqual({ date: on(5, 18), end: on(5, 16) })
+  vi.advanceTimersByTime(1)
   await flushPromises()
   expect(period()).toEqual({ date: on(5, 18), end: on(5, 19) })
 })
