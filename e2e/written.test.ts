@@ -54,7 +54,7 @@ test('after a session that ended by itself the same user goes on, and nobody els
   await expect.poll(() => count(page, 'Too late')).toBe(1)
   await page.goto(`${app.origin}/#/group/messages?groupId=g1`)
   await seeDraft(page, 'For the harbour')
-  expect(await files(page).count()).toBe(2)
+  await expect.poll(() => files(page).count()).toBe(2)
 
   await endSession(page)
   await app.signIn(page, 'mara')
@@ -102,7 +102,7 @@ test('files on their way and an important message begun outlive a session that e
   await endSession(page, () => page.evaluate(comeBack))
   await app.signIn(page)
   await openImportant()
-  expect(await content.inputValue()).toBe('Gate 2 is closed')
+  await expect.poll(() => content.inputValue()).toBe('Gate 2 is closed')
 })
 
 test('a message that a firewall refuses signs its writer out once, not after every sign-in', async () => {
@@ -137,6 +137,31 @@ test('two tabs hold one draft, and what one has sent is gone from both', async (
   await seeDraft(first, 'Next')
   await seeDraft(second, 'Next')
   expect(await count(second, 'Begun here')).toBe(1)
+})
+
+test('a draft that two tabs send in the same moment arrives once', async () => {
+  const first = await app.openGroup('g1')
+  const second = await first.context().newPage()
+  await second.goto(first.url())
+  await second.locator('.connected').waitFor({ state: 'attached' })
+  const onServer = () => messagesOf(app.tenant(), 'g1').filter(({ content }) => content.includes('Only once')).length
+  await write(first, 'Only once')
+  await seeDraft(second, 'Only once')
+  // From now on the second tab hears nothing in time.
+  await second.evaluate(() =>
+    addEventListener('storage', (event) => event.stopImmediatePropagation(), { capture: true }),
+  )
+  await Promise.all([field(first).press('Enter'), field(second).press('Enter')])
+  for (const page of [first, second]) {
+    await seeDraft(page, '')
+    await page.locator('.zv-message:not([id*=temp_id])', { hasText: 'Only once' }).waitFor()
+    expect(await count(page, 'Only once')).toBe(1)
+  }
+  await field(first).press('End')
+  await first.keyboard.type('Only once') // on purpose
+  await first.keyboard.press('Enter')
+  await expect.poll(onServer).toBe(2)
+  await expect.poll(() => count(second, 'Only once')).toBe(2)
 })
 
 test('a message that one tab is sending fails in no other, and leaves from there once the tab is closed', async () => {
