@@ -129,6 +129,24 @@ test('without the group on screen, saving asks before it overwrites what somebod
   expect(eventsNamed('Evening at the beach')).toHaveLength(1)
 })
 
+test('a new event whose answer is lost on the way is there once after the next try', async () => {
+  const page = await openEvents('mara')
+  await (await create(page, 'New Event')).fill('Tour')
+  await page.route('**/final', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await press(page, 'Save Draft')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+  await page.unroute('**/final')
+  expect(eventsNamed('Tour')).toHaveLength(1)
+  await dialog(page).getByRole('textbox', { name: 'Event Title' }).fill('Long tour')
+  await endClickGuard(page)
+  await press(page, 'Save Draft')
+  await isClosed(page)
+  expect([eventsNamed('Tour').length, eventsNamed('Long tour').length]).toEqual([0, 1])
+})
+
 test('three whole days with a picture that is sent at the second try; both are there after a reload', async () => {
   const page = await openEvents('mara')
   await (await create(page, 'New Event')).fill('Camp')

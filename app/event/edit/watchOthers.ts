@@ -10,7 +10,7 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { EditedEvent, EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { savedFields } from './editedEvent'
-import { attempt, type StoredEvent } from './sendEvent'
+import { attempt, findSent, type StoredEvent } from './sendEvent'
 
 type News = 'reload_event' | 'event_poll_closed_by_other_person' | 'event_deleted_by_other_person'
 
@@ -35,6 +35,8 @@ export function watchOthers(
   /** What the user has seen, sent or decided to overwrite. */
   let known = [opened]
   let isOverwriting = false
+  /** Its answer can be lost on the way. */
+  let sentAsNew: EditedEvent | undefined
   let popup: ReturnType<typeof tell> | undefined
 
   async function reload(id: Id) {
@@ -70,12 +72,25 @@ export function watchOthers(
     popup?.close()
   })
 
+  /** The event as the server has it after the user's own save. */
+  function know(event: StoredEvent) {
+    id = event.id
+    known = [event]
+  }
+
   /**
    * Asks the server before a save, since only the group on screen hears of changes, and nobody of those to a draft.
-   * False when there are some that the user hadn't heard of.
+   * False when there are some that the user hadn't heard of. A new event that is there already gets its id.
    */
   async function mayOverwrite(form: EditedEvent) {
-    if (!id) return true
+    const unanswered = sentAsNew
+    const stored = unanswered && !id && (await withSpinner(() => findSent(group, unanswered)))
+    if (stored) know(stored)
+    if (!id) {
+      sentAsNew = form
+      return true
+    }
+    form.id = id
     const load = async () => ({ event: await EventCacheService.load(group, id!) })
     const found = await attempt('save', () => withSpinner(load))
     if (!found) return false
@@ -91,12 +106,5 @@ export function watchOthers(
     return false
   }
 
-  return {
-    mayOverwrite,
-    /** The user's own save. */
-    know(event: StoredEvent) {
-      id = event.id
-      known = [event]
-    },
-  }
+  return { mayOverwrite, know }
 }
