@@ -1,4 +1,4 @@
-import { coming } from '@/ui/modal/ZvModalService'
+import { coming, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from './ChannelWrapper'
 
 export interface ShowArticleParameters {
@@ -43,11 +43,13 @@ export const dialogs = {
   showEditChannelArticle: coming<EditArticleParameters, EditArticleResult>(),
   showEditSimplePost: coming<EditArticleParameters, EditArticleResult>(),
   showEditComment: coming<EditCommentParameters, EditCommentResult>(),
-  showReorderChannelArticles: coming<{ channelWrapper: ChannelWrapper }>(),
+  showReorderChannelArticles: fromRight<{ channelWrapper: ChannelWrapper }>(() => import('./reorder/ReorderPosts.vue')),
   /** A new channel when none is given. */
   showEditChannel: coming<{ channelWrapper?: ChannelWrapper }, EditChannelResult>(),
   /** One of those in which the user may write. */
-  showChooseChannel: coming<object, ChannelWrapper>(),
+  showChooseChannel: fromBottom<object, ChannelWrapper>(() => import('./choose/ChooseChannel.vue'), {
+    narrow: 'always',
+  }),
 }
 
 type Rows = typeof dialogs
