@@ -8,7 +8,7 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 
 interface EndedSession {
   userId: Id
-  /** What was on screen. */
+  /** What was on screen, with the post that was open over it. */
   address: string
   isTold?: boolean
 }
@@ -49,7 +49,7 @@ function goOn() {
 }
 
 function start() {
-  rootEvents.on('user:session-ended', ({ userId }) => write({ userId, address: router.currentRoute.value.fullPath }))
+  rootEvents.on('user:session-ended', ({ userId }) => write({ userId, address: router.options.history.location }))
   appEvents.on('user:signout', tell)
   // After a sign-in in another tab this one has started anew.
   if (UserService.signedIn()) ZvUpdateService.afterStartup('ended-session', goOn)
