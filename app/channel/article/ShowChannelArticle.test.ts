@@ -7,8 +7,9 @@ import { router } from '@/shell/router'
 import ShowChannelArticle from './ShowChannelArticle.vue'
 
 await ZvLanguageService.setLanguage('en')
-const request = vi.spyOn(http, 'request').mockRejectedValue(new Error('nobody asks'))
-beforeEach(() => request.mockClear())
+const request = vi.spyOn(http, 'request')
+beforeEach(() => void request.mockClear())
+router.addRoute({ path: '/', component: {} })
 
 async function open(parameters: object) {
   const articleWrapper = {
