@@ -27,6 +27,14 @@ test('notifications: a switch stays as the server has it, for everything and for
   await expect.poll(() => isOn('Chats: Push')).toBe('true')
   await chats.click()
   await page.getByText('Saved!').waitFor()
+
+  // Opened again while a switch is still on its way to the server.
+  await app.cause('delay', { ms: 1500, times: 1, match: '/notification/channelarticle/email' })
+  await page.getByRole('switch', { name: 'Channels: Email' }).click()
+  await press(page, 'Close')
+  await press(page, 'Notifications')
+  await expect.poll(() => isOn('Channels: Email')).toBe('true')
+
   await app.cause('fail', { status: 500, times: 1, match: '/notification/channelarticle/push' })
   await page.getByRole('switch', { name: 'Channels: Push' }).click()
   await page.getByText('error saving your notification settings').waitFor()
@@ -103,10 +111,14 @@ test('staff change between organisations: the way back needs no password, and si
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await name.fill('hafenwerk')
   await press(page, 'Tenant wechseln')
-  await page.getByRole('textbox', { name: 'Passwort für hafenwerk' }).fill(PASSWORD)
-  await page.keyboard.press('Enter')
+  const password = page.getByRole('textbox', { name: 'Passwort für hafenwerk' })
+  await password.fill(PASSWORD)
+  let searches = 0
+  page.on('request', (request) => request.url().includes('app/search') && searches++)
+  await password.press('Enter')
   await page.waitForURL(/dashboard/)
   await page.getByText('Hafenwerk').first().waitFor()
+  expect(searches).toBe(0) // the form below would lead back to the way in
 
   await openSwitch()
   await press(page, 'tellimora')

@@ -1,8 +1,10 @@
 import type { Group } from '@/group/Group'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import { coming } from '@/ui/modal/ZvModalService'
+import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 import type { VisibleUser } from '@/user/data/userDirectory'
+import type { EventShowParameters } from './show/EventShowController'
 import type { EditedEvent, Event, EventOptions, EventWrapper, Price } from './data/Event'
+import type { VoteParameters } from './vote/EventVoteAndFinalizeController'
 
 /** Without a wrapper the event is new. */
 export interface EditEventParameters {
@@ -24,16 +26,25 @@ export interface EventOptionsParameters {
   isPoll: boolean
 }
 
+export interface ChosenOptions {
+  options: EventOptions
+  price?: Price
+}
+
 export const dialogs = {
-  showEventDetails: coming<{ groupWrapper: GroupWrapper; eventWrapper: EventWrapper }>(),
-  showEditEventPoll: coming<EditEventParameters, EditEventResult>(),
-  showEditEventFinalized: coming<EditEventParameters, EditEventResult>(),
+  showEventDetails: fromRight<EventShowParameters, undefined>(() => import('./show/EventShow.vue')),
+  showEditEventPoll: fromBottom<EditEventParameters, EditEventResult>(() => import('./edit/EditPoll.vue')),
+  showEditEventFinalized: fromBottom<EditEventParameters, EditEventResult>(() => import('./edit/EditFinalized.vue')),
   /** Gives the event when votes were saved, or when the poll is closed. */
-  showVoteEvent: coming<{ group: Group; eventWrapper: EventWrapper; isFinalizeEventMode: boolean }, EventWrapper>(),
-  showEventParticipants: coming<ParticipationParameters>(),
+  showVoteEvent: fromRight<VoteParameters, EventWrapper>(() => import('./vote/VoteEvent.vue')),
+  showEventParticipants: fromRight<ParticipationParameters, undefined>(
+    () => import('./participation/Participants.vue'),
+  ),
   /** Gives the event when an answer was saved. */
-  showEventSetParticipation: coming<ParticipationParameters, EventWrapper>(),
-  showEventOptions: coming<EventOptionsParameters, { options: EventOptions; price?: Price }>(),
+  showEventSetParticipation: fromRight<ParticipationParameters, EventWrapper>(
+    () => import('./participation/SetParticipation.vue'),
+  ),
+  showEventOptions: fromRight<EventOptionsParameters, ChosenOptions>(() => import('./options/EventOptions.vue')),
 }
 
 type Rows = typeof dialogs

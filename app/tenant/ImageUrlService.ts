@@ -33,6 +33,7 @@ export const ImageUrlService = {
   groupPreview: (groupId: string, lastModified?: Date) => `${group(groupId)}/preview${marker(lastModified)}`,
   eventPreview: (groupId: string, eventId: string, lastModified?: Date) =>
     `${group(groupId)}/event/${eventId}/preview${marker(lastModified)}`,
+  eventPreviewUpload: (groupId: string, eventId: string) => `${group(groupId)}/event/${eventId}`,
 
   gallerySmallPreview: (groupId: string, galleryId: string) => `${gallery(groupId, galleryId)}/small`,
   galleryMediumPreview: (groupId: string, galleryId: string) => `${gallery(groupId, galleryId)}/medium`,

@@ -1,18 +1,23 @@
 import { Config } from '@/shell/config'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import type { PickOptions } from './BrowserUploadService'
 import { DocumentActionSheetUploadService } from './DocumentActionSheetUploadService'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
 
 type Picked = Promise<DocumentForUploadResult | undefined>
 
 /** Phones have a chooser of their own; elsewhere the picture can be cropped. */
-async function pick(onPhones: (clickEvent?: Event) => Picked, clickEvent?: Event): Picked {
+async function pick(
+  onPhones: (clickEvent?: Event) => Picked,
+  clickEvent?: Event,
+  cropAreaType: PickOptions['cropAreaType'] = 'square',
+): Picked {
   if (Config.isMobileOrTablet) return onPhones(clickEvent)
   const dialog = ZvModalService.showBrowserUploadDialog({
     onlyImages: true,
     cropImages: true,
-    cropAreaType: 'square',
+    cropAreaType,
     modalId: 'modal-browser-upload-dialog',
   })
   return (await openDialog(dialog, 'pickPortrait: Error opening the upload'))?.[0]
@@ -25,3 +30,7 @@ export const pickPortrait = (clickEvent?: Event) =>
 /** The same for the picture of a group. */
 export const pickGroupPicture = (clickEvent?: Event) =>
   pick(DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionBack, clickEvent)
+
+/** The same for the picture of a thing, which has any shape. */
+export const pickPicture = (clickEvent?: Event) =>
+  pick(DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionBack, clickEvent, 'rectangle')

@@ -2,11 +2,9 @@ import { reactive, toRaw } from 'vue'
 import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import type { Iso } from '@/shell/records'
 import { dateInfosOf, initPossibleEventDates } from '@/ui/date-choice/possibleEventDates'
-import { completeEnd, correctEnd, createRealDate } from '@/ui/date-choice/serverDates'
+import { completeEnd, createRealDate } from '@/ui/date-choice/serverDates'
 import type { EditedEvent, EventReminder, EventWrapper, PossibleLocation } from './Event'
 import { getParticipationInfos } from './participation'
-
-const CORRECTION_DELAY = 1000
 
 /** Fills in everything that screens show of an event beside what the server sends. */
 function initEvent(event: EditedEvent) {
@@ -69,19 +67,6 @@ function initEventWrapper(wrapper: EventWrapper) {
 const sortPossibleLocations = (locations: PossibleLocation[]) =>
   locations.toSorted((a, b) => a.location.toLowerCase().localeCompare(b.location.toLowerCase()))
 
-let correction: ReturnType<typeof setTimeout> | undefined
-
-/** A moment after the last change of a date, moves the ends that lie before their start. For the one open editor. */
-function correctValuesWithTimeout(event: EditedEvent) {
-  clearTimeout(correction)
-  correction = setTimeout(() => {
-    const isPoll = event.state === 'VOTE'
-    const periods = isPoll ? (event.possibleEventDates ?? []) : [{ date: event.selectedDate, end: event.selectedEnd }]
-    for (const { date, end } of periods) if (date && end) correctEnd(date, end)
-    initEvent(event)
-  }, CORRECTION_DELAY)
-}
-
 /** What the app derives from the records of events. */
 export const EventService = {
   initEvent,
@@ -89,5 +74,4 @@ export const EventService = {
   initEventWrapper,
   getParticipationInfos,
   sortPossibleLocations,
-  correctValuesWithTimeout,
 }

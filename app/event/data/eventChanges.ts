@@ -89,6 +89,15 @@ function mergeOne(record: Event, isOwnChange = false) {
   return wrapper
 }
 
+/** The picture for which the event has waited is there, or won't come. */
+function imageSettled(groupId: Id, eventId: Id) {
+  const held = eventStore.find(groupId, eventId)
+  if (!held?.event.newEventOrUpdatedImageAndImageNotUploadedYet) return
+  held.event.newEventOrUpdatedImageAndImageNotUploadedYet = false
+  EventService.initEvent(held.event)
+  eventStore.changed()
+}
+
 function removeFromCachedList(groupId: Id, eventId: Id, deleteCalendarEntry: boolean) {
   if (forget(groupId, eventId, deleteCalendarEntry)) announce([groupId])
 }
@@ -109,6 +118,7 @@ export const eventChanges = {
   mergeAll,
   replaceList,
   announce,
+  imageSettled,
   removeFromCachedList,
   getEventInfos,
 }

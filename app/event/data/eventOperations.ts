@@ -1,6 +1,11 @@
+import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
+import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { UploadService } from '@/document/upload/UploadService'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
+import { ImageUrlService } from '@/tenant/ImageUrlService'
 import type { EditedEvent, Event, ParticipationState } from './Event'
 import { eventChanges } from './eventChanges'
 import { EventDataService, type Notice, type Vote } from './EventDataService'
@@ -36,6 +41,23 @@ async function updateEvent(
   return (await take((isPoll ? updateEventPoll : updateEventFinalized)(event, id, ...notice), imagePending)).event
 }
 
+/**
+ * Sends the picture that a save has announced with `imagePending`. False when it couldn't be sent, of which the user has
+ * read: the event shows its old one again.
+ */
+async function uploadImage({ id: groupId }: GroupRecord, eventId: Id, image: DocumentForUploadResult) {
+  try {
+    await UploadService.uploadImage(ImageUrlService.eventPreviewUpload(groupId, eventId), pictureOf(image), image)
+    await ZvFileCacheService.clearEventCache(groupId, eventId).catch(() => undefined) // the new one is found anyway
+    return true
+  } catch (error) {
+    zvRemoteLogger.error(`EventCacheService: Error uploading the picture of event ${eventId}`, error)
+    return false
+  } finally {
+    eventChanges.imageSettled(groupId, eventId)
+  }
+}
+
 async function removeEvent({ id }: GroupRecord, event: SavedEvent, ...notice: Notice) {
   try {
     await sameSession(EventDataService.moveToTrash(id, event.id, ...notice))
@@ -52,6 +74,7 @@ async function removeEvent({ id }: GroupRecord, event: SavedEvent, ...notice: No
 export const eventOperations = {
   createEvent,
   updateEvent,
+  uploadImage,
   removeEvent,
   publishEvent: (event: SavedEvent, group: GroupRecord, ...notice: Notice) =>
     take(EventDataService.publishEvent(event.id, group.id, ...notice)),

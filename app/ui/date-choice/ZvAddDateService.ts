@@ -3,7 +3,7 @@ import { ZvModalService } from '../modal/ZvModalService'
 import type { ServerDate } from '@/shell/records'
 import type { EventAddDateParameters } from './EventAddDateController'
 import { initPossibleEventDates, type PossibleEventDate } from './possibleEventDates'
-import { createRealDate, dayOf } from './serverDates'
+import { createRealDate, dayOf, isSameDay } from './serverDates'
 import { reportFailure } from '../modal/reportFailure'
 
 /** Those of the poll being edited. */
@@ -22,7 +22,6 @@ async function choose(parameters: EventAddDateParameters) {
   }
 }
 
-const isSameDay = (a: ServerDate, b: ServerDate) => a.year === b.year && a.month === b.month && a.day === b.day
 const onDay = (day: ServerDate) => possibleDates.filter(({ date }) => isSameDay(date, day))
 
 /** Asks for the days to vote on. Days that stay keep their times and votes; gives nothing when the user changes their mind. */

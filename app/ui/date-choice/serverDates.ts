@@ -10,6 +10,8 @@ const DEFAULT_HOUR = 18
 
 export const isAllDay = ({ hour }: ServerDate) => hour === undefined || hour === null
 
+export const isSameDay = (a: ServerDate, b: ServerDate) => a.year === b.year && a.month === b.month && a.day === b.day
+
 /** The date in local time; without one the current time. */
 export const createRealDate = (date?: ServerDate) =>
   date ? new Date(date.year, date.month, date.day, date.hour ?? 0, date.minute ?? 0) : new Date()

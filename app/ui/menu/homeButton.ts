@@ -1,4 +1,5 @@
-import { shallowReactive } from 'vue'
+import { getCurrentInstance, onMounted, onScopeDispose, shallowReactive } from 'vue'
+import { useViewEvents } from '@/shell/viewEvents'
 
 const hiddenBy = shallowReactive(new Set<string>())
 /** Main actions of screens that stand beside it. */
@@ -9,8 +10,18 @@ export const homeButton = {
   hide: (owner: string) => void hiddenBy.add(owner),
   show: (owner: string) => void hiddenBy.delete(owner),
   isHidden: () => hiddenBy.size > 0,
-  joinedBy: (action: object) => void companions.add(action),
-  leftBy: (action: object) => void companions.delete(action),
   /** Something more important floats beside it. */
   isQuiet: () => companions.size > 0,
+}
+
+/** For a screen's main action that floats beside the home button. */
+export function useQuietHomeButton() {
+  const action = {}
+  const join = () => void companions.add(action)
+  const leave = () => void companions.delete(action)
+  useViewEvents({ entered: join, left: leave })
+  // It can come when the view is there already, or while that is hidden.
+  const instance = getCurrentInstance()
+  onMounted(() => instance?.proxy?.$el.isConnected && join())
+  onScopeDispose(leave)
 }

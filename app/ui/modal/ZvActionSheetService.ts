@@ -66,9 +66,13 @@ export function removeSheet(sheet: OpenSheet) {
 }
 
 /** Asks whether to drop what has been edited. */
-function showConfirmCancelActionSheet(onDismiss?: () => void, clickEvent?: Event) {
+function showConfirmCancelActionSheet(
+  onDismiss?: () => void,
+  clickEvent?: Event,
+  titleText = t('common.label.confirm_cancel_edit'),
+) {
   const options: ActionSheetOptions = {
-    titleText: t('common.label.confirm_cancel_edit'),
+    titleText,
     destructiveText: t('common.asbutton.dismiss_changes'),
     destructiveButtonClicked() {
       onDismiss?.()

@@ -10,7 +10,7 @@ export interface Keep<T> {
 }
 
 /** What somebody has changed in a form that was closed over their head: it is there when they open the form again. */
-export function keptForm<T extends object>(record: T, { name, fields }: Keep<T> = { name: '', fields: [] }) {
+export function keptForm<T extends object>({ name, fields }: Keep<T> = { name: '', fields: [] }) {
   const key = `writtenForm/${name}`
 
   function forget() {
@@ -22,7 +22,7 @@ export function keptForm<T extends object>(record: T, { name, fields }: Keep<T> 
     forget()
     return changes
   }
-  function keep(copy: T) {
+  function keep(copy: Partial<T>, record: Partial<T>) {
     const changed = fields.filter((field) => !is.deepEqual(copy[field], record[field]))
     if (changed.length && writtenWords.areKept())
       zvStorage.set(key, Object.fromEntries(changed.map((field) => [field, copy[field]])))

@@ -1,0 +1,113 @@
+import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { t } from '@/shell/languages/texts'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import type { EditedEvent, Event, EventWrapper } from '../data/Event'
+import { EventCacheService } from '../data/EventCacheService'
+import { askAndNotify, type MemberNotice } from './askAndNotify'
+import {
+  attempt,
+  isPoll,
+  sendEvent,
+  sendPublication,
+  type GroupRecord,
+  type SaveOutcome,
+  type StoredEvent,
+} from './sendEvent'
+
+const ask = (question: string, okKey: string, withNotice?: boolean) =>
+  askAndNotify(t(`events.popup.title.${question}`), t(`events.popup.body.${question}`), t(okKey), withNotice)
+
+const askPublish = (event: EditedEvent) =>
+  ask(`publish_event_${isPoll(event) ? 'poll' : 'scheduled'}`, 'events.button.confirm_publishing_event')
+
+const succeeded = (what: string) => NotificationFactory.success(t(`common.notification.${what}_success`))
+
+async function save(...change: Parameters<typeof sendEvent>): Promise<SaveOutcome> {
+  const outcome = await withSpinner(() => sendEvent(...change), t('common.notification.save_progress'))
+  if (outcome.isDone) succeeded('save')
+  return outcome
+}
+
+async function savePublishedEvent(
+  group: GroupRecord,
+  event: EditedEvent,
+  image?: DocumentForUploadResult,
+): Promise<SaveOutcome> {
+  const question = `update_published_event_${isPoll(event) ? 'voting' : 'scheduled'}`
+  const notice = await ask(question, 'common.button.yes_save_changes')
+  return notice ? save(group, event, image, notice) : {}
+}
+
+async function publish(group: GroupRecord, event: Event): Promise<EventWrapper | undefined> {
+  const notice = await askPublish(event)
+  if (!notice) return undefined
+  const progress = t('common.notification.publish_progress')
+  const published = await withSpinner(() => sendPublication(group, event, notice), progress)
+  if (published) succeeded('publish')
+  return published
+}
+
+/** When only the publication fails, the event stays saved: the next try must not make a second one. */
+async function saveAndPublish(
+  group: GroupRecord,
+  event: EditedEvent,
+  image?: DocumentForUploadResult,
+): Promise<SaveOutcome> {
+  const notice = await askPublish(event)
+  if (!notice) return {}
+  const outcome = await withSpinner(
+    () => sendAndPublish(group, event, image, notice),
+    t('common.notification.publish_progress'),
+  )
+  if (outcome.isDone) succeeded('publish')
+  return outcome
+}
+
+async function sendAndPublish(
+  group: GroupRecord,
+  event: EditedEvent,
+  image: DocumentForUploadResult | undefined,
+  notice: MemberNotice,
+): Promise<SaveOutcome> {
+  const saved = await sendEvent(group, event, image)
+  if (!saved.isDone) return saved
+  const published = await sendPublication(group, saved.event!, notice)
+  return { event: published?.event ?? saved.event, isDone: Boolean(published) }
+}
+
+async function cancelEvent(group: GroupRecord, event: StoredEvent): Promise<EventWrapper | undefined> {
+  if (!event.published) return undefined
+  const question = `cancel_published_event_${isPoll(event) ? 'voting' : 'scheduled'}`
+  const notice = await ask(question, 'events.button.confirm_canceling_event')
+  if (!notice) return undefined
+  const canceled = await withSpinner(() =>
+    attempt('cancel', () => EventCacheService.cancelEvent(event, group, notice.notify, notice.message)),
+  )
+  if (canceled) NotificationFactory.success()
+  return canceled
+}
+
+async function deleteEvent(group: GroupRecord, event: StoredEvent): Promise<'deleted' | undefined> {
+  const question = `delete_event_${isPoll(event) ? 'poll' : 'scheduled'}`
+  // Nobody needs to hear of an event that they have never seen, or that was called off already.
+  const notice = await ask(question, 'common.button.yes_delete', event.published && !event.canceled)
+  if (!notice) return undefined
+  const remove = () =>
+    EventCacheService.removeEvent(group, event, notice.notify, notice.message).then(() => 'deleted' as const)
+  const deleted = await withSpinner(() => attempt('delete', remove), t('common.notification.delete_progress'))
+  if (deleted) succeeded('delete')
+  return deleted
+}
+
+/** The lasting steps of editing an event. Each asks where others will notice, and tells the user how it went. */
+export const ZvEditEventService = {
+  saveDraft: (group: GroupRecord, event: EditedEvent, image?: DocumentForUploadResult) => save(group, event, image),
+  savePublishedEvent,
+  publish,
+  saveAndPublish,
+  cancelEvent,
+  deleteEvent,
+  /** The question before a change that others will see. */
+  showIsUserSureDialog: askAndNotify,
+}

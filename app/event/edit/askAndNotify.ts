@@ -1,0 +1,49 @@
+import { h, reactive } from 'vue'
+import { t } from '@/shell/languages/texts'
+import { ShownText, type PopupText } from '@/ui/modal/markupText'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+
+/** What the members of the group hear of a change. */
+export interface MemberNotice {
+  notify: boolean
+  message?: string
+}
+
+const ROWS = 3
+
+/**
+ * Asks before a change that others will see, and with `withNotice` whether to tell them, with a message. Gives nothing
+ * when the user changes their mind.
+ */
+export async function askAndNotify(
+  title: PopupText,
+  body: PopupText,
+  okText: string,
+  withNotice = true,
+): Promise<MemberNotice | undefined> {
+  const notice = reactive({ notify: true, message: '' })
+  const content = () => [h(ShownText, { text: body }), ...(withNotice ? noticeFields(notice) : [])]
+  const isSure = await ZvPopupService.confirm(title, content, okText, { cssClass: 'publish-event-confirm-popup' })
+  if (!isSure) return undefined
+  return withNotice ? { ...notice } : { notify: false }
+}
+
+const noticeFields = (notice: { notify: boolean; message: string }) => [
+  h('label', { class: 'zv-popup__tick' }, [
+    h('input', {
+      type: 'checkbox',
+      checked: notice.notify,
+      onChange: ({ target }: Event) => void (notice.notify = (target as HTMLInputElement).checked),
+    }),
+    t('events.popup.body.notify_members_option'),
+  ]),
+  notice.notify &&
+    h('textarea', {
+      class: 'zv-popup__input is-long',
+      rows: ROWS,
+      value: notice.message,
+      placeholder: t('common.placeholder.message'),
+      'aria-label': t('common.placeholder.message'),
+      onInput: ({ target }: Event) => void (notice.message = (target as HTMLTextAreaElement).value),
+    }),
+]

@@ -1,0 +1,107 @@
+import type { Id, ServerDate } from '@/shell/records'
+import { BASE_CONFIG } from '@/shell/config'
+import { correctEnd } from '@/ui/date-choice/serverDates'
+import type { EditedEvent, EventOptions, Hours } from '../data/Event'
+
+const LAST_START_TODAY = 17
+
+const defaultOptions = (): EventOptions => ({
+  generateTicket: false,
+  payable: false,
+  participationStateMaybeAllowed: false,
+  hideParticipationStateNotHavingReplied: Boolean(
+    BASE_CONFIG.switches.defaultValueForHideParticipationStateNotHavingReplied,
+  ),
+  yesAsDefaultCreator: true,
+  yesAsDefaultAllOthers: false,
+})
+
+export const newEvent = (groupId: Id, state: EditedEvent['state']): EditedEvent => ({
+  groupId,
+  state,
+  name: '',
+  possibleEventDates: [],
+  possibleLocations: [],
+  documentGalleryIds: [],
+  tasks: [],
+  published: false,
+  reminder: {},
+  options: defaultOptions(),
+})
+
+/** An hour of the evening: today's, while that is to come. */
+export function firstPeriod(now = new Date()) {
+  const day = new Date(now.getFullYear(), now.getMonth(), now.getDate() + (now.getHours() > LAST_START_TODAY ? 1 : 0))
+  const at = (hour: number): ServerDate => ({
+    year: day.getFullYear(),
+    month: day.getMonth(),
+    day: day.getDate(),
+    hour,
+    minute: 0,
+  })
+  return { selectedDate: at(18), selectedEnd: at(19) }
+}
+
+/** Old records lack some of it. */
+export const completed = (event: EditedEvent): EditedEvent => ({
+  ...event,
+  options: event.options ?? defaultOptions(),
+  reminder: event.reminder ?? {},
+})
+
+const dateOf = ({ year, month, day, hour, minute }: ServerDate): ServerDate => ({
+  year,
+  month,
+  day,
+  hour: hour ?? undefined,
+  minute: minute ?? undefined,
+})
+/** The reminder rows report an order of their own, and a last, empty one. */
+const hoursOf = (reminders: Hours = []) =>
+  reminders.filter(({ hours }) => hours >= 0).toSorted((a, b) => b.hours - a.hours)
+
+/** What somebody can change of an event, without what the app derives from it. */
+export function editedFields<T extends EditedEvent>(event: T) {
+  const { name, description, selectedDate, selectedEnd, selectedLocation, documentGalleryIds, options, price } = event
+  const { voteTimeLimit, participationTimeLimit, ...reminders } = event.reminder ?? {}
+  return {
+    name: name ?? '',
+    description: description ?? '',
+    possibleEventDates: event.possibleEventDates?.map(({ id, date, end }) => ({
+      id,
+      date: dateOf(date),
+      end: end && dateOf(end),
+    })),
+    possibleLocations: event.possibleLocations,
+    selectedDate: selectedDate && dateOf(selectedDate),
+    selectedEnd: selectedEnd && dateOf(selectedEnd),
+    selectedLocation,
+    reminder: {
+      voteTimeLimit,
+      participationTimeLimit,
+      voteReminders: hoursOf(reminders.voteReminders),
+      participationReminders: hoursOf(reminders.participationReminders),
+      selectedDateReminders: hoursOf(reminders.selectedDateReminders),
+    },
+    documentGalleryIds,
+    options,
+    price,
+  }
+}
+
+/** What is still missing before an event can be saved, as the last part of the texts that say so. */
+export function missingIn({ state, name, selectedDate, possibleEventDates = [], possibleLocations = [] }: EditedEvent) {
+  const isPoll = state === 'VOTE'
+  if (!name?.trim()) return `event_${isPoll ? 'poll' : 'finalized'}_name_missing`
+  if (!isPoll) return selectedDate ? undefined : 'event_finalized_date_missing'
+  const hasChoice = possibleEventDates.length >= 2 || (possibleEventDates.length && possibleLocations.length >= 2)
+  return hasChoice ? undefined : 'event_poll_date_or_location_options_missing'
+}
+
+/** As it is sent: an end that was typed a moment ago may still lie before its start. */
+export function readyToSend(event: EditedEvent): EditedEvent {
+  const { selectedDate, selectedEnd, possibleEventDates = [] } = event
+  if (selectedDate && selectedEnd) correctEnd(selectedDate, selectedEnd)
+  for (const { date, end } of possibleEventDates) if (end) correctEnd(date, end)
+  return { ...event, name: event.name?.trim() }
+}

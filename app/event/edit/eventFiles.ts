@@ -1,0 +1,82 @@
+import { reactive } from 'vue'
+import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
+import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
+import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import { Config } from '@/shell/config'
+import { useBusy } from '@/ui/blocks/busy'
+import { openDialog } from '@/ui/modal/openDialog'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import type { EditedEvent } from '../data/Event'
+import { EventCacheService } from '../data/EventCacheService'
+
+/** What people can do with a document of an event. Only editors give `onDelete`. */
+export function showEventDocumentActions(
+  { group, isCurrentUserGroupOwner }: GroupWrapper,
+  document: DocumentMetadata,
+  clickEvent?: Event,
+  onDelete?: (document: DocumentMetadata) => void,
+) {
+  const rights = {
+    isOwner: isCurrentUserGroupOwner,
+    isDeletable: Boolean(onDelete),
+    uploadedBy: document.uploadByUserId,
+    memberUserIds: GroupCacheService.getAllMemberUserIdsFlatted(group),
+    memberUserGroupIds: GroupCacheService.getAllMemberUserGroupIdsFlatted(group),
+    onDelete,
+  }
+  DocumentActionSheetDownloadAndMoreService.showGroupDocumentActionSheet(group.id, document, rights, clickEvent)
+}
+
+async function chooseInBrowser() {
+  const dialog = ZvModalService.showBrowserUploadDialog({ cropImages: true, modalId: 'modal-browser-upload-dialog' })
+  return (await openDialog(dialog, 'ZvEditEventService: Error opening the upload'))?.[0]
+}
+
+/** Pictures come as data URLs. */
+const fileOf = ({ file, fileInfo }: DocumentForUploadResult) =>
+  typeof file === 'string'
+    ? new File([ZvFileSystemService.convertBase64ToBlob(file, fileInfo.mimeType)], fileInfo.filename, {
+        type: fileInfo.mimeType,
+      })
+    : file
+
+/** The documents of an event that is edited. They are uploaded at once, and belong to the event with its next save. */
+export function useEventFiles(groupWrapper: GroupWrapper, event: EditedEvent) {
+  const groupId = groupWrapper.group.id
+  const files = reactive<{ event: EditedEvent; eventDocuments?: DocumentMetadata[] }>({ event, eventDocuments: [] })
+  const { isLoading, busy } = useBusy()
+  void EventCacheService.refreshDocumentInfos(files)
+
+  async function startUpload() {
+    if (!Config.IsBuildTargetBrowser) return UploadDocumentService.addGroupEventDocument(groupId)
+    const picked = await chooseInBrowser()
+    const file = picked && fileOf(picked)
+    return file && UploadDocumentService.addGroupEventDocumentOnBrowser(groupId, file)
+  }
+
+  async function upload() {
+    const started = await startUpload()
+    if (!started) return
+    files.eventDocuments = [...(files.eventDocuments ?? []), started.record]
+    const stored = await started.done.catch(() => undefined) // the user has been told
+    if (stored) event.documentGalleryIds = [...(event.documentGalleryIds ?? []), stored.galleryId]
+  }
+
+  function remove({ galleryId }: DocumentMetadata) {
+    files.eventDocuments = files.eventDocuments?.filter((document) => document.galleryId !== galleryId)
+    event.documentGalleryIds = event.documentGalleryIds?.filter((id) => id !== galleryId)
+  }
+
+  return reactive({
+    list: files,
+    isUploading: isLoading,
+    add: () => busy(upload),
+    showActions: ({ documentMetaData, event: click }: { documentMetaData: DocumentMetadata; event?: Event }) =>
+      showEventDocumentActions(groupWrapper, documentMetaData, click, remove),
+    reload: () => EventCacheService.refreshDocumentInfos(files),
+  })
+}

@@ -1,0 +1,63 @@
+import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import type { EditedEvent, Event } from '../data/Event'
+import { EventCacheService } from '../data/EventCacheService'
+import type { MemberNotice } from './askAndNotify'
+
+export interface GroupRecord {
+  id: Id
+}
+export type StoredEvent = EditedEvent & { id: Id }
+
+/** How far a save has come. */
+export interface SaveOutcome {
+  /** The event as the server has it now; nothing when it wasn't saved. */
+  event?: Event
+  /** The picture is missing still. */
+  imageFailed?: boolean
+  /** All that was asked for has happened. */
+  isDone?: boolean
+}
+
+export const isPoll = ({ state }: EditedEvent) => state === 'VOTE'
+const isStored = (event: EditedEvent): event is StoredEvent => Boolean(event.id)
+
+/** Does one step on the server. Gives nothing when it fails, which the user is told. */
+export async function attempt<Result>(
+  step: 'save' | 'publish' | 'cancel' | 'delete',
+  request: () => Promise<Result>,
+): Promise<Result | undefined> {
+  try {
+    return await request()
+  } catch (error) {
+    reportFailure(error, `ZvEditEventService: Error at the step "${step}"`, {
+      tell: [`events.notification.body.${step}_event_error`, `events.notification.title.${step}_event_error`],
+    })
+    return undefined
+  }
+}
+
+/** Saves the record, then its picture. */
+export async function sendEvent(
+  group: GroupRecord,
+  event: EditedEvent,
+  image?: DocumentForUploadResult,
+  notice?: MemberNotice,
+): Promise<SaveOutcome> {
+  const { createEvent, updateEvent, uploadImage } = EventCacheService
+  const saved = await attempt('save', () =>
+    isStored(event)
+      ? updateEvent(isPoll(event), event, group, Boolean(image), notice?.notify, notice?.message)
+      : createEvent(isPoll(event), event, group, Boolean(image)),
+  )
+  if (!saved) return {}
+  const imageFailed = Boolean(image) && !(await uploadImage(group, saved.id, image!))
+  if (imageFailed) NotificationFactory.warning(t('events.notification.message.saved_without_image'))
+  return { event: saved, imageFailed, isDone: !imageFailed }
+}
+
+export const sendPublication = (group: GroupRecord, event: StoredEvent, { notify, message }: MemberNotice) =>
+  attempt('publish', () => EventCacheService.publishEvent(event, group, notify, message))

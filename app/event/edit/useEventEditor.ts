@@ -1,0 +1,100 @@
+import { computed, onScopeDispose, reactive, ref } from 'vue'
+import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { pickPicture } from '@/document/upload/pickPortrait'
+import { t } from '@/shell/languages/texts'
+import { ZvKeyboardService } from '@/ui/keyboard/ZvKeyboardService'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { useWorkingCopy } from '@/ui/modal/workingCopy'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { EditedEvent } from '../data/Event'
+import type { EditEventParameters, EditEventResult } from '../dialogs'
+import { editedFields, missingIn, readyToSend, completed } from './editedEvent'
+import { useEventFiles } from './eventFiles'
+import type { SaveOutcome, StoredEvent } from './sendEvent'
+import { watchOthers } from './watchOthers'
+import { ZvEditEventService } from './ZvEditEventService'
+
+interface EventForm extends EditedEvent {
+  /** Chosen, and not on the server yet. */
+  picked?: DocumentForUploadResult
+}
+
+const KEPT = [
+  'name',
+  'description',
+  'possibleEventDates',
+  'possibleLocations',
+  'selectedDate',
+  'selectedEnd',
+  'selectedLocation',
+  'reminder',
+  'documentGalleryIds',
+  'options',
+  'price',
+] as const
+
+/** What the editors of polls and of scheduled events have in common. `blank` is the new event, when there is none yet. */
+export function useEventEditor(
+  { groupWrapper, eventWrapper }: EditEventParameters,
+  closeModal: CloseModal<EditEventResult>,
+  blank: EditedEvent,
+) {
+  const { group } = groupWrapper
+  const opened: EventForm = eventWrapper ? completed(eventWrapper.event) : blank
+  const work = useWorkingCopy<EventForm, EditEventResult>({
+    name: 'ZvEditEventService',
+    record: opened,
+    closeModal,
+    plain: ({ picked, ...event }) => ({ ...editedFields(event), picked }),
+    question: t('events.actionsheet.title.confirm_cancel_edit'),
+    keep: { name: `event/${opened.id ?? `${group.id}/${opened.state}`}`, fields: [...KEPT] },
+  })
+  const event = work.copy
+  const imageUrl = ref(opened.imageUrl)
+
+  const files = useEventFiles(groupWrapper, event)
+  watchOthers(group, () => event.id, work.close)
+  const barOwner = 'EventEditor'
+  ZvKeyboardService.activateWorkaroundForHtmlSelects(barOwner)
+  onScopeDispose(() => ZvKeyboardService.deactivateWorkaroundForHtmlSelects(barOwner))
+
+  type Save = (group: { id: string }, event: EditedEvent, image?: DocumentForUploadResult) => Promise<SaveOutcome>
+  /** What the server has got is not sent as new again, even if a later step has failed. */
+  const saveBy = (save: Save) => () =>
+    work.finish(async ({ picked, ...form }) => {
+      const missing = missingIn(form)
+      if (missing)
+        return void ZvPopupService.alert(t(`events.popup.title.${missing}`), t(`events.popup.body.${missing}`))
+      const outcome = await save(group, readyToSend(form), picked)
+      if (outcome.isDone) return outcome.event
+      if (!outcome.event) return undefined
+      work.saved(outcome.event)
+      if (!outcome.imageFailed) event.picked = undefined
+      return undefined
+    })
+
+  async function choosePicture(clickEvent: Event) {
+    const picked = await pickPicture(clickEvent)
+    if (!picked) return
+    event.picked = picked
+    imageUrl.value = pictureOf(picked)
+  }
+
+  return reactive({
+    event,
+    groupWrapper,
+    imageUrl,
+    files,
+    isNew: computed(() => !event.id),
+    isOpen: computed(() => Boolean(event.published && !event.canceled)),
+    choosePicture,
+    saveDraft: saveBy(ZvEditEventService.saveDraft),
+    saveAndPublish: saveBy(ZvEditEventService.saveAndPublish),
+    savePublishedEvent: saveBy(ZvEditEventService.savePublishedEvent),
+    cancelEvent: () => work.finish(() => ZvEditEventService.cancelEvent(group, event as StoredEvent)),
+    deleteEvent: () => work.finish(() => ZvEditEventService.deleteEvent(group, event as StoredEvent)),
+    /** There is no way to save a canceled event. */
+    cancel: opened.canceled ? () => work.close() : work.cancel,
+  })
+}
+export type EventEditor = ReturnType<typeof useEventEditor>

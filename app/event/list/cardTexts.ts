@@ -1,0 +1,89 @@
+import { mdiCheck, mdiClose, mdiHelp } from '@quasar/extras/mdi-v7'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import { dayjs } from '@/shell/languages/dates'
+import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import type { Iso } from '@/shell/records'
+import type { Event, EventWrapper, ParticipationState } from '../data/Event'
+import { EventService } from '../data/EventService'
+
+const format = (date: Iso, pattern: string) => dayjs(date).locale(ZvLanguageService.getLanguage()).format(pattern)
+
+/** What the user is to do, until when. */
+function taskOf({ event, needsUsersVote, needsUsersParticipationDecision }: EventWrapper) {
+  const [key, limit, pattern] =
+    event.state === 'VOTE'
+      ? [needsUsersVote && 'needs_your_vote', event.reminder?.voteTimeLimit, 'ddd, Do MMM LT']
+      : [
+          needsUsersParticipationDecision && 'needs_your_participation_decision',
+          event.reminder?.participationTimeLimit,
+          'Do MMM LT',
+        ]
+  if (!key) return undefined
+  return limit ? `${t(`events.label.${key}_until`)} ${format(limit, pattern)}` : t(`events.label.${key}`)
+}
+
+const answers: Record<ParticipationState, [icon: string, now: string, past: string]> = {
+  JOIN: [mdiCheck, 'you_are_going', 'you_were_going'],
+  MAYBE: [mdiHelp, 'you_are_maybe_going', 'you_were_maybe_going'],
+  DECLINE: [mdiClose, 'you_are_not_going', 'you_were_not_going'],
+}
+
+/** What the user has answered. */
+function answerOf({ event, oneOtherIsGoing }: EventWrapper, group: GroupWrapper['group'] | undefined) {
+  const state = event.state === 'FINALIZED' && event.published && event.userParticipation?.participationState
+  if (!state) return undefined
+  const [icon, now, past] = answers[state]
+  const areBoth =
+    state === 'JOIN' &&
+    !event.archived &&
+    oneOtherIsGoing &&
+    group?.rapid &&
+    group.ownerRestriction.userIds.length === 2
+  const key = areBoth ? 'you_both_are_going' : event.archived ? past : now
+  return { icon, text: t(`events.label.${key}`), isGoing: state === 'JOIN' }
+}
+
+/** What others have done since the user last looked. */
+function activityOf({ event, usersWhoVotedList, usersWhoChangedParticipationList }: EventWrapper) {
+  if (event.archived) return undefined
+  if (event.state === 'VOTE')
+    return usersWhoVotedList?.length ? t('events.label.event_poll_reported_somebody_voted') : undefined
+  return usersWhoChangedParticipationList?.length
+    ? t('events.label.event_reported_somebody_changed_his_participation')
+    : undefined
+}
+
+/** What has become of the event since the user last looked. */
+function newsOf(wrapper: EventWrapper) {
+  const { archived, state } = wrapper.event
+  const isPoll = state === 'VOTE'
+  const kind = isPoll ? 'event_poll_reported' : 'event_reported'
+  const keys = [
+    wrapper.wasReportedAsNew && `${kind}_new`,
+    wrapper.wasReportedAsCanceled && 'event_reported_canceled',
+    wrapper.wasReportedAsUpdated && `${kind}_updated`,
+    wrapper.wasReportedAsFinalized && !isPoll && 'event_reported_finalized',
+  ]
+  return archived ? [] : keys.filter(Boolean).map((key) => t(`events.label.${key}`))
+}
+
+function placesOf({ state, selectedLocation, possibleLocations }: Event) {
+  const options = state === 'VOTE' && !selectedLocation ? EventService.sortPossibleLocations(possibleLocations) : []
+  if (options.length) return options.map(({ location }) => location)
+  return [selectedLocation || t('events.label.no_location')]
+}
+
+/** "March", with the year when it isn't the current one. */
+function monthOf({ event, thisYear }: EventWrapper) {
+  const { year, month } = dateOf(event)!
+  return dayjs(new Date(year, month))
+    .locale(ZvLanguageService.getLanguage())
+    .format(thisYear ? 'MMMM' : 'MMMM YYYY')
+}
+
+/** The day under which an event stands in lists. */
+const dateOf = (event: Event) => (event.state === 'VOTE' ? event.earliestPossibleEventDate : event.selectedDate)
+
+/** What the card of an event says. */
+export const cardTexts = { taskOf, answerOf, activityOf, newsOf, placesOf, monthOf, dateOf }

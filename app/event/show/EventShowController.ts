@@ -1,0 +1,134 @@
+import { computed, shallowRef } from 'vue'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import { appEvents } from '@/shell/events'
+import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { openDialog } from '@/ui/modal/openDialog'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import type { VisibleUser } from '@/user/data/userDirectory'
+import type { EventWrapper } from '../data/Event'
+import { EventCacheService } from '../data/EventCacheService'
+import { EventService } from '../data/EventService'
+import { QrCodeService } from '../ticket/QrCodeService'
+import { TicketService } from '../ticket/TicketService'
+
+export interface EventShowParameters {
+  groupWrapper: GroupWrapper
+  eventWrapper: EventWrapper
+}
+
+const DOCUMENTS_AFTER = 3000
+const isOver = ({ event }: EventWrapper) => event.archived || event.markedAsTrash
+
+/** The event on screen: it follows what others change, and leads to everything that can be done with it. */
+export function useEventShowController(
+  { groupWrapper, eventWrapper }: EventShowParameters,
+  closeModal: CloseModal<undefined>,
+) {
+  const { group } = groupWrapper
+  const wrapper = shallowRef(eventWrapper)
+  const event = computed(() => wrapper.value.event)
+  /** Absent until they have loaded. */
+  const members = shallowRef<VisibleUser[]>()
+  const wasOver = isOver(eventWrapper)
+
+  /** Whoever reads about a past event goes on reading; one that ends now is closed. */
+  async function refresh() {
+    try {
+      const newest = await EventCacheService.getOrLoadEventWrapper(group.id, event.value.id)
+      if (!newest || (!wasOver && isOver(newest))) closeModal()
+      else wrapper.value = newest
+    } catch (error) {
+      reportFailure(error, 'EventShowController: Error refreshing the event')
+    }
+  }
+  appEvents.use('events:refreshed', () => void refresh())
+
+  async function loadMembers() {
+    try {
+      members.value = await GroupCacheService.loadAllGroupMembers(groupWrapper)
+    } catch (error) {
+      reportFailure(error, 'GroupCacheService: Error loading user visibility', { tell: true })
+    }
+  }
+  void loadMembers()
+  BadgeCacheService.resetBadgeGroupEventBadgeForOneEvent(group.id, eventWrapper.event.id)
+  void ZvUpdateService.callWithDelayAndLowPrio('event_show_refresh_documents', DOCUMENTS_AFTER, () =>
+    EventCacheService.refreshDocumentInfos(wrapper.value),
+  )
+
+  const isPoll = computed(() => event.value.state === 'VOTE')
+  const isOwner = computed(() => Boolean(groupWrapper.isCurrentUserGroupOwner))
+  /** Others can still answer it. */
+  const isOpen = computed(() => event.value.published && !event.value.canceled && !event.value.archived)
+
+  async function follow(dialog: Promise<EventWrapper | null>) {
+    const changed = await openDialog(dialog, 'EventShowController: Error opening a dialog')
+    if (changed) wrapper.value = changed
+  }
+  const shown = () => ({ group, eventWrapper: wrapper.value })
+  const showVoteEvent = (isFinalizeEventMode: boolean) =>
+    follow(ZvModalService.showVoteEvent({ ...shown(), isFinalizeEventMode, modalId: 'modal-vote-fix' }))
+
+  return {
+    wrapper,
+    event,
+    members,
+    isPoll,
+    isOwner,
+    isOpen,
+    mayEdit: computed(
+      () =>
+        !event.value.archived &&
+        (isOwner.value || (groupWrapper.isCurrentUserGroupAuthor && group.options?.eventCreationByAnyUser)),
+    ),
+    participation: computed(() => members.value && EventService.getParticipationInfos(wrapper.value, members.value)),
+    voters: computed(() => {
+      const ids = new Set(event.value.usersAlreadyVoted)
+      return members.value?.filter(({ userId }) => ids.has(userId)) ?? []
+    }),
+    ticket: computed(() => {
+      const { id, options, userParticipation } = event.value
+      return options?.generateTicket && userParticipation?.participationState === 'JOIN'
+        ? QrCodeService.generateQrCodeContent(id, UserService.getUserId() ?? '')
+        : undefined
+    }),
+    mayScan: computed(
+      () =>
+        TicketService.canScan() &&
+        event.value.options?.generateTicket &&
+        isOwner.value &&
+        !isPoll.value &&
+        isOpen.value,
+    ),
+    scanQrCode: () => TicketService.scanQrCodeAndCheckIn(group, event.value.id),
+    reloadDocument: () => EventCacheService.refreshDocumentInfos(wrapper.value),
+
+    showEditEvent() {
+      const parameters = { groupWrapper, eventWrapper: wrapper.value, modalId: 'modal-editevent' }
+      const dialog = isPoll.value
+        ? ZvModalService.showEditEventPoll(parameters)
+        : ZvModalService.showEditEventFinalized(parameters)
+      return openDialog(dialog, 'EventShowController: Error opening the editor')
+    },
+    showEventParticipantsModal() {
+      const parameters = { ...shown(), members: members.value ?? [], modalId: 'modal-participation' }
+      return openDialog(ZvModalService.showEventParticipants(parameters), 'EventShowController: Error opening a dialog')
+    },
+    showEventSetParticipationModal: () =>
+      follow(
+        ZvModalService.showEventSetParticipation({
+          ...shown(),
+          members: members.value ?? [],
+          modalId: 'modal-setparticipation',
+        }),
+      ),
+    showVoteEvent: () => showVoteEvent(false),
+    showFinalizeEvent: () => showVoteEvent(true),
+  }
+}
+export type EventShow = ReturnType<typeof useEventShowController>

@@ -1,0 +1,64 @@
+import { computed, ref, watch } from 'vue'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { useShownGroup } from '@/group/shownGroup'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import { router } from '@/shell/router'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { EventCacheService } from '../data/EventCacheService'
+import { createEventMarks } from './eventMarks'
+
+/** The events of the open group: those to come or those that are over, with marks on what is new. */
+export function useEventsController() {
+  const metaData = EventCacheService.getEventsMetaData()
+  const groupWrapper = useShownGroup()
+  const groupId = computed(() => groupWrapper.value?.group.id)
+  const eventsSelection = ref<'UPCOMING' | 'PAST'>('UPCOMING')
+  const isPast = computed(() => eventsSelection.value === 'PAST')
+
+  const load = () =>
+    EventCacheService[isPast.value ? 'getArchivedEvents' : 'getEvents']({ group: groupWrapper.value!.group })
+
+  function toggle() {
+    eventsSelection.value = isPast.value ? 'UPCOMING' : 'PAST'
+    return load()
+  }
+  watch(groupId, () => (eventsSelection.value = 'UPCOMING'))
+
+  const marks = createEventMarks()
+  /** The group whose events the user is looking at. While another group opens, the address still names the one before. */
+  const seenGroupId = computed(() => {
+    const { name, query } = router.currentRoute.value
+    const isSeen = name === 'home.main.group.events' && query.groupId === groupId.value
+    return isSeen && GroupCacheService.existsCachedGroup(groupId.value ?? '') ? groupId.value : undefined
+  })
+  const badges = () => groupWrapper.value?.badges
+
+  function seen() {
+    if (seenGroupId.value && badges()?.eventSum) BadgeCacheService.resetBadgeEvent(groupWrapper.value)
+  }
+  watch(
+    [seenGroupId, badges, () => metaData.eventWrappersForActiveGroup],
+    ([id, news, wrappers], [idBefore, newsBefore]) => {
+      if (!id) return
+      if (id !== idBefore) marks.clear()
+      if (id !== idBefore || news !== newsBefore) marks.add(news)
+      marks.markAll(wrappers)
+      seen()
+    },
+    { immediate: true },
+  )
+  // What came while the app was in the background.
+  ZvUpdateService.onResumeOrOnline('events-controller', seen, true)
+
+  return {
+    groupWrapper,
+    eventsSelection,
+    isPast,
+    eventWrappers: computed(
+      () => (isPast.value ? metaData.archivedEventWrappersForActiveGroup : metaData.eventWrappersForActiveGroup) ?? [],
+    ),
+    loadingState: computed(() => (isPast.value ? metaData.archivedEventsLoadingState : metaData.eventsLoadingState)),
+    load,
+    toggle,
+  }
+}

@@ -1,0 +1,82 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { Quasar } from 'quasar'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import type { ServerDate } from '@/shell/records'
+import { withEndCorrected, withEndDay, withStartDay, type Period } from './period'
+import PeriodChoice from './PeriodChoice.vue'
+import { ZvAddDateService } from './ZvAddDateService'
+
+beforeEach(async () => {
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  vi.useFakeTimers({ now: new Date(2026, 2, 1, 12) })
+  await ZvLanguageService.setLanguage('en')
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+})
+
+/** `on(5)` is 5 March 2026, `on(5, 18)` six in the evening. Clocks change on the 29th. */
+const on = (day: number, hour?: number, minute = 0): ServerDate => ({
+  year: 2026,
+  month: 2,
+  day,
+  ...(hour === undefined ? {} : { hour, minute }),
+})
+
+test.each([
+  ['three whole days, out of the week in which the clocks change', on(28), on(30), on(10), on(12)],
+  ['an evening', on(5, 18), on(5, 20), on(28, 18), on(28, 20)],
+  ['a night', on(5, 22), on(6, 2), on(28, 22), on(29, 2)],
+])('%s stays as long on another day', (_name, date, end, movedStart, movedEnd) => {
+  expect(withStartDay({ date, end }, on(movedStart.day))).toEqual({ date: movedStart, end: movedEnd })
+})
+
+test.each([
+  ['whole days end on the day on which they begin', on(5), on(7), 5, on(5)],
+  ['a later day', on(5), on(7), 9, on(9)],
+  ['hours that would end before they begin', on(5, 18), on(7, 10), 5, on(5, 19)],
+])('an end on another day: %s', (_name, date, end, day, expected) => {
+  expect(withEndDay({ date, end }, on(day))).toEqual({ date, end: expected })
+})
+
+test.each([
+  ['a timed end before its start', on(5, 10), on(5, 9), on(5, 11)],
+  ['a timed end at its start', on(5, 23, 30), on(5, 23, 30), on(6, 0, 30)],
+  ['a whole day', on(5), on(5), on(5)],
+  ['whole days in the wrong order', on(5), on(3), on(5)],
+  ['an end after its start', on(5, 10), on(7, 9), on(7, 9)],
+])('the end is right: %s', (_name, date, end, corrected) => {
+  expect(withEndCorrected({ date, end })).toEqual({ date, end: corrected })
+})
+
+test('three days with times, and back; a time that is typed counts at once, an end before the start moves later', async () => {
+  const field = mount(PeriodChoice, {
+    props: {
+      modelValue: { date: on(5), end: on(7) } as Period | undefined,
+      'onUpdate:modelValue': (modelValue) => field.setProps({ modelValue }),
+    },
+    global: { plugins: [Quasar] },
+  })
+  const period = () => field.props('modelValue')
+  expect(field.text()).toMatch(/Start Date.*End Date.*Duration: 3 days/s)
+  await field.get('[role=checkbox]').trigger('click')
+  expect(period()).toEqual({ date: on(5, 18), end: on(7, 18) })
+
+  vi.spyOn(ZvAddDateService, 'editSingleDate').mockResolvedValue(on(5))
+  await field.findAll('.zv-period__day')[1]!.trigger('click')
+  await flushPromises()
+  expect(period()).toEqual({ date: on(5, 18), end: on(5, 19) })
+  expect(field.text()).toMatch(/in 4 days|Thursday/)
+
+  const [hour] = field.findAll('input').slice(-2)
+  await hour!.setValue('4')
+  expect(period()).toEqual({ date: on(5, 18), end: on(5, 16) })
+  vi.advanceTimersByTime(999)
+  expect(period()).toEqual({ date: on(5, 18), end: on(5, 16) })
+  vi.advanceTimersByTime(1)
+  await flushPromises()
+  expect(period()).toEqual({ date: on(5, 18), end: on(5, 19) })
+})

@@ -1,0 +1,37 @@
+import type { ServerDate } from '@/shell/records'
+import {
+  calculateDurationInMinutes,
+  correctEnd,
+  isAllDay,
+  moveEndDateRelativeToDuration,
+  toggleAllDay,
+} from './serverDates'
+
+/** From when to when something takes place. */
+export interface Period {
+  date: ServerDate
+  end: ServerDate
+}
+
+/** Applies a change to a copy. */
+function change(period: Period, apply: (copy: Period) => void): Period {
+  const copy = { date: { ...period.date }, end: { ...period.end } }
+  apply(copy)
+  return copy
+}
+
+/** The end keeps its distance. */
+export const withStartDay = (period: Period, day: ServerDate) =>
+  change(period, ({ date, end }) => {
+    const duration = calculateDurationInMinutes(date, end)
+    Object.assign(date, day)
+    moveEndDateRelativeToDuration(date, end, duration)
+  })
+
+export const withEndDay = (period: Period, day: ServerDate) =>
+  withEndCorrected(change(period, ({ end }) => void Object.assign(end, day)))
+
+export const withEndCorrected = (period: Period) => change(period, ({ date, end }) => correctEnd(date, end))
+
+export const withAllDay = (period: Period, allDay: boolean) =>
+  isAllDay(period.date) === allDay ? period : change(period, ({ date, end }) => toggleAllDay(date, end))

@@ -1,0 +1,76 @@
+import { extend, is } from 'quasar'
+import { onScopeDispose, reactive } from 'vue'
+import { appEvents } from '@/shell/events'
+import { askBeforeReload } from '../utilities/leaveWarning'
+import { keptForm, type Keep } from './keptForm'
+import type { CloseModal } from './ModalPresenterService'
+import { reportFailure } from './reportFailure'
+import { ZvActionSheetService } from './ZvActionSheetService'
+
+export interface WorkingCopyOptions<T extends object, Result> {
+  /** Named in the log. */
+  name: string
+  record: T
+  closeModal: CloseModal<Result>
+  /** Keeps what was typed when something else closes the dialog, such as the end of the session. */
+  keep?: Keep<T>
+  /** What the user can change, without what is derived from the rest: only that is compared and kept. */
+  plain?(record: T): Partial<T>
+  /** Asked before changes are dropped, in place of the usual question. */
+  question?: string
+}
+
+const copyOf = <T extends object>(record: T) => extend<T>(true, {}, record)
+
+/**
+ * What a dialog edits: the form changes `copy`, never the record that was handed in. Reloading the page asks too while
+ * there are changes. Most dialogs take `useEditor`, which also saves.
+ */
+export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOptions<T, Result>) {
+  const { plain = (record: T): Partial<T> => record } = options
+  const kept = keptForm(options.keep)
+  let before = copyOf(options.record)
+  const copy = reactive({ ...copyOf(before), ...kept.take() }) as T
+  const isChanged = () => !is.deepEqual(plain(copy), plain(before))
+  let isBusy = false
+  let isOver = false
+  onScopeDispose(askBeforeReload(isChanged), true)
+  appEvents.use('close-all-modals', () => isOver || kept.keep(plain(copyOf(copy)), plain(before)))
+
+  function close(result?: Result) {
+    isOver = true
+    kept.forget()
+    options.closeModal(result)
+  }
+
+  /**
+   * Does something with what is edited, and closes with the result. Without one, or after a failure, everything stays as
+   * it is.
+   */
+  async function finish(work: (copy: T) => Promise<Result | undefined>) {
+    if (isBusy) return
+    isBusy = true
+    try {
+      const result = await work(copyOf(copy))
+      if (result !== undefined) close(result)
+    } catch (error) {
+      reportFailure(error, `${options.name}: Error saving`, { tell: true })
+    } finally {
+      isBusy = false
+    }
+  }
+
+  function cancel() {
+    if (isBusy) return
+    if (isChanged()) ZvActionSheetService.showConfirmCancelActionSheet(close, undefined, options.question)
+    else close()
+  }
+
+  /** The server has the record like this now, while the editing goes on. */
+  function saved(record: T) {
+    before = copyOf(record)
+    Object.assign(copy, copyOf(record))
+  }
+
+  return { copy, cancel, close, finish, saved }
+}
