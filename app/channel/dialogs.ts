@@ -1,4 +1,4 @@
-import { coming, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from './ChannelWrapper'
 
 export interface ShowArticleParameters {
@@ -35,22 +35,22 @@ export type EditChannelResult =
 
 export interface EditCommentParameters {
   commentWrapper: CommentWrapper
+  articleWrapper: ArticleWrapper
   channelWrapper: ChannelWrapper
-}
-export interface EditCommentResult {
-  newComment: string
-  newCommentEmbeddedGalleryIds: string[]
 }
 
 export const dialogs = {
-  showChannelArticle: coming<ShowArticleParameters>(),
+  showChannelArticle: fromRight<ShowArticleParameters>(() => import('./article/ShowChannelArticle.vue')),
   showEditChannelArticle: fromRight<EditArticleParameters, EditArticleResult>(() => import('./edit/EditPost.vue')),
   showEditSimplePost: fromRight<EditArticleParameters, EditArticleResult>(() => import('./edit/EditSimplePost.vue')),
-  showEditComment: coming<EditCommentParameters, EditCommentResult>(),
-  showReorderChannelArticles: coming<{ channelWrapper: ChannelWrapper }>(),
+  /** Saves what was changed. */
+  showEditComment: fromRight<EditCommentParameters>(() => import('./comment/EditComment.vue')),
+  showReorderChannelArticles: fromRight<{ channelWrapper: ChannelWrapper }>(() => import('./reorder/ReorderPosts.vue')),
   showEditChannel: fromBottom<EditChannelParameters, EditChannelResult>(() => import('./edit/EditChannel.vue')),
   /** One of those in which the user may write. */
-  showChooseChannel: coming<object, ChannelWrapper>(),
+  showChooseChannel: fromBottom<object, ChannelWrapper>(() => import('./choose/ChooseChannel.vue'), {
+    narrow: 'always',
+  }),
 }
 
 type Rows = typeof dialogs
