@@ -5,6 +5,7 @@ import { dialogs } from './dialogs'
 export const channel: Subject = {
   screens: {
     'home.main.content': () => import('./feed/Channel.vue'),
+    'home.main.my-articles': () => import('./my-news/MyNews.vue'),
     content_clean: () => import('./feed/ChannelClean.vue'),
   },
   dialogs,
