@@ -107,7 +107,8 @@ export function useRichTextEditor(
     })
     created.on('blur', () => focusHolder.lost(created))
     if (settings.setFocusOnStart) {
-      created.commands.focus('end')
+      const begins = settings.showTitleInEditor && !created.state.doc.firstChild?.content.size
+      created.commands.focus(begins ? 'start' : 'end')
       focusHolder.hold(created)
     }
   }
