@@ -1,8 +1,8 @@
 // @vitest-environment node
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { allEvents } from '../backend/event/events'
-import { useApp } from './support'
+import { endClickGuard, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => void (app.tenant().users.get('u1')!.language = 'en'))
@@ -25,27 +25,31 @@ async function create(page: Page, kind: 'New Event' | 'New Event Poll') {
   return dialog(page).getByRole('textbox', { name: 'Event Title' })
 }
 
-async function chooseDays(page: Page, opener: string, days: Date[]) {
-  await press(page, opener)
-  const calendar = page.getByRole('dialog', { name: 'Select Dates' })
+/** Picks days of the next month, where none is over yet. */
+async function chooseDays(page: Page, opener: Locator, days: number[]) {
+  await opener.click()
+  const calendar = page.getByRole('dialog', { name: /^Select/ })
+  const now = new Date()
   for (const day of days) {
-    const cell = calendar.locator(`[data-day="${day.toLocaleDateString('sv')}"]:not(:disabled)`)
-    if (!(await cell.count())) await calendar.getByRole('button', { name: 'Next', exact: true }).click()
+    const date = new Date(now.getFullYear(), now.getMonth() + 1, day).toLocaleDateString('sv')
+    const cell = calendar.locator(`[data-day="${date}"]:enabled`)
+    const next = calendar.getByRole('button', { name: 'Next', exact: true })
+    await next.waitFor()
+    if (!(await cell.count())) await next.click()
     await cell.click()
   }
   await press(page, 'Done')
   await calendar.waitFor({ state: 'detached' })
 }
-const inDays = (days: number) => new Date(Date.now() + days * 86_400_000)
 
 test('a poll with two dates and a place: nothing typed is lost on the way, and it is published once', async () => {
   const [page, other] = await Promise.all([openEvents('mara'), openEvents('tom')])
   await (await create(page, 'New Event Poll')).fill('Picnic')
   await press(page, 'Save & Publish')
   await popup(page, 'at least two dates').getByRole('button').click()
-  await chooseDays(page, 'Propose date', [inDays(2), inDays(3)])
+  await chooseDays(page, dialog(page).getByRole('button', { name: 'Propose date' }), [10, 12])
   await press(page, 'Propose location')
-  await dialog(page).getByRole('textbox').fill('Park')
+  await page.getByRole('dialog', { name: 'Add Location' }).getByRole('textbox').fill('Park')
   await page.keyboard.press('Enter')
   await dialog(page).getByRole('button', { name: 'Park' }).waitFor()
 
@@ -55,9 +59,77 @@ test('a poll with two dates and a place: nothing typed is lost on the way, and i
   await popup(page, 'Publish event poll?').getByRole('textbox').fill('Bring food')
   await popup(page, 'Publish event poll?').getByRole('button', { name: 'Yes, publish' }).click()
   await popup(page, 'Event not published').getByRole('button', { name: 'Close' }).click()
+  await endClickGuard(page)
   await press(page, 'Save & Publish')
   await popup(page, 'Publish event poll?').getByRole('button', { name: 'Yes, publish' }).click()
   await isClosed(page)
   await card(other, 'Picnic').waitFor()
   expect(eventsNamed('Picnic')).toHaveLength(1)
+})
+
+async function edit(page: Page, name: string) {
+  await card(page, name).click()
+  await press(page, 'Edit')
+  const title = dialog(page).getByRole('textbox', { name: 'Event Title' })
+  await title.waitFor()
+  return title
+}
+const saveChanges = async (page: Page) => {
+  await press(page, 'Save')
+  await popup(page, 'Update event?').getByRole('button', { name: 'Save Changes' }).click()
+}
+
+test('two people edit the same event: whoever is second is asked, keeps what is typed, and may look at it first', async () => {
+  app.tenant().users.get('u3')!.language = 'en'
+  const [mara, lea] = await Promise.all([openEvents('mara'), openEvents('lea')])
+  const typed = await edit(mara, 'Site visit at quay 4')
+  await typed.fill('Visit with the mayor')
+  await (await edit(lea, 'Site visit at quay 4')).fill('Visit at seven')
+  await saveChanges(lea)
+
+  const news = popup(mara, 'Event was changed by another person!')
+  await news.getByText('Brandt').waitFor()
+  await news.getByRole('button', { name: 'Cancel' }).click()
+  await news.waitFor({ state: 'detached' })
+  expect(await typed.inputValue()).toBe('Visit with the mayor')
+  await saveChanges(mara)
+  await dialog(lea).getByRole('heading', { name: 'Visit with the mayor' }).waitFor()
+
+  await typed.waitFor({ state: 'detached' })
+  await press(mara, 'Edit')
+  await typed.waitFor()
+  await app.cause('act', { action: 'saveEvent', userId: 'u3', groupId: 'g1', eventId: 'e3', changes: { name: 'Off' } })
+  await news.getByRole('button', { name: 'Yes, Reload' }).click()
+  await typed.waitFor({ state: 'detached' })
+  await dialog(mara).getByRole('heading', { name: 'Off' }).waitFor()
+})
+
+test('three whole days with a picture that is sent at the second try; both are there after a reload', async () => {
+  const page = await openEvents('mara')
+  await (await create(page, 'New Event')).fill('Camp')
+  await dialog(page).getByRole('checkbox', { name: 'All Day Event' }).click()
+  const [start, end] = ['Start Date', 'End Date'].map((name) => dialog(page).getByRole('group', { name }))
+  await chooseDays(page, start!.getByRole('button'), [10])
+  await chooseDays(page, end!.getByRole('button'), [12])
+  await press(page, 'Add image')
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Select Image file')])
+  await chooser.setFiles('backend/document/demo/files/quay.jpg')
+  await press(page, 'Done')
+  await dialog(page).locator('.zv-image img[src^="data:"]').waitFor()
+
+  await app.cause('fail', { match: 'POST /service/image', status: 500 })
+  await press(page, 'Save Draft')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+  await page.getByText('The event is saved, but without its new picture.').waitFor()
+  await press(page, 'Save Draft')
+  await isClosed(page)
+  expect(eventsNamed('Camp')).toHaveLength(1)
+
+  await page.reload()
+  await edit(page, 'Camp')
+  await expect.poll(() => dialog(page).locator('.zv-image img').count()).toBe(1)
+  expect(await Promise.all([start!, end!].map((box) => box.textContent()))).toEqual([
+    expect.stringContaining('10th'),
+    expect.stringMatching(/12th.*3 days/),
+  ])
 })

@@ -14,7 +14,7 @@ describe('links in a fresh tab', () => {
     ['/start_chat?userId=u20', /group\/messages\?.*groupId=\w+/],
     ['/publiclink?channelId=c1&articleId=c1a1', /content\/c1/],
     ['/external/calendar/organisation?calendarId=k1&entryId=x', /calendar\/k1\?.*entryId=x/],
-    ['/external/calendar?eventId=e1', /my-events/],
+    ['/external/calendar?eventId=e1', /group\/events\?.*groupId=g1/],
     ['/external/form?formId=f11', /instance\/t1\/list/],
     ['/external/document-dispatch-inbox', /my-documents/],
     ['/group/members?groupId=g1', /group\/members/],
@@ -58,6 +58,20 @@ test.each([
   await app.signIn(page)
   await page.getByRole('heading', { name: 'Volunteers' }).waitFor()
   await page.waitForURL(address)
+})
+
+test('a link that meets the end of a session opens after the sign-in, not what was on screen before', async () => {
+  const page = await app.openGroup('g1')
+  await page.goto(`${app.origin}/version.json`)
+  await app.cause('token', { userId: 'u4', action: 'expire' })
+  await page.goto(`${app.origin}/#/external/target?groupId=g3`)
+  await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
+  await endClickGuard(page)
+  await app.signIn(page)
+  await page.getByRole('heading', { name: 'Volunteers' }).waitFor()
+  await page.waitForURL(/group\/messages\?.*groupId=g3/)
+  await page.goBack()
+  await page.waitForURL(/dashboard/)
 })
 
 test("the browser's back button walks the app's own history, also after a reload", async () => {

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { provideDevice, tellLifecycle } from './deviceStandIns'
-import { PASSWORD, PHONE, useApp } from './support'
+import { endClickGuard, PASSWORD, PHONE, useApp } from './support'
 
 const app = useApp('dist-test/device')
 
@@ -86,6 +86,12 @@ test('no way past the lock: restart, cancelling and an expired session', async (
 
 test('a forgotten password leads out, and then to a new one', async () => {
   const page = await openLocked(refuse)
+  await page.route('**/service/**', (route) => route.abort()) // without the server there would be no way back in
+  await page.getByRole('button', { name: 'Forgot Password?' }).click()
+  await page.getByText('you do not have an internet connection').waitFor()
+  expect(await cover(page).isVisible()).toBe(true)
+  await page.unroute('**/service/**')
+  await endClickGuard(page)
   await page.getByRole('button', { name: 'Forgot Password?' }).click()
   await page.waitForURL(/#\/switch/)
   await page.getByText('tom@demo.example').waitFor()

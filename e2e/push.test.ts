@@ -13,6 +13,7 @@ async function openPhone() {
   const page = await app.openHome()
   const calls: string[] = []
   let badge: number | undefined
+  let isRefusing = false
   let delivered = [
     { id: '1', data: MESSAGE },
     { id: '2', data: { groupId: 'g6', messageId: 'm2' } },
@@ -22,7 +23,10 @@ async function openPhone() {
     PushNotifications: {
       requestPermissions: () => undefined,
       register: note('register'),
-      unregister: note('unregister'),
+      unregister() {
+        calls.push('unregister')
+        if (isRefusing) throw new Error('No network')
+      },
       getDeliveredNotifications: () => ({ notifications: delivered }),
       removeDeliveredNotifications: ({ notifications }) => {
         const gone = notifications.map(({ id }: { id: string }) => id)
@@ -36,7 +40,14 @@ async function openPhone() {
   await page.reload()
   await page.locator('[data-ready=home] li').first().waitFor()
   await expect.poll(() => calls).toEqual(['register'])
-  return { page, send, calls, badge: () => badge, delivered: () => delivered }
+  return {
+    page,
+    send,
+    calls,
+    badge: () => badge,
+    delivered: () => delivered,
+    refuse: (is: boolean) => (isRefusing = is),
+  }
 }
 
 test('the server knows the device for as long as its user is signed in', async () => {
@@ -59,6 +70,18 @@ test('the server knows the device for as long as its user is signed in', async (
   await expect.poll(() => calls).toEqual(['register', 'unregister', 'register'])
   expect(page.url()).toContain('dashboard')
   expect(devices()).toEqual([])
+})
+
+test('a registration that could not be ended ends with the network, and then the next user has one', async () => {
+  const { page, calls, refuse } = await openPhone()
+  refuse(true)
+  await app.signOut(page)
+  await endClickGuard(page)
+  await app.signIn(page, 'lea')
+  await expect.poll(() => calls).toEqual(['register', 'unregister', 'unregister'])
+  refuse(false)
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await expect.poll(() => calls.slice(3)).toEqual(['unregister', 'register'])
 })
 
 test('a tapped notification opens what it is about, and goes once that was seen', async () => {

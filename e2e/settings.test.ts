@@ -27,11 +27,19 @@ test('notifications: a switch stays as the server has it, for everything and for
   await expect.poll(() => isOn('Chats: Push')).toBe('true')
   await chats.click()
   await page.getByText('Saved!').waitFor()
+
+  // Opened again while a switch is still on its way to the server.
+  await app.cause('delay', { ms: 1500, times: 1, match: '/notification/channelarticle/email' })
+  await page.getByRole('switch', { name: 'Channels: Email' }).click()
+  await press(page, 'Close')
+  await press(page, 'Notifications')
+  await expect.poll(() => isOn('Channels: Email')).toBe('true')
+
   await app.cause('fail', { status: 500, times: 1, match: '/notification/channelarticle/push' })
   await page.getByRole('switch', { name: 'Channels: Push' }).click()
   await page.getByText('error saving your notification settings').waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
-  expect(await isOn('Channels: Push')).toBe('true')
+  await expect.poll(() => isOn('Channels: Push')).toBe('true')
 
   await press(page, 'Kitchen')
   await expect.poll(() => isOn('Email')).toBe('true')
@@ -39,7 +47,7 @@ test('notifications: a switch stays as the server has it, for everything and for
   await page.getByRole('switch', { name: 'Push', exact: true }).click()
   await page.getByText('your notification settings could not be saved').waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
-  expect(await isOn('Push')).toBe('false')
+  await expect.poll(() => isOn('Push')).toBe('false')
 
   await page.reload()
   await openSettings(page)
@@ -55,7 +63,7 @@ test('language and look: at once on every open screen; the language is there in 
   await page.getByRole('radio', { name: 'German' }).click()
   await page.getByText('error setting language').waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
-  expect(await page.getByRole('radio', { name: 'English' }).getAttribute('aria-checked')).toBe('true')
+  await expect.poll(() => page.getByRole('radio', { name: 'English' }).getAttribute('aria-checked')).toBe('true')
   await endClickGuard(page)
   await page.getByRole('radio', { name: 'German' }).click()
   await page.getByText('Sprache geändert').waitFor()
@@ -71,7 +79,7 @@ test('language and look: at once on every open screen; the language is there in 
   await expect.poll(isDark).toBe(1)
   await page.reload()
   await page.getByRole('heading', { name: 'Chats und Gruppen' }).waitFor()
-  expect(await isDark()).toBe(1)
+  await expect.poll(isDark).toBe(1)
 
   const second = await app.openHome()
   await second.getByRole('heading', { name: 'Chats und Gruppen' }).waitFor()
@@ -103,10 +111,14 @@ test('staff change between organisations: the way back needs no password, and si
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await name.fill('hafenwerk')
   await press(page, 'Tenant wechseln')
-  await page.getByRole('textbox', { name: 'Passwort für hafenwerk' }).fill(PASSWORD)
-  await page.keyboard.press('Enter')
+  const password = page.getByRole('textbox', { name: 'Passwort für hafenwerk' })
+  await password.fill(PASSWORD)
+  let searches = 0
+  page.on('request', (request) => request.url().includes('app/search') && searches++)
+  await password.press('Enter')
   await page.waitForURL(/dashboard/)
   await page.getByText('Hafenwerk').first().waitFor()
+  expect(searches).toBe(0) // the form below would lead back to the way in
 
   await openSwitch()
   await press(page, 'tellimora')

@@ -1,9 +1,10 @@
 import type { Group } from '@/group/Group'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import { coming, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 import type { VisibleUser } from '@/user/data/userDirectory'
 import type { EventShowParameters } from './show/EventShowController'
 import type { EditedEvent, Event, EventOptions, EventWrapper, Price } from './data/Event'
+import type { VoteParameters } from './vote/EventVoteAndFinalizeController'
 
 /** Without a wrapper the event is new. */
 export interface EditEventParameters {
@@ -35,7 +36,7 @@ export const dialogs = {
   showEditEventPoll: fromBottom<EditEventParameters, EditEventResult>(() => import('./edit/EditPoll.vue')),
   showEditEventFinalized: fromBottom<EditEventParameters, EditEventResult>(() => import('./edit/EditFinalized.vue')),
   /** Gives the event when votes were saved, or when the poll is closed. */
-  showVoteEvent: coming<{ group: Group; eventWrapper: EventWrapper; isFinalizeEventMode: boolean }, EventWrapper>(),
+  showVoteEvent: fromRight<VoteParameters, EventWrapper>(() => import('./vote/VoteEvent.vue')),
   showEventParticipants: fromRight<ParticipationParameters, undefined>(
     () => import('./participation/Participants.vue'),
   ),

@@ -9,13 +9,10 @@ import type { EventWrapper } from './data/Event'
 import { EventCacheService } from './data/EventCacheService'
 import { EventDataService } from './data/EventDataService'
 
-function tellFailure(error: unknown) {
-  reportFailure(error, 'EventShowController: Error saving an event to the calendar')
-  void NotificationFactory.error(
-    t('events.notification.body.save_calendar_entry_error'),
-    t('events.notification.title.save_calendar_entry_error'),
-  )
-}
+const tellFailure = (error: unknown) =>
+  reportFailure(error, 'EventShowController: Error saving an event to the calendar', {
+    tell: ['events.notification.body.save_calendar_entry_error', 'events.notification.title.save_calendar_entry_error'],
+  })
 
 function tellRefusal() {
   const body = `events.savetocalendar.popover.body.no_permission_${Config.OS.isIOS ? 'ios' : 'not_ios'}`

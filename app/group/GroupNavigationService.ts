@@ -1,5 +1,5 @@
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { subjects } from '@/shell/subjects'
+import { subjects, userServices } from '@/shell/subjects'
 import { goTo } from '@/navigation/goTo'
 import { NavigationService } from '@/navigation/NavigationService'
 import { leadToSignIn } from '@/navigation/signedOut'
@@ -38,6 +38,7 @@ const toDefaultTab = (groupId: Id) => toTab(groupId, GroupCacheService.getDefaul
 
 async function openEvent(groupId: Id, eventId: Id) {
   const groupWrapper = await GroupCacheService.getOrLoadGroupWrapper(groupId).catch(() => undefined) // it has told
+  await userServices.started
   if (groupWrapper) appEvents.send('open-event', { groupWrapper, eventId })
 }
 

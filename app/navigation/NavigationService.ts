@@ -3,7 +3,7 @@ import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
-import { endedSession } from './endedSession'
+import { afterSignIn } from './afterSignIn'
 import { followBrowserBack } from './goTo'
 import { tellAdminConsole, walk } from './historyWalk'
 import {
@@ -51,13 +51,13 @@ function closeTheWronglyOpenedArticleDialog(keepLink = false) {
 
 function signedIn() {
   navigationHistory.startOver()
-  endedSession.goOn()
+  afterSignIn.begin()
 }
 
 /** Needs the storage; the router's other rules come later. */
 function start() {
   navigationHistory.start()
-  endedSession.start()
+  afterSignIn.start()
   followBrowserBack(() => walk(-1))
   appEvents.on('navigate-request:home', NavigationService.navigateToHome)
   appEvents.on('group:clearcache', ({ groupId }) => navigationHistory.remove(groupId))

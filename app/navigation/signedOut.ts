@@ -2,8 +2,10 @@ import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { afterSignIn } from './afterSignIn'
 
 export function sayNotSignedIn() {
+  if (afterSignIn.sessionHasEnded()) return // which the user hears of already
   void NotificationFactory.error(
     t('navigation.notification.error.body.not_signed_in'),
     t('navigation.notification.error.title.not_signed_in'),

@@ -1,5 +1,5 @@
 import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
-import { linkForLater } from '@/navigation/linkForLater'
+import { afterSignIn } from '@/navigation/afterSignIn'
 import { sayNotSignedIn } from '@/navigation/signedOut'
 import { startState } from '@/shell/config'
 import { appEvents } from '@/shell/events'
@@ -13,9 +13,9 @@ export async function guard(to: RouteLocationNormalized): Promise<RouteLocationR
   const signedIn = await UserService.signedInNonVolatile().catch(() => false)
 
   if (!signedIn && !isPublicState(name)) {
-    linkForLater.keep(to.fullPath)
     appEvents.send('close-all-modals')
     sayNotSignedIn()
+    afterSignIn.keep(to.fullPath)
     return { name: startState() }
   }
   const notForAdmins = isAdminState(name) && !UserService.hasRoleAdmin()

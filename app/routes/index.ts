@@ -1,6 +1,6 @@
-import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
+import type { RouteLocation, RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
 import { ExternalLinkService } from '@/entrance/ExternalLinkService'
-import { linkForLater } from '@/navigation/linkForLater'
+import { afterSignIn } from '@/navigation/afterSignIn'
 import { lostCode } from '@/ui/modal/lostCode'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -17,14 +17,14 @@ export function startRoutes() {
   for (const record of states()) router.addRoute(record)
 
   router.beforeEach(async (to, from) => {
+    // A link leads to the screen below it first.
+    const wanted = [to.redirectedFrom, to].find((address) => address && isForUsers(address))
+    if (wanted) afterSignIn.wants(wanted.fullPath)
     const sameTenant = await tenantKeyRule(to, from)
     if (sameTenant !== undefined) return sameTenant
     if (!BASE_CONFIG.settings.serverTenantKey) return leadToOrganisation(to)
     if (to.path === '/' || to.path === '') return startRule()
     return (await linkRules(to, from)) ?? (to.matched.length ? guard(to) : unknownAddress(to))
-  })
-  router.afterEach((to, _from, failure) => {
-    if (!failure && to.name === 'home.main.dashboard') linkForLater.open()
   })
   router.onError((error, to) => {
     zvRemoteLogger.error(`AppConfig, routes: Error entering ${to.path}`, error)
@@ -32,10 +32,12 @@ export function startRoutes() {
   })
 }
 
+const isForUsers = ({ name, path }: RouteLocation) => (name ? !isPublicState(String(name)) : isLinkForUsers(path))
+
 /** Without an organisation there is nothing to show but the question for it. What the address names follows later. */
-function leadToOrganisation({ name, path, fullPath }: RouteLocationNormalized): RouteLocationRaw | undefined {
-  if (name === 'start') return undefined
-  if (name ? !isPublicState(String(name)) : isLinkForUsers(path)) linkForLater.keep(fullPath)
+function leadToOrganisation(to: RouteLocationNormalized): RouteLocationRaw | undefined {
+  if (to.name === 'start') return undefined
+  if (isForUsers(to)) afterSignIn.keep(to.fullPath)
   return { name: 'start', replace: true }
 }
 

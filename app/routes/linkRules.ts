@@ -2,7 +2,7 @@ import type { LocationQuery, RouteLocationNormalized, RouteLocationRaw } from 'v
 import { ActiveDirectoryService } from '@/account/company/ActiveDirectoryService'
 import { DeeplinkService } from '@/entrance/DeeplinkService'
 import { ExternalLinkService } from '@/entrance/ExternalLinkService'
-import { linkForLater } from '@/navigation/linkForLater'
+import { afterSignIn } from '@/navigation/afterSignIn'
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
@@ -56,7 +56,7 @@ export async function linkRules(
   const screen = await screenBelow(from)
   if (path === '/publiclink' && values.channelId && !UserService.signedIn())
     return { name: 'public.main.overview', params: { channelId: values.channelId }, replace: true }
-  if (isLinkForUsers(path) && !UserService.signedIn()) linkForLater.keep(to.fullPath)
+  if (isLinkForUsers(path) && !UserService.signedIn()) afterSignIn.keep(to.fullPath)
   afterNavigation(() => open(values))
   return screen
 }

@@ -4,6 +4,7 @@ import { t } from '@/shell/languages/texts'
 import { AuthDataService } from '@/shell/session/AuthDataService'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -40,10 +41,14 @@ export function usePasswordQuestion() {
     })
   }
 
-  /** The app stays covered until nobody is signed in any more. What the user was writing waits for the new password. */
+  /**
+   * The app stays covered until nobody is signed in any more. What the user was writing waits for the new password. Without
+   * the server there is none: then the user stays signed in, and can still be recognised by the device.
+   */
   const resetPassword = () =>
     busy(async () => {
-      if (!ZvUpdateService.isOnline()) return (message.value = t('common.servererror.notification.body.offline'))
+      await TenantConfigurationService.refreshTenantProperties()
+      if (isGone) return undefined
       const { username, mobilePhoneNumber } = await ownAddresses()
       const signedOut = new Promise<void>((resolve) =>
         ZvUpdateService.onSignInAndSignOut('forgotten-password', undefined, resolve, true),

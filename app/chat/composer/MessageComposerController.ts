@@ -50,6 +50,7 @@ export interface MessageComposerEvents {
     files: DocumentMetadata[],
     taken: () => void,
     writtenIn: GroupWrapper | undefined,
+    cmId: string | undefined,
   ]
   writeImportantMessage: []
   removeQuoteMessage: []
@@ -119,7 +120,8 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     const writing = draft.value
     const sent = { ...writing, addedDocuments: [...writing.addedDocuments] }
     const content = isWritten.value ? sent.messageContent : ''
-    emit('sendMessage', content, sent.quoteMessage, sent.addedDocuments, () => taken(writing, sent), props.groupWrapper)
+    const { quoteMessage, addedDocuments, cmId } = sent
+    emit('sendMessage', content, quoteMessage, addedDocuments, () => taken(writing, sent), props.groupWrapper, cmId)
   }
 
   /** What was written since then stays. */
@@ -128,6 +130,7 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     sent.addedDocuments.forEach(attachments.forgetPreview)
     writing.addedDocuments = writing.addedDocuments.filter((file) => !sent.addedDocuments.includes(file))
     if (writing.messageContent === sent.messageContent) writing.messageContent = ''
+    delete writing.cmId
     removeQuoteMessage(writing)
   }
 

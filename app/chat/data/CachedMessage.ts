@@ -55,6 +55,8 @@ export interface CachedMessage extends Omit<ChatMessage, 'cmId' | 'quote'>, Mess
   /** The file is held in memory until the server has it. */
   isBrowserDocument?: boolean
   triggeringUserId?: Id
+  /** What the server has told in a system message; the content is the sentence for it. */
+  payload?: string
   /** A system message about an event. */
   eventMessage?: boolean
   /** A system message that only tells this app to refresh something. */

@@ -22,6 +22,7 @@ async function openBrowser(name: string, stored?: Record<string, unknown>) {
 
 async function startChat() {
   const { appEvents } = await import('@/shell/events')
+  const { ZvLanguageService: languages } = await import('@/shell/languages/ZvLanguageService')
   const { NotificationFactory } = await import('@/ui/modal/NotificationFactory')
   const { GroupCacheService: groups } = await import('@/group/data/GroupCacheService')
   const { MessagesCacheService: messages } = await import('./MessagesCacheService')
@@ -43,7 +44,17 @@ async function startChat() {
     )
   }
   const texts = (groupId: string) => list(groupId).map(({ content }) => content)
-  return { groups, messages, socket, told, list, texts, open: openChat, close: messages.closeGroupConnection }
+  return {
+    groups,
+    languages,
+    messages,
+    socket,
+    told,
+    list,
+    texts,
+    open: openChat,
+    close: messages.closeGroupConnection,
+  }
 }
 
 async function open(name: string, groupId: string, stored?: Record<string, unknown>) {
@@ -85,6 +96,16 @@ it('a message is in the other browser and once in both', async () => {
   expect(find(mara, 'g1', '<p>Hello</p>')).toHaveLength(1)
   expect(tom.list('g1').at(-1)).toMatchObject({ isNewMessage: true })
   expect(unsent(mara)).toEqual([])
+})
+
+it('what the server tells in a chat follows the language of the reader', async () => {
+  const tom = await open('tom', 'g1')
+  const told = () => tom.texts('g1').filter((text) => text.includes('system-message-link'))
+  for (let page = 0; page < 2; page++) await tom.messages.loadMoreMessages()
+  await tom.languages.setLanguageAndNotify('en')
+  expect(told().join()).toContain('has chosen a date')
+  await tom.languages.setLanguageAndNotify('de')
+  expect(told().join()).toContain('hat Zeit und Ort')
 })
 
 it('1,000 messages of four users arrive complete, once each and in order everywhere', async () => {

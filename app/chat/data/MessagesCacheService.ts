@@ -18,6 +18,7 @@ import { messageStore } from './messageStore'
 import { MessagesWebsocketService } from './MessagesWebsocketService'
 import { ownMessages } from './ownMessages'
 import { unsentMessages } from './unsentMessages'
+import { ZvSystemMessageService } from './ZvSystemMessageService'
 
 const { markFirstNewMessage } = messageMarker
 
@@ -129,6 +130,9 @@ function start() {
   ZvUpdateService.afterStartup('messages', messageSending.goOn)
   ZvUpdateService.onSignInAndSignOut('messages', signedIn, signedOut)
   ZvUpdateService.onPushNotification('messages', pushed)
+  ZvUpdateService.onChangedLanguage('messages', () =>
+    messageStore.rewriteSystemMessages(ZvSystemMessageService.handleSystemMessage),
+  )
   ZvUpdateService.onChangeGroup('messages', (data) => loadAndInitMessages((data as ChangedGroup).newActiveGroupWrapper))
   ZvUpdateService.onResumeOrOnline('messages', resumed)
   appEvents.on('badges:groups', ({ groupWrapper, triggeredByReset }) => {

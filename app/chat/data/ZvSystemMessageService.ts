@@ -50,7 +50,7 @@ function readLine(content: string): SystemLine {
  * just come (`isLive`) also tells the caches. True when the signed-in user has caused it.
  */
 function handleSystemMessage(groupId: Id, message: CachedMessage, isLive = false): boolean {
-  const payload = message.content
+  const payload = (message.payload ??= message.content)
   try {
     const { type, value } = JSON.parse(payload) as { type: string; value: SystemMessageValue }
     if (!GroupCacheService.getGroupWrapper(groupId)) {

@@ -113,6 +113,13 @@ function removeMessage(groupId: Id, messageId: Id) {
 /** The form of a message through which screens notice its changes. */
 export const live = <T extends object>(message: T) => reactive(message) as T
 
+/** The sentences of system messages are written once, when they arrive: in another language they begin anew. */
+function rewriteSystemMessages(write: (groupId: Id, message: CachedMessage) => void) {
+  for (const groupId of Object.keys(toRaw(map)))
+    for (const message of listOf(groupId)) if (message.payload) write(groupId, live(message))
+  changed()
+}
+
 /** Holds the messages of each group that was opened. */
 export const messageStore = {
   restore,
@@ -125,6 +132,7 @@ export const messageStore = {
   listOf,
   setList,
   removeMessage,
+  rewriteSystemMessages,
   map: () => map,
   entry: (groupId: Id): GroupMessageCache | undefined => map[groupId],
   status: (groupId: Id) => statuses[groupId],

@@ -4,6 +4,7 @@ import type { ServerDate } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import type { SmallProfile } from '@/user/data/User'
 import type { EditedEvent, Event, UserParticipation } from './Event'
+import { correctEnd } from '@/ui/date-choice/serverDates'
 import { EventService } from './EventService'
 
 beforeEach(async () => {
@@ -51,6 +52,18 @@ it('a poll lasts until its last date, and time limits are in UTC', () => {
     participationTimeLimit: '2026-03-04T17:00:00+0000',
     voteReminders: [{ hours: 2 }, { hours: 24 }],
   })
+})
+
+it.each([
+  ['a timed end before its start', on(5, 10), on(5, 9), on(5, 11)],
+  ['a timed end at its start', on(5, 23, 30), on(5, 23, 30), on(6, 0, 30)],
+  ['a whole day', on(5), on(5), on(5)],
+  ['whole days in the wrong order', on(5), on(3), on(5)],
+  ['an end after its start', on(5, 10), on(7, 9), on(7, 9)],
+])('an end is after its start: %s', (_name, start, end, corrected) => {
+  const changed = { ...end }
+  correctEnd(start, changed)
+  expect(changed).toEqual(corrected)
 })
 
 it('tells who comes, with how many others', () => {

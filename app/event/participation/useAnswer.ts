@@ -3,9 +3,12 @@ import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
-import { useEditor } from '@/ui/modal/editor'
+import type { Editor } from '@/ui/modal/editor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { useWorkingCopy } from '@/ui/modal/workingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { EventWrapper, UserParticipation } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
@@ -43,6 +46,19 @@ async function confirmJoining({ event, calendarEntryId }: EventWrapper) {
   return isSure ? choice : undefined
 }
 
+/** Gives nothing when it has failed, which the user has then been told. */
+async function attempt(save: () => Promise<EventWrapper>) {
+  try {
+    return await withSpinner(save, t('common.notification.save_progress'))
+  } catch (error) {
+    const text = 'save_participation_error'
+    reportFailure(error, 'EventSetParticipationController: Error saving an answer', {
+      tell: [`events.participation.body.${text}`, `events.participation.title.${text}`],
+    })
+    return undefined
+  }
+}
+
 /** The user's own answer as it is edited. */
 export function useAnswer({ group, eventWrapper }: ParticipationParameters, closeModal: CloseModal<EventWrapper>) {
   const { event } = eventWrapper
@@ -58,23 +74,29 @@ export function useAnswer({ group, eventWrapper }: ParticipationParameters, clos
     const isNew = participationState === 'JOIN' && participationState !== before?.participationState
     const choice = isNew ? await confirmJoining(eventWrapper) : { saveToCalendar: false }
     if (!choice) return undefined
-    const saved = await EventCacheService.saveUserParticipation(
-      group,
-      event.id,
-      participationState,
-      personalNote,
-      additionalParticipants,
+    const saved = await attempt(() =>
+      EventCacheService.saveUserParticipation(
+        group,
+        event.id,
+        participationState,
+        personalNote,
+        additionalParticipants,
+      ),
     )
+    if (!saved) return undefined
     NotificationFactory.success(t('common.notification.save_success'))
     if (choice.saveToCalendar) void saveEventToCalendar(saved, false)
     return saved
   }
 
-  return useEditor({
+  const { copy, cancel, finish } = useWorkingCopy({
     name: 'EventSetParticipationController',
     record,
-    save,
     closeModal,
-    keep: { name: `eventAnswer/${event.id}`, fields: ['participationState', 'personalNote', 'additionalParticipants'] },
+    keep: {
+      name: `eventAnswer/${event.id}`,
+      fields: ['participationState', 'personalNote', 'additionalParticipants'],
+    },
   })
+  return { copy, cancel, save: () => finish(save) } satisfies Editor & { copy: UserParticipation }
 }

@@ -1,13 +1,24 @@
 import { reportFailure } from '@/ui/modal/reportFailure'
 
+const running = new Set<Promise<unknown>>()
+
 /** For a `SavedSwitch`: saves its new position, and tells the user when that fails. */
 export const savingSwitch =
   (save: (isOn: boolean) => Promise<unknown>, logText: string, tell: [body: string, title: string]) =>
   async (isOn: boolean) => {
+    const saving = save(isOn)
+    running.add(saving)
     try {
-      await save(isOn)
+      await saving
     } catch (error) {
       reportFailure(error, logText, { tell })
       throw error
+    } finally {
+      running.delete(saving)
     }
   }
+
+/** Settings that are opened again at once must not show what is about to change. */
+export async function switchesSaved() {
+  while (running.size) await Promise.allSettled(running)
+}

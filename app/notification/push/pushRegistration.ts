@@ -84,7 +84,8 @@ function remove() {
 
 function start() {
   void then(end)
-  window.addEventListener('online', () => void then(end))
+  // Whoever has signed in meanwhile waits for that, too.
+  window.addEventListener('online', () => zvStorage.p[MUST_END] && ensure())
   UserService.doBeforeSignOut(remove)
   UserService.doAfterSignIn(ensure)
 }

@@ -18,7 +18,6 @@ export const CACHES = new Set([
   'galleryMetaData',
   'cachedEventsMap',
   'cachedArchivedEventsMap',
-  'cachedEventInfosMap',
   'eventsMetaData',
   'contentMetaData',
   'newestArticleWrappers',

@@ -1,4 +1,4 @@
-import { onScopeDispose, shallowReactive } from 'vue'
+import { getCurrentInstance, onMounted, onScopeDispose, shallowReactive } from 'vue'
 import { useViewEvents } from '@/shell/viewEvents'
 
 const hiddenBy = shallowReactive(new Set<string>())
@@ -17,7 +17,11 @@ export const homeButton = {
 /** For a screen's main action that floats beside the home button. */
 export function useQuietHomeButton() {
   const action = {}
+  const join = () => void companions.add(action)
   const leave = () => void companions.delete(action)
-  useViewEvents({ entered: () => void companions.add(action), left: leave })
+  useViewEvents({ entered: join, left: leave })
+  // It can come when the view is there already, or while that is hidden.
+  const instance = getCurrentInstance()
+  onMounted(() => instance?.proxy?.$el.isConnected && join())
   onScopeDispose(leave)
 }

@@ -146,7 +146,11 @@ function showWithInputField(inputType: string, okText: string, title: PopupText,
       'data-autofocus': true,
       'aria-label': typeof title === 'string' ? title : undefined,
       onInput: (event: Event) => (text.value = (event.target as HTMLInputElement).value),
-      onKeydown: (event: KeyboardEvent) => event.key === 'Enter' && !event.isComposing && popup.close(true),
+      onKeydown: (event: KeyboardEvent) => {
+        if (event.key !== 'Enter' || event.isComposing) return
+        event.preventDefault() // the form that gets the focus back would be sent, too
+        popup.close(true)
+      },
     })
   const content = () => [h(ShownText, { text: body }), input(), extra && h(ShownText, { text: extra })]
   const popup: PopupPromise<boolean> = confirm(title, content, okText, { cssClass: 'popup-with-input-field' })

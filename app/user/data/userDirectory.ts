@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { toTextInSlices } from '@/shell/storage/serialise'
 import { ZvNonvolatileStorage } from '@/shell/storage/ZvNonvolatileStorage'
 import type { Id, Restriction } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
@@ -52,7 +53,7 @@ async function getAllUsers(limit: number, enabled?: boolean, onEarly?: (result: 
   }
   const result = await request
   answered = true
-  if (enabled === undefined) store(result)
+  if (enabled === undefined) void store(result)
   return result
 }
 
@@ -61,10 +62,14 @@ const onlyEnabled = ({ allUsersFromServer, fullCount }: UserSearchResult, enable
   fullCount,
 })
 
-function store(result: UserSearchResult) {
+/** Thousands of users are written little by little: the list that was asked for shows first. */
+async function store(result: UserSearchResult) {
   allUsers = result
-  const allUsersFromServer = result.allUsersFromServer.map(toRaw)
-  ZvNonvolatileStorage.setItemOnlyNonVolatile(STORED_RESULT, JSON.stringify({ ...result, allUsersFromServer }))
+  const users = result.allUsersFromServer.map((wrapper) => ({ user: toRaw(toRaw(wrapper).user) }))
+  const text = await toTextInSlices(users)
+  if (allUsers !== result) return // a newer list, or nobody is signed in any more
+  const { fullCount } = result
+  ZvNonvolatileStorage.setItemOnlyNonVolatile(STORED_RESULT, `{"allUsersFromServer":${text},"fullCount":${fullCount}}`)
 }
 
 export interface VisibleUser {

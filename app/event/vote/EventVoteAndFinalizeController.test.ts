@@ -1,0 +1,126 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { effectScope } from 'vue'
+import { afterEach, expect, it, vi } from 'vitest'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { popups } from '@/ui/modal/popups'
+import type { EventWrapper } from '../data/Event'
+import { EventCacheService } from '../data/EventCacheService'
+import { useEventVoteAndFinalizeController } from './EventVoteAndFinalizeController'
+
+const backend = useBackend(() => {
+  GroupCacheService.start()
+  EventCacheService.start()
+})
+const poll = { groupId: 'g1', eventId: 'e1' }
+const closeModal = vi.fn<(event?: EventWrapper) => void>()
+
+afterEach(async () => {
+  closeModal.mockReset()
+  await backend.signOutHere()
+  await backend.cause('reset')
+})
+
+/** The poll of Project Harbour with three dates and two places, on which this user hasn't voted. */
+async function openPoll(name: string, isFinalizeEventMode = false) {
+  await backend.signInHere(name)
+  const groupWrapper = await vi.waitUntil(() => GroupCacheService.getGroupWrapper('g1'))
+  const eventWrapper = await vi.waitUntil(() => EventCacheService.getEventWrapper('g1', 'e1'))
+  const parameters = { group: groupWrapper.group, eventWrapper, isFinalizeEventMode }
+  const dialog = effectScope().run(() => useEventVoteAndFinalizeController(parameters, closeModal))!
+  await vi.waitUntil(() => dialog.members.value)
+  return dialog
+}
+
+async function answerPopup() {
+  const popup = await vi.waitUntil(() => popups[0])
+  popup.answer(true)
+  return popup.title
+}
+const votesOf = async (userId: string) => {
+  const event = await EventCacheService.load({ id: 'g1' }, 'e1')
+  const options = [...event!.possibleEventDates, ...event!.possibleLocations]
+  return options.filter(({ usersPositivelyVoted }) => usersPositivelyVoted!.includes(userId)).map(({ id }) => id)
+}
+
+it('asks once for the other half of the votes', async () => {
+  const { dates, locations, tab, vote, voteFor } = await openPoll('tom')
+  await vote()
+  expect(closeModal).toHaveBeenCalledExactlyOnceWith()
+
+  closeModal.mockReset()
+  voteFor(locations.options[1]!)
+  const first = vote()
+  expect(await answerPopup()).toBe('Vote for Event Dates')
+  await first
+  expect([tab.value, dates.hasChoices, closeModal.mock.calls]).toEqual(['DATES', false, []])
+  await vote()
+  expect(closeModal).toHaveBeenCalledOnce()
+  expect(await votesOf('u4')).toEqual(['e1p2'])
+})
+
+it('keeps what was chosen when the poll has changed meanwhile, and saves it then', async () => {
+  const { dates, locations, vote, voteFor } = await openPoll('tom')
+  for (const option of [dates.options[0]!, dates.options[2]!, locations.options[0]!]) voteFor(option)
+  const others = dates.options.slice(0, 2).map(({ date }) => date)
+  await backend.cause('act', { action: 'saveEvent', userId: 'u1', ...poll, changes: { possibleEventDates: others } })
+  const refused = vote()
+  expect(await answerPopup()).toBe('The choices have changed')
+  await refused
+  expect(dates.options).toHaveLength(2)
+  expect(closeModal).not.toHaveBeenCalled()
+  await vote()
+  expect(closeModal).toHaveBeenCalledOnce()
+  expect(await votesOf('u4')).toEqual(['e1d1', 'e1p1'])
+})
+
+it('keeps what was chosen when the deadline has passed or the server is in trouble', async () => {
+  const { dates, locations, vote, voteFor } = await openPoll('tom')
+  for (const option of [dates.options[0]!, locations.options[0]!]) voteFor(option)
+  const setDeadline = (voteTimeLimit?: string) =>
+    backend.cause('act', { action: 'saveEvent', userId: 'u1', ...poll, changes: { reminder: { voteTimeLimit } } })
+  await setDeadline('2020-01-01T10:00:00.000Z')
+  const late = vote()
+  expect(await answerPopup()).toBe('Voting has ended')
+  await late
+
+  await setDeadline()
+  await backend.cause('fail', { status: 500, match: '/voting' })
+  const failed = vote()
+  await answerPopup()
+  await failed
+  expect(closeModal).not.toHaveBeenCalled()
+  await vote()
+  expect(await votesOf('u4')).toEqual(['e1d1', 'e1p1'])
+})
+
+it('an owner closes the poll with a date and a place', async () => {
+  const { dates, locations, tab, finalize } = await openPoll('mara', true)
+  dates.selectedId = 'e1d3'
+  const { day } = dates.options[2]!.date!.date
+  const incomplete = finalize()
+  expect(await answerPopup()).toBe('Select Event Location')
+  await incomplete
+  expect(tab.value).toBe('LOCATIONS')
+  locations.selectedId = 'e1p2'
+  const closing = finalize()
+  expect(await answerPopup()).toBe('Close event poll?')
+  await closing
+  expect(closeModal.mock.calls[0]![0]!.event).toMatchObject({
+    state: 'FINALIZED',
+    selectedLocation: 'Strandbar, Hamburg',
+    selectedDate: { day, hour: 18 },
+  })
+})
+
+it('whoever votes when the poll is closed is shown the event', async () => {
+  const { dates, locations, vote, voteFor } = await openPoll('tom')
+  for (const option of [dates.options[0]!, locations.options[0]!]) voteFor(option)
+  const body = { possibleEventDateId: 'e1d1', possibleLocationId: 'e1p1' }
+  const path = 'event/v1/e1/group/g1/finalization'
+  await backend.cause('act', { action: 'call', userId: 'u1', method: 'PUT', path, body })
+  const late = vote()
+  expect(await answerPopup()).toBe('The date is set')
+  await late
+  expect(closeModal.mock.calls[0]![0]!.event.state).toBe('FINALIZED')
+})

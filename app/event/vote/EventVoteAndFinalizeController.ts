@@ -1,0 +1,154 @@
+import { computed, ref, shallowRef } from 'vue'
+import type { Group } from '@/group/Group'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { openDialog } from '@/ui/modal/openDialog'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import type { VisibleUser } from '@/user/data/userDirectory'
+import type { Event, EventWrapper } from '../data/Event'
+import { EventCacheService } from '../data/EventCacheService'
+import { ZvEditEventService } from '../edit/ZvEditEventService'
+import { askForNews, hasOtherOptions, type PollNews } from './pollNews'
+import { useBallot } from './useBallot'
+import { useVoteCalendar } from './useVoteCalendar'
+import { optionsOf, type VoteOption } from './votes'
+
+export interface VoteParameters {
+  group: Group
+  eventWrapper: EventWrapper
+  /** Closes the poll in place of voting. */
+  isFinalizeEventMode: boolean
+}
+export type Tab = 'DATES' | 'LOCATIONS'
+
+const nameOf = ({ smallProfile }: VisibleUser) => (smallProfile.userDisplayName ?? '').toLowerCase()
+
+export function useEventVoteAndFinalizeController(
+  { group, eventWrapper, isFinalizeEventMode }: VoteParameters,
+  closeModal: CloseModal<EventWrapper>,
+) {
+  /** As it was when the dialog opened: options that come and go would move away under the finger. */
+  const event = shallowRef(eventWrapper.event)
+  const myId = UserService.getUserId() ?? ''
+  const tab = ref<Tab>('DATES')
+  const dates = useBallot(() => optionsOf(event.value.possibleEventDates), myId)
+  const locations = useBallot(() => optionsOf(event.value.possibleLocations), myId)
+  const calendar = useVoteCalendar(dates.options)
+  const mode = computed(() => {
+    if (event.value.archived) return 'read'
+    return isFinalizeEventMode ? 'select' : 'vote'
+  })
+
+  const onlyLocation = locations.options.length === 1 ? locations.options[0]!.id : undefined
+  if (onlyLocation) {
+    locations.choices[onlyLocation] ??= true
+    if (isFinalizeEventMode) locations.selectedId = onlyLocation
+  }
+
+  const members = shallowRef<{ me: VisibleUser; others: VisibleUser[] }>()
+
+  async function loadMembers() {
+    const { readerRestriction, authorRestriction, ownerRestriction } = group
+    try {
+      const [{ smallProfile }, users] = await Promise.all([
+        UserCacheService.getCurrentUser(),
+        UserCacheService.loadUserVisibility(readerRestriction, authorRestriction, ownerRestriction),
+      ])
+      const { options, usersAlreadyVoted } = event.value
+      const isShown = ({ userId }: VisibleUser) =>
+        userId !== myId && (!options.hideParticipationStateNotHavingReplied || usersAlreadyVoted.includes(userId))
+      const others = users.filter(isShown).toSorted((a, b) => nameOf(a).localeCompare(nameOf(b)))
+      for (const ballot of [dates, locations]) ballot.showOthersIfFew(users.length)
+      members.value = { me: { userId: myId, smallProfile }, others }
+    } catch (error) {
+      reportFailure(error, 'EventVoteAndFinalizeController: Error loading user visibility', { tell: true })
+      closeModal()
+    }
+  }
+  void loadMembers()
+
+  function voteFor(option: VoteOption) {
+    if (option.date) calendar?.show(option)
+    if (mode.value === 'vote') (option.date ? dates : locations).toggle(option.id)
+  }
+
+  /** Says what is missing, and leads there. */
+  async function ask(key: string, missing: Tab) {
+    await ZvPopupService.alert(t(`events.vote.popup.title.${key}`), t(`events.vote.popup.body.${key}`))
+    tab.value = missing
+  }
+
+  /** Tells what others have done to the poll. What the user has chosen stays, as long as there is a choice. */
+  async function tell(news: PollNews, now?: Event) {
+    await ZvPopupService.alert(t(`events.vote.popup.title.${news}`), t(`events.vote.popup.body.${news}`))
+    if (now && (news === 'options_changed' || news === 'time_is_over')) event.value = now
+    else closeModal(now && EventCacheService.getEventWrapper(group.id, now.id))
+  }
+
+  async function save(what: 'save_vote' | 'close_poll', request: () => Promise<EventWrapper>) {
+    // An option that the user hasn't seen would get a no.
+    if (hasOtherOptions(event.value, eventWrapper.event)) return tell('options_changed', eventWrapper.event)
+    try {
+      const saved = await withSpinner(request, t('common.notification.save_progress'))
+      closeModal(saved)
+      NotificationFactory.success(t('common.notification.save_success'))
+    } catch (error) {
+      const found = await askForNews(group, event.value, error)
+      if (found && !(isFinalizeEventMode && found.news === 'time_is_over')) return tell(found.news, found.now)
+      reportFailure(error, `EventVoteAndFinalizeController: Error at "${what}"`, {
+        tell: [`events.vote.popup.body.${what}_error`, `events.vote.popup.title.${what}_error`],
+      })
+    }
+  }
+
+  let isAdvised = false
+  async function vote() {
+    if (!dates.hasChoices && !locations.hasChoices) return closeModal()
+    const needsLocations = locations.options.length > 0 && !locations.hasChoices
+    if (!isAdvised && (!dates.hasChoices || needsLocations)) {
+      isAdvised = true
+      return dates.hasChoices ? ask('vote_also_for_locations', 'LOCATIONS') : ask('vote_also_for_dates', 'DATES')
+    }
+    await save('save_vote', () => EventCacheService.vote(group, event.value.id, dates.getVotes(), locations.getVotes()))
+  }
+
+  async function finalize() {
+    const [dateId, locationId] = [dates.selectedId, locations.selectedId]
+    if (!dateId) return ask('select_dates_also', 'DATES')
+    if (!locationId && locations.options.length) return ask('select_locations_also', 'LOCATIONS')
+    const notice = await ZvEditEventService.showIsUserSureDialog(
+      t('events.vote.popup.title.confirm_close_poll'),
+      t('events.vote.popup.body.confirm_close_poll'),
+      t('events.button.finalize_event_poll'),
+    )
+    if (!notice) return
+    await save('close_poll', () =>
+      EventCacheService.finalize(group, event.value.id, dateId, locationId, notice.notify, notice.message ?? ''),
+    )
+  }
+
+  return {
+    event,
+    tab,
+    dates,
+    locations,
+    calendar,
+    mode,
+    members,
+    voteFor,
+    vote,
+    finalize,
+    openUserProfileModal: (userId: Id) =>
+      void openDialog(
+        ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' }),
+        'EventVoteAndFinalizeController: Error opening a profile',
+      ),
+  }
+}

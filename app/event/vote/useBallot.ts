@@ -1,0 +1,38 @@
+import { computed, reactive, ref } from 'vue'
+import type { Id } from '@/shell/records'
+import { countYes, findLeaders, savedChoices, voteOf, type VoteOption } from './votes'
+
+const FEW_OPTIONS = 5
+const FEW_MEMBERS = 10
+
+/** One of the two tables of a poll, with what the user chooses there and how it is scrolled. */
+export function useBallot(read: () => VoteOption[], userId: Id) {
+  const options = computed(read)
+  const choices = reactive(savedChoices(options.value, userId))
+  const picked = ref<Id>()
+  const showsOthers = ref(false)
+
+  return reactive({
+    options,
+    choices,
+    leaders: computed(() => findLeaders(options.value, choices)),
+    hasChoices: computed(() => options.value.some(({ id }) => id in choices)),
+    /** The option on which an owner settles. */
+    selectedId: computed({
+      get: () => options.value.find(({ id }) => id === picked.value)?.id,
+      set: (id) => void (picked.value = id),
+    }),
+    showsOthers,
+    view: { left: 0, top: 0, zoom: 1 },
+    toggle: (id: Id) => void (choices[id] = !choices[id]),
+    countOf: (option: VoteOption) => countYes(option, choices),
+    /** The user's own vote is the one on screen. */
+    voteOf: (option: VoteOption, voterId: Id) => (voterId === userId ? choices[option.id] : voteOf(option, voterId)),
+    getVotes: () => options.value.filter(({ id }) => choices[id]).map(({ id }) => ({ id })),
+    /** Large tables begin with the user's own votes alone. */
+    showOthersIfFew(memberCount: number) {
+      showsOthers.value = options.value.length <= FEW_OPTIONS && memberCount <= FEW_MEMBERS
+    },
+  })
+}
+export type Ballot = ReturnType<typeof useBallot>

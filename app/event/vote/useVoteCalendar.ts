@@ -1,0 +1,49 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import type { Id } from '@/shell/records'
+import { deviceCalendar, type CalendarDisplayEntry } from '@/ui/date-choice/deviceCalendar'
+import { PullUpFooterState } from '@/ui/slide-up/pullUpFooterStates'
+import type { VoteOption } from './votes'
+
+const dayOf = ({ date }: VoteOption) => date!.dateInfos!.startAsRealDate
+
+/** What the device's calendar holds on the days of a poll; nothing where there is none. */
+export function useVoteCalendar(dates: VoteOption[]) {
+  const { service } = deviceCalendar
+  if (!service) return undefined
+
+  const entries = reactive<Record<Id, CalendarDisplayEntry[]>>({})
+  const hasNoPermission = ref(false)
+  const hasFailed = ref(false)
+  const shown = shallowRef<VoteOption>()
+  const panelState = ref<PullUpFooterState>(PullUpFooterState.COLLAPSED)
+
+  async function load(option: VoteOption) {
+    try {
+      entries[option.id] = await service!.getCalendarEntriesForDate(dayOf(option))
+      hasFailed.value = false
+    } catch {
+      hasFailed.value = true // logged by the service
+    }
+  }
+  async function loadAll() {
+    hasNoPermission.value = !(await service!.requestReadPermission().catch(() => false))
+    if (!hasNoPermission.value) await Promise.all(dates.map(load))
+  }
+  void loadAll()
+
+  return reactive({
+    hasNoPermission,
+    hasFailed,
+    panelState,
+    shownId: computed(() => shown.value?.id),
+    day: computed(() => shown.value && dayOf(shown.value)),
+    entries: computed(() => shown.value && entries[shown.value.id]),
+    isBusy: ({ id }: VoteOption) => Boolean(entries[id]?.length),
+    show(option: VoteOption) {
+      shown.value = option
+      panelState.value = PullUpFooterState.EXPANDED_MEDIUM
+    },
+    open: () => void (shown.value && service.openNativeCalendar(dayOf(shown.value))),
+  })
+}
+export type VoteCalendar = NonNullable<ReturnType<typeof useVoteCalendar>>

@@ -1,0 +1,58 @@
+import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
+import type { Id } from '@/shell/records'
+import type { PossibleEventDate, PossibleLocation } from '../data/Event'
+
+/** A date or a place of a poll, with everybody's votes as they are saved. */
+export interface VoteOption {
+  id: Id
+  date?: PossibleEventDate
+  location?: string
+  voters: Set<Id>
+  /** Those of the voters who have said yes. */
+  supporters: Set<Id>
+  isOwnYes: boolean
+}
+/** Yes or no by the option's id, as the user has it on screen. */
+export type Choices = Record<Id, boolean>
+
+/** Options that the server doesn't know yet can't be voted on. */
+const toOption = (record: PossibleEventDate | PossibleLocation): VoteOption[] =>
+  record.id
+    ? [
+        {
+          id: record.id,
+          ...('location' in record ? { location: record.location } : { date: record }),
+          voters: new Set(record.usersAlreadyVoted),
+          supporters: new Set(record.usersPositivelyVoted),
+          isOwnYes: Boolean(record.currentUserHasPositivelyVoted),
+        },
+      ]
+    : []
+
+export const optionsOf = (records: (PossibleEventDate | PossibleLocation)[] = []) => records.flatMap(toOption)
+
+/** Yes, no, or nothing yet. */
+export const voteOf = ({ voters, supporters }: VoteOption, userId: Id) =>
+  supporters.has(userId) || (voters.has(userId) ? false : undefined)
+
+export const savedChoices = (options: VoteOption[], userId: Id): Choices =>
+  Object.fromEntries(
+    options.filter(({ voters }) => voters.has(userId)).map(({ id, isOwnYes }) => [id, isOwnYes] as const),
+  )
+
+/** How many say yes when the user's choice on screen counts in place of the saved one. */
+export const countYes = ({ id, supporters, isOwnYes }: VoteOption, choices: Choices) =>
+  supporters.size - Number(isOwnYes) + Number(choices[id] ?? false)
+
+/** The options with the most votes: several when they are level, none without any vote. */
+export function findLeaders(options: VoteOption[], choices: Choices): Id[] {
+  const most = Math.max(1, ...options.map((option) => countYes(option, choices)))
+  return options.filter((option) => countYes(option, choices) === most).map(({ id }) => id)
+}
+
+/** An option as one speaks of it. */
+export function nameOf({ date, location = '' }: VoteOption) {
+  if (!date?.dateInfos) return location
+  const { startAsRealDate, isAllDay } = date.dateInfos
+  return ZvDateFormatService[isAllDay ? 'formatDate' : 'formatDateAndTime'](startAsRealDate)
+}

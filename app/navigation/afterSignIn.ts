@@ -1,0 +1,91 @@
+import { appEvents, rootEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { router } from '@/shell/router'
+import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+
+interface Place {
+  address: string
+  /** Only this user goes on there. */
+  userId?: Id
+  /** The session has ended by itself, and nobody has said so yet. */
+  isUntold?: boolean
+}
+
+/** Of this tab: some sign-ins lead over another page. */
+const KEY = 'zv.afterSignIn'
+
+/** Where the user is, or is on the way to. */
+let newest = ''
+/** The history of the signed-in user has begun. */
+let hasBegun = false
+
+function read(): Place | undefined {
+  try {
+    return JSON.parse(sessionStorage.getItem(KEY) ?? 'null') ?? undefined
+  } catch {
+    return undefined // forbidden by the browser
+  }
+}
+
+function write(place?: Place) {
+  try {
+    if (place) sessionStorage.setItem(KEY, JSON.stringify(place))
+    else sessionStorage.removeItem(KEY)
+  } catch {
+    // forbidden by the browser: the next sign-in leads home
+  }
+}
+
+/** Keeps an address that was opened while nobody was signed in, for whoever signs in next. */
+const keep = (address: string) => write({ ...read(), address, userId: undefined })
+
+/** Somebody who was in the middle of something finds the start screen. */
+function tell() {
+  hasBegun = false
+  const place = read()
+  if (!place?.isUntold) return
+  write({ ...place, isUntold: false })
+  void ZvPopupService.alert(t('navigation.session_ended.title'), t('navigation.session_ended.body'))
+}
+
+/** Every sign-in leads home first, and from there on to the kept address. Who goes elsewhere doesn't want it any more. */
+function goOn() {
+  const state = String(router.currentRoute.value.name)
+  if (!hasBegun || !UserService.signedIn() || !state.startsWith('home.')) return
+  const place = read()
+  write()
+  if (!place || state !== 'home.main.dashboard') return
+  if (!place.userId || place.userId === UserService.getUserId()) void router.push(place.address)
+}
+
+function begin() {
+  hasBegun = true
+  goOn()
+}
+
+function start() {
+  rootEvents.on('user:session-ended', ({ userId }) => write({ address: newest, userId, isUntold: true }))
+  appEvents.on('user:signout', tell)
+  router.afterEach((_to, _from, failure) => {
+    if (!failure) goOn()
+  })
+  // After a sign-in in another tab, or on another page, this one has started anew.
+  if (UserService.signedIn()) ZvUpdateService.afterStartup('after-sign-in', begin)
+}
+
+/**
+ * Where a sign-in leads: to the newest address that somebody wanted to see in this tab. That is a link that was opened before,
+ * or what was on screen when a session has ended by itself.
+ */
+export const afterSignIn = {
+  start,
+  begin,
+  keep,
+  /** By itself, and nobody has opened another address since. */
+  sessionHasEnded: () => Boolean(read()?.userId),
+  /** To be told of each address that only users can open, when somebody wants to go there. */
+  wants: (address: string) => void (newest = address),
+}

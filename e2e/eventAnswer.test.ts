@@ -1,0 +1,47 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { endClickGuard, useApp } from './support'
+
+const app = useApp()
+
+async function openTour(as: string) {
+  const page = await app.openLink('/group/events?groupId=g1', { as })
+  await page.getByRole('button', { name: 'Harbour tour by boat' }).click()
+  return page
+}
+const ticket = (page: Page) => page.getByRole('img', { name: 'Your ticket' })
+
+/** Opens the answer, chooses one and saves it. */
+async function answer(page: Page, choice: string, prepare?: (dialog: ReturnType<Page['getByRole']>) => Promise<void>) {
+  await page.getByRole('button', { name: 'Change' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Participation' })
+  await dialog.getByText(choice, { exact: true }).click()
+  await prepare?.(dialog)
+  await endClickGuard(page)
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  return dialog
+}
+
+test('who changes an answer loses the ticket, gets it back with two guests, and others see how many come', async () => {
+  const [tom, mara] = await Promise.all([openTour('tom'), openTour('mara')])
+  await ticket(tom).waitFor()
+  const declined = await answer(tom, 'No')
+  await tom.getByRole('dialog').getByText('You are not going').waitFor()
+  await declined.waitFor({ state: 'detached' })
+  await expect.poll(() => ticket(tom).count()).toBe(0)
+  await mara.getByRole('button', { name: /^5 / }).waitFor()
+
+  await endClickGuard(tom)
+  await answer(tom, 'Yes', async (dialog) => {
+    await dialog.getByRole('button', { name: 'Bringing anyone else? +1' }).click()
+    await dialog.getByRole('textbox').fill('We come by bike')
+  })
+  const question = tom.getByRole('alertdialog', { name: 'Confirm binding registration?' })
+  await question.getByText('The event price is 18.5 EUR').waitFor()
+  await endClickGuard(tom)
+  await question.getByRole('button', { name: 'Yes, confirm registration' }).click()
+  await ticket(tom).waitFor()
+  await mara.getByRole('button', { name: /^8 / }).click()
+  await mara.getByText('We come by bike').waitFor()
+})

@@ -1,0 +1,55 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { PHONE, useApp } from './support'
+
+const app = useApp()
+
+const card = (page: Page, name: string) => page.locator('.zv-event', { hasText: name }).filter({ visible: true })
+const tab = (page: Page, name: string) => page.locator('.group__tab', { hasText: name })
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const act = (action: string, details: object) => app.cause('act', { userId: 'u1', groupId: 'g1', action, ...details })
+
+test('what is new is marked for one look, and what others change follows at once', async () => {
+  const page = await app.openGroup('g1')
+  await tab(page, 'Events').click()
+  await card(page, 'Workshop: safe on the water').getByText('New', { exact: true }).waitFor()
+
+  await act('saveEvent', { eventId: 'e3', changes: { name: 'Site visit at quay 5' } })
+  await card(page, 'Site visit at quay 5').getByText('Updated').waitFor()
+  await card(page, 'Workshop').getByText('New', { exact: true }).waitFor() // still the same look
+
+  await tab(page, 'Chat').click()
+  await page.locator('.connected').waitFor({ state: 'attached' })
+  await tab(page, 'Events').click()
+  await card(page, 'Site visit at quay 5').waitFor()
+  await expect.poll(() => page.locator('.zv-new-mark').count()).toBe(0)
+
+  await press(page, 'Show past events')
+  await card(page, 'Kick-off with the suppliers').getByText('You were there').waitFor()
+  await press(page, 'Show upcoming events')
+  await card(page, 'Site visit at quay 5').waitFor()
+})
+
+test('only those who may create events get a choice; all others are led to the owners', async () => {
+  const [owner, member] = await Promise.all(
+    ['mara', 'tom'].map((as) => app.openLink('/group/events?groupId=g1', { as, ...PHONE })),
+  )
+  for (const page of [owner!, member!]) await page.locator('.zv-create-event > button').click()
+  await owner!.getByRole('button', { name: 'Neue Terminumfrage' }).waitFor()
+  await member!.getByRole('button', { name: 'Group Admins' }).click()
+  await member!.waitForURL(/group\/members/)
+})
+
+test('my events has those of all groups and opens from the menu', async () => {
+  const page = await app.openHome()
+  await press(page, 'Calendars')
+  await press(page, 'My events')
+  await card(page, 'Site visit at quay 4').getByText('In group Project Harbour').waitFor()
+  await card(page, 'Putting up the info stand').getByText('In group Volunteers').waitFor()
+  await card(page, 'Crane training').getByText('Canceled').waitFor()
+  const days = await page
+    .locator('.my-events time')
+    .evaluateAll((all) => all.map((day) => day.getAttribute('datetime')))
+  expect(days).toEqual(days.toSorted())
+})

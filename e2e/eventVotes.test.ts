@@ -1,0 +1,58 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
+import { allEvents } from '../backend/event/events'
+import { PHONE, useApp } from './support'
+
+const app = useApp()
+beforeEach(() => {
+  for (const user of app.tenant().users.values()) user.language = 'en'
+})
+
+const dialog = (page: Page) => page.getByRole('dialog').last()
+const press = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true }).click()
+const popup = (page: Page, text: string) => page.getByRole('alertdialog').filter({ hasText: text })
+const votes = (page: Page) => dialog(page).locator('.zv-own-vote')
+const isBack = (page: Page) => dialog(page).getByRole('heading', { name: 'Team evening', level: 2 }).waitFor()
+
+async function openPoll(as: string, opener: string, options = {}) {
+  const page = await app.openLink('/group/events?groupId=g1', { as, ...options })
+  await page.getByRole('button', { name: 'Team evening', exact: true }).click()
+  await press(page, opener)
+  await dialog(page).locator('.zv-votes').waitFor()
+  return page
+}
+
+test('two people vote, by thumb and by keyboard, an owner closes the poll, and all see one scheduled event', async () => {
+  const tom = await openPoll('tom', 'Vote', { ...PHONE, viewport: { width: 360, height: 640 } })
+  await votes(tom).nth(0).tap()
+  await votes(tom).nth(1).dblclick() // a no
+  await press(tom, 'Save votes')
+  await popup(tom, 'Vote for Event Locations').getByRole('button').click()
+  await votes(tom).nth(1).tap()
+  await press(tom, 'Save votes')
+  await isBack(tom)
+
+  const jonas = await openPoll('jonas', 'View Votes')
+  await votes(jonas).first().focus()
+  for (const key of ['Space', 'ArrowRight', 'ArrowRight', 'Enter']) await jonas.keyboard.press(key)
+  await press(jonas, 'Save votes')
+  await isBack(jonas)
+
+  const mara = await openPoll('mara', 'Finalize Event Poll')
+  expect(await dialog(mara).locator('.zv-votes__count').allInnerTexts()).toEqual(['3', '2', '4'])
+  await dialog(mara).getByRole('radio').nth(2).check()
+  await press(mara, 'Save selection')
+  await popup(mara, 'Select Event Location').getByRole('button').click()
+  await dialog(mara).getByRole('radio', { name: 'Strandbar, Hamburg' }).check()
+  await press(mara, 'Save selection')
+  await popup(mara, 'Close event poll?').getByRole('button', { name: 'Finalize Event Poll' }).click()
+
+  for (const page of [mara, tom, jonas]) await dialog(page).getByText('Strandbar, Hamburg').waitFor()
+  const events = allEvents(app.tenant()).filter(({ name }) => name === 'Team evening')
+  expect(events).toMatchObject([{ state: 'FINALIZED', selectedLocation: 'Strandbar, Hamburg' }])
+  for (const page of [mara, tom, jonas]) {
+    await press(page, 'Close')
+    await expect.poll(() => page.getByRole('button', { name: 'Team evening', exact: true }).count()).toBe(1)
+  }
+})
