@@ -1,12 +1,12 @@
 import { onScopeDispose } from 'vue'
+import { afterSignIn } from '@/navigation/afterSignIn'
 import type { Id } from '@/shell/records'
 import { router } from '@/shell/router'
 
 /** The dialog whose post the page's address names. */
 let owner: object | undefined
 
-const addressOf = (location: string) => router.resolve(location)
-const browserAddress = () => addressOf(router.options.history.location)
+const browserAddress = () => router.resolve(router.options.history.location)
 
 /**
  * Changes what the browser shows and nothing else. The router doesn't hear of it: this ends no move that is under way, and
@@ -14,7 +14,9 @@ const browserAddress = () => addressOf(router.options.history.location)
  */
 function nameInBrowser(articleId?: Id) {
   const { path, query } = browserAddress()
-  router.options.history.replace(router.resolve({ path, query: { ...query, articleId } }).fullPath)
+  const { fullPath } = router.resolve({ path, query: { ...query, articleId } })
+  router.options.history.replace(fullPath)
+  afterSignIn.wants(fullPath) // whose session ends here finds the post again
 }
 
 /** While the calling dialog is open, the page's address can be copied as a link to its post. */
