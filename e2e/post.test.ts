@@ -117,6 +117,18 @@ test('a like that is refused goes back; a comment that is refused stays written,
   await expect.poll(() => field(page).textContent()).toBe('Half a thought')
 })
 
+test('markup in a comment neither runs nor gets into its menu', async () => {
+  const text = '<p>5 &lt; 6<img src="x" onerror="document.title = 1"><b onclick="document.title = 1">bold</b></p>'
+  await app.cause('act', { userId: 'u3', action: 'comment', channelId: 'c1', articleId: 'c1a25', content: text })
+  const page = await app.openLink(SHIP)
+  await footer(page).getByRole('button', { name: 'Comment', exact: true }).click()
+  await comment(page, '5 < 6').getByText('bold').click()
+  await comment(page, '5 < 6').hover()
+  await comment(page, '5 < 6').getByRole('button', { name: /^Menu/ }).click()
+  await page.locator('.zv-sheet__title').getByText('5 < 6bold', { exact: true }).waitFor()
+  expect(await page.title()).not.toBe('1')
+})
+
 test('of 300 comments only those in sight are drawn, from either end', async () => {
   const found = postsOf(app.tenant()).get('c1a20')!
   const [first] = found.comments
