@@ -31,18 +31,16 @@ export type EditChannelResult =
 
 export interface EditCommentParameters {
   commentWrapper: CommentWrapper
+  articleWrapper: ArticleWrapper
   channelWrapper: ChannelWrapper
-}
-export interface EditCommentResult {
-  newComment: string
-  newCommentEmbeddedGalleryIds: string[]
 }
 
 export const dialogs = {
-  showChannelArticle: coming<ShowArticleParameters>(),
+  showChannelArticle: fromRight<ShowArticleParameters>(() => import('./article/ShowChannelArticle.vue')),
   showEditChannelArticle: coming<EditArticleParameters, EditArticleResult>(),
   showEditSimplePost: coming<EditArticleParameters, EditArticleResult>(),
-  showEditComment: coming<EditCommentParameters, EditCommentResult>(),
+  /** Saves what was changed. */
+  showEditComment: fromRight<EditCommentParameters>(() => import('./comment/EditComment.vue')),
   showReorderChannelArticles: fromRight<{ channelWrapper: ChannelWrapper }>(() => import('./reorder/ReorderPosts.vue')),
   /** A new channel when none is given. */
   showEditChannel: coming<{ channelWrapper?: ChannelWrapper }, EditChannelResult>(),

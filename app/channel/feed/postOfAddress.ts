@@ -4,14 +4,11 @@ import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { router } from '@/shell/router'
-import { modals } from '@/ui/modal/ModalPresenterService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { ArticleService } from '../ArticleService'
 
 const postOf = ({ query: { articleId } }: { query: Record<string, unknown> }) =>
   typeof articleId === 'string' ? articleId : undefined
-/** An open post writes itself into the address. */
-const isPostOpen = () => modals.some(({ parameters }) => parameters.modalId === 'modal-channel-article')
 
 /** Opens the post that the address names; without access to its channel says so and leads home. */
 export function openPostOfAddress(channelId: Id, hasAccess: boolean) {
@@ -27,7 +24,7 @@ export function openPostOfAddress(channelId: Id, hasAccess: boolean) {
 export function onLinkToPost(channelId: Id, opened: () => void) {
   const stop = router.afterEach((to, from, failure) => {
     const isHere = to.name === from.name && to.params.channelId === channelId && from.params.channelId === channelId
-    if (!failure && isHere && postOf(to) !== postOf(from) && !isPostOpen()) opened()
+    if (!failure && isHere && postOf(to) !== postOf(from)) opened()
   })
   onScopeDispose(stop)
 }
