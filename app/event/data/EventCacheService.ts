@@ -97,6 +97,8 @@ function start() {
     if (eventId) await refreshInBackground('push_refresh_events')
   })
   ZvUpdateService.onChangedEvent('events', () => refreshInBackground('new_event_refresh_events'))
+  // What the user has done on another device gives no badge.
+  ZvUpdateService.onResumeOrOnline('events', () => refreshInBackground('resume_refresh_events'))
   ZvUpdateService.onChangeGroup('events', (data) =>
     changeGroup((data as ChangedGroup).newActiveGroupWrapper?.group.id, LOAD_AFTER_GROUP_CHANGE),
   )
