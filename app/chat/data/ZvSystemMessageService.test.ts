@@ -83,7 +83,7 @@ it.each([
 })
 
 it('looks for news after an own deed, which may have been done on another device', async () => {
-  const refreshEvents = vi.fn().mockResolvedValue(undefined)
+  const refreshEvents = vi.fn<() => Promise<void>>().mockResolvedValue()
   subjects.event = { refreshEvents } as never
   await hear(line('EVENT_UPDATED_VOTE_POLL', { userId: 'me', eventId: 'e' }))
   await hear(line('EVENT_CANCELED', { ...event, lastModifiedBy: 'me' }))

@@ -103,7 +103,12 @@ function start() {
     changeGroup((data as ChangedGroup).newActiveGroupWrapper?.group.id, LOAD_AFTER_GROUP_CHANGE),
   )
   appEvents.on('open-event', ({ groupWrapper, eventId }) => void openEvent(groupWrapper, eventId))
-  appEvents.on('group:clearcache', ({ groupId }) => eventStore.forgetGroup(groupId))
+  appEvents.on('group:clearcache', ({ groupId }) => {
+    // One that was only not opened for long still has its dates in front of it.
+    if (GroupCacheService.existsCachedGroup(groupId)) return
+    eventStore.forgetGroup(groupId)
+    eventChanges.announce([groupId])
+  })
   pastEvents.start()
 }
 

@@ -17,14 +17,14 @@ afterEach(async () => {
 })
 
 it.each([
-  ['the server is in trouble', undefined],
+  ['the server is in trouble', ''],
   ['the event is canceled', 'The event is canceled'],
   ['the event is deleted', 'This event doesn’t exist anymore'],
 ])('when %s, an answer stays only as long as there is hope for it', async (what, reason) => {
   await backend.signInHere('tom')
   const { group } = await vi.waitUntil(() => GroupCacheService.getGroupWrapper('g1'))
   const eventWrapper = await vi.waitUntil(() => EventCacheService.getEventWrapper('g1', 'e3'))
-  const closeModal = vi.fn()
+  const closeModal = vi.fn<() => void>()
   const editor = effectScope().run(() => useAnswer({ group, eventWrapper, members: [] }, closeModal))!
   Object.assign(editor.copy, { participationState: 'DECLINE', personalNote: 'On holiday' })
   const act = (path: string, body = {}) =>
@@ -34,7 +34,7 @@ it.each([
 
   const saving = editor.save()
   const popup = await vi.waitUntil(() => popups[0])
-  if (reason) expect(popup.title).toBe(reason)
+  expect(typeof popup.title === 'string' ? popup.title : '').toBe(reason)
   popup.answer()
   await saving
   expect(closeModal).toHaveBeenCalledTimes(reason ? 1 : 0)
