@@ -146,9 +146,14 @@ test('a chat opens where its new messages begin, and they are not new any more, 
   await message(page, 'News number 1.').locator('#first-new-message').waitFor()
   await page.locator('.connected').waitFor({ state: 'attached' })
   await rendered(page)
-  const [line, box] = [await page.locator('#first-new-message').boundingBox(), await scroller(page).boundingBox()]
-  expect(line!.y).toBeGreaterThanOrEqual(box!.y)
-  expect(line!.y).toBeLessThan(box!.y + box!.height)
+  const isInSight = () =>
+    scroller(page).evaluate((box) => {
+      const [{ top }, { top: start, bottom: end }] = [box.querySelector('#first-new-message')!, box].map((each) =>
+        each.getBoundingClientRect(),
+      ) as [DOMRect, DOMRect]
+      return top >= start && top < end
+    })
+  await expect.poll(isInSight).toBe(true)
 
   for (const each of [page, other]) {
     await each.goto(`${app.origin}/#/dashboard`)

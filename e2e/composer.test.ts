@@ -65,7 +65,7 @@ test('Enter sends on a computer and begins a line on a phone; no last word is lo
   await page.keyboard.type('two')
   await page.keyboard.press('Enter')
   await expect.poll(() => lastMessage(page).innerText()).toMatch(/^One\ntwo/)
-  expect(await field(page).textContent()).toBe('')
+  await expect.poll(() => field(page).textContent()).toBe('')
 
   const small = await app.openGroup('g1', phone)
   await field(small).tap()
@@ -75,7 +75,7 @@ test('Enter sends on a computer and begins a line on a phone; no last word is lo
   await press(small, 'Send')
   await expect.poll(() => lastMessage(small).innerText()).toMatch(/^Three\n+four/)
   // The keyboard stays open for the next message.
-  expect(await field(small).evaluate((element) => element === document.activeElement)).toBe(true)
+  await expect.poll(() => field(small).evaluate((element) => element === document.activeElement)).toBe(true)
   await expect.poll(() => lastMessage(page).innerText()).toMatch(/Three\n+four/)
 })
 
@@ -129,7 +129,7 @@ test('several pasted files travel with progress, can be cancelled, and go with t
   await lastMessage(page).getByText('list').waitFor()
   await lastMessage(page).getByText('plan').waitFor()
   await lastMessage(page).locator('img').first().waitFor()
-  expect(await files(page).count()).toBe(0)
+  await expect.poll(() => files(page).count()).toBe(0)
 })
 
 test('a quoted message goes with the answer', async () => {
@@ -143,7 +143,7 @@ test('a quoted message goes with the answer', async () => {
   await page.keyboard.type('Thanks')
   await page.keyboard.press('Enter')
   await lastMessage(page).locator('.zv-quote').waitFor()
-  expect(await page.locator('.composer .zv-quote').count()).toBe(0)
+  await expect.poll(() => page.locator('.composer .zv-quote').count()).toBe(0)
 })
 
 test('an important message becomes a PDF file of the chat', async () => {

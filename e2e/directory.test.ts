@@ -26,8 +26,10 @@ test('a colleague is found by a few letters, and others by what their profiles s
   await desk.waitFor({ state: 'detached' })
   await choose('Onboarding status', 'Registered')
   await press(page, 'Search users')
+  // The list of the last search goes when the answer is there.
+  await expect.poll(() => people(page).filter({ hasNotText: 'Registered' }).count()).toBe(0)
   await people(page).first().waitFor()
-  expect(await people(page).getByText('Registered').count()).toBe(await people(page).count())
+  expect(await people(page).filter({ hasNotText: 'Registered' }).count()).toBe(0)
 
   await page.locator('form').getByRole('button', { name: 'Back' }).click()
   await expect.poll(() => people(page).count()).toBe(1) // the text is still there

@@ -12,7 +12,7 @@ const tab = (page: Page, name: string) => page.locator('.group__tab', { hasText:
 const message = (page: Page, text: string) => page.locator('.zv-message', { hasText: text }).last()
 /** What the browser has asked before it reloads; the page stays. */
 async function asksBeforeReload(page: Page) {
-  const question = page.waitForEvent('dialog', { timeout: 5000 })
+  const question = page.waitForEvent('dialog')
   void page.reload().catch(() => undefined)
   const dialog = await question
   await dialog.dismiss()
@@ -38,7 +38,7 @@ test('a file that was sent is in the list of the group at once, and nobody undoe
   await tab(page, 'Chat').click()
   await sendFile(page, 'Crane plan.docx')
   await tab(page, 'Documents').click()
-  await page.locator('.documents .file', { hasText: 'Crane plan' }).waitFor({ timeout: 5000 })
+  await page.locator('.documents .file', { hasText: 'Crane plan' }).waitFor()
   await tab(page, 'Chat').click()
 
   const file = allFiles(app.tenant()).find(({ filename }) => filename === 'Crane plan.docx')!

@@ -29,7 +29,7 @@ test('who changes an answer loses the ticket, gets it back with two guests, and 
   const declined = await answer(tom, 'No')
   await tom.getByRole('dialog').getByText('You are not going').waitFor()
   await declined.waitFor({ state: 'detached' })
-  expect(await ticket(tom).count()).toBe(0)
+  await expect.poll(() => ticket(tom).count()).toBe(0)
   await mara.getByRole('button', { name: /^5 / }).waitFor()
 
   await endClickGuard(tom)

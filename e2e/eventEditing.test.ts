@@ -2,7 +2,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { allEvents } from '../backend/event/events'
-import { useApp } from './support'
+import { endClickGuard, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => void (app.tenant().users.get('u1')!.language = 'en'))
@@ -59,6 +59,7 @@ test('a poll with two dates and a place: nothing typed is lost on the way, and i
   await popup(page, 'Publish event poll?').getByRole('textbox').fill('Bring food')
   await popup(page, 'Publish event poll?').getByRole('button', { name: 'Yes, publish' }).click()
   await popup(page, 'Event not published').getByRole('button', { name: 'Close' }).click()
+  await endClickGuard(page)
   await press(page, 'Save & Publish')
   await popup(page, 'Publish event poll?').getByRole('button', { name: 'Yes, publish' }).click()
   await isClosed(page)

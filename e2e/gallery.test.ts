@@ -17,8 +17,8 @@ test('the gallery opens on the newest picture; the viewer goes through all by ke
   await expect.poll(() => page.locator('.gallery h2').count()).toBeGreaterThanOrEqual(3)
   const newest = pictures(page).last()
   await newest.locator('img').waitFor()
-  const box = (await newest.boundingBox())!
-  expect(box.y + box.height).toBeLessThan(844)
+  const bottom = () => newest.evaluate((picture) => picture.getBoundingClientRect().bottom)
+  await expect.poll(bottom).toBeLessThan(844)
 
   await newest.focus()
   await page.keyboard.press('Enter')

@@ -57,7 +57,9 @@ test('a group with colour, picture and a member: changed, and left only when som
   await title(page, 'Summer party')
   await isClosed(page)
   const group = groupNamed('Summer party')!
-  expect(group).toMatchObject({ options: { color: '2' }, readerRestriction: { userIds: ['u3', 'u2'] } })
+  await expect
+    .poll(() => group)
+    .toMatchObject({ options: { color: '2' }, readerRestriction: { userIds: ['u3', 'u2'] } })
   await expect.poll(() => headerPicture(page)).toMatch(/^data:/)
   const firstPicture = await headerPicture(page)
 
@@ -79,7 +81,7 @@ test('a group with colour, picture and a member: changed, and left only when som
   await title(page, 'Winter party')
   await isClosed(page)
   await expect.poll(() => headerPicture(page)).not.toBe(firstPicture)
-  expect(group.options).toMatchObject({ color: '2', messageCreateByOwnerOnly: true })
+  await expect.poll(() => group.options).toMatchObject({ color: '2', messageCreateByOwnerOnly: true })
 
   await openSettings(page)
   await press(page, 'Leave Group')
@@ -151,7 +153,7 @@ test('notifications are saved at once, and turn back when that fails', async () 
   await push.click()
   await page.getByText('your notification settings could not be saved').waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
-  expect(await push.getAttribute('aria-checked')).toBe('true')
+  await expect.poll(() => push.getAttribute('aria-checked')).toBe('true')
   await endClickGuard(page)
   const saved = page.waitForResponse(/notification\/group\/g1\/push/)
   await push.click()

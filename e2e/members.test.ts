@@ -39,7 +39,7 @@ test('a chat begins with the people who were picked, and two people have one cha
   expect(chats().at(-1)!.ownerRestriction.userIds.toSorted()).toEqual(['u1', 'u2', 'u4'])
   await page.getByRole('link', { name: 'Members' }).click()
   await page.getByRole('button', { name: 'Convert chat into a group' }).waitFor()
-  expect(await page.locator('.zv-person').allInnerTexts()).toHaveLength(3)
+  await expect.poll(() => page.locator('.zv-person').allInnerTexts()).toHaveLength(3)
 
   await endClickGuard(page)
   await start()

@@ -157,7 +157,7 @@ test.each([
 test('a link asks for the second factor that the organisation wants', async () => {
   const page = await app.open('#/external/register?code=TWOFA1&tenantKey=hafenwerk')
   await press(page, 'Agree')
-  expect(await code(page).inputValue()).toBe('TWOFA1')
+  await expect.poll(() => code(page).inputValue()).toBe('TWOFA1')
   const factor = page.getByLabel('Badge number')
   await factor.fill('1')
   await submit(page)

@@ -39,7 +39,7 @@ test('notifications: a switch stays as the server has it, for everything and for
   await page.getByRole('switch', { name: 'Channels: Push' }).click()
   await page.getByText('error saving your notification settings').waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
-  expect(await isOn('Channels: Push')).toBe('true')
+  await expect.poll(() => isOn('Channels: Push')).toBe('true')
 
   await press(page, 'Kitchen')
   await expect.poll(() => isOn('Email')).toBe('true')
@@ -47,7 +47,7 @@ test('notifications: a switch stays as the server has it, for everything and for
   await page.getByRole('switch', { name: 'Push', exact: true }).click()
   await page.getByText('your notification settings could not be saved').waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
-  expect(await isOn('Push')).toBe('false')
+  await expect.poll(() => isOn('Push')).toBe('false')
 
   await page.reload()
   await openSettings(page)
@@ -63,7 +63,7 @@ test('language and look: at once on every open screen; the language is there in 
   await page.getByRole('radio', { name: 'German' }).click()
   await page.getByText('error setting language').waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
-  expect(await page.getByRole('radio', { name: 'English' }).getAttribute('aria-checked')).toBe('true')
+  await expect.poll(() => page.getByRole('radio', { name: 'English' }).getAttribute('aria-checked')).toBe('true')
   await endClickGuard(page)
   await page.getByRole('radio', { name: 'German' }).click()
   await page.getByText('Sprache geändert').waitFor()
@@ -79,7 +79,7 @@ test('language and look: at once on every open screen; the language is there in 
   await expect.poll(isDark).toBe(1)
   await page.reload()
   await page.getByRole('heading', { name: 'Chats und Gruppen' }).waitFor()
-  expect(await isDark()).toBe(1)
+  await expect.poll(isDark).toBe(1)
 
   const second = await app.openHome()
   await second.getByRole('heading', { name: 'Chats und Gruppen' }).waitFor()

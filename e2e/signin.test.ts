@@ -78,7 +78,7 @@ describe('a forgotten password', () => {
     await address(page).fill('nobody@demo.example')
     await press(page, 'Forgot Password?')
     const dialog = page.getByRole('dialog', { name: 'New Password' })
-    expect(await dialog.getByLabel('Email or phone number').inputValue()).toBe('nobody@demo.example')
+    await expect.poll(() => dialog.getByLabel('Email or phone number').inputValue()).toBe('nobody@demo.example')
     await press(page, 'Get me a new Password')
     await page.getByText('you have not registered with this email address').waitFor()
     expect(await page.getByText('Check your email').count()).toBe(0)
@@ -156,7 +156,7 @@ test('a company account: once in, and after the sign-out neither "back" nor the 
     else if (way === 'address') await page.goto(answer)
     else await page.reload()
     await page.getByRole('button', { name: 'Use your company account' }).waitFor()
-    expect(await page.evaluate(() => document.body.classList.contains('not-signed-in'))).toBe(true)
+    await expect.poll(() => page.evaluate(() => document.body.classList.contains('not-signed-in'))).toBe(true)
     expect(page.url()).not.toContain('access_token')
   }
 })

@@ -54,7 +54,7 @@ test('after a session that ended by itself the same user goes on, and nobody els
   await expect.poll(() => count(page, 'Too late')).toBe(1)
   await page.goto(`${app.origin}/#/group/messages?groupId=g1`)
   await seeDraft(page, 'For the harbour')
-  expect(await files(page).count()).toBe(2)
+  await expect.poll(() => files(page).count()).toBe(2)
 
   await endSession(page)
   await app.signIn(page, 'mara')
@@ -63,6 +63,25 @@ test('after a session that ended by itself the same user goes on, and nobody els
   await page.goto(`${app.origin}/#/group/messages?groupId=g1`)
   await page.locator('.connected').waitFor({ state: 'attached' })
   await seeDraft(page, '')
+})
+
+test('an event that is being written outlives a session that ends by itself', async () => {
+  app.tenant().users.get('u3')!.language = 'en'
+  const newEvent = async (page: Page) => {
+    await page.getByRole('button', { name: 'Team evening', exact: true }).waitFor()
+    await page.getByRole('button', { name: 'New Event', exact: true }).click()
+    await page.locator('.q-menu').getByRole('button', { name: 'New Event', exact: true }).click()
+    return page.getByRole('textbox', { name: 'Event Title' })
+  }
+  const page = await app.openLink('/group/events?groupId=g1', { as: 'lea' })
+  await (await newEvent(page)).fill('Harbour walk')
+  await page.getByRole('checkbox', { name: 'All Day Event' }).click()
+  await endSession(page, () => page.getByRole('button', { name: 'Save Draft' }).click())
+  await app.signIn(page, 'lea')
+  await page.goto(`${app.origin}/#/group/events?groupId=g1`)
+  const title = await newEvent(page)
+  await expect.poll(() => title.inputValue()).toBe('Harbour walk')
+  expect(await page.getByRole('checkbox', { name: 'All Day Event' }).isChecked()).toBe(true)
 })
 
 test('files on their way and an important message begun outlive a session that ends by itself', async () => {
@@ -83,7 +102,7 @@ test('files on their way and an important message begun outlive a session that e
   await endSession(page, () => page.evaluate(comeBack))
   await app.signIn(page)
   await openImportant()
-  expect(await content.inputValue()).toBe('Gate 2 is closed')
+  await expect.poll(() => content.inputValue()).toBe('Gate 2 is closed')
 })
 
 test('a message that a firewall refuses signs its writer out once, not after every sign-in', async () => {
@@ -118,6 +137,31 @@ test('two tabs hold one draft, and what one has sent is gone from both', async (
   await seeDraft(first, 'Next')
   await seeDraft(second, 'Next')
   expect(await count(second, 'Begun here')).toBe(1)
+})
+
+test('a draft that two tabs send in the same moment arrives once', async () => {
+  const first = await app.openGroup('g1')
+  const second = await first.context().newPage()
+  await second.goto(first.url())
+  await second.locator('.connected').waitFor({ state: 'attached' })
+  const onServer = () => messagesOf(app.tenant(), 'g1').filter(({ content }) => content.includes('Only once')).length
+  await write(first, 'Only once')
+  await seeDraft(second, 'Only once')
+  // From now on the second tab hears nothing in time.
+  await second.evaluate(() =>
+    addEventListener('storage', (event) => event.stopImmediatePropagation(), { capture: true }),
+  )
+  await Promise.all([field(first).press('Enter'), field(second).press('Enter')])
+  for (const page of [first, second]) {
+    await seeDraft(page, '')
+    await page.locator('.zv-message:not([id*=temp_id])', { hasText: 'Only once' }).waitFor()
+    expect(await count(page, 'Only once')).toBe(1)
+  }
+  await field(first).press('End')
+  await first.keyboard.type('Only once') // on purpose
+  await first.keyboard.press('Enter')
+  await expect.poll(onServer).toBe(2)
+  await expect.poll(() => count(second, 'Only once')).toBe(2)
 })
 
 test('a message that one tab is sending fails in no other, and leaves from there once the tab is closed', async () => {

@@ -81,8 +81,9 @@ export function useMessagesController(scrollToBottom: () => unknown) {
     addedDocuments: DocumentMetadata[] | undefined,
     successCallback: () => void,
     writtenIn: GroupWrapper | undefined,
+    cmId: string | undefined,
   ) {
-    void MessagesCacheService.sendTextMessage(messageContent, quoted, addedDocuments, writtenIn)
+    void MessagesCacheService.sendTextMessage(messageContent, quoted, addedDocuments, writtenIn, cmId)
     successCallback()
     void scrollToBottom()
   }

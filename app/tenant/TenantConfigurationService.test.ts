@@ -124,6 +124,11 @@ describe('loading', () => {
     answers[1]!.resolve(record('b'))
     answers[0]!.resolve(record('a'))
     expect([await first, (await second)?.tenantKey, keyInUse()]).toEqual([undefined, 'b', 'b'])
+
+    const third = service.getTenantPropertiesFromServerViaTenantName('a')
+    service.overwriteTenantProperties(record('c'))
+    answers[2]!.resolve(record('a'))
+    expect([await third, keyInUse()]).toEqual([undefined, 'c'])
   })
 
   it.each<[string, () => unknown, string]>([

@@ -63,10 +63,14 @@ function apply(record: TenantProperties, request = ++requests) {
   void ZvLocalSettings.setLastUsedTenantKey(record.tenantKey)
 }
 
-/** For the record stored at the last run: one that is damaged is logged, and the app keeps its built-in look. */
+/**
+ * Chooses an organisation whose record is at hand, such as the one stored at the last run: one that is damaged is logged, and
+ * the app keeps its look.
+ */
 function overwriteTenantProperties(record: TenantProperties) {
+  newestChoice = ++requests
   try {
-    apply(record)
+    apply(record, newestChoice)
   } catch (error) {
     zvRemoteLogger.error('TenantConfigurationService: Error applying the stored tenant properties', error)
   }

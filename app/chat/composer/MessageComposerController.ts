@@ -50,6 +50,7 @@ export interface MessageComposerEvents {
     files: DocumentMetadata[],
     taken: () => void,
     writtenIn: GroupWrapper | undefined,
+    cmId: string | undefined,
   ]
   writeImportantMessage: []
   removeQuoteMessage: []
@@ -119,7 +120,8 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     const writing = draft.value
     const sent = { ...writing, addedDocuments: [...writing.addedDocuments] }
     const content = isWritten.value ? sent.messageContent : ''
-    emit('sendMessage', content, sent.quoteMessage, sent.addedDocuments, () => taken(writing, sent), props.groupWrapper)
+    const { quoteMessage, addedDocuments, cmId } = sent
+    emit('sendMessage', content, quoteMessage, addedDocuments, () => taken(writing, sent), props.groupWrapper, cmId)
   }
 
   /** What was written since then stays. */
@@ -128,6 +130,7 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     sent.addedDocuments.forEach(attachments.forgetPreview)
     writing.addedDocuments = writing.addedDocuments.filter((file) => !sent.addedDocuments.includes(file))
     if (writing.messageContent === sent.messageContent) writing.messageContent = ''
+    delete writing.cmId
     removeQuoteMessage(writing)
   }
 
@@ -157,7 +160,7 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     attachments.add(target, place, (await attachments.choose(event)) ?? [])
   }
 
-  /** Files may be dropped anywhere in the chat; elsewhere the browser would leave the app to show them. */
+  /** Files may be dropped anywhere in the chat or dialog; elsewhere the browser would leave the app to show them. */
   let dropArea: HTMLElement | null | undefined
   const drag = (event: DragEvent) => void (event.dataTransfer?.types.includes('Files') && event.preventDefault())
   async function drop(event: DragEvent) {
@@ -166,7 +169,7 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     await addFiles(await droppedFiles(event.dataTransfer))
   }
   onMounted(() => {
-    dropArea = root.value!.parentElement
+    dropArea = root.value!.closest<HTMLElement>('.zv-dialog') ?? root.value!.parentElement
     dropArea?.addEventListener('dragover', drag)
     dropArea?.addEventListener('drop', drop)
   })
@@ -175,7 +178,8 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     dropArea?.removeEventListener('drop', drop)
   })
 
-  const raise = () => ZvKeyboardMessagesService.initMessagesKeyboard(root.value!)
+  /** The dialog around an article ends above the keyboard by itself; the chat below it keeps its place there. */
+  const raise = () => void (props.groupWrapper && ZvKeyboardMessagesService.initMessagesKeyboard(root.value!))
   const lower = () => ZvKeyboardMessagesService.removeMessagesKeyboard(root.value!)
   onMounted(raise)
   onActivated(raise)

@@ -1,10 +1,13 @@
 import { reactive, toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import type { Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
 import { writtenWords } from '@/shell/session/writtenWords'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { CachedMessage } from '../data/CachedMessage'
+import { drawNumber } from '../data/messageRules'
+import { messageStore } from '../data/messageStore'
 
 /** What somebody has written and not yet sent. */
 export interface MessageDraft {
@@ -13,6 +16,8 @@ export interface MessageDraft {
   quoteMessage?: CachedMessage
   /** On their way, or stored already. */
   addedDocuments: DocumentMetadata[]
+  /** The number of its message. The server takes what two tabs send of one draft for one message. */
+  cmId?: string
 }
 
 /** Each draft is stored by itself: what is written in another tab of the browser stays untouched. */
@@ -34,8 +39,10 @@ function save() {
   if (!writtenWords.areKept()) return
   for (const [id, draft] of Object.entries(toRaw(drafts))) {
     const key = KEY + id
-    if (!isEmpty(draft)) zvStorage.set(key, draft)
-    else if (key in zvStorage.p) zvStorage.set(key, undefined)
+    if (!isEmpty(draft)) {
+      draft.cmId ??= drawNumber(messageStore.listOf(id), UserService.getUserId())
+      zvStorage.set(key, draft)
+    } else if (key in zvStorage.p) zvStorage.set(key, undefined)
   }
 }
 
@@ -43,13 +50,13 @@ function save() {
 function restore(id: Id) {
   const draft = draftOf(id)
   const stored = zvStorage.p[KEY + id] as Partial<MessageDraft> | undefined
-  const { messageContent = '', quoteMessage, addedDocuments = [] } = stored ?? {}
+  const { messageContent = '', quoteMessage, addedDocuments = [], cmId } = stored ?? {}
   const own = draft.addedDocuments
   // Files that are on their way finish where they have started, or never.
   const files = addedDocuments.filter(({ galleryId }) => galleryId)
   const known = files.map((file) => own.find(({ galleryId }) => galleryId === file.galleryId) ?? file)
   const onTheirWay = own.filter(({ galleryId }) => !galleryId)
-  Object.assign(draft, { messageContent, quoteMessage, addedDocuments: [...known, ...onTheirWay] })
+  Object.assign(draft, { messageContent, quoteMessage, cmId, addedDocuments: [...known, ...onTheirWay] })
 }
 
 function restoreAll() {

@@ -2,6 +2,8 @@ import type { Id, Iso } from '@/shell/records'
 import type { BadgeEntry } from '@/shell/Badge'
 import type { CachedMessage } from './CachedMessage'
 
+type Numbered = Pick<CachedMessage, 'userId' | 'cmId'>
+
 /** The rules of message lists. Lists are sorted by date, oldest first, and never changed here. */
 type Messages = readonly CachedMessage[]
 
@@ -42,7 +44,8 @@ export interface Merge {
   echoes: [own: CachedMessage, copy: CachedMessage][]
 }
 
-const isSame = (one: CachedMessage, other: CachedMessage) =>
+/** Its sender has numbered it. */
+export const isSame = (one: Numbered, other: Numbered) =>
   one.userId === other.userId && String(one.cmId) === String(other.cmId)
 
 /** The message that was written here and of which this is the server's copy. */

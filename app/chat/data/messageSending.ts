@@ -10,7 +10,7 @@ import { UserService } from '@/shell/session/UserService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
 import { messageDisplay } from './messageDisplay'
-import { drawNumber, isWaiting, TEMPORARY_ID } from './messageRules'
+import { drawNumber, isSame, isWaiting, TEMPORARY_ID } from './messageRules'
 import { canBeSentAgain, upload } from './fileSending'
 import { messageLoading } from './messageLoading'
 import { messageStore } from './messageStore'
@@ -32,15 +32,15 @@ function createMessage(groupId: Id, fields: Pick<CachedMessage, 'messageType' | 
   messageStore.ensureEntry(groupId)
   const list = messageStore.listOf(groupId)
   const userId = UserService.getUserId()
-  const cmId = drawNumber(list, userId)
+  const cmId = fields.cmId ?? drawNumber(list, userId)
   const message: CachedMessage = {
     id: TEMPORARY_ID + cmId,
-    cmId,
     userId: userId ?? '',
     systemMessage: false,
     // Clocks differ, and waiting messages are sent in the order of their dates.
     creationDate: Math.max(Date.now(), (list.at(-1)?.creationDate ?? 0) + 1),
     ...fields,
+    cmId,
   }
   return message
 }
@@ -64,13 +64,19 @@ async function sendTextMessage(
   quotedMessage?: CachedMessage,
   attachments: DocumentMetadata[] = [],
   groupWrapper = activeGroup(),
+  /** Of the draft, which another tab may be sending as well. */
+  cmId?: string,
 ): Promise<CachedMessage> {
   const groupId = groupWrapper.group.id
+  const own = { userId: UserService.getUserId() ?? '', cmId }
+  const twin = messageStore.listOf(groupId).find((other) => cmId && isSame(other, own))
+  if (twin && twin.content === content) return twin // another tab has sent the draft just now
   const idsOf = (isImage: boolean) =>
     attachments.filter((file) => Boolean(file.isImage) === isImage).map(({ galleryId }) => galleryId)
   const message = createMessage(groupId, {
     messageType: 'TEXT',
     content,
+    cmId: twin ? undefined : cmId,
     imageEmbeddedGalleryIds: idsOf(true),
     documentEmbeddedGalleryIds: idsOf(false),
     quote: quotedMessage && quoteOf(quotedMessage),
