@@ -12,8 +12,8 @@ export function keepVotes(eventId: Id, ballots: Record<'dates' | 'locations', Ba
   })
   const choices = () => ({ dates: { ...ballots.dates.choices }, locations: { ...ballots.locations.choices } })
   const before = choices()
-  const written = kept.take()
+  const written = kept.take(before)
   Object.assign(ballots.dates.choices, written?.dates)
   Object.assign(ballots.locations.choices, written?.locations)
-  appEvents.use('close-all-modals', () => kept.keep(choices(), before))
+  appEvents.use('close-all-modals', () => kept.keep(choices(), before, before))
 }
