@@ -1,4 +1,4 @@
-import { coming, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from './ChannelWrapper'
 
 export interface ShowArticleParameters {
@@ -24,6 +24,10 @@ export type EditArticleResult =
   | { type: 'article_updated'; articleWrapper: ArticleWrapper }
   | { type: 'article_deleted' }
 
+export interface EditChannelParameters {
+  /** Absent for a new channel. */
+  channelWrapper?: ChannelWrapper
+}
 export type EditChannelResult =
   | { type: 'channel_created'; channelWrapper: ChannelWrapper }
   | { type: 'channel_updated' }
@@ -37,13 +41,12 @@ export interface EditCommentParameters {
 
 export const dialogs = {
   showChannelArticle: fromRight<ShowArticleParameters>(() => import('./article/ShowChannelArticle.vue')),
-  showEditChannelArticle: coming<EditArticleParameters, EditArticleResult>(),
-  showEditSimplePost: coming<EditArticleParameters, EditArticleResult>(),
+  showEditChannelArticle: fromRight<EditArticleParameters, EditArticleResult>(() => import('./edit/EditPost.vue')),
+  showEditSimplePost: fromRight<EditArticleParameters, EditArticleResult>(() => import('./edit/EditSimplePost.vue')),
   /** Saves what was changed. */
   showEditComment: fromRight<EditCommentParameters>(() => import('./comment/EditComment.vue')),
   showReorderChannelArticles: fromRight<{ channelWrapper: ChannelWrapper }>(() => import('./reorder/ReorderPosts.vue')),
-  /** A new channel when none is given. */
-  showEditChannel: coming<{ channelWrapper?: ChannelWrapper }, EditChannelResult>(),
+  showEditChannel: fromBottom<EditChannelParameters, EditChannelResult>(() => import('./edit/EditChannel.vue')),
   /** One of those in which the user may write. */
   showChooseChannel: fromBottom<object, ChannelWrapper>(() => import('./choose/ChooseChannel.vue'), {
     narrow: 'always',
