@@ -65,6 +65,25 @@ test('after a session that ended by itself the same user goes on, and nobody els
   await seeDraft(page, '')
 })
 
+test('an event that is being written outlives a session that ends by itself', async () => {
+  app.tenant().users.get('u3')!.language = 'en'
+  const newEvent = async (page: Page) => {
+    await page.getByRole('button', { name: 'Team evening', exact: true }).waitFor()
+    await page.getByRole('button', { name: 'New Event', exact: true }).click()
+    await page.locator('.q-menu').getByRole('button', { name: 'New Event', exact: true }).click()
+    return page.getByRole('textbox', { name: 'Event Title' })
+  }
+  const page = await app.openLink('/group/events?groupId=g1', { as: 'lea' })
+  await (await newEvent(page)).fill('Harbour walk')
+  await page.getByRole('checkbox', { name: 'All Day Event' }).click()
+  await endSession(page, () => page.getByRole('button', { name: 'Save Draft' }).click())
+  await app.signIn(page, 'lea')
+  await page.goto(`${app.origin}/#/group/events?groupId=g1`)
+  const title = await newEvent(page)
+  await expect.poll(() => title.inputValue()).toBe('Harbour walk')
+  expect(await page.getByRole('checkbox', { name: 'All Day Event' }).isChecked()).toBe(true)
+})
+
 test('files on their way and an important message begun outlive a session that ends by itself', async () => {
   const page = await app.openGroup('g1')
   await write(page, 'With two files')

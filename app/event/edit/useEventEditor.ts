@@ -3,7 +3,7 @@ import { pictureOf, type DocumentForUploadResult } from '@/document/upload/Docum
 import { pickPicture } from '@/document/upload/pickPortrait'
 import { t } from '@/shell/languages/texts'
 import { ZvKeyboardService } from '@/ui/keyboard/ZvKeyboardService'
-import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { ModalPresenterService, type CloseModal } from '@/ui/modal/ModalPresenterService'
 import { useWorkingCopy } from '@/ui/modal/workingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { EditedEvent } from '../data/Event'
@@ -44,7 +44,8 @@ export function useEventEditor(
   const work = useWorkingCopy<EventForm, EditEventResult>({
     name: 'ZvEditEventService',
     record: opened,
-    closeModal,
+    // Others can end the editing while a date or the description is being chosen.
+    closeModal: (result) => ModalPresenterService.closeWithUpper(closeModal, result),
     plain: ({ picked, ...event }) => ({ ...editedFields(event), picked }),
     question: t('events.actionsheet.title.confirm_cancel_edit'),
     keep: { name: `event/${opened.id ?? `${group.id}/${opened.state}`}`, fields: [...KEPT] },

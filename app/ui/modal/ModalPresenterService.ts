@@ -109,11 +109,12 @@ function closeAll(except?: CloseModal<never>, { automaticSignOut = false, asks =
 }
 
 /** Closes a dialog together with all that was opened over it. */
-function closeWithUpper(closeModal: CloseModal<never>) {
+function closeWithUpper<Result>(closeModal: CloseModal<Result>, result?: Result) {
   const at = modals.findIndex(({ close }) => close === closeModal)
   if (at < 0) return
   dismissQuestions(false)
-  for (const modal of modals.slice(at).reverse()) modal.close()
+  for (const modal of modals.slice(at + 1).reverse()) modal.close()
+  closeModal(result)
 }
 
 function start() {
