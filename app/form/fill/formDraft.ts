@@ -1,5 +1,5 @@
-import { extend, is } from 'quasar'
-import { effectScope, reactive, watch } from 'vue'
+import { is } from 'quasar'
+import { effectScope, reactive, toRaw, watch } from 'vue'
 import { InAppNotificationService } from '@/notification/InAppNotificationService'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
@@ -57,7 +57,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false, onSaved 
   if (open && !open.hasLeft() && open.draft.form.flowState === source.flowState) return open.draft
 
   const hasLeft = watchSession()
-  const form = extend<FormInstance>(true, {}, source)
+  const form = JSON.parse(JSON.stringify(toRaw(source))) as FormInstance
   let saved = contentOf(form)
   const kept = keptForm<WrittenContent>({ name: `form/${form.id}/${form.flowState}`, fields: Object.keys(saved) })
   const canKeep = !isPublic && Boolean(form.id)
@@ -87,9 +87,8 @@ export function openFormDraft(source: FormInstance, { isPublic = false, onSaved 
   const canSave = () => draft.isChanged && canKeep && !isOver && !isHeld && !hasLeft() && hasTitle()
 
   /** Compares the form with what the server has. */
-  function look() {
+  function look(content = contentOf(draft.form)) {
     if (isOver || hasLeft()) return
-    const content = contentOf(draft.form)
     draft.isChanged = !is.deepEqual(content, saved)
     if (draft.isChanged || draft.isSaving) unfinished.set(form.id, { draft, hasLeft })
     else unfinished.delete(form.id)
@@ -98,8 +97,8 @@ export function openFormDraft(source: FormInstance, { isPublic = false, onSaved 
     else kept.forget()
   }
 
-  function changed() {
-    look()
+  function changed(content?: WrittenContent) {
+    look(content)
     if (timer || running || !canSave()) return
     timer = setTimeout(() => void save(), Math.max(SETTLE, nextSave - Date.now()))
   }
@@ -121,7 +120,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false, onSaved 
     draft.isSaving = true
     isRefused = false
     try {
-      const { form: answer } = await formInstances.updateForm(extend<FormInstance>(true, {}, draft.form))
+      const { form: answer } = await formInstances.updateForm(draft.form)
       saved = content
       draft.wasSaved = true
       onSaved?.(answer)
@@ -163,7 +162,12 @@ export function openFormDraft(source: FormInstance, { isPublic = false, onSaved 
   }
 
   // Not bound to a screen: a file that arrives when the form was left already is saved too.
-  effectScope(true).run(() => watch(() => contentOf(draft.form), changed))
+  effectScope(true).run(() =>
+    watch(
+      () => contentOf(draft.form),
+      (content) => changed(content),
+    ),
+  )
   changed()
   return draft
 }
