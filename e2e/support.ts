@@ -84,14 +84,14 @@ async function startApp(folder: string) {
     return page
   }
 
-  /** Signs in as people do, and waits for the home screen, or the group in which the last session has ended. */
+  /** Signs in as people do, and waits for the home screen, or the group or channel in which the last session has ended. */
   async function signIn(page: Page, name = 'tom') {
     await page.getByRole('button', { name: 'Use your own password' }).click()
     await page.getByRole('button', { name: 'Log in' }).click()
     await page.locator('input[name=username]').fill(`${name}@demo.example`)
     await page.locator('input[name=password]').fill(PASSWORD)
     await page.locator('input[name=password]').press('Enter')
-    await page.waitForURL(/#\/(dashboard|group)/)
+    await page.waitForURL(/#\/(dashboard|group|content)/)
   }
 
   const openMySpace = async (page: Page) => {

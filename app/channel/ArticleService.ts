@@ -267,16 +267,21 @@ function cleanAddress() {
   if (articleId) void router.replace({ query })
 }
 
+/** Of several posts that are asked for at once only the last one opens. */
+let latestWish: symbol | undefined
+
 /**
  * Opens a post from anywhere. Resolves when its dialog has closed, or the user has been told that there is nothing to
  * see.
  */
 async function showArticle(channelId: Id, articleId: Id, opening: Opening = {}) {
+  const wish = (latestWish = Symbol(articleId))
   const found = await withSpinner(() => findArticle(channelId, articleId)).catch((error: unknown) => {
     if (ServerErrorService.notFound(error)) return undefined
     reportFailure(error, 'ArticleService: Error opening a post', { tell: true })
     return 'failed' as const
   })
+  if (wish !== latestWish) return
   if (typeof found === 'object') {
     const dialog = ZvModalService.showChannelArticle({ ...found, ...opening, modalId: 'modal-channel-article' })
     return void (await openDialog(dialog, 'ArticleService: Error opening a post'))

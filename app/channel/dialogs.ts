@@ -1,4 +1,4 @@
-import { coming } from '@/ui/modal/ZvModalService'
+import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from './ChannelWrapper'
 
 export interface ShowArticleParameters {
@@ -24,6 +24,10 @@ export type EditArticleResult =
   | { type: 'article_updated'; articleWrapper: ArticleWrapper }
   | { type: 'article_deleted' }
 
+export interface EditChannelParameters {
+  /** Absent for a new channel. */
+  channelWrapper?: ChannelWrapper
+}
 export type EditChannelResult =
   | { type: 'channel_created'; channelWrapper: ChannelWrapper }
   | { type: 'channel_updated' }
@@ -31,23 +35,22 @@ export type EditChannelResult =
 
 export interface EditCommentParameters {
   commentWrapper: CommentWrapper
+  articleWrapper: ArticleWrapper
   channelWrapper: ChannelWrapper
-}
-export interface EditCommentResult {
-  newComment: string
-  newCommentEmbeddedGalleryIds: string[]
 }
 
 export const dialogs = {
-  showChannelArticle: coming<ShowArticleParameters>(),
-  showEditChannelArticle: coming<EditArticleParameters, EditArticleResult>(),
-  showEditSimplePost: coming<EditArticleParameters, EditArticleResult>(),
-  showEditComment: coming<EditCommentParameters, EditCommentResult>(),
-  showReorderChannelArticles: coming<{ channelWrapper: ChannelWrapper }>(),
-  /** A new channel when none is given. */
-  showEditChannel: coming<{ channelWrapper?: ChannelWrapper }, EditChannelResult>(),
+  showChannelArticle: fromRight<ShowArticleParameters>(() => import('./article/ShowChannelArticle.vue')),
+  showEditChannelArticle: fromRight<EditArticleParameters, EditArticleResult>(() => import('./edit/EditPost.vue')),
+  showEditSimplePost: fromRight<EditArticleParameters, EditArticleResult>(() => import('./edit/EditSimplePost.vue')),
+  /** Saves what was changed. */
+  showEditComment: fromRight<EditCommentParameters>(() => import('./comment/EditComment.vue')),
+  showReorderChannelArticles: fromRight<{ channelWrapper: ChannelWrapper }>(() => import('./reorder/ReorderPosts.vue')),
+  showEditChannel: fromBottom<EditChannelParameters, EditChannelResult>(() => import('./edit/EditChannel.vue')),
   /** One of those in which the user may write. */
-  showChooseChannel: coming<object, ChannelWrapper>(),
+  showChooseChannel: fromBottom<object, ChannelWrapper>(() => import('./choose/ChooseChannel.vue'), {
+    narrow: 'always',
+  }),
 }
 
 type Rows = typeof dialogs

@@ -3,6 +3,11 @@ import type { Subject } from '@/shell/Subject'
 import { dialogs } from './dialogs'
 
 export const channel: Subject = {
+  screens: {
+    'home.main.content': () => import('./feed/Channel.vue'),
+    'home.main.my-articles': () => import('./my-news/MyNews.vue'),
+    content_clean: () => import('./feed/ChannelClean.vue'),
+  },
   dialogs,
   menu: { channels: () => import('./menu/ChannelSection.vue') },
   favorites: () => import('./menu/ChannelFavorites.vue'),

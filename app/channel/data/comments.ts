@@ -43,16 +43,33 @@ function count({ article }: ArticleWrapper, difference: number) {
   void newestPosts.refresh()
 }
 
+/** A comment that is on screen keeps its object, and with it what its reader has opened there. */
+function refresh(held: CommentWrapper, channelId: Id, comment: Comment, newComments: BadgeEntry[] = []) {
+  const isChanged = held.comment.lastModified !== comment.lastModified
+  held.comment = comment
+  held.commentWasReportedAsNew ||= newComments.some(({ id }) => id === comment.commentId)
+  if (isChanged) void complete(held, channelId)
+  return held
+}
+
+/** All of them, the oldest first. `shown` are those of an earlier answer. */
 async function loadArticleComments(
   { channel }: ChannelWrapper,
   { article }: ArticleWrapper,
   newComments?: BadgeEntry[],
+  shown: CommentWrapper[] = [],
 ) {
+  const held = new Map(shown.map((wrapper) => [wrapper.comment.commentId, wrapper]))
   try {
     const comments = await sameSession(ContentDataService.getArticleComments(channel.id, article.id))
     return comments
       .toSorted((a, b) => (a.createdAt < b.createdAt ? -1 : a.createdAt > b.createdAt ? 1 : 0))
-      .map((comment) => initCommentWrapper(channel.id, comment, newComments))
+      .map((comment) => {
+        const wrapper = held.get(comment.commentId)
+        return wrapper
+          ? refresh(wrapper, channel.id, comment, newComments)
+          : initCommentWrapper(channel.id, comment, newComments)
+      })
   } catch (error) {
     reportFailure(error, `ChannelCacheService: Error loading the comments of post ${article.id}`)
     throw error

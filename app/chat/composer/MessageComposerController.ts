@@ -160,7 +160,7 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     attachments.add(target, place, (await attachments.choose(event)) ?? [])
   }
 
-  /** Files may be dropped anywhere in the chat; elsewhere the browser would leave the app to show them. */
+  /** Files may be dropped anywhere in the chat or dialog; elsewhere the browser would leave the app to show them. */
   let dropArea: HTMLElement | null | undefined
   const drag = (event: DragEvent) => void (event.dataTransfer?.types.includes('Files') && event.preventDefault())
   async function drop(event: DragEvent) {
@@ -169,7 +169,7 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     await addFiles(await droppedFiles(event.dataTransfer))
   }
   onMounted(() => {
-    dropArea = root.value!.parentElement
+    dropArea = root.value!.closest<HTMLElement>('.zv-dialog') ?? root.value!.parentElement
     dropArea?.addEventListener('dragover', drag)
     dropArea?.addEventListener('drop', drop)
   })
@@ -178,7 +178,8 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     dropArea?.removeEventListener('drop', drop)
   })
 
-  const raise = () => ZvKeyboardMessagesService.initMessagesKeyboard(root.value!)
+  /** The dialog around an article ends above the keyboard by itself; the chat below it keeps its place there. */
+  const raise = () => void (props.groupWrapper && ZvKeyboardMessagesService.initMessagesKeyboard(root.value!))
   const lower = () => ZvKeyboardMessagesService.removeMessagesKeyboard(root.value!)
   onMounted(raise)
   onActivated(raise)

@@ -86,6 +86,7 @@ export function useRichTextEditor(
       changed()
     })
     stops.push(focusHolder.join(created), pictures.forget, appEvents.on('emoji-selected', insertEmoji))
+    stops.push(appEvents.on('close-all-modals', delayed.flush)) // forms keep what was typed until now
     // A page that closes doesn't wait for the next report, nor does who goes on in another window.
     window.addEventListener('pagehide', delayed.flush)
     window.addEventListener('blur', delayed.flush)
@@ -106,7 +107,8 @@ export function useRichTextEditor(
     })
     created.on('blur', () => focusHolder.lost(created))
     if (settings.setFocusOnStart) {
-      created.commands.focus('end')
+      const begins = settings.showTitleInEditor && !created.state.doc.firstChild?.content.size
+      created.commands.focus(begins ? 'start' : 'end')
       focusHolder.hold(created)
     }
   }

@@ -116,6 +116,11 @@ export const UploadDocumentService = {
   addGroupEventDocumentOnBrowser: (groupId: Id, file: Blob) => uploadFile(groupEvent(groupId), file),
   /** Lets people on phones and tablets choose; gives one upload for each file, or nothing when they cancel. */
   showChannelActionSheet: (channelId: Id, clickEvent?: Event) => pickAndUpload(channel(channelId), false, clickEvent),
+  /** What people have picked in the browser's upload dialog. */
+  addPickedChannelDocument: (channelId: Id, picked: DocumentForUploadResult) =>
+    picked.file instanceof File
+      ? uploadFile(channel(channelId), picked.file)
+      : uploadPicked(channel(channelId), picked),
   addChannelDocumentOnBrowser: (channelId: Id, file: Blob, askDetails?: boolean) =>
     uploadFile(channel(channelId, askDetails), file),
   addDispatchMappingDocumentOnBrowser: (mappingId: Id, file: Blob) => uploadFile(delivery(mappingId), file),

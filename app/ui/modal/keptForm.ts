@@ -3,29 +3,33 @@ import { writtenWords } from '@/shell/session/writtenWords'
 import { zvStorage } from '@/shell/storage/zvStorage'
 
 export interface Keep<T> {
-  /** Names the form and its record. */
-  name: string
+  /** Names the form and its record. A function follows a new record that gets its id while it is edited. */
+  name: string | ((record: T) => string)
   /** Those that are typed or chosen. Files can't be kept. */
   fields: (keyof T & string)[]
+  /** Also while somebody types, for long texts: browsers and batteries end without a word. */
+  always?: boolean
 }
 
 /** What somebody has changed in a form that was closed over their head: it is there when they open the form again. */
 export function keptForm<T extends object>({ name, fields }: Keep<T> = { name: '', fields: [] }) {
-  const key = `writtenForm/${name}`
+  const keyOf = (record: T) => `writtenForm/${typeof name === 'string' ? name : name(record)}`
 
-  function forget() {
+  function forget(record: T) {
+    const key = keyOf(record)
     if (key in zvStorage.p) zvStorage.set(key, undefined)
   }
   /** Gives it once. */
-  function take() {
-    const changes = zvStorage.p[key] as Partial<T> | undefined
-    forget()
+  function take(record: T) {
+    const changes = zvStorage.p[keyOf(record)] as Partial<T> | undefined
+    forget(record)
     return changes
   }
-  function keep(copy: Partial<T>, record: Partial<T>) {
-    const changed = fields.filter((field) => !is.deepEqual(copy[field], record[field]))
-    if (changed.length && writtenWords.areKept())
-      zvStorage.set(key, Object.fromEntries(changed.map((field) => [field, copy[field]])))
+  function keep(copy: Partial<T>, plainRecord: Partial<T>, record: T) {
+    const changed = fields.filter((field) => !is.deepEqual(copy[field], plainRecord[field]))
+    if (!changed.length) forget(record)
+    else if (writtenWords.areKept())
+      zvStorage.set(keyOf(record), Object.fromEntries(changed.map((field) => [field, copy[field]])))
   }
   return { take, keep, forget }
 }

@@ -1,5 +1,5 @@
 import { extend, is } from 'quasar'
-import { onScopeDispose, reactive } from 'vue'
+import { onScopeDispose, reactive, watch } from 'vue'
 import { appEvents } from '@/shell/events'
 import { askBeforeReload } from '../utilities/leaveWarning'
 import { keptForm, type Keep } from './keptForm'
@@ -30,16 +30,18 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
   const { plain = (record: T): Partial<T> => record } = options
   const kept = keptForm(options.keep)
   let before = copyOf(options.record)
-  const copy = reactive({ ...copyOf(before), ...kept.take() }) as T
+  const copy = reactive({ ...copyOf(before), ...kept.take(before) }) as T
   const isChanged = () => !is.deepEqual(plain(copy), plain(before))
   let isBusy = false
   let isOver = false
   onScopeDispose(askBeforeReload(isChanged), true)
-  appEvents.use('close-all-modals', () => isOver || kept.keep(plain(copyOf(copy)), plain(before)))
+  const keep = () => isOver || kept.keep(plain(copyOf(copy)), plain(before), before)
+  appEvents.use('close-all-modals', keep)
+  if (options.keep?.always) watch(() => plain(copy), keep, { deep: true, immediate: true })
 
   function close(result?: Result) {
     isOver = true
-    kept.forget()
+    kept.forget(before)
     options.closeModal(result)
   }
 
@@ -68,9 +70,10 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
 
   /** The server has the record like this now, while the editing goes on. */
   function saved(record: T) {
+    kept.forget(before)
     before = copyOf(record)
     Object.assign(copy, copyOf(record))
   }
 
-  return { copy, cancel, close, finish, saved }
+  return { copy, isChanged, cancel, close, finish, saved }
 }

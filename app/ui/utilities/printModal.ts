@@ -1,11 +1,13 @@
 import { nextTick } from 'vue'
 import './printModal.css'
 
-/** Prints the dialog around the pressed button and nothing else of the page. */
-export async function printModal(event: Event) {
+/**
+ * Prints the dialog around the pressed button and nothing else of the page. Who asks later, as from a sheet, has to name the
+ * button: the event has forgotten it.
+ */
+export async function printModal(event: Event, button = event.currentTarget as Element) {
   event.preventDefault()
   event.stopPropagation()
-  const button = event.currentTarget as Element
   const dialog = button.closest('.zv-modal__box')
   if (!dialog) return
   const id = dialog.id

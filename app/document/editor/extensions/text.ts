@@ -178,6 +178,20 @@ export const Title = Node.create({
   defining: true,
   parseHTML: () => [{ tag: 'h1', priority: 100 }],
   renderHTML: ({ HTMLAttributes }) => ['h1', mergeAttributes(HTMLAttributes, { class: 'zv-text-title' }), 0],
+  /** From the title into the text, where an empty line waits already. */
+  addKeyboardShortcuts() {
+    return {
+      Enter: () => {
+        const { state, view } = this.editor
+        const { $from, empty } = state.selection
+        const [title, next] = state.doc.children
+        const isAtEnd = empty && $from.parent === title && $from.parentOffset === title.content.size
+        if (!isAtEnd || next?.type.name !== 'paragraph' || next.content.size) return false
+        view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, $from.after() + 1)).scrollIntoView())
+        return true
+      },
+    }
+  },
   /** Who selects everything and types begins with a new title. */
   addProseMirrorPlugins: () => [
     new Plugin({

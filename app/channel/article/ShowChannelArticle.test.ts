@@ -1,0 +1,43 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { Quasar } from 'quasar'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { http } from '@/shell/http/http'
+import { router } from '@/shell/router'
+import ShowChannelArticle from './ShowChannelArticle.vue'
+
+await ZvLanguageService.setLanguage('en')
+const request = vi.spyOn(http, 'request')
+beforeEach(() => void request.mockClear())
+router.addRoute({ path: '/', component: {} })
+
+async function open(parameters: object) {
+  const articleWrapper = {
+    article: { id: 'a', channelId: 'c', languages: { en: { contentText: '<p>Words</p>' } }, commentAllowed: true },
+    languagesArticleDocuments: {},
+  }
+  const props = { parameters: { articleWrapper, ...parameters }, closeModal: () => undefined }
+  const dialog = mount(ShowChannelArticle, { props: props as never, global: { plugins: [Quasar] } })
+  await flushPromises()
+  return dialog
+}
+const buttons = (dialog: Awaited<ReturnType<typeof open>>) =>
+  dialog.findAll('button').map((button) => button.attributes('aria-label') ?? button.text())
+
+test('a preview shows a text that is hardly begun, and tells the server nothing', async () => {
+  const dialog = await open({ isPreview: true })
+  expect(dialog.text()).toBe('PreviewWords')
+  expect(buttons(dialog)).toEqual(['Close'])
+  expect(router.options.history.location).not.toContain('articleId')
+  expect(request).not.toHaveBeenCalled()
+  dialog.unmount()
+})
+
+test('a visitor reads, and can only pass the post on', async () => {
+  const dialog = await open({ showForPublicArea: true })
+  expect(buttons(dialog)).toEqual(['Close', 'Menu'])
+  expect(request).not.toHaveBeenCalled()
+  expect(router.options.history.location).toContain('articleId=a')
+  dialog.unmount()
+  expect(router.options.history.location).not.toContain('articleId')
+})

@@ -1,0 +1,100 @@
+import { computed, onMounted, reactive } from 'vue'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import { NavigationService } from '@/navigation/NavigationService'
+import { appEvents } from '@/shell/events'
+import { UserService } from '@/shell/session/UserService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { openDialog } from '@/ui/modal/openDialog'
+import { showActions } from '@/ui/modal/showActions'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ArticleService } from '../ArticleService'
+import { ChannelCacheService } from '../data/ChannelCacheService'
+import type { ShowArticleParameters } from '../dialogs'
+import { mayManage } from '../mayManage'
+import { marksOf, newsMarks } from '../post/postMarks'
+import { useArticleAddress } from './articleAddress'
+import { articleActions } from './articleActions'
+
+/** One post, opened: what its reader may do with it, and what the server hears of the reading. */
+export function useShowChannelArticleController(parameters: ShowArticleParameters, closeModal: CloseModal) {
+  const { isPreview = false, showForPublicArea = false } = parameters
+  const articleWrapper = reactive(parameters.articleWrapper)
+  const { id, channelId } = articleWrapper.article
+  const channelWrapper = showForPublicArea
+    ? undefined
+    : (parameters.channelWrapper ?? ChannelCacheService.getChannelWrapper(channelId))
+  const shownChannel = parameters.channelWrapper ?? channelWrapper
+  const isLive = !isPreview && !showForPublicArea
+
+  const isOwner = computed(() =>
+    Boolean(channelWrapper?.isCurrentUserChannelOwner || channelWrapper?.isCurrentUserChannelAuthor),
+  )
+  const mayEdit = computed(
+    () => !showForPublicArea && (isOwner.value || articleWrapper.article.authorUserId === UserService.getUserId()),
+  )
+  const seesReaders = computed(() => Boolean(channelWrapper && (isOwner.value || mayManage(channelWrapper))))
+
+  // They stay on the opened post, while its card no longer shows them.
+  const news = newsMarks(articleWrapper)
+  const marks = computed(() => {
+    const { article } = articleWrapper
+    const published = article.published || (isPreview && !article.scheduledEnabled)
+    const others = marksOf({ article: { ...article, published }, languagesArticleDocuments: {} }, showForPublicArea)
+    return [...news, ...others]
+  })
+
+  function read() {
+    ChannelCacheService.clearArticleBadges(articleWrapper)
+    if (!channelWrapper) return
+    void ChannelCacheService.markArticleAsReadForStatistics(channelWrapper, articleWrapper)
+    BadgeCacheService.resetBadgeChannelArticleNewForOneArticle(channelWrapper, articleWrapper)
+  }
+
+  if (!isPreview) useArticleAddress(id)
+  if (isLive) onMounted(read) // the comments have taken note of what is new by then
+  if (channelWrapper) {
+    void ChannelCacheService.refreshDocumentInfos(channelWrapper, articleWrapper)
+    if (seesReaders.value) void ChannelCacheService.loadUserReachCount(channelWrapper)
+  }
+  const { backgroundColor, backgroundColorLight } = shownChannel ?? {}
+  if (backgroundColorLight) TenantConfigurationService.pushThemeColorToStack(backgroundColorLight, backgroundColor)
+  appEvents.use('close-article-modal', () => closeModal())
+
+  async function editArticle() {
+    if (!channelWrapper) return
+    const dialog = articleWrapper.article.simplePost
+      ? ZvModalService.showEditSimplePost({ channelWrapper, articleWrapper, modalId: 'modal-edit-simple-post' })
+      : ZvModalService.showEditChannelArticle({ channelWrapper, articleWrapper, modalId: 'modal-edit-channel-article' })
+    const result = await openDialog(dialog, 'ShowChannelArticleController: Error opening the editor')
+    if (result?.type === 'article_deleted') closeModal()
+  }
+
+  function navigateToChannel() {
+    NavigationService.navigateToChannel(channelId)
+    closeModal()
+  }
+
+  const showArticleActionSheet = (event: Event) =>
+    showActions(
+      undefined,
+      articleActions({ channelWrapper, articleWrapper, mayEdit: mayEdit.value }, event, () => closeModal()),
+      event,
+    )
+
+  return {
+    articleWrapper,
+    channelWrapper,
+    shownChannel,
+    isLive,
+    isOwner,
+    mayEdit,
+    seesReaders,
+    marks,
+    editArticle,
+    navigateToChannel,
+    showArticleActionSheet,
+    subscribeOrUnsubscribe: () =>
+      channelWrapper && ArticleService.subscribeOrUnsubscribeArticle(channelWrapper, articleWrapper),
+  }
+}

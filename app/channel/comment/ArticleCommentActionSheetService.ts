@@ -1,0 +1,69 @@
+import { t } from '@/shell/languages/texts'
+import { UserService } from '@/shell/session/UserService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { openDialog } from '@/ui/modal/openDialog'
+import { showActions } from '@/ui/modal/showActions'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
+import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
+import { ChannelCacheService } from '../data/ChannelCacheService'
+import { plainText } from '../data/articleTexts'
+
+export interface CommentPlace {
+  channelWrapper: ChannelWrapper
+  articleWrapper: ArticleWrapper
+  commentWrapper: CommentWrapper
+}
+
+const LONGEST_TITLE = 100
+const shortened = (text: string) => (text.length > LONGEST_TITLE ? `${text.slice(0, LONGEST_TITLE)}...` : text)
+
+const editComment = (place: CommentPlace) =>
+  openDialog(
+    ZvModalService.showEditComment({ ...place, modalId: 'modal-content-text' }),
+    'ArticleCommentActionSheetService: Error opening the editor',
+  )
+
+async function deleteComment({ channelWrapper, articleWrapper, commentWrapper }: CommentPlace, deleted: () => void) {
+  const isWanted = await ZvPopupService.confirm(
+    t('channel.popup.title.delete_post_comment'),
+    t('channel.popup.body.delete_post_comment'),
+    t('common.button.yes_delete'),
+  )
+  if (!isWanted) return
+  const remove = () => ChannelCacheService.deleteArticleComment(channelWrapper, articleWrapper, commentWrapper)
+  try {
+    await withSpinner(remove, t('common.notification.delete_progress'))
+  } catch {
+    return // the user has been told
+  }
+  NotificationFactory.success(t('common.notification.delete_success'))
+  deleted()
+}
+
+/** The menu of a comment: everybody can copy it, its writer changes it, owners and administrators delete it too. */
+function showActionSheet(place: CommentPlace, deleted: () => void, event?: Event) {
+  const { comment } = place.commentWrapper
+  const isOwn = comment.authorUserId === UserService.getUserId()
+  const mayDelete = isOwn || UserService.hasRoleAdmin() || place.channelWrapper.isCurrentUserChannelOwner
+  return showActions(
+    shortened(plainText(comment.text)) || undefined,
+    [
+      {
+        text: t('channel.asbutton.comment.copy_text'),
+        run: () => ZvUtilsService.copyTextToClipboard(comment.text, true),
+      },
+      isOwn && { text: t('channel.label.edit_comment'), run: () => editComment(place) },
+      mayDelete && {
+        text: t('channel.asbutton.comment.delete_comment'),
+        isNegative: true,
+        run: () => deleteComment(place, deleted),
+      },
+    ],
+    event,
+  )
+}
+
+export const ArticleCommentActionSheetService = { showActionSheet }

@@ -1,0 +1,31 @@
+import { flushPromises } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { appEvents } from '@/shell/events'
+import { later } from '@/testing/later'
+import type { CommentWrapper } from '../ChannelWrapper'
+import { ChannelCacheService } from '../data/ChannelCacheService'
+import { useComments } from './useComments'
+
+const comment = (commentId: string) => ({ comment: { commentId } }) as CommentWrapper
+const news = { newComments: true } as never
+
+test('an own comment stays when an answer comes that was on its way before', async () => {
+  const load = vi.spyOn(ChannelCacheService, 'loadArticleComments').mockResolvedValueOnce([comment('a')])
+  const scope = effectScope()
+  const channelWrapper = { channel: { id: 'c' } } as never
+  const { comments, add, remove } = scope.run(() =>
+    useComments(channelWrapper, { article: { id: 'p' } } as never, () => undefined),
+  )!
+  await flushPromises()
+
+  const old = later<CommentWrapper[]>()
+  load.mockReturnValueOnce(old.promise).mockResolvedValueOnce([comment('b'), comment('own')])
+  appEvents.send('badges:channels', news)
+  add(comment('own'))
+  remove(comment('a'))
+  old.resolve([comment('a'), comment('b')])
+  await flushPromises()
+  expect(comments.value.map((wrapper) => wrapper.comment.commentId)).toEqual(['b', 'own'])
+  scope.stop()
+})

@@ -1,0 +1,63 @@
+import { shallowRef } from 'vue'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import type { BadgeEntry } from '@/shell/Badge'
+import { appEvents } from '@/shell/events'
+import { newestOnly } from '@/shell/newestOnly'
+import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
+import { ChannelCacheService } from '../data/ChannelCacheService'
+
+/** The comments of an opened post, which follow what others write. */
+export function useComments(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, loaded: () => void) {
+  const comments = shallowRef<CommentWrapper[]>([])
+  const state = shallowRef<'loading' | 'loaded' | 'failed'>('loading')
+  /** An answer that was asked for before the user wrote or deleted something doesn't know of it. */
+  let changes = 0
+
+  /** Those that the channel counts, and those that it counted until its screen was opened. */
+  function newComments() {
+    const current = channelWrapper.badges?.articleCommentNewList ?? []
+    const seen: BadgeEntry[] = BadgeCacheService.getLastCommentBadgesBeforeReset() ?? []
+    return [...seen, ...current].filter(({ parentId }) => parentId === articleWrapper.article.id)
+  }
+  const request = newestOnly((news: BadgeEntry[]) =>
+    ChannelCacheService.loadArticleComments(channelWrapper, articleWrapper, news, comments.value),
+  )
+
+  async function load(news = newComments()): Promise<void> {
+    const before = changes
+    if (state.value === 'failed') state.value = 'loading'
+    try {
+      const answer = await request(news)
+      if (!answer) return
+      if (before !== changes) return await load(news)
+      comments.value = answer
+      state.value = 'loaded'
+      loaded()
+    } catch {
+      state.value = 'failed' // logged there
+    }
+  }
+
+  appEvents.use('badges:channels', ({ newComments: hasNews }) => {
+    if (!hasNews) return
+    void load()
+    // They are being read.
+    ChannelCacheService.clearArticleBadges(articleWrapper)
+    BadgeCacheService.resetBadgeChannelArticleNewForOneArticle(channelWrapper, articleWrapper)
+  })
+  void load()
+
+  return {
+    comments,
+    state,
+    load: () => load(),
+    add(comment: CommentWrapper) {
+      changes++
+      comments.value = [...comments.value, comment]
+    },
+    remove(comment: CommentWrapper) {
+      changes++
+      comments.value = comments.value.filter(({ comment: { commentId } }) => commentId !== comment.comment.commentId)
+    },
+  }
+}

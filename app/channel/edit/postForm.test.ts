@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import type { Channel } from '../data/Channel'
+import { editedFields, hasContent, isScheduled, newPost, noTexts, postOf } from './postForm'
+
+const post = () => newPost({ id: 'c1', articleNotificationTypes: ['PUSH'] } as unknown as Channel)
+const start = { year: 2027, month: 0, day: 4, hour: 8, minute: 0 }
+
+test('a language that was only opened is neither a change nor sent, so that its readers see the other one', () => {
+  const opened = { ...post(), languages: { de: noTexts() }, languagesDocumentGalleryIds: { de: [] } }
+  expect(editedFields(opened)).toEqual(editedFields(post()))
+  const written = {
+    ...opened,
+    languages: { de: noTexts(), en: { ...noTexts(), heading: 'Hello' }, fr: noTexts() },
+    languagesDocumentGalleryIds: { de: [], en: [], fr: ['d1'] },
+  }
+  const { languages, languagesDocumentGalleryIds } = postOf(written)
+  expect(Object.keys(languages)).toEqual(['en', 'fr'])
+  expect(languagesDocumentGalleryIds).toEqual({ en: [], fr: ['d1'] })
+  expect(['de', 'en', 'fr', 'it'].map((language) => hasContent(written, language))).toEqual([false, true, true, false])
+})
+
+test.each([
+  ['scheduled', true, start, true],
+  ['scheduled, its date cleared', true, undefined, false],
+  ['a draft with a date', false, start, false],
+])('%s', (_name, scheduledEnabled, publishedScheduledStart, expected) => {
+  const form = { ...post(), scheduledEnabled, publishedScheduledStart }
+  expect(isScheduled(form)).toBe(expected)
+  expect(postOf(form).scheduledEnabled).toBe(expected)
+})

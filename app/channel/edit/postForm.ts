@@ -1,0 +1,98 @@
+import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { UserService } from '@/shell/session/UserService'
+import type { Article, ArticleLanguage, Channel } from '../data/Channel'
+
+/** What the editors of posts change. */
+export interface PostForm extends Article {
+  /** A new teaser picture, which is sent with the post. */
+  picked?: DocumentForUploadResult
+}
+
+/** What can be typed or chosen in the editors. */
+export const EDITED = [
+  'languages',
+  'languagesDocumentGalleryIds',
+  'languagesDocumentEmbeddedGalleryIds',
+  'publishedScheduledStart',
+  'publishedScheduledEnd',
+  'accentuateEnabled',
+  'accentuateScheduledEnd',
+  'importantEnabled',
+  'showAuthorEnabled',
+  'commentAllowed',
+  'reactionAllowed',
+  'notificationTypes',
+  'imageDeleted',
+] as const satisfies (keyof PostForm)[]
+
+export const noTexts = (): ArticleLanguage => ({ heading: '', subHeading: '', teaserText: '', contentText: '' })
+
+/** A post that begins as its channel wants it. */
+export function newPost(channel: Channel): Article {
+  const createdAt = new Date().toISOString()
+  return {
+    id: '',
+    channelId: channel.id,
+    languages: {},
+    languagesDocumentGalleryIds: {},
+    languagesDocumentEmbeddedGalleryIds: {},
+    published: false,
+    scheduledEnabled: false,
+    createdAt,
+    lastModified: createdAt,
+    authorUserId: UserService.getUserId() ?? '',
+    position: 0,
+    showAuthorEnabled: channel.articleShowAuthorEnabled,
+    pinEnabled: false,
+    accentuateEnabled: false,
+    importantEnabled: false,
+    publicEnabled: false,
+    commentAllowed: channel.articleCommentAllowed,
+    reactionAllowed: channel.articleReactionAllowed,
+    simplePost: false,
+    notificationTypes: [...channel.articleNotificationTypes],
+    notificationActive: false,
+    countComments: 0,
+    userReadDetails: [],
+    userReactionTypes: [],
+    userReactionTypesDetails: {},
+  }
+}
+
+const hasWords = ({ heading, subHeading, teaserText, contentText }: ArticleLanguage) =>
+  Boolean(heading || subHeading || teaserText || contentText)
+
+/** Something that readers would see in this language. */
+export const hasContent = (post: Article, language: string) => {
+  const texts = post.languages[language]
+  return Boolean(texts?.heading.trim() || texts?.contentText || post.languagesDocumentGalleryIds[language]?.length)
+}
+
+/** Without the languages that were only opened: their readers are to find the texts and documents of the other one. */
+function usedLanguages(post: Article) {
+  const isUsed = (language: string) =>
+    hasWords(post.languages[language] ?? noTexts()) || Boolean(post.languagesDocumentGalleryIds[language]?.length)
+  const used = <T>(lists: Record<string, T>) =>
+    Object.fromEntries(Object.entries(lists).filter(([language]) => isUsed(language)))
+  return {
+    languages: used(post.languages),
+    languagesDocumentGalleryIds: used(post.languagesDocumentGalleryIds),
+    languagesDocumentEmbeddedGalleryIds: used(post.languagesDocumentEmbeddedGalleryIds),
+  }
+}
+
+export const editedFields = (form: PostForm): Partial<PostForm> => ({
+  ...Object.fromEntries(EDITED.map((name) => [name, form[name]])),
+  ...usedLanguages(form),
+  picked: form.picked,
+})
+
+/** It waits for its date. Without the date it is a draft again, and the same date brings the wait back. */
+export const isScheduled = ({ scheduledEnabled, publishedScheduledStart }: Article) =>
+  scheduledEnabled && Boolean(publishedScheduledStart)
+
+/** The record as it is sent. */
+export function postOf(form: PostForm): Article {
+  const post: PostForm = { ...form, ...usedLanguages(form), scheduledEnabled: isScheduled(form), picked: undefined }
+  return post
+}

@@ -1,0 +1,143 @@
+import { computed, reactive, shallowRef } from 'vue'
+import { initRestrictions } from '@/group/data/groupRules'
+import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { newestOnly } from '@/shell/newestOnly'
+import { UserService } from '@/shell/session/UserService'
+import { WHITE } from '@/ui/color-scheme/schemeColors'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { useWorkingCopy } from '@/ui/modal/workingCopy'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { VisibleUser } from '@/user/data/userDirectory'
+import { PermissionService } from '@/user/roles/PermissionService'
+import { StatisticUserDialogService } from '@/user/statistic/StatisticUserDialogService'
+import type { Channel, ChannelType } from '../data/Channel'
+import { ChannelCacheService } from '../data/ChannelCacheService'
+import type { EditChannelParameters, EditChannelResult } from '../dialogs'
+
+const EDITED = [
+  'names',
+  'descriptions',
+  'options',
+  'articleCreateForEveryoneEnabled',
+  'staticContentEnabled',
+  'articleNotificationTypes',
+  'articleCommentAllowed',
+  'articleReactionAllowed',
+  'articleShowAuthorEnabled',
+  'readerRestriction',
+  'authorRestriction',
+  'ownerRestriction',
+] as const satisfies (keyof Channel)[]
+
+const editedFields = (channel: Channel): Partial<Channel> =>
+  Object.fromEntries(EDITED.map((name) => [name, channel[name]]))
+
+/** News of which their creator is the only owner. */
+function newChannel(): Channel {
+  return {
+    names: { [ZvLanguageService.getLanguage()]: '' },
+    articleNotificationTypes: ['PUSH'],
+    articleCommentAllowed: true,
+    articleReactionAllowed: true,
+    articleShowAuthorEnabled: true,
+    articleCreateForEveryoneEnabled: false,
+    staticContentEnabled: false,
+    ownerRestriction: { userIds: [UserService.getUserId()], userGroupIds: [] },
+  } as Partial<Channel> as Channel
+}
+
+function formOf(channel: Channel): Channel {
+  const form = {
+    ...channel,
+    descriptions: channel.descriptions ?? {},
+    options: { ...channel.options, color: String(channel.options?.color ?? '') || WHITE },
+  }
+  initRestrictions(form)
+  return form
+}
+
+export function useChannelEditor({ channelWrapper }: EditChannelParameters, closeModal: CloseModal<EditChannelResult>) {
+  const work = useWorkingCopy<Channel, EditChannelResult>({
+    name: 'EditChannelController',
+    record: formOf(channelWrapper?.channel ?? newChannel()),
+    closeModal,
+    plain: editedFields,
+    keep: { name: `channel/${channelWrapper?.channel.id ?? 'new'}`, fields: [...EDITED], always: true },
+  })
+  const channel = work.copy
+
+  /** Absent while it loads. */
+  const readers = shallowRef<VisibleUser[]>()
+  const loadReaders = newestOnly(() => ChannelCacheService.loadUserVisibilityForChannel({ channel }))
+  async function countReaders() {
+    readers.value = undefined
+    const users = await loadReaders().catch(() => undefined) // the channel can be saved without it
+    if (users) readers.value = users
+  }
+  void countReaders()
+
+  /** Says in which language a name is missing. */
+  function findMissingName() {
+    const language = Object.keys(channel.names).find((key) => !channel.names[key]?.trim())
+    if (!language) return false
+    const name = 'form_not_valid_in_this_language'
+    const title = t(`common.notification.title.${name}`, { language: t(`common.language.${language}`) })
+    void ZvPopupService.alert(title, t(`common.notification.body.${name}`))
+    return true
+  }
+
+  const save = () =>
+    work.finish(async (form) => {
+      if (findMissingName()) return undefined
+      const { readerRestriction, authorRestriction, ownerRestriction } = form
+      const roles = [readerRestriction, authorRestriction, ownerRestriction]
+      if (!(await PermissionService.showReallySaveDialogWithRestrictionWarning(roles))) return undefined
+      // Who can't save has told the user.
+      if (!channelWrapper) {
+        const created = await ChannelCacheService.createChannel(form).catch(() => undefined)
+        return created && { type: 'channel_created', channelWrapper: created }
+      }
+      if (!work.isChanged()) return void work.close()
+      // The star can be another one by now.
+      const { favorite, lastModified } = channelWrapper.channel
+      return ChannelCacheService.updateChannel({ ...form, favorite, lastModified }).then(
+        () => ({ type: 'channel_updated' as const }),
+        () => undefined,
+      )
+    })
+
+  const deleteChannel = () =>
+    work.finish(async () => {
+      const isWanted = await ZvPopupService.confirm(
+        t('createoreditchannel.popup.title.delete_channel'),
+        t('createoreditchannel.popup.body.delete_channel'),
+        t('common.button.yes_delete'),
+      )
+      if (!isWanted) return undefined
+      return ChannelCacheService.deleteChannel(channelWrapper!).then(
+        () => ({ type: 'channel_deleted' as const }),
+        () => undefined,
+      )
+    })
+
+  return reactive({
+    channel,
+    readers,
+    countReaders,
+    showReaders() {
+      if (readers.value?.length)
+        StatisticUserDialogService.showUsers({
+          users: readers.value,
+          headerTranslationKey: 'statistics.label.visible_for',
+        })
+    },
+    type: computed<ChannelType>({
+      get: () => ChannelCacheService.channelTypeOf(channel),
+      set: (type) => ChannelCacheService.setChannelType(type, channel),
+    }),
+    save,
+    deleteChannel,
+    cancel: work.cancel,
+  })
+}

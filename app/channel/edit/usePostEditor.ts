@@ -1,0 +1,176 @@
+import { extend } from 'quasar'
+import { computed, reactive, ref, shallowRef } from 'vue'
+import type { EditedText } from '@/document/editor/RichTextEditorSettings'
+import { pictureOf } from '@/document/upload/DocumentForUploadResult'
+import { pickPicture } from '@/document/upload/pickPortrait'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { openDialog } from '@/ui/modal/openDialog'
+import { useWorkingCopy } from '@/ui/modal/workingCopy'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ArticleService } from '../ArticleService'
+import type { ArticleWrapper } from '../ChannelWrapper'
+import { findAuthor } from '../data/articleStore'
+import type { EditArticleParameters, EditArticleResult } from '../dialogs'
+import { EDITED, editedFields, hasContent, isScheduled, newPost, noTexts, postOf, type PostForm } from './postForm'
+import { usePostFiles } from './usePostFiles'
+
+interface Settings {
+  /** For the short editor. */
+  simplePost: boolean
+  /** Brings the last words, which the text editors tell a moment later. */
+  flush(): Promise<unknown>
+}
+
+/** What the full and the short editor of posts have in common. */
+export function usePostEditor(
+  { channelWrapper, articleWrapper }: EditArticleParameters,
+  closeModal: CloseModal<EditArticleResult>,
+  { simplePost, flush }: Settings,
+) {
+  const { channel, backgroundColorLight = '', backgroundColor } = channelWrapper
+  TenantConfigurationService.pushThemeColorToStack(backgroundColorLight, backgroundColor)
+
+  const work = useWorkingCopy<PostForm, EditArticleResult>({
+    name: 'EditChannelArticleController',
+    record: { ...(articleWrapper?.article ?? newPost(channel)), simplePost },
+    closeModal,
+    plain: editedFields,
+    keep: { name: ({ id }) => `post/${id || `new/${channel.id}`}`, fields: [...EDITED], always: true },
+  })
+  const post = work.copy
+  /** As the server has it; a new post has none before it was saved. */
+  const stored = shallowRef<ArticleWrapper | undefined>(articleWrapper)
+
+  const language = ref(ZvLanguageService.getLanguage())
+  const fallback = ZvLanguageService.getFallbackLanguage()
+  if (simplePost && !post.languages[language.value]?.contentText && post.languages[fallback]?.contentText)
+    language.value = fallback
+  post.languages[language.value] ??= noTexts()
+  const files = usePostFiles(channelWrapper, post, () => language.value, articleWrapper)
+
+  /** The editing goes on with the server's record, and with what was typed. */
+  function goOnWith(wrapper: ArticleWrapper) {
+    const typed = Object.fromEntries(EDITED.map((name) => [name, post[name]]))
+    stored.value = wrapper
+    work.saved({ ...wrapper.article, simplePost })
+    Object.assign(post, typed)
+  }
+
+  async function save(publish: boolean) {
+    await flush()
+    await work.finish(async (form) => {
+      const { picked: image, imageDeleted } = form
+      const isChanged = work.isChanged()
+      const article = postOf(form)
+      const originalArticle = isChanged ? undefined : article
+      const saved = await ArticleService.save({
+        channelWrapper,
+        article,
+        originalArticle,
+        publish,
+        image,
+        imageDeleted,
+      })
+      if (saved.done) {
+        const isNews = articleWrapper && (isChanged || publish)
+        work.close(isNews ? { type: 'article_updated', articleWrapper: saved.articleWrapper! } : undefined)
+      } else if (saved.articleWrapper) {
+        goOnWith(saved.articleWrapper)
+        if (!saved.imageFailed) Object.assign(post, { picked: undefined, imageDeleted: undefined })
+      }
+      return undefined
+    })
+  }
+
+  /** What was typed and not saved stays on screen. */
+  async function unpublish() {
+    await flush()
+    await work.finish(async () => {
+      const articleWrapper = await ArticleService.unpublish(channelWrapper, stored.value!)
+      if (!articleWrapper) return undefined
+      if (!work.isChanged()) return { type: 'article_updated', articleWrapper }
+      goOnWith(articleWrapper)
+      return undefined
+    })
+  }
+
+  const deletePost = () =>
+    work.finish(async () =>
+      (await ArticleService.deleteArticle(channelWrapper, stored.value!)) ? { type: 'article_deleted' } : undefined,
+    )
+
+  const imageUrl = computed(() => {
+    if (post.picked) return pictureOf(post.picked)
+    return post.imageDeleted ? undefined : stored.value?.imageUrl
+  })
+
+  async function pickImage(clickEvent: Event) {
+    const picked = await pickPicture(clickEvent)
+    if (picked) Object.assign(post, { picked, imageDeleted: undefined })
+  }
+
+  /** The preview gets a copy: it may do with it what it likes. */
+  async function preview() {
+    await flush()
+    const smallProfile = stored.value?.smallProfile ?? (await findAuthor(post.authorUserId))
+    const shown = extend<ArticleWrapper>(true, {}, { article: postOf(post), languagesArticleDocuments: files.all })
+    const dialog = ZvModalService.showChannelArticle({
+      channelWrapper,
+      articleWrapper: reactive({ ...shown, imageUrl: imageUrl.value, smallProfile }),
+      isPreview: true,
+      modalId: 'modal-channel-article-preview',
+    })
+    await openDialog(dialog, 'EditChannelArticleController: Error opening the preview')
+  }
+
+  const isDated = computed(() => Boolean(post.publishedScheduledStart))
+
+  return reactive({
+    post,
+    channelWrapper,
+    files,
+    language,
+    texts: computed(() => post.languages[language.value] ?? noTexts()),
+    isNew: computed(() => !post.id),
+    isDated,
+    isScheduled: computed(() => isScheduled(post)),
+    canSave: computed(() => !files.isUploading && hasContent(post, language.value)),
+    imageUrl,
+    pickImage,
+    removeImage: () =>
+      Object.assign(post, { picked: undefined, imageDeleted: Boolean(post.lastModifiedImage) || undefined }),
+    addLanguage(added: string) {
+      post.languages[added] = noTexts()
+      post.languagesDocumentGalleryIds[added] = []
+      post.languagesDocumentEmbeddedGalleryIds[added] = []
+    },
+    removeLanguage(removed: string) {
+      delete post.languages[removed]
+      delete post.languagesDocumentGalleryIds[removed]
+      delete post.languagesDocumentEmbeddedGalleryIds[removed]
+      delete files.all[removed]
+    },
+    /** A text that comes late, of a language that was removed, is not wanted any more. */
+    write(written: string, { optionalTitle, content, embeddedGalleryIds }: EditedText) {
+      const texts = post.languages[written]
+      if (!texts) return
+      texts.contentText = content === '<p>&nbsp;</p>' ? '' : content
+      if (optionalTitle !== undefined) texts.heading = optionalTitle
+      post.languagesDocumentEmbeddedGalleryIds[written] = embeddedGalleryIds
+    },
+    /** The button in the title bar: brings out what is new, and saves what is out or has a date. */
+    saveOrPublish: () => save(!post.id || !(post.published || isDated.value || isScheduled(post))),
+    save: () => save(false),
+    publish: () => save(true),
+    unpublish,
+    deletePost,
+    preview,
+    async cancel() {
+      await flush()
+      work.cancel()
+    },
+  })
+}
+export type PostEditor = ReturnType<typeof usePostEditor>

@@ -1,0 +1,88 @@
+import { computed, reactive, ref } from 'vue'
+import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
+import type { DocumentUpload } from '@/document/upload/documentUpload'
+import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
+import { Config } from '@/shell/config'
+import { appEvents } from '@/shell/events'
+import { openDialog } from '@/ui/modal/openDialog'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
+import { loadDocuments } from '../data/articleDocuments'
+import { mayWrite } from '../data/channelRules'
+import type { PostForm } from './postForm'
+
+async function pickInBrowser() {
+  const dialog = ZvModalService.showBrowserUploadDialog({
+    multipleUpload: true,
+    cropImages: true,
+    resizeImageOptions: { width: 1536, height: 1536 },
+    modalId: 'modal-browser-upload-dialog',
+  })
+  return openDialog(dialog, 'EditChannelArticleController: Error opening the upload')
+}
+
+/** The documents of a post that is edited. They are uploaded at once, and belong to the post with its next save. */
+export function usePostFiles(
+  channelWrapper: ChannelWrapper,
+  post: PostForm,
+  language: () => string,
+  articleWrapper?: ArticleWrapper,
+) {
+  const channelId = channelWrapper.channel.id
+  const known = Object.entries(articleWrapper?.languagesArticleDocuments ?? {})
+  const files = reactive<ArticleWrapper>({
+    article: post,
+    languagesArticleDocuments: Object.fromEntries(known.map(([key, documents]) => [key, [...documents]])),
+  })
+  void loadDocuments(files, { before: articleWrapper?.article })
+
+  const running = ref(0)
+  // Pictures that are put into the text.
+  appEvents.use('rich-text-upload:start', () => void running.value++)
+  appEvents.use('rich-text-upload:end', () => void running.value--)
+
+  /** It stays with the language in which it was picked, whatever people go on with meanwhile. */
+  async function take({ record, done }: DocumentUpload, into: string) {
+    running.value++
+    ;(files.languagesArticleDocuments[into] ??= []).push(record)
+    const stored = await done.catch(() => undefined) // the user has been told
+    running.value--
+    if (stored && post.languages[into]) (post.languagesDocumentGalleryIds[into] ??= []).push(stored.galleryId)
+  }
+
+  async function add(clickEvent: Event) {
+    const into = language()
+    const uploads = Config.isMobileOrTablet
+      ? await UploadDocumentService.showChannelActionSheet(channelId, clickEvent)
+      : (await pickInBrowser())?.map((picked) => UploadDocumentService.addPickedChannelDocument(channelId, picked))
+    for (const upload of uploads ?? []) void take(upload, into)
+  }
+
+  function remove({ galleryId }: DocumentMetadata, from: string) {
+    const { languagesArticleDocuments: lists } = files
+    lists[from] = lists[from]!.filter((document) => document.galleryId !== galleryId)
+    const ids = post.languagesDocumentGalleryIds
+    ids[from] = (ids[from] ?? []).filter((id) => id !== galleryId)
+  }
+
+  function showActions({ documentMetaData, event }: { documentMetaData: DocumentMetadata; event?: Event }) {
+    const from = language()
+    const rights = {
+      isOwner: mayWrite(channelWrapper),
+      isDeletable: true,
+      uploadedBy: documentMetaData.uploadByUserId,
+      onDelete: (document: DocumentMetadata) => remove(document, from),
+    }
+    DocumentActionSheetDownloadAndMoreService.showChannelDocumentActionSheet(channelId, documentMetaData, rights, event)
+  }
+
+  return reactive({
+    all: files.languagesArticleDocuments,
+    list: computed(() => files.languagesArticleDocuments[language()] ?? []),
+    isUploading: computed(() => running.value > 0),
+    add,
+    showActions,
+    reload: () => loadDocuments(files),
+  })
+}

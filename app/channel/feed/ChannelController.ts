@@ -1,0 +1,92 @@
+import { computed, ref, watch } from 'vue'
+import { NavigationService } from '@/navigation/NavigationService'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import { appEvents } from '@/shell/events'
+import type { Id } from '@/shell/records'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { useViewEvents } from '@/shell/viewEvents'
+import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
+import type { ChannelWrapper } from '../ChannelWrapper'
+import { ChannelCacheService } from '../data/ChannelCacheService'
+import { onLinkToPost, openPostOfAddress } from './postOfAddress'
+
+const { getChannelWrapper, getOrLoadChannelWrapper, refreshChannelArticles } = ChannelCacheService
+
+/** Whoever looks at a channel has seen its news. */
+function resetBadges(wrapper: ChannelWrapper) {
+  void BadgeCacheService.resetBadgeChannelArticleNew(wrapper)
+  void BadgeCacheService.resetBadgeChannelArticleCommentNew(wrapper)
+  void BadgeCacheService.resetBadgeChannelArticleReactionNew(wrapper)
+}
+
+/** The screen of one channel; every channel has its own. */
+export function useChannelController(channelId: Id) {
+  const channelWrapper = computed(() => getChannelWrapper(channelId))
+  const isMissing = ref(false)
+  const isLoadingMore = ref(false)
+  const hasMoreFailed = ref(false)
+  let isShown = false
+  /** The posts have been on screen, and with them what is new. */
+  let isRead = false
+
+  /** The marks stay on the cards while the numbers go. */
+  function takeNote() {
+    if (!isRead || !isShown || !channelWrapper.value) return
+    ChannelCacheService.refreshArticleBadges(channelWrapper.value)
+    resetBadges(channelWrapper.value)
+  }
+
+  async function loadPosts(wrapper: ChannelWrapper) {
+    await refreshChannelArticles(wrapper)
+    if (!wrapper.articlesMetaData.articleWrappers) return
+    isRead = true
+    takeNote()
+  }
+
+  async function load() {
+    isMissing.value = false
+    const found = await getOrLoadChannelWrapper(channelId).catch(() => 'failed' as const)
+    isMissing.value = !found || found === 'failed'
+    // After a failure nobody knows whether the user may see it.
+    if (isShown && found !== 'failed') openPostOfAddress(channelId, Boolean(found))
+  }
+
+  async function doRefresh() {
+    if (channelWrapper.value) await loadPosts(channelWrapper.value)
+    else await load()
+  }
+
+  async function loadMore() {
+    if (isLoadingMore.value || !channelWrapper.value) return
+    isLoadingMore.value = true
+    hasMoreFailed.value = await ChannelCacheService.loadMoreChannelArticles(channelWrapper.value).then(
+      () => false,
+      () => true,
+    )
+    isLoadingMore.value = false
+  }
+
+  /** With the channel there, nothing is loaded. */
+  async function enter() {
+    if (!isShown) return
+    NavigationService.navigateToChannelInternal(channelId)
+    takeNote()
+    await load()
+  }
+  function entered() {
+    isShown = true
+    ZvUpdateService.afterStartup('channel', enter, true)
+  }
+  function left() {
+    if (isRead && channelWrapper.value) resetBadges(channelWrapper.value)
+    isShown = false
+  }
+  // After a new sign-in or an emptied cache it is another object, without posts.
+  watch(channelWrapper, (wrapper) => wrapper && void loadPosts(wrapper), { immediate: true })
+  useViewEvents({ entered, left })
+  onLinkToPost(channelId, () => openPostOfAddress(channelId, true))
+  appEvents.use('channel:newarticles', ({ channelWrapper: { channel } }) => channel.id === channelId && takeNote())
+  ZvUtilsService.pauseAllVideosOnLeave()
+
+  return { channelWrapper, isMissing, isLoadingMore, hasMoreFailed, doRefresh, loadMore }
+}

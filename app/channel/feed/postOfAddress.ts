@@ -1,0 +1,30 @@
+import { onScopeDispose } from 'vue'
+import { NavigationService } from '@/navigation/NavigationService'
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { router } from '@/shell/router'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { ArticleService } from '../ArticleService'
+
+const postOf = ({ query: { articleId } }: { query: Record<string, unknown> }) =>
+  typeof articleId === 'string' ? articleId : undefined
+
+/** Opens the post that the address names; without access to its channel says so and leads home. */
+export function openPostOfAddress(channelId: Id, hasAccess: boolean) {
+  const articleId = postOf(router.currentRoute.value)
+  if (!articleId) return
+  appEvents.send('close-all-modals')
+  if (hasAccess) return void ArticleService.showArticle(channelId, articleId)
+  void ZvPopupService.alert(t('channel.popup.title.post_not_accessible'), t('channel.popup.body.post_not_accessible'))
+  NavigationService.navigateToHome()
+}
+
+/** Calls back when a link on the channel's own screen leads to another of its posts. */
+export function onLinkToPost(channelId: Id, opened: () => void) {
+  const stop = router.afterEach((to, from, failure) => {
+    const isHere = to.name === from.name && to.params.channelId === channelId && from.params.channelId === channelId
+    if (!failure && isHere && postOf(to) !== postOf(from)) opened()
+  })
+  onScopeDispose(stop)
+}

@@ -1,0 +1,60 @@
+import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
+import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import type { ArticleWrapper } from '../ChannelWrapper'
+import { plainText } from '../data/articleTexts'
+import { inLanguage } from '../data/channelRules'
+import { textOf } from './postTexts'
+
+interface NewsContent {
+  heading: string
+  teaser: string
+  /** Its address can come later. */
+  hasPicture: boolean
+  picture?: string
+  video?: DocumentMetadata
+  file?: DocumentMetadata
+}
+
+/** Heading and teaser share the room of a card. */
+export function shortTexts(heading: string, text: string, characters: number) {
+  const left = Math.max(0, characters - heading.length)
+  return { heading: firstOf(heading, characters), teaser: firstOf(text, left) }
+}
+
+function firstOf(text: string, length: number) {
+  if (text.length <= length) return text
+  return `${text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '')}…`
+}
+
+/** Parses without loading anything. */
+function firstPictureIn(html: string) {
+  const template = document.createElement('template')
+  template.innerHTML = html
+  return template.content.querySelector('img[src]')?.getAttribute('src') ?? undefined
+}
+
+function embeddedPictureIn(html: string, forPublicArea: boolean) {
+  const { firstEmbeddedDocumentImageUrl: url } = RichTextEditorService.removeEmbeddedPlaceholderImages(html)
+  return url && url + (forPublicArea ? '/public' : '')
+}
+
+/**
+ * What a small card shows of a post: its teaser picture, else the first one that it holds; a video only where there is a
+ * text, and a file only where there is nothing else.
+ */
+export function newsContent(wrapper: ArticleWrapper, characters: number, forPublicArea = false): NewsContent {
+  const { article, imageUrl, languagesArticleDocuments } = wrapper
+  const source = textOf(article, 'teaserText') || textOf(article, 'contentText')
+  const texts = shortTexts(textOf(article, 'heading'), plainText(source), characters)
+  const hasText = Boolean(texts.heading || texts.teaser)
+  if (article.lastModifiedImage) return { ...texts, hasPicture: true, picture: imageUrl }
+
+  const documents = inLanguage(languagesArticleDocuments) ?? []
+  const picture =
+    embeddedPictureIn(source, forPublicArea) ??
+    documents.find(({ isImage }) => isImage)?.imageUrl ??
+    (documents.length ? undefined : firstPictureIn(source))
+  if (picture) return { ...texts, hasPicture: true, picture }
+  const video = hasText ? documents.find(({ category }) => category === 'video') : undefined
+  return { ...texts, hasPicture: false, video, file: hasText ? undefined : documents[0] }
+}

@@ -1,0 +1,16 @@
+import { openDialog } from '@/ui/modal/openDialog'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import type { ShowArticleParameters } from '../dialogs'
+
+export type PostOpening = Pick<ShowArticleParameters, 'scrolltoLastComment' | 'showFooterTextArea'>
+
+/** Opens a post that is on screen. */
+export const openPost = (parameters: ShowArticleParameters) =>
+  openDialog(
+    ZvModalService.showChannelArticle({ ...parameters, modalId: 'modal-channel-article' }),
+    'ArticleOverviewController: Error opening a post',
+  )
+
+/** Whether a click on a card means the post: not a link or button in it, nor a text that is being selected. */
+export const isForPost = ({ target }: Event) =>
+  !(target as Element).closest('a, button, video, [role=button]') && getSelection()?.isCollapsed !== false

@@ -1,0 +1,129 @@
+import { flushPromises } from '@vue/test-utils'
+import { effectScope, shallowRef } from 'vue'
+import { describe, expect, it, test } from 'vitest'
+import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import type { ArticleWrapper } from '../ChannelWrapper'
+import type { Article } from '../data/Channel'
+import { newsContent, shortTexts } from './newsContent'
+import { marksOf } from './postMarks'
+import { usePostTexts } from './postTexts'
+import { useShortenedText } from './shortenedText'
+
+const texts = (heading = '', contentText = '', teaserText = '') => ({
+  heading,
+  subHeading: '',
+  teaserText,
+  contentText,
+})
+const wrap = (article: object, more: object = {}) =>
+  ({
+    article: { id: 'a1', languages: {}, published: true, ...article } as Article,
+    languagesArticleDocuments: {},
+    ...more,
+  }) as ArticleWrapper
+
+test.each([
+  [
+    'the newest news win',
+    {},
+    { wasReportedAsNew: true, wasReportedWithNewComment: true },
+    'channel.label.post_reported_new',
+  ],
+  [
+    'a comment is more than a like',
+    {},
+    { wasReportedWithNewComment: true, wasReportedWithNewReaction: true },
+    'channel.label.post_reported_new_comment',
+  ],
+  [
+    'a draft, for all who may see it',
+    { published: false, publicEnabled: true },
+    {},
+    'channel.label.post_state_draft PUBLIC',
+  ],
+])('marks: %s', (_name, article, more, expected) => {
+  expect(
+    marksOf(wrap(article, more))
+      .map(({ text }) => text)
+      .join(' '),
+  ).toBe(expected)
+})
+
+describe('a long text', () => {
+  const shown = (html: string) => new DOMParser().parseFromString(html, 'text/html').body.textContent
+  const inScope = async (content: string) => {
+    const text = effectScope().run(() => useShortenedText(() => content))!
+    await flushPromises()
+    return text
+  }
+
+  it('opens in steps and folds at once, however far it was open', async () => {
+    const text = await inScope(`<p>${'x'.repeat(12_000)}</p>`)
+    const lengths = []
+    for (const step of [() => undefined, text.showMore, text.showMore, text.showLess]) {
+      step()
+      await flushPromises()
+      lengths.push(shown(text.html.value).replace(/[^x]/g, '').length)
+    }
+    expect(lengths).toEqual([600, 10_600, 12_000, 600])
+  })
+
+  it('has controls only where there is something to do', async () => {
+    const text = await inScope('<p>short</p>')
+    expect(shown(text.html.value)).toBe('short')
+    text.showMore() // by the control of a teaser
+    await flushPromises()
+    expect(shown(text.html.value)).toBe('shortcommon.label.show_less')
+  })
+})
+
+it('shows a translation until the post changes, and leaves the record alone', async () => {
+  const article = shallowRef(wrap({ languages: { de: texts('Kran') }, lastModified: '1' }).article)
+  const post = effectScope().run(() => usePostTexts(() => article.value))!
+  expect(post.heading.value).toBe('Kran')
+  post.translation.value = texts('Crane')
+  expect([post.heading.value, article.value.languages]).toEqual(['Crane', { de: texts('Kran') }])
+  article.value = { ...article.value, languages: { de: texts('Kräne') }, lastModified: '2' }
+  await flushPromises()
+  expect(post.heading.value).toBe('Kräne')
+})
+
+describe('a small card', () => {
+  test.each([
+    [300, 50, 240, ''],
+    [10, 300, 10, 230],
+    [10, 20, 10, 20],
+  ])('heading of %i and text of %i characters share 240', (heading, text, shownHeading, shownText) => {
+    const cut = shortTexts('h'.repeat(heading), 't'.repeat(text), 240)
+    expect([cut.heading.replace('…', '').length, cut.teaser.replace('…', '').length || '']).toEqual([
+      shownHeading,
+      shownText,
+    ])
+  })
+
+  const image = { isImage: true, imageUrl: '/picture' } as DocumentMetadata
+  const video = { category: 'video', filename: 'video' } as DocumentMetadata
+  const pdf = { category: 'pdf', filename: 'pdf' } as DocumentMetadata
+  const outside = '<p>a</p><img src="https://else.example/?a=1&amp;b=2">'
+  test.each([
+    [
+      'its own picture first',
+      { lastModifiedImage: '1', languages: { en: texts('A') } },
+      [image],
+      { picture: '/teaser' },
+    ],
+    ['a picture among the files', { languages: { en: texts('A') } }, [pdf, video, image], { picture: '/picture' }],
+    ['a video beside words', { languages: { en: texts('A') } }, [pdf, video], { video }],
+    ['a file only where there are no words', {}, [pdf], { file: pdf }],
+    ['no file beside words', { languages: { en: texts('A') } }, [pdf], { file: undefined }],
+    [
+      'a picture of another host',
+      { languages: { en: texts('', outside) } },
+      [],
+      { picture: 'https://else.example/?a=1&b=2' },
+    ],
+  ])('shows %s', (_name, article, documents, expected) => {
+    const wrapper = wrap(article, { imageUrl: '/teaser', languagesArticleDocuments: { en: documents } })
+    expect(newsContent(wrapper, 240)).toMatchObject(expected)
+  })
+})

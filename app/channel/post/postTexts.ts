@@ -1,0 +1,35 @@
+import { computed, shallowRef, watch } from 'vue'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import type { Article, ArticleLanguage } from '../data/Channel'
+
+type Field = 'heading' | 'subHeading' | 'teaserText' | 'contentText'
+type WithTexts = Pick<Article, 'languages'>
+
+const wanted = () => [ZvLanguageService.getLanguage(), ZvLanguageService.getFallbackLanguage()]
+const hasTexts = (texts?: ArticleLanguage) =>
+  Boolean(texts && (texts.heading || texts.subHeading || texts.teaserText || texts.contentText))
+
+/** The language in which a reader of the app sees a post; none when it has no words. */
+export const languageOf = ({ languages }: WithTexts) => wanted().find((language) => hasTexts(languages[language]))
+
+/** A text of a post: translated, in the app's language, or else in the other one. */
+export const textOf = ({ languages }: WithTexts, field: Field, translation?: ArticleLanguage) =>
+  translation?.[field] || wanted().flatMap((language) => languages[language]?.[field] || [])[0] || ''
+
+/** What a card or dialog shows of a post's texts. It holds the translation, which never gets into the record. */
+export function usePostTexts(article: () => Article) {
+  const translation = shallowRef<ArticleLanguage>()
+  watch(
+    () => `${article().id} ${article().lastModified}`,
+    () => (translation.value = undefined),
+  )
+  const shown = (field: Field) => computed(() => textOf(article(), field, translation.value))
+  return {
+    /** To be filled by `PostTranslation`. */
+    translation,
+    heading: shown('heading'),
+    subHeading: shown('subHeading'),
+    teaser: shown('teaserText'),
+    content: shown('contentText'),
+  }
+}

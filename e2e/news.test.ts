@@ -1,0 +1,80 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { PHONE, seeStored, useApp } from './support'
+
+const app = useApp()
+
+const posts = (page: Page) => page.getByRole('article')
+const post = (page: Page, heading: string | RegExp) =>
+  posts(page).filter({ has: page.getByRole('heading', { name: heading }) })
+const headings = (page: Page) => posts(page).getByRole('heading', { level: 2 }).allTextContents()
+
+test('a like counts for everybody, and goes back when it is refused', async () => {
+  const [tom, lea] = await Promise.all([app.openLink('/content/c1'), app.openLink('/content/c1', { as: 'lea' })])
+  const storm = (page: Page) => post(page, /Storm warning|Sturmwarnung/)
+  await storm(lea).getByText('9 Likes').waitFor()
+  await storm(tom).getByRole('button', { name: 'Like', exact: true }).click()
+  await storm(tom).getByText('10 Likes').waitFor()
+  await lea.reload()
+  await storm(lea).getByText('10 Likes').waitFor()
+
+  await app.cause('fail', { match: 'reaction', status: 500, times: 1 })
+  await storm(tom).getByRole('button', { name: 'Liked' }).click()
+  await tom.getByText('Ooops, Reaction not set!').waitFor()
+  await storm(tom).getByText('10 Likes').waitFor()
+})
+
+test.each([
+  ['desktop', {}],
+  ['phone', PHONE],
+])(
+  'scrolling to the end finds each post once (%s); after a restart the first ones are there at once',
+  async (_name, device) => {
+    const page = await app.openLink('/content/c1', device)
+    await posts(page).first().waitFor()
+    const count = () => posts(page).count()
+    await expect
+      .poll(async () => {
+        await posts(page).last().scrollIntoViewIfNeeded()
+        return count()
+      })
+      .toBe(26)
+    const shown = await headings(page)
+    expect(new Set(shown).size).toBe(shown.length)
+
+    await seeStored(page, 'contentMetaData', shown[0]!)
+    await page.route('**/service/**', () => {})
+    await page.reload()
+    await post(page, shown[0]!).waitFor()
+  },
+)
+
+test('owners order the posts of a handbook by key and by hand, and readers find that order', async () => {
+  const [mara, tom] = await Promise.all([app.openLink('/content/c3', { as: 'mara' }), app.openLink('/content/c3')])
+  await posts(mara).nth(4).waitFor()
+  const before = await headings(mara)
+  await mara.getByRole('button', { name: 'Beiträge sortieren' }).click()
+  const dialog = mara.getByRole('dialog')
+  const handle = (heading: string) => dialog.getByRole('button', { name: `Beiträge sortieren: ${heading}` })
+  await handle(before[0]!).press('ArrowDown')
+  await handle(before[0]!).press('ArrowDown')
+  await handle(before[4]!).dragTo(handle(before[1]!))
+  const wanted = [4, 1, 2, 0, 3].map((place) => before[place])
+  await expect.poll(() => dialog.locator('strong').allTextContents()).toEqual(wanted)
+  await dialog.getByRole('button', { name: 'Speichern' }).click()
+  await expect.poll(() => headings(mara)).toEqual(wanted)
+
+  const firstOfTom = await headings(tom)
+  await tom.reload()
+  await expect.poll(() => headings(tom)).toEqual([4, 1, 2, 0, 3].map((place) => firstOfTom[place]))
+  await tom.getByRole('button', { name: 'Show posts' }).click()
+  await expect.poll(() => tom.getByRole('dialog').getByRole('listitem').count()).toBe(5)
+  expect(await tom.getByRole('dialog').locator('.zv-handle').count()).toBe(0)
+})
+
+test('a link to a post of a channel that is closed to the user says so and leads home', async () => {
+  const page = await app.openLink('/content/c99?articleId=c1a20')
+  await page.getByText('You have no access to this post').waitFor()
+  await page.waitForURL(/#\/dashboard/)
+})

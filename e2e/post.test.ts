@@ -1,0 +1,153 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { postsOf } from '../backend/channel/posts'
+import { endClickGuard, PHONE, useApp } from './support'
+
+const app = useApp()
+const SHIP = '/content/c1?articleId=c1a25'
+const FESTIVAL = '/content/c1?articleId=c1a20'
+
+const post = (page: Page) => page.getByRole('dialog').filter({ has: page.locator('.zv-article') })
+const footer = (page: Page) => page.locator('#footerBarArticleCommentTextarea')
+const field = (page: Page) => footer(page).locator('.ProseMirror')
+const comment = (page: Page, words: string) => post(page).locator('.zv-comment').filter({ hasText: words })
+const heading = (page: Page, name: RegExp) => post(page).getByRole('heading', { name }).waitFor()
+const gone = (page: Page) => post(page).waitFor({ state: 'detached' })
+const address = (page: Page) =>
+  page
+    .url()
+    .split('#')[1]!
+    .replace(/tenantKey=\w+&?/, '')
+    .replace(/\?$/, '')
+/** The app asks anew for what it has missed. */
+const comeBack = (page: Page) =>
+  page.evaluate(() => ['offline', 'online'].forEach((name) => window.dispatchEvent(new Event(name))))
+
+async function write(page: Page, words: string) {
+  if (!(await field(page).count())) await footer(page).getByRole('button', { name: 'Comment', exact: true }).click()
+  await field(page).click()
+  await page.keyboard.type(words)
+}
+async function choose(page: Page, words: string, action: string) {
+  await comment(page, words).hover()
+  await comment(page, words).getByRole('button', { name: /^Menu/ }).click()
+  await page.getByRole('button', { name: action }).click()
+}
+
+test('a link opens its post in a fresh tab; closing cleans the address, and links lead from post to post', async () => {
+  const page = await app.openLink(SHIP)
+  await heading(page, /Margarethe/)
+  expect(address(page)).toBe(SHIP)
+  await page.keyboard.press('Escape')
+  await gone(page)
+  expect(address(page)).toBe('/content/c1')
+
+  await page.locator('.zv-post h2').filter({ hasText: 'Margarethe' }).click()
+  await heading(page, /Margarethe/)
+  expect(address(page)).toBe(SHIP)
+  await write(page, `${app.origin}/#${FESTIVAL} `)
+  await page.keyboard.press('Enter')
+  await comment(page, 'articleId').getByRole('link').click()
+  await heading(page, /harbour festival/)
+  await expect.poll(() => post(page).count()).toBe(1)
+  expect(address(page)).toBe(FESTIVAL)
+  await page.reload()
+  await heading(page, /harbour festival/)
+  await page.getByRole('button', { name: 'Close' }).click()
+  await gone(page)
+  expect(address(page)).toBe('/content/c1')
+
+  await page.goto(`${app.origin}/#/content/c1?articleId=none`)
+  await page.getByText('The post is no longer available').waitFor()
+  expect(address(page)).toBe('/content/c1')
+})
+
+test('two people like and comment on a post, and each may change what is theirs', async () => {
+  const [tom, lea] = await Promise.all([app.openLink(SHIP), app.openLink(SHIP, { as: 'lea' })])
+  await heading(lea, /Margarethe/)
+  await write(tom, 'Is there a poster of it?')
+  await tom.keyboard.press('Enter')
+  await comment(tom, 'poster').waitFor()
+  expect(await field(tom).textContent()).toBe('')
+
+  await footer(lea).getByRole('button', { name: 'Kommentieren' }).click() // shows the last comments
+  await comeBack(lea)
+  const seen = comment(lea, 'poster')
+  await seen.getByText(/^(new|neu)$/).waitFor()
+  await seen.getByRole('button', { name: 'Like', exact: true }).click()
+  await seen.getByRole('button', { name: /^1 / }).waitFor()
+
+  await choose(tom, 'poster', 'Edit comment')
+  const editor = tom.getByRole('dialog', { name: 'Edit comment' })
+  await editor.locator('.ProseMirror').click()
+  await tom.keyboard.press('Control+End')
+  await tom.keyboard.type(' For the canteen')
+  await editor.getByRole('button', { name: 'Save' }).click()
+  await comment(tom, 'For the canteen').getByText('(edited)').waitFor()
+  await comment(tom, 'For the canteen').getByRole('button', { name: '1 Like' }).waitFor()
+
+  await endClickGuard(tom)
+  await choose(tom, 'For the canteen', 'Delete comment')
+  await tom.getByRole('button', { name: 'Yes, Delete' }).click()
+  await comment(tom, 'For the canteen').waitFor({ state: 'detached' })
+})
+
+test('a like that is refused goes back; a comment that is refused stays written, also after the session has ended', async () => {
+  const page = await app.openLink(SHIP)
+  const liked = footer(page).getByRole('button', { name: /^Liked?$/ })
+  const before = await liked.textContent()
+  await app.cause('fail', { status: 500, times: 1, match: 'reaction' })
+  await liked.click()
+  await page.getByRole('alertdialog').getByRole('button').click()
+  expect(await liked.textContent()).toBe(before)
+
+  await write(page, 'Half a thought')
+  await app.cause('fail', { status: 500, times: 1, match: 'POST /service/content' })
+  await page.keyboard.press('Enter')
+  await page.getByRole('alertdialog').getByRole('button').click()
+  expect(await field(page).textContent()).toBe('Half a thought')
+
+  await page.route('**/service/**', (route) => route.fulfill({ status: 401 }))
+  await footer(page).getByRole('button', { name: 'Send' }).click()
+  const reason = page.getByRole('alertdialog', { name: 'Please sign in again' })
+  await reason.getByRole('button').click()
+  await page.unroute('**/service/**')
+  await app.signIn(page)
+  await expect.poll(() => field(page).textContent()).toBe('Half a thought')
+})
+
+test('markup in a comment neither runs nor gets into its menu', async () => {
+  const text = '<p>5 &lt; 6<img src="x" onerror="document.title = 1"><b onclick="document.title = 1">bold</b></p>'
+  await app.cause('act', { userId: 'u3', action: 'comment', channelId: 'c1', articleId: 'c1a25', content: text })
+  const page = await app.openLink(SHIP)
+  await footer(page).getByRole('button', { name: 'Comment', exact: true }).click()
+  await comment(page, '5 < 6').getByText('bold').click()
+  await comment(page, '5 < 6').hover()
+  await comment(page, '5 < 6').getByRole('button', { name: /^Menu/ }).click()
+  await page.locator('.zv-sheet__title').getByText('5 < 6bold', { exact: true }).waitFor()
+  expect(await page.title()).not.toBe('1')
+})
+
+test('of 300 comments only those in sight are drawn, from either end', async () => {
+  const found = postsOf(app.tenant()).get('c1a20')!
+  const [first] = found.comments
+  found.comments = Array.from({ length: 300 }, (_, index) => ({
+    ...first!,
+    commentId: `many${index}`,
+    text: `<p>Remark ${index}</p>`,
+    createdAt: new Date(Date.parse(first!.createdAt) + index).toISOString(),
+    likes: new Set<string>(),
+  }))
+  const page = await app.openLink(FESTIVAL, PHONE)
+  await heading(page, /harbour festival/)
+  const drawn = post(page).locator('.zv-comment')
+  await post(page).getByRole('heading', { name: 'Comments' }).waitFor()
+  expect(await drawn.count()).toBeLessThan(30)
+  await footer(page).getByRole('button', { name: 'Comment', exact: true }).tap()
+  await comment(page, 'Remark 299').waitFor()
+  await expect
+    .poll(() => comment(page, 'Remark 299').evaluate((element) => element.getBoundingClientRect().top))
+    .toBeLessThan(844)
+  expect(await drawn.count()).toBeLessThan(60)
+})

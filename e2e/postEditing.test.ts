@@ -1,0 +1,145 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
+import { postsOfChannel } from '../backend/channel/posts'
+import { endClickGuard, useApp } from './support'
+
+const app = useApp()
+beforeEach(() => void (app.tenant().users.get('u1')!.language = 'en'))
+
+const dialog = (page: Page) => page.getByRole('dialog').last()
+const press = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true }).click()
+const popup = (page: Page, title: string) => page.getByRole('alertdialog', { name: title })
+const isClosed = (page: Page) => expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+const text = (page: Page) => dialog(page).locator('.ProseMirror:visible')
+const words = async (page: Page) => (await text(page).innerText()).trim()
+const postsNamed = (heading: string) =>
+  postsOfChannel(app.tenant(), 'c1').filter(({ languages }) => languages.en?.heading === heading)
+
+async function newPost(page: Page) {
+  await page.getByRole('main').getByRole('button', { name: 'Make new Post' }).click()
+  await text(page).and(page.locator(':focus')).waitFor()
+}
+const openChannel = (as: string, channelId = 'c1') => app.openLink(`/content/${channelId}`, { as })
+
+/** As people do who don't wait: the next step follows the last key at once. */
+async function write(page: Page, heading: string, content: string) {
+  await page.keyboard.type(heading)
+  await page.keyboard.press('Enter')
+  await page.keyboard.type(content)
+}
+
+async function chooseFile(page: Page, opener: string, file: string) {
+  await press(page, opener)
+  const select = dialog(page).getByRole('button', { name: /^Select (Image )?file/i })
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), select.click()])
+  await chooser.setFiles(file)
+}
+
+test('a post in two languages with pictures and a PDF is published once, and each reads it in the own language', async () => {
+  const page = await openChannel('mara')
+  await newPost(page)
+  await write(page, 'Three shifts', 'The early shift begins at 5:45.')
+  await press(page, 'Add another language')
+  await text(page).and(page.locator(':focus')).waitFor()
+  await write(page, 'Drei Schichten', 'Die Frühschicht beginnt um 5:45 Uhr.')
+  await press(page, 'English')
+  expect(await words(page)).toMatch(/^Three shifts\s+The early shift begins at 5:45\.$/)
+
+  // A picture in the text stays with its language, though it arrives when the other one is open.
+  const upload = await app.hold('/channel/c1/article/user')
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Insert image')])
+  await chooser.setFiles('backend/document/demo/files/quay.jpg')
+  await upload.asked()
+  await press(page, 'German')
+  expect(await dialog(page).getByRole('button', { name: 'Publish', exact: true }).isDisabled()).toBe(true)
+  await upload.release()
+  await chooseFile(page, 'Add documents/photos/videos', 'backend/document/demo/files/safety-rules.pdf')
+  await press(page, 'Upload')
+  await dialog(page).getByText('safety-rules').waitFor()
+
+  await press(page, 'Advanced settings')
+  await chooseFile(page, 'Add image', 'backend/document/demo/files/quay.jpg')
+  await press(page, 'Done')
+  await press(page, 'Preview')
+  await dialog(page).getByRole('heading', { name: 'Three shifts' }).waitFor()
+  await page.keyboard.press('Escape')
+
+  // The text is saved, its picture isn't: nothing comes out, and the next try makes no second post.
+  await app.cause('fail', { match: 'POST /service/image', status: 500, times: 1 })
+  await press(page, 'Publish')
+  await popup(page, 'Publish post?').getByRole('button', { name: 'Yes, Publish' }).click()
+  await page.getByRole('alertdialog').filter({ hasText: 'quay.jpg' }).getByRole('button').click()
+  await page.getByText('without its new picture').waitFor()
+  expect(postsNamed('Three shifts').map(({ published }) => published)).toEqual([false])
+  await endClickGuard(page)
+  await press(page, 'Publish')
+  await popup(page, 'Publish post?').getByRole('button', { name: 'Yes, Publish' }).click()
+  await isClosed(page)
+
+  const [post, ...others] = postsNamed('Three shifts')
+  expect(others).toEqual([])
+  expect(post).toMatchObject({ published: true, lastModifiedImage: expect.any(String) })
+  expect(post!.languages.en!.contentText).toMatch(/^<p>The early shift begins at 5:45\.<\/p>.*{###-/)
+  expect(post!.languages.de!.contentText).toBe('<p>Die Frühschicht beginnt um 5:45 Uhr.</p>')
+  expect(post!.languagesDocumentGalleryIds.de).toHaveLength(1)
+
+  const [english, german] = await Promise.all([openChannel('tom'), openChannel('jonas')])
+  await english.getByRole('heading', { name: 'Three shifts' }).waitFor()
+  await german.getByRole('heading', { name: 'Drei Schichten' }).waitFor()
+})
+
+test('a post begun is there again after the browser was killed and after the session ended; cancelling drops it', async () => {
+  let page = await openChannel('mara')
+  await newPost(page)
+  await write(page, 'Half a thought', 'To be continued')
+  await page.waitForFunction(() => JSON.stringify(localStorage).includes('To be continued'))
+  const killed = page
+  page = await page.context().newPage()
+  await killed.close() // without a word to the page
+  await page.goto(`${app.origin}/#/content/c1`)
+  await newPost(page)
+  expect(await words(page)).toMatch(/^Half a thought\s+To be continued$/)
+
+  await page.keyboard.type(' soon')
+  await page.route('**/service/**', (route) => route.fulfill({ status: 401 }))
+  await page.evaluate(() => ['offline', 'online'].forEach((name) => window.dispatchEvent(new Event(name))))
+  await popup(page, 'Please sign in again').getByRole('button').click()
+  await page.unroute('**/service/**')
+  await app.signIn(page, 'mara')
+  await page.goto(`${app.origin}/#/content/c1`)
+  await newPost(page)
+  expect(await words(page)).toContain('To be continued soon')
+
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Dismiss changes' }).click()
+  await isClosed(page)
+  await newPost(page)
+  expect(await words(page)).toBe('')
+  await page.keyboard.press('Escape')
+  await isClosed(page)
+})
+
+test('in an open channel everybody posts with a few words, and an administrator gives it another kind and name', async () => {
+  const [page, admin] = await Promise.all([openChannel('tom', 'c2'), openChannel('mara', 'c2')])
+  await newPost(page)
+  await page.keyboard.type('Who has a bicycle < 50 €?')
+  await press(page, 'Post')
+  await isClosed(page)
+  await page.getByText('Who has a bicycle < 50 €?').waitFor()
+
+  await admin.getByRole('main').getByRole('button', { name: 'Pinboard' }).click()
+  await press(admin, 'English')
+  await dialog(admin).getByLabel('Channel name').fill('')
+  await press(admin, 'Save')
+  await dialog(admin).getByText('A Channel without a name?').waitFor()
+  await dialog(admin).getByLabel('Channel name').fill('Marketplace')
+  await dialog(admin)
+    .getByRole('radio', { name: /^News Channel/ })
+    .check()
+  await endClickGuard(admin)
+  await press(admin, 'Save')
+  await popup(admin, 'Save changes?').getByRole('button', { name: 'Save Changes' }).click()
+  await isClosed(admin)
+  await admin.getByRole('main').getByRole('button', { name: 'Marketplace' }).waitFor()
+})
