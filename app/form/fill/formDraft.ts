@@ -61,7 +61,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false, onSaved 
   let saved = contentOf(form)
   const kept = keptForm<WrittenContent>({ name: `form/${form.id}/${form.flowState}`, fields: Object.keys(saved) })
   const canKeep = !isPublic && Boolean(form.id)
-  restoreContent(form, (canKeep && kept.take()) || {})
+  restoreContent(form, (canKeep && kept.take(saved)) || {})
 
   let running: Promise<void> | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -92,9 +92,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false, onSaved 
     draft.isChanged = !is.deepEqual(content, saved)
     if (draft.isChanged || draft.isSaving) unfinished.set(form.id, { draft, hasLeft })
     else unfinished.delete(form.id)
-    if (!canKeep) return
-    if (draft.isChanged) kept.keep(content, saved)
-    else kept.forget()
+    if (canKeep) kept.keep(content, saved, saved)
   }
 
   function changed(content?: WrittenContent) {
@@ -157,7 +155,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false, onSaved 
     isOver = true
     clearTimeout(timer)
     unfinished.delete(form.id)
-    if (canKeep) kept.forget()
+    if (canKeep) kept.forget(saved)
     Object.assign(draft, { isChanged: false, wasSaved: false })
   }
 
