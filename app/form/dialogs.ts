@@ -1,4 +1,4 @@
-import { coming } from '@/ui/modal/ZvModalService'
+import { coming, fromRight } from '@/ui/modal/ZvModalService'
 import type { FormTemplateWrapper, FormWrapper, MultipleIdValueWrapper } from './data/Form'
 
 interface SendingDetails {
@@ -8,7 +8,9 @@ interface SendingDetails {
 
 export const dialogs = {
   /** A form to be filled in or processed; `FormCacheService.showAnswerInput` opens it. */
-  showFormInstanceAnswerInput: coming<{ assignedFormWrapper: FormWrapper }>(),
+  showFormInstanceAnswerInput: fromRight<{ assignedFormWrapper: FormWrapper }>(
+    () => import('./fill/FormAnswerInput.vue'),
+  ),
   /* What was answered; `FormCacheService.showDetails` opens the right one. */
   showFormAnswerDetails: coming<{ formTemplateWrapper: FormTemplateWrapper; formWrapper: FormWrapper }>(),
   showCampaignAnswerDetails: coming<SendingDetails>(),

@@ -61,7 +61,9 @@ function generateFormWrapperInstance(templateId: Id): FormWrapper | undefined {
 async function save(form: FormInstance, publicArea: boolean) {
   const update = publicArea ? FormDataService.updatePublicForm : FormDataService.updateForm
   try {
-    return formWrappers.initForm(await sameSession(update(withGridAnswers(form))))
+    const saved = await sameSession(update(withGridAnswers(form)))
+    formAssignments.take(saved)
+    return formWrappers.initForm(saved)
   } catch (error) {
     if (!ServerErrorService.conflict(error)) {
       reportFailure(error, 'FormCacheService: Error updating form')

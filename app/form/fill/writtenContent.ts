@@ -1,0 +1,42 @@
+import { extend } from 'quasar'
+import type { FormAnswer, FormInstance, FormItem } from '../data/Form'
+
+const answerFields = [
+  'value',
+  'values',
+  'otherValue',
+  'valuesAsString',
+  'year',
+  'month',
+  'day',
+  'hour',
+  'minute',
+] as const satisfies (keyof FormAnswer)[]
+const textFields = ['title', 'description', 'languagesDocumentEmbeddedGalleryIds'] as const
+
+/** What people write into a form: its answers by their questions, and the text of a campaign or survey. */
+export type WrittenContent = Record<string, unknown>
+
+const isSet = (value: unknown) => value !== undefined && value !== null
+const nameOf = ({ id }: FormItem) => `item/${id}`
+
+function answerOf(item: FormItem) {
+  const set = answerFields.filter((field) => isSet(item[field])).map((field) => [field, item[field]] as const)
+  return Object.fromEntries(set)
+}
+
+/** A copy that later changes of the form leave as it is. */
+export function contentOf(form: FormInstance): WrittenContent {
+  const answers = form.items.map((item) => [nameOf(item), answerOf(item)] as const)
+  const texts = textFields.map((field) => [field, form[field]] as const)
+  return extend(true, {}, Object.fromEntries<unknown>([...texts, ...answers]))
+}
+
+/** Puts back what `contentOf` gave, or a part of it. */
+export function restoreContent(form: FormInstance, content: WrittenContent) {
+  for (const field of textFields) if (field in content) Object.assign(form, { [field]: content[field] })
+  for (const item of form.items) {
+    const answer = content[nameOf(item)] as FormAnswer | undefined
+    if (answer) for (const field of answerFields) Object.assign(item, { [field]: answer[field] })
+  }
+}
