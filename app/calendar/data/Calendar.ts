@@ -35,7 +35,6 @@ export interface CalendarWrapper {
 
 /** An entry as screens show it. */
 export interface CalendarEntryWrapper {
-  /** A copy. */
   entry: CalendarEntry
   typeInfo: { type: Pick<CalendarEntryType, 'color'> & Partial<CalendarEntryType>; isFontWhite: boolean }
   start: Date

@@ -1,4 +1,4 @@
-import type { Id, Multilingual } from '@/shell/records'
+import type { Multilingual } from '@/shell/records'
 import type { ContentRecord } from '@/user/records/ContentRecord'
 
 /** An address in the web that the organisation recommends. */

@@ -50,4 +50,3 @@ export interface MapWrapper {
   isCurrentUserMapAuthor: boolean
   isCurrentUserMapOwner: boolean
 }
-
