@@ -48,7 +48,7 @@ async function createLink(link: NewQuickLink) {
 
 async function deleteLink({ id }: Pick<QuickLink, 'id'>) {
   await cache.remove(id)
-  const others = await loadLinksForAdminRealm()
+  const others = await loadLinksForAdminRealm().catch(() => []) // it is deleted all the same
   if (others.length) await reorderLinks(others)
 }
 
