@@ -3,8 +3,8 @@ import { caches } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
 import { nameOf } from '@/user/custom-fields/customFields'
-import { recordCache } from '@/user/records/recordCache'
-import { recordCalls } from '@/user/records/recordCalls'
+import { recordCache } from '@/content/recordCache'
+import { recordCalls } from '@/content/recordCalls'
 import type { LinkWrapper, NewQuickLink, QuickLink } from './Link'
 
 const LinkDataService = recordCalls<QuickLink>('link')

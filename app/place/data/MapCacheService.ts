@@ -4,7 +4,7 @@ import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
-import { byName } from '@/user/records/byName'
+import { byName } from '@/content/byName'
 import type { MapEntry, MapView, NewMapEntry } from './Map'
 import { mapCache, MapDataService, wrapMap } from './mapCache'
 
