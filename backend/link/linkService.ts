@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { QuickLink } from '@/link/data/Link'
 import { bodyOf, positionsFrom, refuse, signedInAdmin, textOf, type CallEnv } from '../frame/call'
-import { neededNames, recordCalls } from '../frame/recordCalls'
+import { neededNames, recordCalls } from '../content/recordCalls'
 import { addRights } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
 

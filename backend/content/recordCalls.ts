@@ -1,11 +1,11 @@
 import { Hono } from 'hono'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import type { ContentRecord } from '@/user/records/ContentRecord'
-import { bodyOf, byLanguage, refuse, signedIn, signedInAdmin, textOf, type Call, type CallEnv } from './call'
-import { isMember, isOwner } from './membership'
-import { isIn, restrictionFrom, type Shared } from './rights'
-import { newId, ownRecords, type Tenant } from './tenant'
+import type { ContentRecord } from '@/content/ContentRecord'
+import { bodyOf, byLanguage, refuse, signedIn, signedInAdmin, textOf, type Call, type CallEnv } from '../frame/call'
+import { isMember, isOwner } from '../frame/membership'
+import { isIn, restrictionFrom, type Shared } from '../frame/rights'
+import { newId, ownRecords, type Tenant } from '../frame/tenant'
 
 type Body = Record<string, unknown>
 

@@ -1,10 +1,10 @@
 import type { Hono } from 'hono'
 import type { Id, Multilingual } from '@/shell/records'
-import type { EntryType, RecordWithEntries } from '@/user/records/ContentRecord'
-import { bodyOf, isRecord, refuse, textOf, type Call, type CallEnv } from './call'
+import type { EntryType, RecordWithEntries } from '@/content/ContentRecord'
+import { bodyOf, isRecord, refuse, textOf, type Call, type CallEnv } from '../frame/call'
 import { namesFrom, type recordCalls } from './recordCalls'
-import { restrictionFrom, type Shared } from './rights'
-import { newId, type Tenant } from './tenant'
+import { restrictionFrom, type Shared } from '../frame/rights'
+import { newId, type Tenant } from '../frame/tenant'
 
 type Body = Record<string, unknown>
 interface Entry {
