@@ -7,9 +7,9 @@ export interface Cluster extends Point {
 }
 
 /** Pins that are nearer than this, in pixels, become one: fingers couldn't tell them apart. */
-const NEAR = 40
-/** Nearer to the ground every pin stands by itself. */
-const LAST_ZOOM = 16
+const NEAR = 56
+/** Nearer to the ground every pin stands by itself: only there can people at one address be told apart. */
+const LAST_ZOOM = 20
 
 /** Puts pins together for a zoom. Each joins the first cluster that began near it; the grid finds that without a search. */
 export function clusterPins(pins: MapPin[], zoom: number): Cluster[] {
