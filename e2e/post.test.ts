@@ -63,6 +63,41 @@ test('a link opens its post in a fresh tab; closing cleans the address, and link
   await expect.poll(() => address(page)).toBe('/content/c1')
 })
 
+test('the address of a post from "My news" opens it again, and "back" closes it', async () => {
+  const page = await app.openLink('/my-articles')
+  await page
+    .getByRole('main')
+    .getByText(/Margarethe/)
+    .first()
+    .click()
+  await heading(page, /Margarethe/)
+  expect(address(page)).toBe(SHIP)
+  await page.goBack()
+  await gone(page)
+  expect(address(page)).toBe('/my-articles')
+
+  await page
+    .getByRole('main')
+    .getByText(/Margarethe/)
+    .first()
+    .click()
+  await heading(page, /Margarethe/)
+  await page.reload()
+  await heading(page, /Margarethe/)
+})
+
+test('what got no answer and is sent again is there once', async () => {
+  const page = await app.openLink(SHIP)
+  await write(page, 'Once')
+  await page.route('**/c1a25/comment', async (route) => void (await route.fetch(), await route.abort()), { times: 1 })
+  await page.keyboard.press('Enter')
+  await page.getByRole('alertdialog').getByRole('button').click()
+  await footer(page).getByRole('button', { name: 'Send' }).click()
+  await comment(page, 'Once').waitFor()
+  const stored = postsOf(app.tenant()).get('c1a25')!.comments
+  expect(stored.filter(({ text }) => text.includes('Once'))).toHaveLength(1)
+})
+
 test('two people like and comment on a post, and each may change what is theirs', async () => {
   const [tom, lea] = await Promise.all([app.openLink(SHIP), app.openLink(SHIP, { as: 'lea' })])
   await heading(lea, /Margarethe/)

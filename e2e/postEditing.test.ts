@@ -120,6 +120,28 @@ test('a post begun is there again after the browser was killed and after the ses
   await isClosed(page)
 })
 
+test('a post whose publication was cut off by the end of the browser comes out once', async () => {
+  let page = await openChannel('mara')
+  const publishPost = async () => {
+    await press(page, 'Publish')
+    await popup(page, 'Publish post?').getByRole('button', { name: 'Yes, Publish' }).click()
+  }
+  const comesOut = () => postsNamed('Only once').map(({ published }) => published)
+  await page.route('**/publish', async (route) => void (await route.fetch())) // the page never hears of it
+  await newPost(page)
+  await write(page, 'Only once', 'Whatever happens')
+  await publishPost()
+  await expect.poll(comesOut).toEqual([true])
+  const killed = page
+  page = await page.context().newPage()
+  await killed.close()
+  await page.goto(`${app.origin}/#/content/c1`)
+  await newPost(page)
+  await publishPost()
+  await isClosed(page)
+  expect(comesOut()).toEqual([true])
+})
+
 test('in an open channel everybody posts with a few words, and an administrator gives it another kind and name', async () => {
   const [page, admin] = await Promise.all([openChannel('tom', 'c2'), openChannel('mara', 'c2')])
   await newPost(page)
