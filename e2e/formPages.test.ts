@@ -2,6 +2,7 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { formsOf } from '../backend/form/forms'
+import { topOf } from '../backend/notification/badges'
 import { endClickGuard, useApp } from './support'
 
 const app = useApp()
@@ -54,6 +55,22 @@ test('a survey is previewed, sent and answered, and its sender sees who has done
   await question(lea, 'How often do you eat there?').getByRole('radio', { name: 'Never', checked: true }).waitFor()
   await lea.getByRole('button', { name: 'Filled in 1' }).click()
   await lea.getByRole('dialog', { name: 'Filled in' }).getByText('Keller, Tom').waitFor()
+})
+
+test('a request is processed, and its sender finds it marked until they have seen it', async () => {
+  const jonas = await app.openLink('/instance/t1/list', { as: 'jonas' })
+  await entries(jonas).filter({ hasText: 'Please process submission' }).click()
+  await jonas.getByRole('dialog').locator('.zv-form-buttons .button-assertive').click()
+  await entries(jonas).filter({ hasText: 'Keller, Tom' }).filter({ hasText: 'Completed' }).waitFor()
+
+  const tom = await app.openLink('/instance/t1/list')
+  const request = entries(tom).filter({ hasText: 'Keller, Tom' }).filter({ hasText: 'Completed' })
+  const badge = () => topOf(app.tenant(), 'u4', 'form', 't1').lists.templateFormConfirm?.values
+  await request.getByText('Newly processed submission').waitFor()
+  await expect.poll(badge).toEqual([])
+  await tom.reload()
+  await request.waitFor()
+  expect(await request.getByText('Newly processed submission').count()).toBe(0)
 })
 
 test('a visitor sends a form with files, and it stays as it was sent', async () => {
