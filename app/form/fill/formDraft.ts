@@ -1,5 +1,5 @@
-import { extend, is } from 'quasar'
-import { effectScope, reactive, watch } from 'vue'
+import { is } from 'quasar'
+import { effectScope, reactive, toRaw, watch } from 'vue'
 import { InAppNotificationService } from '@/notification/InAppNotificationService'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
@@ -41,8 +41,6 @@ export interface FormDraft {
 interface DraftOptions {
   /** Forms of visitors are only saved when they are sent. */
   isPublic?: boolean
-  /** The server's record after each save. */
-  onSaved?(form: FormInstance): void
 }
 
 /** Drafts with work left, by their forms: who opens such a form again goes on with the same draft. */
@@ -52,16 +50,16 @@ const unfinished = new Map<Id, { draft: FormDraft; hasLeft(): boolean }>()
  * Opens a form for editing. Changes are saved by themselves; until the server has them they are kept in this browser, and are
  * there again when the form is opened after a crash or an ended session.
  */
-export function openFormDraft(source: FormInstance, { isPublic = false, onSaved }: DraftOptions = {}): FormDraft {
+export function openFormDraft(source: FormInstance, { isPublic = false }: DraftOptions = {}): FormDraft {
   const open = unfinished.get(source.id)
   if (open && !open.hasLeft() && open.draft.form.flowState === source.flowState) return open.draft
 
   const hasLeft = watchSession()
-  const form = extend<FormInstance>(true, {}, source)
+  const form = JSON.parse(JSON.stringify(toRaw(source))) as FormInstance
   let saved = contentOf(form)
   const kept = keptForm<WrittenContent>({ name: `form/${form.id}/${form.flowState}`, fields: Object.keys(saved) })
   const canKeep = !isPublic && Boolean(form.id)
-  restoreContent(form, (canKeep && kept.take()) || {})
+  restoreContent(form, (canKeep && kept.take(saved)) || {})
 
   let running: Promise<void> | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -87,19 +85,16 @@ export function openFormDraft(source: FormInstance, { isPublic = false, onSaved 
   const canSave = () => draft.isChanged && canKeep && !isOver && !isHeld && !hasLeft() && hasTitle()
 
   /** Compares the form with what the server has. */
-  function look() {
+  function look(content = contentOf(draft.form)) {
     if (isOver || hasLeft()) return
-    const content = contentOf(draft.form)
     draft.isChanged = !is.deepEqual(content, saved)
     if (draft.isChanged || draft.isSaving) unfinished.set(form.id, { draft, hasLeft })
     else unfinished.delete(form.id)
-    if (!canKeep) return
-    if (draft.isChanged) kept.keep(content, saved)
-    else kept.forget()
+    if (canKeep) kept.keep(content, saved, saved)
   }
 
-  function changed() {
-    look()
+  function changed(content?: WrittenContent) {
+    look(content)
     if (timer || running || !canSave()) return
     timer = setTimeout(() => void save(), Math.max(SETTLE, nextSave - Date.now()))
   }
@@ -121,14 +116,14 @@ export function openFormDraft(source: FormInstance, { isPublic = false, onSaved 
     draft.isSaving = true
     isRefused = false
     try {
-      const { form: answer } = await formInstances.updateForm(extend<FormInstance>(true, {}, draft.form))
+      await formInstances.updateForm(draft.form)
       saved = content
       draft.wasSaved = true
-      onSaved?.(answer)
     } catch (error) {
       isRefused = ServerErrorService.badRequest(error) || ServerErrorService.notFound(error)
       if ((error as Error).message === ALREADY_SENT) finish()
-      else if (!hasLeft()) InAppNotificationService.showInAppNotificationWarning(t('common.error.error_when_saving'))
+      else if (!hasLeft() && !ServerErrorService.endsSession(error))
+        InAppNotificationService.showInAppNotificationWarning(t('common.error.error_when_saving'))
     } finally {
       draft.isSaving = false
       nextSave = Date.now() + PAUSE
@@ -158,12 +153,17 @@ export function openFormDraft(source: FormInstance, { isPublic = false, onSaved 
     isOver = true
     clearTimeout(timer)
     unfinished.delete(form.id)
-    if (canKeep) kept.forget()
+    if (canKeep) kept.forget(saved)
     Object.assign(draft, { isChanged: false, wasSaved: false })
   }
 
   // Not bound to a screen: a file that arrives when the form was left already is saved too.
-  effectScope(true).run(() => watch(() => contentOf(draft.form), changed))
+  effectScope(true).run(() =>
+    watch(
+      () => contentOf(draft.form),
+      (content) => changed(content),
+    ),
+  )
   changed()
   return draft
 }

@@ -1,4 +1,3 @@
-import { extend } from 'quasar'
 import type { FormAnswer, FormInstance, FormItem } from '../data/Form'
 
 const answerFields = [
@@ -21,15 +20,20 @@ const isSet = (value: unknown) => value !== undefined && value !== null
 const nameOf = ({ id }: FormItem) => `item/${id}`
 
 function answerOf(item: FormItem) {
-  const set = answerFields.filter((field) => isSet(item[field])).map((field) => [field, item[field]] as const)
-  return Object.fromEntries(set)
+  const answer: Record<string, unknown> = {}
+  for (const field of answerFields) {
+    const value = item[field]
+    if (isSet(value)) answer[field] = Array.isArray(value) ? [...value] : value
+  }
+  return answer
 }
 
-/** A copy that later changes of the form leave as it is. */
+/** A copy that later changes of the form leave as it is. It is made at every key, so it copies no more than needed. */
 export function contentOf(form: FormInstance): WrittenContent {
-  const answers = form.items.map((item) => [nameOf(item), answerOf(item)] as const)
-  const texts = textFields.map((field) => [field, form[field]] as const)
-  return extend(true, {}, Object.fromEntries<unknown>([...texts, ...answers]))
+  const content: WrittenContent = {}
+  for (const field of textFields) content[field] = { ...form[field] }
+  for (const item of form.items) content[nameOf(item)] = answerOf(item)
+  return content
 }
 
 /** Puts back what `contentOf` gave, or a part of it. */
