@@ -1,10 +1,11 @@
-import { coming } from '@/ui/modal/ZvModalService'
+import { coming, fromBottom } from '@/ui/modal/ZvModalService'
 import type { Calendar, CalendarEntry, CalendarWrapper } from './data/Calendar'
 
 export interface EditCalendarParameters {
   /** Absent for a new calendar. */
   calendar?: Calendar
 }
+export type EditCalendarResult = 'calendar_updated_or_created' | 'calendar_deleted'
 export interface EditCalendarEntryParameters {
   calendarWrapper: CalendarWrapper
   /** Absent for a new entry. */
@@ -14,7 +15,9 @@ export interface EditCalendarEntryParameters {
 }
 
 export const dialogs = {
-  showAddOrEditCalendar: coming<EditCalendarParameters, 'calendar_updated_or_created' | 'calendar_deleted'>(),
+  showAddOrEditCalendar: fromBottom<EditCalendarParameters, EditCalendarResult>(
+    () => import('./edit/EditCalendar.vue'),
+  ),
   showAddOrEditCalendarEvent: coming<EditCalendarEntryParameters>(),
   showSubscribeToEvents: coming<{ showForPublicArea: boolean }>(),
 }
