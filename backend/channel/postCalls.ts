@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { bodyOf, positionsFrom, refuse, textOf, type Call, type CallEnv } from '../frame/call'
+import { positionsFrom, bodyOf, refuse, textOf, type Call, type CallEnv } from '../frame/call'
 import { isOwner } from '../frame/membership'
 import { touch } from '../frame/tenant'
 import { serverDateFrom } from '../frame/wallClock'
