@@ -14,7 +14,7 @@ export const homeButton = {
   isHidden: () => hiddenBy.size > 0,
   lift: () => lift.value,
   /** Something more important floats beside it. */
-  isQuiet: () => companions.size > 0,
+  isQuiet: () => companions.size > 0 || lift.value > 0,
 }
 
 /** For a screen's main action that floats beside the home button. */
