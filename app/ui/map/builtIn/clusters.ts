@@ -8,14 +8,22 @@ export interface Cluster extends Point {
 
 /** Pins that are nearer than this, in pixels, become one: fingers couldn't tell them apart. */
 const NEAR = 56
-/** Nearer to the ground every pin stands by itself: only there can people at one address be told apart. */
+/** Nearer to the ground every pin stands by itself. */
 const LAST_ZOOM = 20
+
+/** Pins at one address, as those of colleagues, form a sunflower: each has room for a finger. */
+function fanOut({ x, y, pins }: Cluster, zoom: number): Cluster[] {
+  const distance = 24 / worldSize(zoom)
+  return pins.map((pin, index) => {
+    const angle = index * Math.PI * (3 - Math.sqrt(5))
+    const radius = distance * Math.sqrt(index)
+    return { x: x + radius * Math.cos(angle), y: y + radius * Math.sin(angle), pins: [pin] }
+  })
+}
 
 /** Puts pins together for a zoom. Each joins the first cluster that began near it; the grid finds that without a search. */
 export function clusterPins(pins: MapPin[], zoom: number): Cluster[] {
   const alone = (pin: MapPin): Cluster => ({ ...toWorld(pin), pins: [pin] })
-  if (zoom > LAST_ZOOM) return pins.map(alone)
-
   const size = worldSize(zoom) / NEAR
   const cells = new Map<string, { x: number; y: number; members: Cluster[] }>()
   for (const point of pins.filter(({ caption }) => !caption).map(alone)) {
@@ -33,5 +41,6 @@ export function clusterPins(pins: MapPin[], zoom: number): Cluster[] {
     y: members.reduce((sum, { y }) => sum + y, 0) / members.length,
     pins: members.flatMap((member) => member.pins),
   }))
-  return [...clusters, ...pins.filter(({ caption }) => caption).map(alone)]
+  const shown = zoom > LAST_ZOOM ? clusters.flatMap((cluster) => fanOut(cluster, zoom)) : clusters
+  return [...shown, ...pins.filter(({ caption }) => caption).map(alone)]
 }
