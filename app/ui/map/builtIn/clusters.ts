@@ -8,12 +8,13 @@ export interface Cluster extends Point {
 
 /** Pins that are nearer than this, in pixels, become one: fingers couldn't tell them apart. */
 const NEAR = 56
-/** Nearer to the ground every pin stands by itself. */
+/** Nearer to the ground every pin stands by itself; those of one address, some metres apart, are put in order. */
 const LAST_ZOOM = 20
+const ONE_ADDRESS = 160
 
 /** Pins at one address, as those of colleagues, form a sunflower: each has room for a finger. */
 function fanOut({ x, y, pins }: Cluster, zoom: number): Cluster[] {
-  const distance = 24 / worldSize(zoom)
+  const distance = 26 / worldSize(zoom)
   return pins.map((pin, index) => {
     const angle = index * Math.PI * (3 - Math.sqrt(5))
     const radius = distance * Math.sqrt(index)
@@ -24,7 +25,7 @@ function fanOut({ x, y, pins }: Cluster, zoom: number): Cluster[] {
 /** Puts pins together for a zoom. Each joins the first cluster that began near it; the grid finds that without a search. */
 export function clusterPins(pins: MapPin[], zoom: number): Cluster[] {
   const alone = (pin: MapPin): Cluster => ({ ...toWorld(pin), pins: [pin] })
-  const size = worldSize(zoom) / NEAR
+  const size = worldSize(zoom) / (zoom > LAST_ZOOM ? ONE_ADDRESS : NEAR)
   const cells = new Map<string, { x: number; y: number; members: Cluster[] }>()
   for (const point of pins.filter(({ caption }) => !caption).map(alone)) {
     const [x, y] = [point.x * size, point.y * size]
