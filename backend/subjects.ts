@@ -8,7 +8,9 @@ import { addChannels, addHafenwerkChannel } from './channel/demo/channels'
 import { postPictures } from './channel/postPictures'
 import { addChats } from './chat/demo/messages'
 import { messageService } from './chat/messageService'
-import { addDocuments } from './document/demo/documents'
+import { addDispatch } from './dispatch/demo/dispatch'
+import { dispatchService } from './dispatch/dispatchService'
+import { addGroupFiles } from './document/demo/groupFiles'
 import { documentService } from './document/documentService'
 import { remindOfDocuments } from './document/documents'
 import { imageService } from './document/imageService'
@@ -43,13 +45,14 @@ export const subjects: Subject[] = [
   { services: { badge: badgeService }, demo: { tellimora: addBadges } },
   {
     services: { document: documentService, image: imageService },
-    demo: { tellimora: addDocuments },
+    demo: { tellimora: addGroupFiles },
     start: remindOfDocuments,
   },
   { services: { user: userService }, demo: { tellimora: addUsers, hafenwerk: addHafenwerkUsers } },
   { services: { tenant: tenantService } },
   { services: { message: messageService }, demo: { tellimora: addChats } },
   { services: { group: groupService }, demo: { tellimora: addGroups, hafenwerk: addHafenwerkGroup } },
+  { services: { flow: dispatchService }, demo: { tellimora: addDispatch } },
   { services: { flow: formService }, demo: { tellimora: addForms } },
   {
     services: { content: contentService, image: postPictures },

@@ -2,6 +2,7 @@ import type { HttpBindings } from '@hono/node-server'
 import type { Context } from 'hono'
 import { HTTPException } from 'hono/http-exception'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import type { Multilingual, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Tenant } from './tenant'
 
@@ -51,3 +52,16 @@ export const protectionOf = (value: unknown) => textsOf(value).filter((role) => 
 /** Lists of ids by the field that they belong to. */
 export const idListsOf = (value: unknown) =>
   isRecord(value) ? Object.fromEntries(Object.entries(value).map(([field, ids]) => [field, textsOf(ids)])) : undefined
+export const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
+export const textsByLanguage = (value: unknown): Multilingual =>
+  Object.fromEntries(Object.entries(recordOf(value)).filter(([, text]) => typeof text === 'string')) as Multilingual
+export const flagsOf = <Key extends string>(value: unknown, keys: readonly Key[]) =>
+  Object.fromEntries(keys.map((key) => [key, recordOf(value)[key] === true])) as Record<Key, boolean>
+export const restrictionOf = (value: unknown): Restriction => {
+  const { userIds, userGroupIds, emails } = recordOf(value)
+  return {
+    userIds: textsOf(userIds),
+    userGroupIds: textsOf(userGroupIds),
+    ...(emails ? { emails: textsOf(emails) } : {}),
+  }
+}
