@@ -1,6 +1,7 @@
 import { account } from '@/account'
 import { channel } from '@/channel'
 import { chat } from '@/chat'
+import { dispatch } from '@/dispatch'
 import { document } from '@/document'
 import { event } from '@/event'
 import { form } from '@/form'
@@ -32,6 +33,7 @@ export const subjects: Subject[] = [
   ui,
   { services: [NavigationService] },
   channel,
+  dispatch,
   event,
   form,
   people,

@@ -21,6 +21,8 @@ export interface DocumentDispatchDefinition extends DispatchSettings {
   position: number
 }
 
+export type NewDispatchDefinition = Omit<DocumentDispatchDefinition, 'id' | 'favorite' | 'position'>
+
 /** A batch of files, each for one person. */
 export interface DocumentDispatchMapping extends DispatchSettings {
   id: Id
