@@ -10,6 +10,8 @@ export interface TableColumn<Row> {
   order?(row: Row): string
   /** In pixels; what is left over is shared by the columns with `grows`. */
   width: number
+  /** On phones, where people move the table sideways. */
+  phoneWidth?: number
   grows?: boolean
   /** The columns with the highest numbers fold first. */
   priority: number

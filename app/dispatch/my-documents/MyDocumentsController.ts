@@ -1,0 +1,60 @@
+import { ref, shallowRef } from 'vue'
+import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import { appEvents } from '@/shell/events'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { useViewEvents } from '@/shell/viewEvents'
+import { rowsOf, type DocumentRow } from './documentRows'
+
+/** Who comes back sooner sees what is there. */
+const FRESH = 30_000
+
+/** Every document that the user may see, wherever it lies. Looking at them counts as having noticed the new ones. */
+export function useMyDocumentsController() {
+  const rows = shallowRef<DocumentRow[]>([])
+  const loadingState = ref<`my_documents_view_${'loading' | 'loaded' | 'loading_error'}`>('my_documents_view_loading')
+  let isShown = true
+  let loadedAt = -Infinity
+  let newest = 0
+
+  const notice = () => {
+    if (isShown) BadgeCacheService.resetAllDispatchBadges()
+  }
+
+  async function load(isForced = false) {
+    if (!isForced && Date.now() - loadedAt < FRESH) return notice()
+    loadedAt = Date.now()
+    const mine = ++newest
+    const { getDispatchMappingBadges, getLoadingBadgePromise } = BadgeCacheService
+    const known = getDispatchMappingBadges()
+    loadingState.value = 'my_documents_view_loading'
+    try {
+      // Who comes by a link is here before the badges are.
+      const badges = known.length ? undefined : getLoadingBadgePromise().catch(() => undefined)
+      const [documents] = await Promise.all([ZvDocumentCacheService.loadAllUserDocuments(), badges])
+      if (mine !== newest) return
+      rows.value = rowsOf(documents, known.length ? known : getDispatchMappingBadges())
+      loadingState.value = 'my_documents_view_loaded'
+      notice()
+    } catch {
+      if (mine === newest) loadingState.value = 'my_documents_view_loading_error' // the cache has reported it
+    }
+  }
+  const refresh = () => load(true)
+
+  ZvUpdateService.afterStartup('my-documents-controller', () => load(), true)
+  useViewEvents({
+    entered() {
+      isShown = true
+      void load()
+    },
+    left: () => (isShown = false),
+  })
+  appEvents.use('badges:new-document-dispatch-entries', () => void refresh())
+  appEvents.use('update:document-updated', ({ galleryId, currentUserRead }) => {
+    const row = currentUserRead && rows.value.find(({ document }) => document.galleryId === galleryId)
+    if (row) row.document.currentUserRead = true
+  })
+
+  return { rows, loadingState, refresh }
+}
