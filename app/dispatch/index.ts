@@ -1,9 +1,13 @@
 import type { Subject } from '@/shell/Subject'
+import { dialogs } from './dialogs'
 
 export const dispatch: Subject = {
   screens: {
     'home.main.my-documents': () => import('./my-documents/MyDocuments.vue'),
+    'home.main.dispatch-definition': () => import('./definition/DispatchDefinition.vue'),
+    'home.main.deliver-dispatch-mapping': () => import('./delivery/DeliverBatch.vue'),
   },
+  dialogs,
   menu: { myDocuments: () => import('./menu/DocumentSection.vue') },
   favorites: () => import('./menu/DispatchFavorites.vue'),
   servicesWhenSignedIn: async () => [

@@ -26,8 +26,10 @@ export function assign(
   const people = [...tenant.users.values()].filter(
     (user) => user.state !== 'DELETED' && identifier && valueOf(user, batch) === identifier,
   )
-  if (people.length !== 1) return { state: 'ERROR' }
-  return { state: 'NEW', userId: people[0]!.id, customFieldValue: batch.customFieldId ? identifier : undefined }
+  // Senders see by the value what is wrong with it.
+  const customFieldValue = batch.customFieldId ? identifier : undefined
+  if (people.length !== 1) return { state: 'ERROR', customFieldValue }
+  return { state: 'NEW', userId: people[0]!.id, customFieldValue }
 }
 
 /** Hands over what waits. A second call finds nothing any more, so that everybody gets each document and notice once. */

@@ -6,6 +6,7 @@ import { newestOnly } from '@/shell/newestOnly'
 import { UserService } from '@/shell/session/UserService'
 import { WHITE } from '@/ui/color-scheme/schemeColors'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { tellMissingText } from '@/ui/modal/tellMissingText'
 import { useWorkingCopy } from '@/ui/modal/workingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { VisibleUser } from '@/user/data/userDirectory'
@@ -77,19 +78,9 @@ export function useChannelEditor({ channelWrapper }: EditChannelParameters, clos
   }
   void countReaders()
 
-  /** Says in which language a name is missing. */
-  function findMissingName() {
-    const language = Object.keys(channel.names).find((key) => !channel.names[key]?.trim())
-    if (!language) return false
-    const name = 'form_not_valid_in_this_language'
-    const title = t(`common.notification.title.${name}`, { language: t(`common.language.${language}`) })
-    void ZvPopupService.alert(title, t(`common.notification.body.${name}`))
-    return true
-  }
-
   const save = () =>
     work.finish(async (form) => {
-      if (findMissingName()) return undefined
+      if (tellMissingText(channel.names)) return undefined
       const { readerRestriction, authorRestriction, ownerRestriction } = form
       const roles = [readerRestriction, authorRestriction, ownerRestriction]
       if (!(await PermissionService.showReallySaveDialogWithRestrictionWarning(roles))) return undefined
