@@ -22,18 +22,20 @@ export function useMyDocumentsController() {
   }
 
   async function load(isForced = false) {
-    if (!isForced && Date.now() - loadedAt < FRESH) return notice()
+    if (!isForced && Date.now() - loadedAt < FRESH) {
+      if (loadingState.value === 'my_documents_view_loaded') notice() // a load that runs does it at its end
+      return
+    }
     loadedAt = Date.now()
     const mine = ++newest
-    const { getDispatchMappingBadges, getLoadingBadgePromise } = BadgeCacheService
-    const known = getDispatchMappingBadges()
     loadingState.value = 'my_documents_view_loading'
     try {
-      // Who comes by a link is here before the badges are.
-      const badges = known.length ? undefined : getLoadingBadgePromise().catch(() => undefined)
+      // What has come just now is only known to the server, and counts as noticed once the page has been shown.
+      appEvents.send('refresh-badges')
+      const badges = BadgeCacheService.getLoadingBadgePromise().catch(() => undefined)
       const [documents] = await Promise.all([ZvDocumentCacheService.loadAllUserDocuments(), badges])
       if (mine !== newest) return
-      rows.value = rowsOf(documents, known.length ? known : getDispatchMappingBadges())
+      rows.value = rowsOf(documents, BadgeCacheService.getDispatchMappingBadges())
       loadingState.value = 'my_documents_view_loaded'
       notice()
     } catch {
