@@ -78,3 +78,22 @@ test('a link to a post of a channel that is closed to the user says so and leads
   await page.getByText('You have no access to this post').waitFor()
   await page.waitForURL(/#\/dashboard/)
 })
+
+test('a post opens by a tap and by a link on the screen; "back" closes it, and it stays closed', async () => {
+  const page = await app.openLink('/content/c1')
+  await posts(page).first().waitFor()
+  const heading = page.getByRole('dialog').getByRole('heading', { name: 'Storm warning' })
+  const ways = [
+    () => post(page, 'Storm warning').getByRole('heading').click(),
+    () => page.evaluate(() => void (location.hash = '#/content/c1?articleId=c1a26')),
+  ]
+  for (const open of ways) {
+    await open()
+    await heading.waitFor()
+    await expect.poll(() => page.url()).toContain('articleId=c1a26')
+    await page.goBack()
+    await heading.waitFor({ state: 'detached' })
+    await expect.poll(() => page.url()).not.toContain('articleId')
+    expect(await page.getByRole('dialog').count()).toBe(0)
+  }
+})

@@ -82,6 +82,22 @@ test('a post reaches the readers, and its comments and likes reach those whom th
   expect((await badges('u3'))[1]).toEqual([])
 })
 
+test('a post or comment that is sent again after a lost answer is there once', async () => {
+  const first = await write('u3', 'c1', 'Firts', { cmId: '7' })
+  expect(await write('u3', 'c1', 'First', { cmId: '7' })).toMatchObject({ id: first.id, languages: texts('First').languages })
+  const post = (await switchTo('u3', first, 'publish')).data as Article
+  expect((await write('u3', 'c1', 'First', { cmId: '7' })).id).toBe(post.id)
+  // It has readers now: other words are another post, as are those of others.
+  expect((await write('u3', 'c1', 'Second', { cmId: '7' })).id).not.toBe(post.id)
+  expect((await write('u2', 'c1', 'First', { cmId: '7' })).id).not.toBe(post.id)
+
+  const comment = (text: string) =>
+    content('u4', 'POST', `c1/article/${post.id}/comment`, { userId: 'u4', text, cmId: '7' })
+  for (const text of ['Hi', 'Hi', 'Hello']) await comment(text)
+  const { data } = await content('u4', 'GET', `c1/article/${post.id}/comment`)
+  expect((data as Comment[]).map(({ text }) => text)).toEqual(['Hi', 'Hello'])
+})
+
 test.each<[string, string, string, string, object, number]>([
   ['a reader writes in the news', 'u4', 'POST', 'c1/article', texts('x'), 400],
   ['a reader writes on the pinboard', 'u4', 'POST', 'c2/article', texts('x'), 200],

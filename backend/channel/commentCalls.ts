@@ -5,7 +5,7 @@ import { touch } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
 import { dropUnused, usableFiles } from './files'
 import { commentFor, postOfCall } from './posts'
-import { addComment } from './reactions'
+import { addComment, commentSentBefore } from './reactions'
 import { translate } from './translation'
 
 /** Calls on the comments of one post. */
@@ -18,19 +18,20 @@ commentCalls.get('/', (call) => {
 
 /** Reads what the caller has written. */
 async function sentComment(call: Call) {
-  const { text, userId, documentEmbeddedGalleryIds } = await bodyOf(call)
+  const { text, userId, documentEmbeddedGalleryIds, cmId } = await bodyOf(call)
   signedInAs(call, textOf(userId))
   const found = postOfCall(call)
   const { tenant, me, channel, post } = found
   if (!post.commentAllowed) refuse(400, 'no comments here')
   const files = usableFiles(tenant, channel, me, textsOf(documentEmbeddedGalleryIds))
   if (!textOf(text).trim() && !files.length) refuse(400, 'an empty comment')
-  return { ...found, written: { text: textOf(text), documentEmbeddedGalleryIds: files } }
+  return { ...found, cmId: textOf(cmId), written: { text: textOf(text), documentEmbeddedGalleryIds: files } }
 }
 
 commentCalls.post('/', async (call) => {
-  const { tenant, me, channel, post, written } = await sentComment(call)
-  const comment = addComment(tenant, channel, post, { ...written, authorUserId: me.id })
+  const { tenant, me, channel, post, cmId, written } = await sentComment(call)
+  const sent = { ...written, cmId, authorUserId: me.id }
+  const comment = commentSentBefore(post, sent) ?? addComment(tenant, channel, post, sent)
   return call.json(commentFor(me, comment))
 })
 

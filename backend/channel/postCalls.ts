@@ -1,12 +1,12 @@
 import { Hono } from 'hono'
-import { bodyOf, refuse, type Call, type CallEnv } from '../frame/call'
+import { bodyOf, refuse, textOf, type Call, type CallEnv } from '../frame/call'
 import { isOwner } from '../frame/membership'
 import { touch } from '../frame/tenant'
 import { serverDateFrom } from '../frame/wallClock'
 import { channelOfCall, isAuthor, mayWrite } from './channels'
 import { articleFor, mayEdit, maySee, orderOf, pageOf, postOfCall, postsOf, postsOfChannel } from './posts'
 import { deletePost, publish, renumber, withdraw } from './publishing'
-import { newPost, positionsFrom, writePost } from './writing'
+import { newPost, positionsFrom, postSentBefore, writePost } from './writing'
 
 /** Calls on the posts of one channel. */
 export const postCalls = new Hono<CallEnv>()
@@ -30,7 +30,8 @@ postCalls.post('/', async (call) => {
   const body = await bodyOf(call)
   const { tenant, me, channel } = channelOfCall(call)
   if (!mayWrite(tenant, channel, me)) refuse(400, 'you may not write here')
-  const post = newPost(channel, me.id)
+  const sentBefore = postSentBefore(postsOfChannel(tenant, channel.id), me, body)
+  const post = sentBefore ?? newPost(channel, me.id, textOf(body.cmId))
   writePost(tenant, channel, post, me, body)
   if (body.imageUpdated === true) post.lastModifiedImage = post.createdAt
   postsOf(tenant).set(post.id, post)

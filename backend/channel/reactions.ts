@@ -5,7 +5,21 @@ import { withdrawBadge } from '../notification/badges'
 import { tellAbout } from './news'
 import type { Post, StoredComment } from './posts'
 
-type Written = Pick<StoredComment, 'authorUserId' | 'text' | 'documentEmbeddedGalleryIds'>
+type Written = Pick<StoredComment, 'authorUserId' | 'text' | 'documentEmbeddedGalleryIds' | 'cmId'>
+
+/** Drafts' numbers come again after a while; until then the same number and text is the same comment. */
+const SAME_COMMENT = 24 * 3600 * 1000
+
+/** The comment that its writer has sent before, when the answer was lost on the way. */
+export const commentSentBefore = ({ comments }: Post, { authorUserId, text, cmId }: Written) =>
+  comments.findLast(
+    (comment) =>
+      cmId &&
+      comment.cmId === cmId &&
+      comment.authorUserId === authorUserId &&
+      comment.text === text &&
+      Date.parse(comment.createdAt) > now() - SAME_COMMENT,
+  )
 
 /** Whoever comments follows the post from then on. */
 export function addComment(tenant: Tenant, channel: Channel, post: Post, written: Written) {

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { ArticleLanguage, Channel, NotificationType } from '@/channel/data/Channel'
 import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
@@ -46,7 +47,7 @@ export function writeChannel(tenant: Tenant, channel: Channel, sent: Sent) {
 }
 
 /** A draft without any text, with the channel's own settings. */
-export function newPost(channel: Channel, authorUserId: Id): Post {
+export function newPost(channel: Channel, authorUserId: Id, cmId?: string): Post {
   const createdAt = new Date(now()).toISOString()
   return {
     id: newId('a'),
@@ -73,8 +74,25 @@ export function newPost(channel: Channel, authorUserId: Id): Post {
     likes: new Map(),
     followers: new Set([authorUserId]),
     comments: [],
+    cmId,
   }
 }
+
+const textsOfPost = (post: Post, sent: Sent) =>
+  byLanguage(sent.languages, (texts, language) => textsFrom(texts, post.languages[language]))
+
+/**
+ * The post that its writer has sent before, when the answer was lost on the way. One that was changed since then is another
+ * one, unless it has the same texts.
+ */
+export const postSentBefore = (posts: Post[], me: User, sent: Sent) =>
+  posts.find(
+    (post) =>
+      post.cmId &&
+      post.cmId === sent.cmId &&
+      post.authorUserId === me.id &&
+      (post.lastModified === post.createdAt || isDeepStrictEqual(post.languages, textsOfPost(post, sent))),
+  )
 
 /** Writes what a client has sent into a post. Whether it is out, pinned or public have calls of their own. */
 export function writePost(tenant: Tenant, channel: Channel, post: Post, me: User, sent: Sent) {
@@ -84,7 +102,7 @@ export function writePost(tenant: Tenant, channel: Channel, post: Post, me: User
   const filesFrom = (value: unknown) =>
     byLanguage(idListsOf(value), (ids) => usableFiles(tenant, channel, me, textsOf(ids)))
   Object.assign(post, {
-    languages: byLanguage(sent.languages, (texts, language) => textsFrom(texts, post.languages[language])),
+    languages: textsOfPost(post, sent),
     languagesDocumentGalleryIds: filesFrom(sent.languagesDocumentGalleryIds),
     languagesDocumentEmbeddedGalleryIds: filesFrom(sent.languagesDocumentEmbeddedGalleryIds),
     showAuthorEnabled: flag('showAuthorEnabled'),

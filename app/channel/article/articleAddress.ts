@@ -28,7 +28,7 @@ export function useArticleAddress(articleId: Id) {
   const { articleId: linked, ...query } = router.currentRoute.value.query
   if (linked) void router.replace({ query })
   write()
-  const stop = router.afterEach(write)
+  const stop = router.afterEach((_to, _from, failure) => failure || write())
   onScopeDispose(() => {
     stop()
     if (owner !== mine) return // another post has been opened from here

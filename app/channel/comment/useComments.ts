@@ -53,7 +53,9 @@ export function useComments(channelWrapper: ChannelWrapper, articleWrapper: Arti
     load: () => load(),
     add(comment: CommentWrapper) {
       changes++
-      comments.value = [...comments.value, comment]
+      const { commentId } = comment.comment
+      // After a lost answer the list can have it already.
+      comments.value = [...comments.value.filter((other) => other.comment.commentId !== commentId), comment]
     },
     remove(comment: CommentWrapper) {
       changes++

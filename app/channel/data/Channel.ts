@@ -83,7 +83,8 @@ export interface Article extends Reactions {
   notificationActive: boolean
   countComments: number
   userReadDetails: { userId: Id; byUserId?: Id }[]
-  /** Only when saving: a new picture follows; the picture goes; where the writer's clock runs. */
+  /** Only when saving: the new post's own number; a new picture follows; the picture goes; where the writer's clock runs. */
+  cmId?: string
   imageUpdated?: boolean
   imageDeleted?: boolean
   publishTimezone?: string

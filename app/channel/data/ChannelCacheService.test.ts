@@ -102,6 +102,19 @@ it('scrolls through a channel without a gap or double, whatever was opened or ch
   expect(idsOf(lists('c4').articleWrappers)).toEqual(left.slice(0, 10))
 })
 
+it('leaves a reader in place when something new comes', async () => {
+  await channels.refreshChannelArticles(find())
+  await channels.loadMoreChannelArticles(find())
+  await channels.loadMoreChannelArticles(find())
+  const read = idsOf(lists().articleWrappers)
+  channels.setActiveChannel('c1')
+  await channels.refreshChannelArticles(find())
+  expect(idsOf(lists().articleWrappers)).toEqual(read)
+  channels.setActiveChannel(undefined)
+  await channels.refreshChannelArticles(find())
+  expect(idsOf(lists().articleWrappers)).toEqual(read.slice(0, 5))
+})
+
 it('drops a next page that no longer follows the list', async () => {
   await channels.refreshChannelArticles(find('c4'))
   await channels.loadMoreChannelArticles(find('c4'))

@@ -80,11 +80,18 @@ export const ContentDataService = {
   setArticleReaction: (channelId: Id, articleId: Id, reactionType: ReactionType, enabled: boolean) =>
     put<Article>(articleUrl(channelId, articleId, 'reaction'), { reactionType, enabled, userId: userId() }),
 
-  createArticleComment: (channelId: Id, articleId: Id, text: string, documentEmbeddedGalleryIds: Id[]) =>
+  createArticleComment: (
+    channelId: Id,
+    articleId: Id,
+    text: string,
+    documentEmbeddedGalleryIds: Id[],
+    cmId: string | undefined,
+  ) =>
     post<Comment>(articleUrl(channelId, articleId, 'comment'), {
       text,
       userId: userId(),
       documentEmbeddedGalleryIds,
+      cmId,
     }),
   getArticleComments: (channelId: Id, articleId: Id) => get<Comment[]>(articleUrl(channelId, articleId, 'comment')),
   updateArticleComment: (channelId: Id, articleId: Id, commentId: Id, text: string, documentEmbeddedGalleryIds: Id[]) =>

@@ -28,8 +28,7 @@ const takeAll = (articles: Article[], asked: number) =>
   articles.flatMap((article) => articleStore.takeRead(article, asked) ?? [])
 
 /** One more than a page tells whether there are more. */
-async function loadPage({ channel }: ChannelWrapper, fromArticleId?: Id) {
-  const size = pageSize()
+async function loadPage({ channel }: ChannelWrapper, fromArticleId?: Id, size = pageSize()) {
   const asked = articleStore.order.ask()
   const load = ContentDataService.loadChannelArticlesInStatePublished
   const answer = await sameSession(load(channel.id, fromArticleId, size + 1))
@@ -37,12 +36,19 @@ async function loadPage({ channel }: ChannelWrapper, fromArticleId?: Id) {
   return { wrappers: wrappers.filter(({ article }) => article.published), more: answer.length > size }
 }
 
+/** Somebody who reads far down in the channel keeps the place: as many posts as there are come anew. */
+function sizeToRefresh({ channel, articlesMetaData: lists }: ChannelWrapper) {
+  const isOpen = channel.id === channelStore.metaData().activeChannelId
+  const held = isOpen ? (lists.articleWrappers?.length ?? 0) : 0
+  return Math.min(Math.max(held, pageSize()), ALL - 1)
+}
+
 const firstPages = singleFlight(async (isOver, channelId: Id) => {
   const wrapper = channelStore.find(channelId)
   if (!wrapper) return
   const lists = wrapper.articlesMetaData
   try {
-    const { wrappers, more } = await loadPage(wrapper)
+    const { wrappers, more } = await loadPage(wrapper, undefined, sizeToRefresh(wrapper))
     lists.articleWrappers = sortArticles(wrappers, comparePublished(wrapper.channelType))
     lists.moreArticlesAvailable = more
     lists.loadingState = 'posts_loaded'

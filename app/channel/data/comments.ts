@@ -76,14 +76,16 @@ async function loadArticleComments(
   }
 }
 
+/** `cmId` is the draft's number: sent again after a lost answer, it stays one comment. */
 async function createArticleComment(
   { channel }: ChannelWrapper,
   wrapper: ArticleWrapper,
   text: string,
   documentEmbeddedGalleryIds: Id[],
+  cmId?: string,
 ) {
   const create = ContentDataService.createArticleComment
-  const request = create(channel.id, wrapper.article.id, text, documentEmbeddedGalleryIds)
+  const request = create(channel.id, wrapper.article.id, text, documentEmbeddedGalleryIds, cmId)
   const comment = await send(request, 'save_post_comment_error')
   wrapper.article.notificationActive = true // who has written hears of answers
   count(wrapper, 1)

@@ -60,6 +60,8 @@ export function usePostEditor(
 
   async function save(publish: boolean) {
     await flush()
+    // Sent again after a lost answer, or after the app has died, it stays one post.
+    post.cmId ??= String(Date.now())
     await work.finish(async (form) => {
       const { picked: image, imageDeleted } = form
       const isChanged = work.isChanged()

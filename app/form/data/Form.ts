@@ -282,4 +282,5 @@ export interface MultipleIdValueWrapper {
   /** Follows when the sender's record is there. */
   sentBySmallProfile?: SmallProfile
   statistic?: SendingCounts
+  formWasReportedAsNewlyCompleted?: boolean
 }

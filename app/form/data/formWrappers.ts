@@ -47,18 +47,24 @@ async function initHistoryUsers(wrapper: FormWrapper, loadDoneAndCancelUsers = f
   )
 }
 
+/** What the badges of a template say of one of its forms; nothing when the template isn't held. */
+function newsOf(templateId: Id, formId: Id | undefined) {
+  const template = formTemplateStore.find(templateId)
+  if (!template) return {}
+  const { formAssignmentList = [], formConfirmList = [], formCancelList = [] } = template.badges ?? {}
+  const isForm = ({ id }: { id: Id }) => id === formId
+  return {
+    formWasReportedAsNew: formAssignmentList.some(isForm),
+    formWasReportedAsNewlyCompleted: [...formConfirmList, ...formCancelList].some(isForm),
+  }
+}
+
 /** Without people, for long lists: their rows call `initHistoryUsers`. A wrapper that is there already stays the same. */
 function wrapForm(form: FormInstance, held?: FormWrapper): FormWrapper {
   const wrapper = held ?? (reactive({}) as FormWrapper)
   wrapper.form = sortItems(form)
   wrapper.formDisplayName = nameOf(form.title)
-  const template = formTemplateStore.find(form.templateId)
-  if (template) {
-    const { formAssignmentList = [], formConfirmList = [], formCancelList = [] } = template.badges ?? {}
-    const isForm = ({ id }: { id: Id }) => id === form.id
-    wrapper.formWasReportedAsNew = formAssignmentList.some(isForm)
-    wrapper.formWasReportedAsNewlyCompleted = [...formConfirmList, ...formCancelList].some(isForm)
-  }
+  Object.assign(wrapper, newsOf(form.templateId, form.id))
   readHistory(wrapper)
   return wrapper
 }
@@ -91,6 +97,7 @@ function initMultipleIdValue(value: MultipleIdValue): MultipleIdValueWrapper {
   const wrapper: MultipleIdValueWrapper = reactive({
     multipleIdValue: sortItems(value),
     statistic: value.statistic && countsOf(value.statistic),
+    formWasReportedAsNewlyCompleted: newsOf(value.templateId, value.formId).formWasReportedAsNewlyCompleted,
   })
   void loadUser(value.sentBy).then((user) => (wrapper.sentBySmallProfile = user?.smallProfile))
   return wrapper
