@@ -1,3 +1,4 @@
+import { h } from 'vue'
 import type { Subject } from '@/shell/Subject'
 import { dialogs } from './dialogs'
 
@@ -9,7 +10,10 @@ export const dispatch: Subject = {
   },
   dialogs,
   menu: { myDocuments: () => import('./menu/DocumentSection.vue') },
-  favorites: () => import('./menu/DispatchFavorites.vue'),
+  favorites: async () => {
+    const { default: DispatchDefinitionList } = await import('./menu/DispatchDefinitionList.vue')
+    return () => h(DispatchDefinitionList, { onlyFavorites: true })
+  },
   servicesWhenSignedIn: async () => [
     (await import('./data/DocumentDispatchCacheService')).DocumentDispatchCacheService,
   ],

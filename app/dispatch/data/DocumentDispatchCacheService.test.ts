@@ -9,7 +9,7 @@ const backend = useBackend(() => dispatch.start())
 beforeEach(() => backend.cause('reset'))
 afterEach(() => backend.signOutHere())
 
-const isLoaded = () => dispatch.getDefinitionsLoadingState() === 'document_dispatch_definitions_loaded'
+const isLoaded = () => dispatch.getDefinitionsLoadingState() === 'documentDispatchDefinitions_loaded'
 
 it('finds a kind right after the sign-in, and nothing of it stays for the next user', async () => {
   await backend.signInHere('lea')
@@ -29,7 +29,7 @@ it('finds a kind right after the sign-in, and nothing of it stays for the next u
   await late
   await backend.signInHere('tom')
   await vi.waitUntil(isLoaded)
-  expect(dispatch.existsCachedDocumentDispatchDefinition('dd1')).toBe(false)
+  expect(dispatch.getCachedDocumentDispatchDefinition('dd1')).toBeUndefined()
   await expect(dispatch.getOrLoadCachedDispatchMapping('dd1', 'dm2')).rejects.toMatchObject({ status: 404 })
 })
 

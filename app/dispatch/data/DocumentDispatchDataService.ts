@@ -5,7 +5,6 @@ import type {
   DocumentDispatchDefinition,
   DocumentDispatchMapping,
   DocumentDispatchMappingEntry,
-  NewDispatchDefinition,
   NewDispatchMapping,
 } from './Dispatch'
 
@@ -37,11 +36,12 @@ export const DocumentDispatchDataService = {
 
   // For administrators.
   loadDocumentDispatchDefinitionsForAdminRealm: () => get<DocumentDispatchDefinition[]>('definition', 'admin'),
-  createDocumentDispatchDefinition: (definition: NewDispatchDefinition & { position: number }) =>
+  createDocumentDispatchDefinition: (definition: Omit<DocumentDispatchDefinition, 'id'>) =>
     post<DocumentDispatchDefinition>(definition, 'definition'),
   updateDocumentDispatchDefinition: (definition: DocumentDispatchDefinition) =>
     put<DocumentDispatchDefinition>(definition, 'definition', definition.id),
-  deleteDocumentDispatchDefinition: (definitionId: Id) => http.delete(url('definition', definitionId)),
+  deleteDocumentDispatchDefinition: async (definitionId: Id) =>
+    void (await http.delete(url('definition', definitionId))),
   reorderDocumentDispatchDefinitions: (dispatchDefinitionOrders: { dispatchDefinitionId: Id; position: number }[]) =>
     put<unknown>({ dispatchDefinitionOrders }, 'definition', 'order'),
 }

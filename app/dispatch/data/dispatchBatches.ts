@@ -52,7 +52,7 @@ async function deleteDocumentDispatchMappingEntry(
 /** The batches of personal documents, and the files in them. */
 export const dispatchBatches = {
   forget: () => lists.clear(),
-  forUsers: {
+  operations: {
     loadDocumentDispatchMappings,
     getOrLoadCachedDispatchMapping,
     createDocumentDispatchMapping: (mapping: NewDispatchMapping) =>
