@@ -4,6 +4,7 @@ import { dialogs } from './dialogs'
 
 export const dispatch: Subject = {
   screens: {
+    'app-admin.main.document-dispatch': () => import('./admin/DispatchAdmin.vue'),
     'home.main.my-documents': () => import('./my-documents/MyDocuments.vue'),
     'home.main.dispatch-definition': () => import('./definition/DispatchDefinition.vue'),
     'home.main.deliver-dispatch-mapping': () => import('./delivery/DeliverBatch.vue'),

@@ -2,6 +2,7 @@ import { ref, shallowRef } from 'vue'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
+import type { Id } from '@/shell/records'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
 import { rowsOf, type DocumentRow } from './documentRows'
@@ -12,6 +13,8 @@ const FRESH = 30_000
 /** Every document that the user may see, wherever it lies. Looking at them counts as having noticed the new ones. */
 export function useMyDocumentsController() {
   const rows = shallowRef<DocumentRow[]>([])
+  /** The entries of the personal documents that have come since the user last looked. */
+  const newIds = shallowRef(new Set<Id>())
   const loadingState = ref<`my_documents_view_${'loading' | 'loaded' | 'loading_error'}`>('my_documents_view_loading')
   let isShown = true
   let loadedAt = -Infinity
@@ -29,13 +32,16 @@ export function useMyDocumentsController() {
     loadedAt = Date.now()
     const mine = ++newest
     loadingState.value = 'my_documents_view_loading'
+    // What has come just now is only known to the server, and counts as noticed once the page has been shown.
+    appEvents.send('refresh-badges')
+    const badges = BadgeCacheService.getLoadingBadgePromise().catch(() => undefined)
     try {
-      // What has come just now is only known to the server, and counts as noticed once the page has been shown.
-      appEvents.send('refresh-badges')
-      const badges = BadgeCacheService.getLoadingBadgePromise().catch(() => undefined)
-      const [documents] = await Promise.all([ZvDocumentCacheService.loadAllUserDocuments(), badges])
+      const documents = await ZvDocumentCacheService.loadAllUserDocuments()
       if (mine !== newest) return
-      rows.value = rowsOf(documents, BadgeCacheService.getDispatchMappingBadges())
+      rows.value = rowsOf(documents)
+      await badges
+      if (mine !== newest) return
+      newIds.value = new Set(BadgeCacheService.getDispatchMappingBadges())
       loadingState.value = 'my_documents_view_loaded'
       notice()
     } catch {
@@ -58,5 +64,5 @@ export function useMyDocumentsController() {
     if (row) row.document.currentUserRead = true
   })
 
-  return { rows, loadingState, refresh }
+  return { rows, newIds, loadingState, refresh }
 }

@@ -11,7 +11,6 @@ import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
-import type { Id } from '@/shell/records'
 import { nameOf } from '@/user/custom-fields/customFields'
 
 export interface DocumentRow {
@@ -25,8 +24,6 @@ export interface DocumentRow {
   typeIcon?: string
   typeName: string
   details: string
-  /** It has come since the user last looked. */
-  isNew: boolean
 }
 
 /** What documents belong to: its name, its sign, and what stands before the details. */
@@ -50,13 +47,11 @@ function warnOfGaps(document: DocumentMetadata) {
       zvRemoteLogger.error(`Document entry without value: ${field} - ${JSON.stringify(document, undefined, 2)}`)
 }
 
-/** `newIds` are the entries of the personal documents that are new; each marks one document. */
-export function rowsOf(documents: DocumentMetadata[], newIds: Id[]): DocumentRow[] {
+export function rowsOf(documents: DocumentMetadata[]): DocumentRow[] {
   const types = typesOf()
-  const left = new Set(newIds)
   return documents.map((document, index) => {
     warnOfGaps(document)
-    const { galleryId, type = '', filename = '', uploadAt = '', firstLevelName, secondLevelName, meta } = document
+    const { galleryId, type = '', filename = '', uploadAt = '', firstLevelName, secondLevelName } = document
     const { title = type, icon, prefix } = types[type] ?? {}
     const details = nameOf(secondLevelName ?? {})
     return {
@@ -69,7 +64,6 @@ export function rowsOf(documents: DocumentMetadata[], newIds: Id[]): DocumentRow
       typeIcon: icon,
       typeName: nameOf(firstLevelName ?? {}) || (type ? '' : t('common.label.chat')),
       details: details && (prefix ? `${prefix}: ${details}` : details),
-      isNew: Boolean(meta) && left.delete(document.thirdLevelKey ?? ''),
     }
   })
 }
