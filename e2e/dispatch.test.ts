@@ -56,3 +56,18 @@ test('a sender prepares a batch, replaces a file and delivers; the member sees i
   await row(elsewhere, 'Januar_P-1004.pdf').waitFor()
   expect(await row(elsewhere, 'Januar_P-1004.pdf').locator('.zv-new-mark, [role=img]').count()).toBe(0)
 })
+
+test('an administrator adds a kind of documents, finds its page, and is led home when it is deleted', async () => {
+  const page = await app.openLink('/app-admin/document-dispatch', { as: 'mara' })
+  await press(page, 'Dokumentenversand-Typ hinzufügen')
+  await page.getByLabel('Name des Typs').fill('Reisekosten')
+  await press(page, 'Speichern')
+  await press(page, 'Änderungen speichern')
+  await page.getByRole('button', { name: 'Ansehen: Reisekosten' }).click()
+  await page.getByRole('heading', { name: 'Reisekosten' }).waitFor()
+
+  await press(page, 'Dokumentenversand-Typ bearbeiten')
+  await press(page, 'Dokumentenversand-Typ löschen')
+  await press(page, 'Ja, löschen')
+  await page.waitForURL(/#\/dashboard/)
+})
