@@ -104,6 +104,49 @@ test('two people edit the same event: whoever is second is asked, keeps what is 
   await dialog(mara).getByRole('heading', { name: 'Off' }).waitFor()
 })
 
+test('without the group on screen, saving asks before it overwrites what somebody else has changed; votes are no change', async () => {
+  const page = await app.openLink('/my-events', { as: 'mara' })
+  const typed = await edit(page, 'Team evening')
+  await typed.fill('Evening at the beach')
+  const [change] = eventsNamed('Team evening')
+  await app.cause('act', { action: 'vote', userId: 'u4', groupId: 'g1', eventId: 'e1', dates: [change!.dates[0]!.id] })
+  await press(page, 'Save')
+  await popup(page, 'Update event poll?').getByRole('button', { name: 'Cancel' }).click()
+
+  const changes = { description: 'Bring a coat' }
+  await app.cause('act', { action: 'saveEvent', userId: 'u3', groupId: 'g1', eventId: 'e1', changes })
+  await endClickGuard(page)
+  await press(page, 'Save')
+  await popup(page, 'Event was changed by another person!').getByRole('button', { name: 'Cancel' }).click()
+  expect([await typed.inputValue(), eventsNamed('Team evening')[0]?.description]).toEqual([
+    'Evening at the beach',
+    changes.description,
+  ])
+  await endClickGuard(page)
+  await press(page, 'Save')
+  await popup(page, 'Update event poll?').getByRole('button', { name: 'Save Changes' }).click()
+  await typed.waitFor({ state: 'detached' })
+  expect(eventsNamed('Evening at the beach')).toHaveLength(1)
+})
+
+test('a new event whose answer is lost on the way is there once after the next try', async () => {
+  const page = await openEvents('mara')
+  await (await create(page, 'New Event')).fill('Tour')
+  await page.route('**/final', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await press(page, 'Save Draft')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+  await page.unroute('**/final')
+  expect(eventsNamed('Tour')).toHaveLength(1)
+  await dialog(page).getByRole('textbox', { name: 'Event Title' }).fill('Long tour')
+  await endClickGuard(page)
+  await press(page, 'Save Draft')
+  await isClosed(page)
+  expect([eventsNamed('Tour').length, eventsNamed('Long tour').length]).toEqual([0, 1])
+})
+
 test('three whole days with a picture that is sent at the second try; both are there after a reload', async () => {
   const page = await openEvents('mara')
   await (await create(page, 'New Event')).fill('Camp')

@@ -40,7 +40,7 @@ test('two people vote, by thumb and by keyboard, an owner closes the poll, and a
   await isBack(jonas)
 
   const mara = await openPoll('mara', 'Finalize Event Poll')
-  expect(await dialog(mara).locator('.zv-votes__count').allInnerTexts()).toEqual(['3', '2', '4'])
+  await expect.poll(() => dialog(mara).locator('.zv-votes__count').allInnerTexts()).toEqual(['3', '2', '4'])
   await dialog(mara).getByRole('radio').nth(2).check()
   await press(mara, 'Save selection')
   await popup(mara, 'Select Event Location').getByRole('button').click()

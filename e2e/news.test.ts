@@ -53,7 +53,8 @@ test.each([
 test('owners order the posts of a handbook by key and by hand, and readers find that order', async () => {
   const [mara, tom] = await Promise.all([app.openLink('/content/c3', { as: 'mara' }), app.openLink('/content/c3')])
   await posts(mara).nth(4).waitFor()
-  const before = await headings(mara)
+  await posts(tom).nth(4).waitFor()
+  const [before, firstOfTom] = [await headings(mara), await headings(tom)]
   await mara.getByRole('button', { name: 'Beiträge sortieren' }).click()
   const dialog = mara.getByRole('dialog')
   const handle = (heading: string) => dialog.getByRole('button', { name: `Beiträge sortieren: ${heading}` })
@@ -65,7 +66,6 @@ test('owners order the posts of a handbook by key and by hand, and readers find 
   await dialog.getByRole('button', { name: 'Speichern' }).click()
   await expect.poll(() => headings(mara)).toEqual(wanted)
 
-  const firstOfTom = await headings(tom)
   await tom.reload()
   await expect.poll(() => headings(tom)).toEqual([4, 1, 2, 0, 3].map((place) => firstOfTom[place]))
   await tom.getByRole('button', { name: 'Show posts' }).click()
@@ -77,4 +77,23 @@ test('a link to a post of a channel that is closed to the user says so and leads
   const page = await app.openLink('/content/c99?articleId=c1a20')
   await page.getByText('You have no access to this post').waitFor()
   await page.waitForURL(/#\/dashboard/)
+})
+
+test('a post opens by a tap and by a link on the screen; "back" closes it, and it stays closed', async () => {
+  const page = await app.openLink('/content/c1')
+  await posts(page).first().waitFor()
+  const heading = page.getByRole('dialog').getByRole('heading', { name: 'Storm warning' })
+  const ways = [
+    () => post(page, 'Storm warning').getByRole('heading').click(),
+    () => page.evaluate(() => void (location.hash = '#/content/c1?articleId=c1a26')),
+  ]
+  for (const open of ways) {
+    await open()
+    await heading.waitFor()
+    await expect.poll(() => page.url()).toContain('articleId=c1a26')
+    await page.goBack()
+    await heading.waitFor({ state: 'detached' })
+    await expect.poll(() => page.url()).not.toContain('articleId')
+    expect(await page.getByRole('dialog').count()).toBe(0)
+  }
 })

@@ -41,6 +41,11 @@ async function lastMessage() {
 test('an invited person joins with the keyboard alone', async () => {
   const page = await openRegistration('You have an invitation code?')
   const { keyboard } = page
+  // What judges phone numbers comes when the form has been sent already.
+  let letIn = () => {}
+  const isSent = new Promise<void>((resolve) => (letIn = resolve))
+  const judge = page.waitForRequest(/assets\/max-.*js/)
+  await page.route('**/assets/max-*.js', (route) => isSent.then(() => route.continue()))
   const goTo = async (name: string) => {
     const isThere = (wanted: string) => document.activeElement?.closest('.zv-field')?.textContent?.includes(wanted)
     for (let i = 0; !(await page.evaluate(isThere, name)); i++) {
@@ -77,7 +82,9 @@ test('an invited person joins with the keyboard alone', async () => {
   await page.getByRole('img', { name: 'Hafenstraße 12, Hamburg' }).waitFor()
   await goTo('Desk') // only there since the site is Hamburg
   await keyboard.type('3.14')
+  await judge
   await keyboard.press('Enter')
+  letIn()
 
   await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('name'))).toBe('password')
   for (const [secret, message] of [

@@ -1,18 +1,22 @@
-import { coming } from '@/ui/modal/ZvModalService'
+import { fromRight } from '@/ui/modal/ZvModalService'
 import type { FormTemplateWrapper, FormWrapper, MultipleIdValueWrapper } from './data/Form'
 
-interface SendingDetails {
+export interface SendingDetails {
   formTemplateWrapper: FormTemplateWrapper
   multipleIdValueWrapper: MultipleIdValueWrapper
 }
 
 export const dialogs = {
   /** A form to be filled in or processed; `FormCacheService.showAnswerInput` opens it. */
-  showFormInstanceAnswerInput: coming<{ assignedFormWrapper: FormWrapper }>(),
+  showFormInstanceAnswerInput: fromRight<{ assignedFormWrapper: FormWrapper }>(
+    () => import('./fill/FormAnswerInput.vue'),
+  ),
   /* What was answered; `FormCacheService.showDetails` opens the right one. */
-  showFormAnswerDetails: coming<{ formTemplateWrapper: FormTemplateWrapper; formWrapper: FormWrapper }>(),
-  showCampaignAnswerDetails: coming<SendingDetails>(),
-  showSurveyAnswerDetails: coming<SendingDetails>(),
+  showFormAnswerDetails: fromRight<{ formTemplateWrapper: FormTemplateWrapper; formWrapper: FormWrapper }>(
+    () => import('./details/FormAnswerDetails.vue'),
+  ),
+  showCampaignAnswerDetails: fromRight<SendingDetails>(() => import('./details/CampaignAnswerDetails.vue')),
+  showSurveyAnswerDetails: fromRight<SendingDetails>(() => import('./details/SurveyAnswerDetails.vue')),
 }
 
 type Rows = typeof dialogs

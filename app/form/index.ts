@@ -2,6 +2,11 @@ import type { Subject } from '@/shell/Subject'
 import { dialogs } from './dialogs'
 
 export const form: Subject = {
+  screens: {
+    'home.main.instance-list': () => import('./page/TemplatePage.vue'),
+    'public.main.form': () => import('./public/PublicForm.vue'),
+    'public.main.form-confirmation': () => import('./public/FormConfirmation.vue'),
+  },
   dialogs,
   menu: {
     forms: async () => (await import('./menu/sections')).forms,

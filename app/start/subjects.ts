@@ -1,4 +1,5 @@
 import { account } from '@/account'
+import { calendar } from '@/calendar'
 import { channel } from '@/channel'
 import { chat } from '@/chat'
 import { document } from '@/document'
@@ -6,9 +7,11 @@ import { event } from '@/event'
 import { form } from '@/form'
 import { group } from '@/group'
 import { home } from '@/home'
+import { link } from '@/link'
 import { NavigationService } from '@/navigation/NavigationService'
 import { notification } from '@/notification'
 import { people } from '@/people'
+import { place } from '@/place'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
@@ -34,6 +37,9 @@ export const subjects: Subject[] = [
   channel,
   event,
   form,
+  calendar,
+  place,
+  link,
   people,
   home,
 ]

@@ -44,6 +44,8 @@ export function quieten() {
     formEnabled: true,
     campaignEnabled: true,
     surveyEnabled: true,
+    calendarEnabled: true,
+    mapEnabled: true,
   }
   vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue(modules)
   return vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()

@@ -141,7 +141,8 @@ const gridAnswerOf = (entry: unknown): GridAnswer | null => {
 
 /** The answer in the fields that its type has; all others are empty. */
 function answerOf({ type }: FormItem, sent: Sent): FormAnswer {
-  const otherValue = textOf(sent.otherValue) || undefined
+  // "Other" counts without a text too.
+  const otherValue = typeof sent.otherValue === 'string' ? sent.otherValue : undefined
   const number = (field: string) => numberOf(sent[field])
   const none: FormAnswer = { value: undefined, values: undefined, otherValue: undefined }
   switch (type) {

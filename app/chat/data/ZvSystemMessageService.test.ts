@@ -4,6 +4,7 @@ import { rootEvents, type RootEvents } from '@/shell/events'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
+import { subjects } from '@/shell/subjects'
 import { upperLayers } from '@/shell/upperLayers'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { CachedMessage } from './CachedMessage'
@@ -79,6 +80,15 @@ it.each([
   told = []
   await hear(line(type, value), false)
   expect(told).toEqual([])
+})
+
+it('looks for news after an own deed, which may have been done on another device', async () => {
+  const refreshEvents = vi.fn<() => Promise<void>>().mockResolvedValue()
+  subjects.event = { refreshEvents } as never
+  await hear(line('EVENT_UPDATED_VOTE_POLL', { userId: 'me', eventId: 'e' }))
+  await hear(line('EVENT_CANCELED', { ...event, lastModifiedBy: 'me' }))
+  expect([refreshEvents.mock.calls.length, told]).toEqual([2, []])
+  subjects.event = undefined
 })
 
 it('shows names and notes as text, with the way to the event', async () => {

@@ -1,4 +1,5 @@
 import type { Id } from '@/shell/records'
+import { subjects } from '@/shell/subjects'
 import { BackgroundUpdateService } from '@/shell/update/BackgroundUpdateService'
 
 /** What a system message tells; which fields are there depends on its kind. */
@@ -38,6 +39,9 @@ type EventNotice =
   | 'notifyAboutEventFinalized'
   | 'notifyAboutEventDeleted'
 
+/** The user's own deed, perhaps on another device: this one looks what is new. */
+const followOwnDeed = () => void subjects.event?.refreshEvents()
+
 const event = (
   sentence: SystemMessageKind['sentence'],
   notice: EventNotice,
@@ -47,7 +51,8 @@ const event = (
   event: state,
   causedBy: 'lastModifiedBy',
   notify({ id, lastModifiedBy }, { myId, groupId }) {
-    if (lastModifiedBy !== myId) BackgroundUpdateService[notice](id, lastModifiedBy, groupId)
+    if (lastModifiedBy === myId) followOwnDeed()
+    else BackgroundUpdateService[notice](id, lastModifiedBy, groupId)
   },
 })
 
@@ -56,7 +61,8 @@ const answer = (
 ): SystemMessageKind => ({
   causedBy: 'userId',
   notify({ eventId, userId }, { myId, groupId }) {
-    if (userId !== myId) BackgroundUpdateService[notice](eventId, userId, groupId)
+    if (userId === myId) followOwnDeed()
+    else BackgroundUpdateService[notice](eventId, userId, groupId)
   },
 })
 

@@ -28,7 +28,9 @@ async function startEvents() {
       .getAllUpcomingAndCanceledEventWrappers()
       .filter(({ event }) => event.groupId === groupId)
       .map(({ event }) => event.name)
+  const { appEvents } = await import('@/shell/events')
   return {
+    appEvents,
     groups,
     events,
     calendar,
@@ -53,6 +55,21 @@ it('has the events of all groups in their order, and again after a restart witho
   const again = await openBrowser('tom', stored())
   expect(again.names('g1')).toEqual(names('g1'))
   expect(again.find('e3').event.selectedDateInfos!.startAsRealDate).toBeInstanceOf(Date)
+})
+
+it('lets go of the events of a group with the group itself, and not before', async () => {
+  const { appEvents, groups, names } = await openBrowser('tom')
+  const held = names('g1')
+  appEvents.send('group:clearcache', { groupId: 'g1' }) // many others were opened since
+  expect(names('g1')).toEqual(held)
+
+  const path = 'group/v1/g1/member/u4'
+  await backend.cause('act', { action: 'call', userId: 'u1', method: 'DELETE', path })
+  const refreshed = vi.fn<(groups: { groupId: string }[]) => void>()
+  appEvents.on('events:refreshed', refreshed)
+  await groups.getOrLoadGroupWrapper('g1', true).catch(() => undefined)
+  expect(names('g1')).toEqual([])
+  expect(refreshed).toHaveBeenCalledWith([{ groupId: 'g1' }])
 })
 
 it('follows a poll that two people see, from the draft to its end', async () => {

@@ -97,11 +97,18 @@ function start() {
     if (eventId) await refreshInBackground('push_refresh_events')
   })
   ZvUpdateService.onChangedEvent('events', () => refreshInBackground('new_event_refresh_events'))
+  // What the user has done on another device gives no badge.
+  ZvUpdateService.onResumeOrOnline('events', () => refreshInBackground('resume_refresh_events'))
   ZvUpdateService.onChangeGroup('events', (data) =>
     changeGroup((data as ChangedGroup).newActiveGroupWrapper?.group.id, LOAD_AFTER_GROUP_CHANGE),
   )
   appEvents.on('open-event', ({ groupWrapper, eventId }) => void openEvent(groupWrapper, eventId))
-  appEvents.on('group:clearcache', ({ groupId }) => eventStore.forgetGroup(groupId))
+  appEvents.on('group:clearcache', ({ groupId }) => {
+    // One that was only not opened for long still has its dates in front of it.
+    if (GroupCacheService.existsCachedGroup(groupId)) return
+    eventStore.forgetGroup(groupId)
+    eventChanges.announce([groupId])
+  })
   pastEvents.start()
 }
 

@@ -89,6 +89,14 @@ export function editedFields<T extends EditedEvent>(event: T) {
   }
 }
 
+/** What a save overwrites, without what the server adds: ids, votes and answers. */
+export const savedFields = (event: EditedEvent) => ({
+  ...editedFields(completed(event)),
+  possibleEventDates: event.possibleEventDates?.map(({ date, end }) => [dateOf(date), end && dateOf(end)]),
+  possibleLocations: event.possibleLocations?.map(({ location }) => location),
+  canceled: Boolean(event.canceled),
+})
+
 /** What is still missing before an event can be saved, as the last part of the texts that say so. */
 export function missingIn({ state, name, selectedDate, possibleEventDates = [], possibleLocations = [] }: EditedEvent) {
   const isPoll = state === 'VOTE'

@@ -1,3 +1,4 @@
+import { is } from 'quasar'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
@@ -6,6 +7,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import type { EditedEvent, Event } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import type { MemberNotice } from './askAndNotify'
+import { savedFields } from './editedEvent'
 
 export interface GroupRecord {
   id: Id
@@ -38,6 +40,15 @@ export async function attempt<Result>(
     })
     return undefined
   }
+}
+
+/** Looks whether a new event has reached the server, though its answer hasn't come back. */
+export async function findSent(group: GroupRecord, sent: EditedEvent) {
+  await EventCacheService.getEvents({ group })
+  const drafts = EventCacheService.getAllUpcomingAndCanceledEventWrappers()
+    .map(({ event }) => event)
+    .filter(({ groupId, state, published }) => groupId === group.id && state === sent.state && !published)
+  return drafts.find((draft) => is.deepEqual(savedFields(draft), savedFields(sent)))
 }
 
 /** Saves the record, then its picture. */

@@ -54,7 +54,7 @@ export function useEventEditor(
   const imageUrl = ref(opened.imageUrl)
 
   const files = useEventFiles(groupWrapper, event)
-  watchOthers(group, () => event.id, work.close)
+  const others = watchOthers(group, opened, work.close)
   const barOwner = 'EventEditor'
   ZvKeyboardService.activateWorkaroundForHtmlSelects(barOwner)
   onScopeDispose(() => ZvKeyboardService.deactivateWorkaroundForHtmlSelects(barOwner))
@@ -66,9 +66,12 @@ export function useEventEditor(
       const missing = missingIn(form)
       if (missing)
         return void ZvPopupService.alert(t(`events.popup.title.${missing}`), t(`events.popup.body.${missing}`))
-      const outcome = await save(group, readyToSend(form), picked)
+      const ready = readyToSend(form)
+      if (!(await others.mayOverwrite(ready))) return undefined
+      const outcome = await save(group, ready, picked)
       if (outcome.isDone) return outcome.event
       if (!outcome.event) return undefined
+      others.know(outcome.event)
       work.saved(outcome.event)
       if (!outcome.imageFailed) event.picked = undefined
       return undefined

@@ -1,15 +1,26 @@
+import { is } from 'quasar'
 import { onScopeDispose } from 'vue'
 import type { EventNotice } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { BackgroundUpdateService } from '@/shell/update/BackgroundUpdateService'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import type { EventWrapper } from '../data/Event'
+import type { EditedEvent, EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
+import { savedFields } from './editedEvent'
+import { attempt, findSent, type StoredEvent } from './sendEvent'
 
-const texts = (what: string, { userDisplayName }: EventNotice) =>
-  [t(`events.popup.title.${what}`), t(`events.popup.body.${what}`, { userDisplayName })] as const
+type News = 'reload_event' | 'event_poll_closed_by_other_person' | 'event_deleted_by_other_person'
+
+/** Only a change leaves a choice. */
+function tell(what: News, userDisplayName: string) {
+  const texts = [t(`events.popup.title.${what}`), t(`events.popup.body.${what}`, { userDisplayName })] as const
+  return what === 'reload_event'
+    ? ZvPopupService.confirm(...texts, t('common.button.yes_reload'))
+    : ZvPopupService.alert(...texts)
+}
 
 /**
  * While an event is edited, tells the user what others do with it. The editor closes when there is nothing left to edit,
@@ -17,10 +28,16 @@ const texts = (what: string, { userDisplayName }: EventNotice) =>
  */
 export function watchOthers(
   group: { id: Id },
-  eventId: () => Id | undefined,
+  opened: EditedEvent,
   close: (result?: EventWrapper | 'deleted') => void,
 ) {
-  let popup: ReturnType<typeof ZvPopupService.confirm> | ReturnType<typeof ZvPopupService.alert> | undefined
+  let { id } = opened
+  /** What the user has seen, sent or decided to overwrite. */
+  let known = [opened]
+  let isOverwriting = false
+  /** Its answer can be lost on the way. */
+  let sentAsNew: EditedEvent | undefined
+  let popup: ReturnType<typeof tell> | undefined
 
   async function reload(id: Id) {
     try {
@@ -32,32 +49,62 @@ export function watchOthers(
     }
   }
 
-  /** The newest news takes the place of what was told before. */
-  const on = (open: (notice: EventNotice) => NonNullable<typeof popup>, answered: (id: Id) => unknown) =>
-    async function (notice: EventNotice) {
-      if (notice.eventId !== eventId()) return
-      popup?.close()
-      popup = open(notice)
-      if (await popup) await answered(notice.eventId)
-    }
+  /** The newest news takes the place of what was told before. True when the user goes on with what is typed. */
+  async function ask(id: Id, what: News, userDisplayName: string) {
+    popup?.close()
+    popup = tell(what, userDisplayName)
+    const answer = await popup
+    if (answer && what === 'event_deleted_by_other_person') close('deleted')
+    else if (answer) await reload(id)
+    return answer === false
+  }
 
-  const { listenToEventUpdated, listenToEventFinalized, listenToEventDeleted } = BackgroundUpdateService
+  const on = (what: News) => async (notice: EventNotice) => {
+    if (notice.eventId === id && (await ask(id, what, notice.userDisplayName))) isOverwriting = true
+  }
   const ends = [
-    listenToEventUpdated(
-      on((notice) => ZvPopupService.confirm(...texts('reload_event', notice), t('common.button.yes_reload')), reload),
-    ),
-    listenToEventFinalized(
-      on((notice) => ZvPopupService.alert(...texts('event_poll_closed_by_other_person', notice)), reload),
-    ),
-    listenToEventDeleted(
-      on(
-        (notice) => ZvPopupService.alert(...texts('event_deleted_by_other_person', notice)),
-        () => close('deleted'),
-      ),
-    ),
+    BackgroundUpdateService.listenToEventUpdated(on('reload_event')),
+    BackgroundUpdateService.listenToEventFinalized(on('event_poll_closed_by_other_person')),
+    BackgroundUpdateService.listenToEventDeleted(on('event_deleted_by_other_person')),
   ]
   onScopeDispose(() => {
     for (const end of ends) end()
     popup?.close()
   })
+
+  /** The event as the server has it after the user's own save. */
+  function know(event: StoredEvent) {
+    id = event.id
+    known = [event]
+  }
+
+  /**
+   * Asks the server before a save, since only the group on screen hears of changes, and nobody of those to a draft.
+   * False when there are some that the user hadn't heard of. A new event that is there already gets its id.
+   */
+  async function mayOverwrite(form: EditedEvent) {
+    const unanswered = sentAsNew
+    const stored = unanswered && !id && (await withSpinner(() => findSent(group, unanswered)))
+    if (stored) know(stored)
+    if (!id) {
+      sentAsNew = form
+      return true
+    }
+    form.id = id
+    const load = async () => ({ event: await EventCacheService.load(group, id!) })
+    const found = await attempt('save', () => withSpinner(load))
+    if (!found) return false
+    const { event } = found
+    const somebody = t('events.label.somebody')
+    if (!event) await ask(id, 'event_deleted_by_other_person', somebody)
+    else if (event.state !== opened.state) await ask(id, 'event_poll_closed_by_other_person', somebody)
+    else if (isOverwriting || known.some((version) => is.deepEqual(savedFields(version), savedFields(event)))) {
+      isOverwriting = false
+      known = [event, form] // its answer can be lost on the way
+      return true
+    } else if (await ask(id, 'reload_event', somebody)) known = [event]
+    return false
+  }
+
+  return { mayOverwrite, know }
 }

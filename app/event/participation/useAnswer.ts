@@ -14,6 +14,7 @@ import type { EventWrapper, UserParticipation } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import type { ParticipationParameters } from '../dialogs'
 import { saveEventToCalendar } from '../saveToCalendar'
+import { findRefusal } from './findRefusal'
 
 const priceText = ({ options, price }: EventWrapper['event']) => {
   if (!options.payable) return ''
@@ -46,19 +47,6 @@ async function confirmJoining({ event, calendarEntryId }: EventWrapper) {
   return isSure ? choice : undefined
 }
 
-/** Gives nothing when it has failed, which the user has then been told. */
-async function attempt(save: () => Promise<EventWrapper>) {
-  try {
-    return await withSpinner(save, t('common.notification.save_progress'))
-  } catch (error) {
-    const text = 'save_participation_error'
-    reportFailure(error, 'EventSetParticipationController: Error saving an answer', {
-      tell: [`events.participation.body.${text}`, `events.participation.title.${text}`],
-    })
-    return undefined
-  }
-}
-
 /** The user's own answer as it is edited. */
 export function useAnswer({ group, eventWrapper }: ParticipationParameters, closeModal: CloseModal<EventWrapper>) {
   const { event } = eventWrapper
@@ -74,22 +62,33 @@ export function useAnswer({ group, eventWrapper }: ParticipationParameters, clos
     const isNew = participationState === 'JOIN' && participationState !== before?.participationState
     const choice = isNew ? await confirmJoining(eventWrapper) : { saveToCalendar: false }
     if (!choice) return undefined
-    const saved = await attempt(() =>
-      EventCacheService.saveUserParticipation(
-        group,
-        event.id,
-        participationState,
-        personalNote,
-        additionalParticipants,
-      ),
-    )
-    if (!saved) return undefined
-    NotificationFactory.success(t('common.notification.save_success'))
-    if (choice.saveToCalendar) void saveEventToCalendar(saved, false)
-    return saved
+    const request = () =>
+      EventCacheService.saveUserParticipation(group, event.id, participationState, personalNote, additionalParticipants)
+    try {
+      const saved = await withSpinner(request, t('common.notification.save_progress'))
+      NotificationFactory.success(t('common.notification.save_success'))
+      if (choice.saveToCalendar) void saveEventToCalendar(saved, false)
+      return saved
+    } catch (error) {
+      await tell(error)
+      return undefined
+    }
   }
 
-  const { copy, cancel, finish } = useWorkingCopy({
+  /** An event that takes no more answers closes the dialog, else the answer stays for another attempt. */
+  async function tell(error: unknown) {
+    const refusal = await findRefusal(group, event.id, error)
+    if (refusal) {
+      await ZvPopupService.alert(...refusal)
+      return void close()
+    }
+    const text = 'save_participation_error'
+    reportFailure(error, 'EventSetParticipationController: Error saving an answer', {
+      tell: [`events.participation.body.${text}`, `events.participation.title.${text}`],
+    })
+  }
+
+  const { copy, cancel, close, finish } = useWorkingCopy({
     name: 'EventSetParticipationController',
     record,
     closeModal,

@@ -3,6 +3,7 @@ import { useBackend } from '@/testing/backend'
 import { effectScope } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { appEvents } from '@/shell/events'
 import { popups } from '@/ui/modal/popups'
 import type { EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
@@ -92,6 +93,26 @@ it('keeps what was chosen when the deadline has passed or the server is in troub
   expect(closeModal).not.toHaveBeenCalled()
   await vote()
   expect(await votesOf('u4')).toEqual(['e1d1', 'e1p1'])
+})
+
+it('a vote never counts for a date that was moved meanwhile', async () => {
+  const { dates, locations, vote, voteFor } = await openPoll('tom')
+  for (const option of [dates.options[0]!, locations.options[0]!]) voteFor(option)
+  const moved = dates.options.map(({ date }, index) => ({ ...date, ...(index ? {} : { date: date!.end, end: null }) }))
+  await backend.cause('act', { action: 'saveEvent', userId: 'u1', ...poll, changes: { possibleEventDates: moved } })
+  await EventCacheService.load({ id: 'g1' }, 'e1')
+  const refused = vote()
+  expect(await answerPopup()).toBe('The choices have changed')
+  await refused
+  expect(await votesOf('u4')).toEqual([])
+})
+
+it('has the votes again that were chosen when the session ended', async () => {
+  const { dates, voteFor } = await openPoll('tom')
+  voteFor(dates.options[1]!)
+  appEvents.send('close-all-modals', { automaticSignOut: true })
+  const again = await openPoll('tom')
+  expect(again.dates.choices).toEqual({ e1d2: true })
 })
 
 it('an owner closes the poll with a date and a place', async () => {

@@ -15,6 +15,7 @@ import type { VisibleUser } from '@/user/data/userDirectory'
 import type { Event, EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { ZvEditEventService } from '../edit/ZvEditEventService'
+import { keepVotes } from './keepVotes'
 import { askForNews, hasOtherOptions, type PollNews } from './pollNews'
 import { useBallot } from './useBallot'
 import { useVoteCalendar } from './useVoteCalendar'
@@ -51,6 +52,7 @@ export function useEventVoteAndFinalizeController(
     locations.choices[onlyLocation] ??= true
     if (isFinalizeEventMode) locations.selectedId = onlyLocation
   }
+  if (!isFinalizeEventMode) keepVotes(event.value.id, { dates, locations })
 
   const members = shallowRef<{ me: VisibleUser; others: VisibleUser[] }>()
 

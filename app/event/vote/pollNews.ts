@@ -1,18 +1,23 @@
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
+import { createRealDate, isAllDay } from '@/ui/date-choice/serverDates'
 import type { Event } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 
 /** What has happened to a poll while somebody had it on screen. */
 export type PollNews = 'options_changed' | 'time_is_over' | 'poll_closed' | 'poll_over' | 'poll_gone'
 
-const idsOf = ({ possibleEventDates, possibleLocations }: Event) =>
-  [...possibleEventDates, ...possibleLocations]
-    .map(({ id }) => id)
+/** A date that was moved keeps its id, but a vote for it would say something else. */
+const choicesIn = ({ possibleEventDates, possibleLocations }: Event) =>
+  [
+    ...possibleEventDates.map(({ id, date, end }) => [id, +createRealDate(date), isAllDay(date), +createRealDate(end)]),
+    ...possibleLocations.map(({ id, location }) => [id, location]),
+  ]
+    .map((choice) => choice.join())
     .toSorted()
-    .join()
+    .join('\n')
 
-export const hasOtherOptions = (shown: Event, now: Event) => now.state === 'VOTE' && idsOf(now) !== idsOf(shown)
+export const hasOtherOptions = (shown: Event, now: Event) => now.state === 'VOTE' && choicesIn(now) !== choicesIn(shown)
 
 export function findNews(shown: Event, now: Event | undefined): PollNews | undefined {
   if (!now) return 'poll_gone'

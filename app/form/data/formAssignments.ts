@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { sameSession } from '@/shell/session/sameSession'
 import { singleFlight } from '@/shell/singleFlight'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import type { FormWrapper } from './Form'
+import type { FormInstance, FormWrapper } from './Form'
 import { FormDataService } from './FormDataService'
 import { formTemplateStore } from './formTemplateStore'
 import { formWrappers, newestFirst } from './formWrappers'
@@ -43,6 +43,14 @@ function reset() {
   state.loadingState = 'form_assignments_loading'
 }
 
+/** A form was saved: whoever opens it again from the list finds the new answers. */
+function take(form: FormInstance) {
+  const held = state.wrappers.find((wrapper) => wrapper.form.id === form.id)
+  if (!held) return
+  formWrappers.initForm(form, false, held)
+  if (loads.isRunning()) void loads.joinNext() // its answer can be older
+}
+
 /** The forms that wait for the user. */
 export const formAssignments = {
   list: () => state.wrappers,
@@ -51,6 +59,7 @@ export const formAssignments = {
   refresh: () => loads.join(),
   /** After a change: a load that runs may not know of it yet. */
   refreshAnew: () => loads.joinNext(),
+  take,
   countPerTemplate,
   reset,
 }

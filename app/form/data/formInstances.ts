@@ -33,12 +33,12 @@ async function request<T>(answer: Promise<T>, failure: string, tell = false) {
 }
 
 /** As `request`, for lists: the server may say that there is nothing. */
-async function requestList<T>(answer: Promise<T[]>, failure: string): Promise<T[]> {
+async function requestList<T>(answer: Promise<T[]>, failure: string, tell = false): Promise<T[]> {
   const list = answer.catch((error) => {
     if (ServerErrorService.notFound(error)) return []
     throw error
   })
-  return request(list, failure)
+  return request(list, failure, tell)
 }
 
 /** A new form that the server doesn't have yet: its id is empty. Nothing when the template isn't held. */
@@ -61,7 +61,9 @@ function generateFormWrapperInstance(templateId: Id): FormWrapper | undefined {
 async function save(form: FormInstance, publicArea: boolean) {
   const update = publicArea ? FormDataService.updatePublicForm : FormDataService.updateForm
   try {
-    return formWrappers.initForm(await sameSession(update(withGridAnswers(form))))
+    const saved = await sameSession(update(withGridAnswers(form)))
+    formAssignments.take(saved)
+    return formWrappers.initForm(saved)
   } catch (error) {
     if (!ServerErrorService.conflict(error)) {
       reportFailure(error, 'FormCacheService: Error updating form')
@@ -97,9 +99,13 @@ async function deleteFormWithPopup(formId: Id) {
 
 const countAnswers = ({ items }: FormInstance) => items.filter(hasAnswer).length
 
-/** The user's draft of a template. There should be one: of several the fullest stays, else the last. */
+/**
+ * The user's draft of a template. There should be one: of several the fullest stays, else the last. Users are told when it
+ * can't be loaded.
+ */
 async function loadMyInitForm(templateId: Id): Promise<FormWrapper | undefined> {
-  const drafts = await requestList(FormDataService.loadMyInitForms(templateId), 'Error loading my forms in state init')
+  const answer = FormDataService.loadMyInitForms(templateId)
+  const drafts = await requestList(answer, 'Error loading my forms in state init', true)
   const [kept, ...others] = drafts.toReversed().toSorted((a, b) => countAnswers(b) - countAnswers(a))
   await Promise.allSettled(others.map(({ id }) => deleteForm(id))) // reported there; the next visit tries again
   return kept && formWrappers.initForm(kept)
@@ -112,10 +118,11 @@ async function loadAllForms({ id, flowType }: FormTemplate) {
   return forms.map((form) => formWrappers.wrapForm(form)).toSorted((a, b) => newestFirst(a[date], b[date]))
 }
 
+/** The forms of a sending, without their people. */
 async function loadFormsWithMultipleId(templateId: Id, refId: Id) {
   const answer = FormDataService.loadFormsWithMultipleId(templateId, refId)
   const forms = await requestList(answer, 'Error loading forms with multiple id')
-  return forms.map((form) => formWrappers.initForm(form))
+  return forms.map((form) => formWrappers.wrapForm(form))
 }
 
 /** The campaigns or surveys that were sent, the newest first. */

@@ -47,18 +47,24 @@ async function initHistoryUsers(wrapper: FormWrapper, loadDoneAndCancelUsers = f
   )
 }
 
+/** What the badges of a template say of one of its forms; nothing when the template isn't held. */
+function newsOf(templateId: Id, formId: Id | undefined) {
+  const template = formTemplateStore.find(templateId)
+  if (!template) return {}
+  const { formAssignmentList = [], formConfirmList = [], formCancelList = [] } = template.badges ?? {}
+  const isForm = ({ id }: { id: Id }) => id === formId
+  return {
+    formWasReportedAsNew: formAssignmentList.some(isForm),
+    formWasReportedAsNewlyCompleted: [...formConfirmList, ...formCancelList].some(isForm),
+  }
+}
+
 /** Without people, for long lists: their rows call `initHistoryUsers`. A wrapper that is there already stays the same. */
 function wrapForm(form: FormInstance, held?: FormWrapper): FormWrapper {
   const wrapper = held ?? (reactive({}) as FormWrapper)
   wrapper.form = sortItems(form)
   wrapper.formDisplayName = nameOf(form.title)
-  const template = formTemplateStore.find(form.templateId)
-  if (template) {
-    const { formAssignmentList = [], formConfirmList = [], formCancelList = [] } = template.badges ?? {}
-    const isForm = ({ id }: { id: Id }) => id === form.id
-    wrapper.formWasReportedAsNew = formAssignmentList.some(isForm)
-    wrapper.formWasReportedAsNewlyCompleted = [...formConfirmList, ...formCancelList].some(isForm)
-  }
+  Object.assign(wrapper, newsOf(form.templateId, form.id))
   readHistory(wrapper)
   return wrapper
 }
@@ -96,4 +102,4 @@ function initMultipleIdValue(value: MultipleIdValue): MultipleIdValueWrapper {
   return wrapper
 }
 
-export const formWrappers = { wrapForm, initForm, initHistoryUsers, initMultipleIdValue }
+export const formWrappers = { newsOf, wrapForm, initForm, initHistoryUsers, initMultipleIdValue }

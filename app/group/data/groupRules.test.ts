@@ -68,9 +68,10 @@ it.each([
   expect(Object.values(colorsOf({ rapid, options }, tenant))).toEqual(expected)
 })
 
-it.each<[string, Partial<ChatMessage>]>([
+it.each<[string, Partial<ChatMessage> & { payload?: string }]>([
   ['Event poll created', { systemMessage: true, content: '{"type":"EVENT_NEW"}' }],
   ['Event updated', { systemMessage: true, content: '{"type":"EVENT_UPDATED_FINALIZED"}' }],
+  ['Event updated', { systemMessage: true, content: 'updated it', payload: '{"type":"EVENT_UPDATED_FINALIZED"}' }],
   ['', { systemMessage: true, content: '{"type":"GROUP_INVITATION"}' }],
   ['', { systemMessage: true, content: 'no JSON' }],
   ['Hi & bye', { content: '<p>Hi &amp; <b>bye</b></p>' }],

@@ -22,12 +22,15 @@ const FILE_TEXTS: Record<string, string> = {
 
 const text = (name: string) => t(`dashboard.newest_entry.label.${name}`)
 
-type Content = Pick<ChatMessage, 'systemMessage' | 'messageType' | 'content'>
+type Content = Pick<ChatMessage, 'systemMessage' | 'messageType' | 'content'> & {
+  /** What the server has told, when the content is the chat's sentence for it already. */
+  payload?: string
+}
 
 /** One line about a message. */
-export function newestEntryText({ systemMessage, messageType, content }: Content): string {
+export function newestEntryText({ systemMessage, messageType, content, payload }: Content): string {
   if (systemMessage) {
-    const name = EVENT_TEXTS[systemTypeOf(content)]
+    const name = EVENT_TEXTS[systemTypeOf(payload ?? content)]
     return name ? text(name) : ''
   }
   if (messageType !== 'TEXT') return text(FILE_TEXTS[messageType] ?? 'message_sent')

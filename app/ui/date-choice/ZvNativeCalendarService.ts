@@ -1,4 +1,4 @@
-import { calendar, type CalendarEntry } from '@/device/calendar'
+import { calendar, type CalendarEntry, type NewCalendarEntry } from '@/device/calendar'
 import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvPromiseSequentialService } from '@/shell/update/ZvPromiseSequentialService'
@@ -92,13 +92,13 @@ async function createOrModifyEntry(event: CalendarEvent, entryId?: string, befor
   await needPermission()
   // A search that fails doesn't stop the change of an entry that is known.
   const found = await findOwn(event.id, before, entryId).catch((error) => entryId ?? Promise.reject(error))
-  if (!found) return entryId ? undefined : create(event)
+  if (!found) return entryId ? undefined : create(toEntry(event))
   await logged('modifying calendar entry', calendar.modify(found, toEntry(event)))
   return found
 }
 
 /** In the calendar that the user chooses. */
-async function create(event: CalendarEvent) {
+async function create(entry: NewCalendarEntry) {
   const calendars = await logged('listing available calendars', calendar.listCalendars())
   const writable = calendars.filter(({ isWritable, name }) => isWritable && name)
   const calendarId = await ZvModalService.showChooseElement({
@@ -111,7 +111,7 @@ async function create(event: CalendarEvent) {
     modalId: 'modal-choose-calendar',
   })
   if (!calendarId) return undefined
-  return logged('creating calendar entry', calendar.create(toEntry(event), calendarId as string))
+  return logged('creating calendar entry', calendar.create(entry, calendarId as string))
 }
 
 async function deleteEntry(eventId: Id, period: Period, entryId?: string) {
@@ -134,5 +134,6 @@ export const ZvNativeCalendarService = {
     date && logged('opening native calendar', calendar.open(date)).catch(() => undefined),
   findEntry,
   createOrModifyEntry,
+  createEntry: create,
   deleteEntry,
 }

@@ -1,3 +1,4 @@
+import type { NewCalendarEntry } from '@/device/calendar'
 import type { Id } from '@/shell/records'
 
 /** An entry of the device's calendar as it is shown for one day. All dates and times are texts. */
@@ -44,6 +45,8 @@ interface DeviceCalendar {
    * id: nothing when the user has deleted the entry or chosen no calendar.
    */
   createOrModifyEntry(event: CalendarEvent, entryId?: string, before?: Period): Promise<string | undefined>
+  /** For what doesn't change with its event. Gives nothing when the user has chosen no calendar. */
+  createEntry(entry: NewCalendarEntry): Promise<string | undefined>
   deleteEntry(eventId: Id, period: Period, entryId?: string): Promise<void>
 }
 

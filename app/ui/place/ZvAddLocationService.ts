@@ -22,11 +22,12 @@ async function addOrEditSelectedLocation(oldLocation = ''): Promise<string | und
   }
 }
 
-/** A place to vote on. A changed one is a new one: the votes for the old one go with it. */
+/** A place to vote on. A changed one is a new one: the votes for the old one go with it. None is there twice. */
 async function addOrEditLocation(edited?: PossibleLocation) {
   const location = await addOrEditSelectedLocation(edited?.location)
   if (location === undefined) return undefined
-  if (edited) removeLocation(edited)
+  if (edited && edited.location !== location) removeLocation(edited)
+  if (possibleLocations.some((place) => place.location === location)) return possibleLocations
   return (possibleLocations = sortPossibleLocations([...possibleLocations, { location }]))
 }
 

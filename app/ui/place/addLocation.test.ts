@@ -10,6 +10,9 @@ test('a changed place is a new one without votes, in its order; without a choice
   const places = await ZvAddLocationService.addOrEditLocation(voted)
   expect(places).toEqual([{ location: 'Arena' }, { location: 'boathouse' }])
   expect(choose.mock.lastCall![0]!.oldLocation).toBe('Quay 4')
+  // One that is there already keeps its votes.
+  expect(await ZvAddLocationService.addOrEditLocation()).toEqual(places)
+  expect(await ZvAddLocationService.addOrEditLocation(places![0])).toEqual(places)
   choose.mockResolvedValue(null as never)
   expect(await ZvAddLocationService.addOrEditLocation()).toBeUndefined()
   expect(ZvAddLocationService.removeLocation(places![0]!)).toEqual([{ location: 'boathouse' }])

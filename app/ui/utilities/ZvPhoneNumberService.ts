@@ -34,6 +34,9 @@ function ready() {
   return loading
 }
 
+/** As `ready` for forms in which there may be no number: waits only if one was looked at. Never fails. */
+const settled = async () => loading?.catch(() => undefined)
+
 /** One field can take an e-mail address or a phone number: this tells what may be a number. */
 const isCandidate = (text: string | undefined): text is string =>
   text !== undefined && text.length >= 5 && !/^[a-z]/i.test(text) && !text.includes('@')
@@ -74,10 +77,11 @@ function isValidMobilePhoneNumber(text: string | undefined) {
 /**
  * Checks and formats phone numbers. The synchronous operations are for templates and computed values: until the numbering
  * plans are there nothing counts as a number, then the values correct themselves. Code that judges a number only once,
- * as when a form is sent, awaits `ready()` first.
+ * as when a form is sent, awaits `ready()` or `settled()` first.
  */
 export const ZvPhoneNumberService = {
   ready,
+  settled,
   getFormattedPhoneNumber,
   getFormattedPhoneNumberE164,
   isValidMobilePhoneNumber,

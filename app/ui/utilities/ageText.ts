@@ -3,14 +3,17 @@ import { dayjs } from '@/shell/languages/dates'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Iso } from '@/shell/records'
 
-const RELATIVE_HOURS = 72
+/** Until when an age is of use, and what stands in its place then. */
+const short = { hours: 72, format: 'll' }
+const withTime = { hours: 7 * 24, format: 'llll' }
 const MINUTE = 60_000
 
-/** How long ago something was, or its day when that is no longer of use. */
-export function ageText(date: Iso, now = Date.now()) {
+/** How long ago something was, or its day when that is no longer of use; `exact` gives the time as well, from a week on. */
+export function ageText(date: Iso, now = Date.now(), exact = false) {
+  const { hours, format } = exact ? withTime : short
   // The server's clock can be a little ahead: nothing happens "in a few seconds".
   const moment = dayjs(Math.min(Date.parse(date), now)).locale(ZvLanguageService.getLanguage())
-  return dayjs(now).diff(moment, 'hour') < RELATIVE_HOURS ? moment.from(now) : moment.format('ll')
+  return dayjs(now).diff(moment, 'hour') < hours ? moment.from(now) : moment.format(format)
 }
 
 const now = shallowRef(0)

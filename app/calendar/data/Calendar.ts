@@ -1,0 +1,50 @@
+import type { Id, Iso, Multilingual } from '@/shell/records'
+import type { DateInfos } from '@/ui/date-choice/possibleEventDates'
+import type { EntryType, RecordWithEntries } from '@/user/records/ContentRecord'
+
+export type CalendarEntryType = EntryType
+
+/**
+ * Something that takes place. Whole days begin at midnight on the clock of whoever wrote it, and end at the midnight after
+ * the last day.
+ */
+export interface CalendarEntry {
+  entryId: Id
+  typeId: Id
+  isAllDay: boolean
+  start: Iso
+  end: Iso
+  names: Multilingual
+  /** Plain text. */
+  descriptions?: Multilingual
+  locations?: Multilingual
+}
+
+/** A calendar that the organisation keeps for its people. */
+export type Calendar = RecordWithEntries<CalendarEntryType, CalendarEntry>
+/** The server gives the id. */
+export type NewCalendar = Omit<Calendar, 'id'> & { id?: Id }
+
+/** A calendar that the user may see, with what the app derives for showing it. */
+export interface CalendarWrapper {
+  calendar: Calendar
+  calendarDisplayName: string
+  isCurrentUserCalendarAuthor: boolean
+  isCurrentUserCalendarOwner: boolean
+}
+
+/** An entry as screens show it. */
+export interface CalendarEntryWrapper {
+  entry: CalendarEntry
+  typeInfo: { type: Pick<CalendarEntryType, 'color'> & Partial<CalendarEntryType>; isFontWhite: boolean }
+  start: Date
+  /** Of whole days the last one. */
+  end: Date
+  isSingleDay: boolean
+}
+
+/** An entry as its editor holds it: a new one has no id yet. */
+export interface EditedCalendarEntry extends Omit<CalendarEntry, 'entryId' | 'start' | 'end' | 'isAllDay'> {
+  entryId?: Id
+  selectedDateInfos: Pick<DateInfos, 'isAllDay' | 'startAsRealDate' | 'endAsRealDate'>
+}

@@ -1,0 +1,47 @@
+import { caches } from '@/shell/caches'
+import { UserService } from '@/shell/session/UserService'
+import { byName } from '@/user/records/byName'
+import type { Calendar, CalendarWrapper } from './Calendar'
+import { calendarCache, wrapCalendar } from './calendarCache'
+import { addCalendarEntry, initCalendarEntryWrapper, saveCalendarEntry } from './calendarEntries'
+import { entryActions } from './entryActions'
+
+const { list, find, refresh, clearCache, loadingState } = calendarCache
+
+/**
+ * The organisation's calendars. Everything that begins with "get" is live: templates and computed values follow it. What
+ * changes something tells the user when it fails, and fails then.
+ */
+export const CalendarCacheService = {
+  start() {
+    calendarCache.start()
+    caches.CalendarCacheService = { clearCache }
+  },
+  clearCache,
+
+  /** By their names. */
+  getCachedCalendars: () => byName(list(), ({ calendarDisplayName }) => calendarDisplayName),
+  getCachedCalendar: find,
+  /** For `listState`. */
+  getCalendarsLoadingState: loadingState,
+  /** Visitors get those of the public area. */
+  refreshCalendars: refresh,
+  /** Authors, owners and administrators add and change entries. */
+  mayEditEntries: ({ calendar }: CalendarWrapper) =>
+    UserService.hasRoleAdmin() || UserService.isCalendarAuthor(calendar.id) || UserService.isCalendarOwner(calendar.id),
+  /** Owners and administrators change the calendar itself. */
+  mayEdit: ({ calendar }: CalendarWrapper) => UserService.hasRoleAdmin() || UserService.isCalendarOwner(calendar.id),
+
+  initCalendarEntryWrapper,
+  addCalendarEntry,
+  saveCalendarEntry,
+  ...entryActions,
+
+  markCalendarAsFavorite: calendarCache.markAsFavorite,
+  createCalendar: calendarCache.create,
+  updateCalendar: calendarCache.update,
+  deleteCalendar: ({ id }: Pick<Calendar, 'id'>) => calendarCache.remove(id),
+  loadCalendarsForAdminRealm: async () =>
+    byName(await calendarCache.loadAll(), (calendar) => wrapCalendar(calendar).calendarDisplayName),
+  initCalendarForAppAdminRealm: wrapCalendar,
+}

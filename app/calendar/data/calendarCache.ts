@@ -1,0 +1,32 @@
+import { router } from '@/shell/router'
+import { UserService } from '@/shell/session/UserService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { nameOf } from '@/user/custom-fields/customFields'
+import { recordCache } from '@/user/records/recordCache'
+import { recordCalls } from '@/user/records/recordCalls'
+import type { Calendar, CalendarWrapper } from './Calendar'
+
+export const CalendarDataService = recordCalls<Calendar>('calendar')
+
+export const wrapCalendar = (calendar: Calendar): CalendarWrapper => ({
+  calendar,
+  calendarDisplayName: nameOf(calendar.names),
+  isCurrentUserCalendarAuthor: UserService.isCalendarAuthor(calendar.id),
+  isCurrentUserCalendarOwner: UserService.isCalendarOwner(calendar.id),
+})
+
+/** The calendar whose page is on screen. */
+export function openCalendarId() {
+  const { name, params } = router.currentRoute.value
+  return name === 'home.main.calendar' ? params.calendarId : undefined
+}
+
+export const calendarCache = recordCache<Calendar, CalendarWrapper>({
+  name: 'calendars',
+  key: 'calendarMetaData',
+  calls: CalendarDataService,
+  wrap: wrapCalendar,
+  recordOf: ({ calendar }) => calendar,
+  isEnabled: () => Boolean(TenantConfigurationService.getTenantProperties().calendarEnabled),
+  isOpen: (id) => openCalendarId() === id,
+})

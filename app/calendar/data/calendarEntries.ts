@@ -1,0 +1,54 @@
+import type { Id } from '@/shell/records'
+import { ColorService } from '@/tenant/ColorService'
+import { startOfDay } from '@/ui/date-choice/calendarDays'
+import type { Calendar, CalendarEntry, CalendarEntryWrapper, EditedCalendarEntry } from './Calendar'
+import { calendarCache, CalendarDataService } from './calendarCache'
+
+const UNKNOWN_TYPE = { type: { color: '#888888' }, isFontWhite: true }
+
+function typeInfoOf({ types }: Pick<Calendar, 'types'>, typeId: Id) {
+  const type = types.find((candidate) => candidate.typeId === typeId)
+  return type ? { type, isFontWhite: ColorService.getContrastColor(type.color) === 'white' } : UNKNOWN_TYPE
+}
+
+/** Whole days end at the midnight after the last one; older entries can end an hour later. */
+function lastDayOf(start: Date, end: Date) {
+  const last = startOfDay(end, -1)
+  return last < start ? start : last
+}
+
+/** What screens show of an entry. */
+export function initCalendarEntryWrapper(
+  calendar: Pick<Calendar, 'types'>,
+  entry: CalendarEntry,
+): CalendarEntryWrapper {
+  const [start, exactEnd] = [new Date(entry.start), new Date(entry.end)]
+  const end = entry.isAllDay ? lastDayOf(start, exactEnd) : exactEnd
+  return {
+    entry,
+    typeInfo: typeInfoOf(calendar, entry.typeId),
+    start,
+    end,
+    isSingleDay: start.toDateString() === end.toDateString(),
+  }
+}
+
+/** What the server takes of an entry. */
+function requestOf({ typeId, names, descriptions, locations, selectedDateInfos: infos }: EditedCalendarEntry) {
+  const { isAllDay, startAsRealDate: start, endAsRealDate: end } = infos
+  return { typeId, names, descriptions, locations, isAllDay, start: start.toISOString(), end: end.toISOString() }
+}
+
+/* Each of these tells the user of a failure, and fails then; otherwise it gives the calendar as it is now. */
+
+export const addCalendarEntry = (calendarId: Id, entry: EditedCalendarEntry) =>
+  calendarCache.change(() => CalendarDataService.addEntry(calendarId, requestOf(entry)), 'creating an entry')
+
+export const saveCalendarEntry = (calendarId: Id, entry: EditedCalendarEntry & { entryId: Id }) =>
+  calendarCache.change(
+    () => CalendarDataService.saveEntry(calendarId, { entryId: entry.entryId, ...requestOf(entry) }),
+    'saving an entry',
+  )
+
+export const deleteCalendarEntry = (calendarId: Id, entryId: Id) =>
+  calendarCache.change(() => CalendarDataService.removeEntry(calendarId, entryId), 'deleting an entry')

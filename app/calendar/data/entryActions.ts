@@ -1,0 +1,76 @@
+import { t } from '@/shell/languages/texts'
+import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
+import { saveToDeviceCalendar } from '@/ui/date-choice/saveToDeviceCalendar'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { openDialog } from '@/ui/modal/openDialog'
+import { showActions } from '@/ui/modal/showActions'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { ZvOpenUrlService } from '@/ui/open-url/ZvOpenUrlService'
+import { nameOf } from '@/user/custom-fields/customFields'
+import type { EditCalendarEntryParameters } from '../dialogs'
+import type { CalendarEntryWrapper, CalendarWrapper } from './Calendar'
+import { deleteCalendarEntry } from './calendarEntries'
+
+const edit = (parameters: EditCalendarEntryParameters) =>
+  openDialog(
+    ZvModalService.showAddOrEditCalendarEvent({ ...parameters, modalId: 'modal-add-or-edit-calendar-event' }),
+    'CalendarCacheService: Error opening the editor of an entry',
+  )
+
+async function remove({ calendar }: CalendarWrapper, { entry }: CalendarEntryWrapper) {
+  const isWanted = await ZvPopupService.confirm(
+    t('events.popup.title.delete_event_scheduled'),
+    t('events.popup.body.delete_event_scheduled'),
+    t('common.button.yes_delete'),
+  )
+  if (!isWanted) return
+  const progress = t('common.notification.delete_progress')
+  try {
+    await withSpinner(() => deleteCalendarEntry(calendar.id, entry.entryId), progress)
+    NotificationFactory.success(t('common.notification.delete_success'))
+  } catch {
+    // The user has been told.
+  }
+}
+
+/** For those who may write in the calendar. */
+const showCalendarEventActionSheet = (wrapper: CalendarEntryWrapper, calendarWrapper: CalendarWrapper, click?: Event) =>
+  showActions(
+    nameOf(wrapper.entry.names),
+    [
+      {
+        text: t('events.edit.navbar.label.edit_scheduled_event'),
+        run: () => edit({ calendarWrapper, calendarEntry: wrapper.entry }),
+      },
+      {
+        text: t('events.link.label.delete_event_scheduled'),
+        isNegative: true,
+        run: () => remove(calendarWrapper, wrapper),
+      },
+    ],
+    click,
+  )
+
+/** Copies the entry into the calendar of the device. */
+const saveEventToCalendar = ({ entry }: CalendarEntryWrapper) =>
+  saveToDeviceCalendar(
+    async () =>
+      deviceCalendar.service?.createEntry({
+        title: nameOf(entry.names),
+        notes: nameOf(entry.descriptions ?? {}),
+        start: new Date(entry.start),
+        end: new Date(entry.end),
+      }),
+    'CalendarCacheService: Error saving an entry to the calendar',
+  )
+
+/** What people do with an entry. */
+export const entryActions = {
+  showCalendarEventActionSheet,
+  /** A new entry, on the given day if there is one. */
+  addEvent: (calendarWrapper: CalendarWrapper, selectedDate?: Date) => edit({ calendarWrapper, selectedDate }),
+  openMaps: ({ entry }: CalendarEntryWrapper) => ZvOpenUrlService.openGoogleMaps(nameOf(entry.locations ?? {})),
+  saveEventToCalendar,
+}

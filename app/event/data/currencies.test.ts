@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest'
+import { readAmount } from './currencies'
+
+test.each([
+  ['12,50', 12.5],
+  ['1.05', 1.05],
+  ['1.250,00', 1250],
+  ['1,250.5', 1250.5],
+  ['', undefined],
+  [',', undefined],
+])('the price "%s" is %s', (text, amount) => expect(readAmount(text)).toBe(amount))

@@ -1,0 +1,38 @@
+import type { FormInstance, FormWrapper } from './data/Form'
+
+/** Who has brought a form to a stage, under a heading given as the key of its text. */
+interface EditorStage {
+  heading: string
+  name: 'formStart' | 'formL1' | 'formDone'
+}
+
+const done = { form: 'completed_by', campaign: 'confirmed_by', survey: 'filled_by' }
+
+const isOver = ({ flowState }: FormInstance) => flowState === 'CONFIRM' || flowState === 'CANCEL'
+
+/** An anonymous sender is only named as such where somebody is expected. */
+const hasCreator = ({ form, formStartAnonymous }: FormWrapper) =>
+  form.flowType !== 'LEVEL_ZERO' && (!formStartAnonymous || form.type === 'form')
+
+export function editorStages(wrapper: FormWrapper, hideCreator = false): EditorStage[] {
+  const { form } = wrapper
+  const { type, flowType, flowState } = form
+  const end = flowType === 'LEVEL_ZERO' ? 'form_created' : done[type]
+  return [
+    ...(!hideCreator && hasCreator(wrapper) ? [{ heading: `${type}_created`, name: 'formStart' as const }] : []),
+    ...(flowType === 'LEVEL_TWO' && (flowState === 'L2' || isOver(form))
+      ? [{ heading: 'first_receiver', name: 'formL1' as const }]
+      : []),
+    ...(isOver(form) ? [{ heading: end, name: 'formDone' as const }] : []),
+  ]
+}
+
+/** Nothing for the forms of a campaign or survey, and before a form is sent. */
+export function stateKey({ config, flowState }: FormInstance) {
+  if (config.multiple || flowState === 'INIT') return undefined
+  return { L1: 'in_process', L2: 'in_process', CONFIRM: 'completed', CANCEL: 'rejected' }[flowState]
+}
+
+/** While it is worked on, people should know that someone's name is hidden. */
+export const isAnonymous = ({ type, anonymous, flowState }: FormInstance) =>
+  flowState === 'L1' && ((type === 'form' && anonymous.INIT) || (type === 'survey' && anonymous.L1))

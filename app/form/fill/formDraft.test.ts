@@ -1,0 +1,85 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { toasts } from '@/ui/notices/toasts'
+import type { FormInstance } from '../data/Form'
+import { FormDataService } from '../data/FormDataService'
+import { openFormDraft, type FormDraft } from './formDraft'
+
+const backend = useBackend()
+const update = vi.spyOn(FormDataService, 'updateForm')
+const SAVE = 'PUT /service/flow/v1/form/f22'
+
+beforeEach(async () => {
+  await backend.cause('reset')
+  toasts.splice(0)
+  update.mockClear()
+  await backend.signInHere('tom')
+})
+afterEach(() => backend.signOutHere())
+
+const load = () => FormDataService.loadForm('f22')
+const place = (form: FormInstance) => form.items.find(({ id }) => id === 't2place')!
+const write = (draft: FormDraft, value: string) => (place(draft.form).value = value)
+const stored = async () => place(await load()).value
+
+it('what is written while a save runs is saved too, and until then nobody reads "saved"', async () => {
+  const draft = openFormDraft(await load())
+  const first = await backend.hold(SAVE)
+  write(draft, 'Hall')
+  void draft.flush()
+  await first.asked()
+  write(draft, 'Hall 3')
+  const left = draft.flush() // as when the dialog closes
+  await first.release()
+  await vi.waitFor(() => expect(draft.isSaving && draft.isChanged).toBe(true))
+  await left
+  expect([await stored(), draft.isChanged, draft.wasSaved]).toEqual(['Hall 3', false, true])
+})
+
+it('who opens a form again before it is saved goes on with the same words', async () => {
+  const old = await load()
+  const draft = openFormDraft(old)
+  const save = await backend.hold(SAVE)
+  write(draft, 'Hall 4')
+  const left = draft.flush()
+  await save.asked()
+  expect(place(openFormDraft(old).form).value).toBe('Hall 4')
+  await save.release()
+  await left
+  expect(place(openFormDraft(await load()).form).value).toBe('Hall 4')
+})
+
+it('saves nothing on its own while the form is sent, and goes on when it was not', async () => {
+  const draft = openFormDraft(await load())
+  const cancelled = await draft.send(async () => {
+    write(draft, 'Hall 5')
+    await draft.flush()
+    expect(update).not.toHaveBeenCalled()
+    return undefined
+  })
+  expect(cancelled).toBeUndefined()
+  await draft.flush()
+  expect(await stored()).toBe('Hall 5')
+
+  await draft.send(async () => 'sent')
+  write(draft, 'Too late')
+  await draft.flush()
+  expect(await stored()).toBe('Hall 5')
+})
+
+it('a failed save is told and tried again; a form that has gone is left alone', async () => {
+  const draft = openFormDraft(await load())
+  await backend.cause('fail', { status: 500, match: SAVE })
+  write(draft, 'Hall 6')
+  await draft.flush()
+  expect([toasts.length, draft.isChanged]).toEqual([1, true])
+  await draft.flush()
+  expect(await stored()).toBe('Hall 6')
+
+  toasts.splice(0)
+  await FormDataService.processForm({ formId: 'f22', actionType: 'FORWARD', recipientIds: ['t2first'] })
+  write(draft, 'Hall 7')
+  await draft.flush()
+  expect([toasts.length, draft.isChanged, await stored()]).toEqual([0, false, 'Hall 6'])
+})

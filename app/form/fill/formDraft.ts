@@ -1,0 +1,169 @@
+import { is } from 'quasar'
+import { effectScope, reactive, toRaw, watch } from 'vue'
+import { InAppNotificationService } from '@/notification/InAppNotificationService'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { watchSession } from '@/shell/session/sameSession'
+import { keptForm } from '@/ui/modal/keptForm'
+import type { FormInstance } from '../data/Form'
+import { ALREADY_SENT, formInstances } from '../data/formInstances'
+import { contentOf, restoreContent, type WrittenContent } from './writtenContent'
+
+/** Between the end of a save and the next one. */
+const PAUSE = 5000
+/** A first save waits for the rest of the word. */
+const SETTLE = 500
+
+export interface FormDraft {
+  /** The form as it is edited. Everything that shows or edits it shares this object and may write into it. */
+  readonly form: FormInstance
+  /** The server doesn't have everything yet; typed text that an editor still holds back counts as well. */
+  readonly isChanged: boolean
+  readonly isSaving: boolean
+  /** Something of it was saved since it was opened. */
+  readonly wasSaved: boolean
+  /** How many files are on their way: until they are there the form can't be sent. */
+  uploads: number
+  /** An editor has text that it will hand over in a moment. */
+  isTyping: boolean
+  /** Saves at once what isn't saved yet. For whoever leaves the form. */
+  flush(): Promise<void>
+  /**
+   * For a step that sends the form: saves of its own would get in its way. With a result the form has gone, else it is
+   * edited on.
+   */
+  send<Result>(step: () => Promise<Result | undefined>): Promise<Result | undefined>
+  /** The form has left the user's hands: nothing of it is saved any more. */
+  finish(): void
+}
+
+interface DraftOptions {
+  /** Forms of visitors are only saved when they are sent. */
+  isPublic?: boolean
+}
+
+/** Drafts with work left, by their forms: who opens such a form again goes on with the same draft. */
+const unfinished = new Map<Id, { draft: FormDraft; hasLeft(): boolean }>()
+
+/**
+ * Opens a form for editing. Changes are saved by themselves; until the server has them they are kept in this browser, and are
+ * there again when the form is opened after a crash or an ended session.
+ */
+export function openFormDraft(source: FormInstance, { isPublic = false }: DraftOptions = {}): FormDraft {
+  const open = unfinished.get(source.id)
+  if (open && !open.hasLeft() && open.draft.form.flowState === source.flowState) return open.draft
+
+  const hasLeft = watchSession()
+  const form = JSON.parse(JSON.stringify(toRaw(source))) as FormInstance
+  let saved = contentOf(form)
+  const kept = keptForm<WrittenContent>({ name: `form/${form.id}/${form.flowState}`, fields: Object.keys(saved) })
+  const canKeep = !isPublic && Boolean(form.id)
+  restoreContent(form, (canKeep && kept.take(saved)) || {})
+
+  let running: Promise<void> | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let nextSave = 0
+  let isHeld = false
+  let isOver = false
+  /** The server doesn't take it as it is: only a change can help. */
+  let isRefused = false
+
+  const draft = reactive({
+    form,
+    isChanged: false,
+    isSaving: false,
+    wasSaved: false,
+    uploads: 0,
+    isTyping: false,
+    flush,
+    send,
+    finish,
+  })
+
+  const hasTitle = () => Object.values(draft.form.title).some((text) => text !== undefined && text !== null)
+  const canSave = () => draft.isChanged && canKeep && !isOver && !isHeld && !hasLeft() && hasTitle()
+
+  /** Compares the form with what the server has. */
+  function look(content = contentOf(draft.form)) {
+    if (isOver || hasLeft()) return
+    draft.isChanged = !is.deepEqual(content, saved)
+    if (draft.isChanged || draft.isSaving) unfinished.set(form.id, { draft, hasLeft })
+    else unfinished.delete(form.id)
+    if (canKeep) kept.keep(content, saved, saved)
+  }
+
+  function changed(content?: WrittenContent) {
+    look(content)
+    if (timer || running || !canSave()) return
+    timer = setTimeout(() => void save(), Math.max(SETTLE, nextSave - Date.now()))
+  }
+
+  function save() {
+    clearTimeout(timer)
+    timer = undefined
+    if (canSave())
+      running ??= sendChanges().finally(() => {
+        running = undefined
+        if (isRefused) look()
+        else changed()
+      })
+    return running
+  }
+
+  async function sendChanges() {
+    const content = contentOf(draft.form)
+    draft.isSaving = true
+    isRefused = false
+    try {
+      await formInstances.updateForm(draft.form)
+      saved = content
+      draft.wasSaved = true
+    } catch (error) {
+      isRefused = ServerErrorService.badRequest(error) || ServerErrorService.notFound(error)
+      if ((error as Error).message === ALREADY_SENT) finish()
+      else if (!hasLeft() && !ServerErrorService.endsSession(error))
+        InAppNotificationService.showInAppNotificationWarning(t('common.error.error_when_saving'))
+    } finally {
+      draft.isSaving = false
+      nextSave = Date.now() + PAUSE
+    }
+  }
+
+  async function flush() {
+    look()
+    await running // it may lack the last words
+    await save()
+  }
+
+  async function send<Result>(step: () => Promise<Result | undefined>) {
+    isHeld = true
+    try {
+      await running
+      const result = await step()
+      if (result !== undefined) finish()
+      return result
+    } finally {
+      isHeld = false
+      changed()
+    }
+  }
+
+  function finish() {
+    isOver = true
+    clearTimeout(timer)
+    unfinished.delete(form.id)
+    if (canKeep) kept.forget(saved)
+    Object.assign(draft, { isChanged: false, wasSaved: false })
+  }
+
+  // Not bound to a screen: a file that arrives when the form was left already is saved too.
+  effectScope(true).run(() =>
+    watch(
+      () => contentOf(draft.form),
+      (content) => changed(content),
+    ),
+  )
+  changed()
+  return draft
+}

@@ -1,0 +1,77 @@
+import { ref } from 'vue'
+import { appEvents } from '@/shell/events'
+import type { Id } from '@/shell/records'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import type { FlowState, FormInstance } from '../data/Form'
+import { formInstances } from '../data/formInstances'
+import { formSteps } from '../data/formSteps'
+import type { FormDraft } from './formDraft'
+
+declare module '@/shell/events' {
+  interface AppEvents {
+    /** A form was sent, completed or rejected: lists that hold it are old. */
+    'form-questions-answered': undefined
+  }
+}
+
+export interface SentForm {
+  formId: Id
+  templateId: Id
+  /** The one that it has reached. */
+  flowState: FlowState
+  /** Only its author got it; the answers are to be gone on with in a new form. */
+  isPreviewForm: boolean
+}
+
+interface StepOptions {
+  draft: () => FormDraft
+  isPublic: () => boolean
+  /** Hands over what an editor still holds back. */
+  flush: () => Promise<unknown>
+  /** Whether everything is answered; what isn't is marked. */
+  isComplete: () => boolean
+  onSent: (sent: SentForm) => void
+  onDeleted: () => void
+}
+
+/** What the buttons under a form do. */
+export function useFormSteps({ draft, isPublic, flush, isComplete, onSent, onDeleted }: StepOptions) {
+  const isBusy = ref(false)
+
+  async function take(step: (form: FormInstance) => Promise<FormInstance | undefined>, isPreviewForm = false) {
+    if (isBusy.value) return
+    isBusy.value = true
+    try {
+      const { form, send } = draft()
+      const answer = await send(() => step(form)).catch(() => undefined) // the user has been told
+      if (!answer) return
+      const { templateId, flowState } = answer
+      onSent({ formId: form.id, templateId, flowState, isPreviewForm })
+      appEvents.send('form-questions-answered')
+    } finally {
+      isBusy.value = false
+    }
+  }
+
+  async function submitForm() {
+    await flush()
+    if (isComplete()) await take((form) => formSteps.doNextStepForForm(form, false, isPublic()))
+  }
+
+  async function sendPreviewToMyself() {
+    await flush()
+    await take((form) => formSteps.doNextStepForForm(form, true), true)
+  }
+
+  async function deletePreview() {
+    try {
+      if (!(await formInstances.deleteFormWithPopup(draft().form.id))) return
+      draft().finish()
+      onDeleted()
+    } catch {
+      NotificationFactory.unexpectedError()
+    }
+  }
+
+  return { isBusy, submitForm, sendPreviewToMyself, deletePreview, reject: () => take(formSteps.rejectForm) }
+}

@@ -1,0 +1,46 @@
+import type { FormAnswer, FormInstance, FormItem } from '../data/Form'
+
+const answerFields = [
+  'value',
+  'values',
+  'otherValue',
+  'valuesAsString',
+  'year',
+  'month',
+  'day',
+  'hour',
+  'minute',
+] as const satisfies (keyof FormAnswer)[]
+const textFields = ['title', 'description', 'languagesDocumentEmbeddedGalleryIds'] as const
+
+/** What people write into a form: its answers by their questions, and the text of a campaign or survey. */
+export type WrittenContent = Record<string, unknown>
+
+const isSet = (value: unknown) => value !== undefined && value !== null
+const nameOf = ({ id }: FormItem) => `item/${id}`
+
+function answerOf(item: FormItem) {
+  const answer: Record<string, unknown> = {}
+  for (const field of answerFields) {
+    const value = item[field]
+    if (isSet(value)) answer[field] = Array.isArray(value) ? [...value] : value
+  }
+  return answer
+}
+
+/** A copy that later changes of the form leave as it is. It is made at every key, so it copies no more than needed. */
+export function contentOf(form: FormInstance): WrittenContent {
+  const content: WrittenContent = {}
+  for (const field of textFields) content[field] = { ...form[field] }
+  for (const item of form.items) content[nameOf(item)] = answerOf(item)
+  return content
+}
+
+/** Puts back what `contentOf` gave, or a part of it. */
+export function restoreContent(form: FormInstance, content: WrittenContent) {
+  for (const field of textFields) if (field in content) Object.assign(form, { [field]: content[field] })
+  for (const item of form.items) {
+    const answer = content[nameOf(item)] as FormAnswer | undefined
+    if (answer) for (const field of answerFields) Object.assign(item, { [field]: answer[field] })
+  }
+}

@@ -1,0 +1,41 @@
+import { dayjs } from '@/shell/languages/dates'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import type { Anonymity, FormInstance, FormItem, FormType, FormWrapper, MultipleIdValueWrapper } from '../data/Form'
+import { nameOf } from '@/user/custom-fields/customFields'
+
+const isShort = ({ type }: FormItem) => type === 'TEXT' || type === 'PARAGRAPH_TEXT' || type === 'DATE'
+
+function dateText({ year, month, day }: FormItem) {
+  if (typeof year !== 'number') return ''
+  const date = new Date(year, month ?? 0, day ?? 1)
+  return dayjs(date).locale(ZvLanguageService.getLanguage()).format('ll')
+}
+
+/** By its first short question people know a form again; nothing when it isn't answered. */
+export function firstShortAnswer({ items }: FormInstance) {
+  const item = items.find(isShort)
+  const answer = item && (item.type === 'DATE' ? dateText(item) : String(item.value ?? ''))
+  return item && answer ? { question: nameOf(item.title), answer } : undefined
+}
+
+/** Whether people should know that names are hidden. Who has read a campaign is never hidden. */
+export const isMarkedAnonymous = (type: FormType, { INIT, L1 }: Anonymity) =>
+  type === 'form' ? INIT : type === 'survey' && L1
+
+/** Who has sent it, and when. Somebody signed out who sends an e-mail ends the form at once. */
+export function senderOf(form?: FormWrapper, sending?: MultipleIdValueWrapper, actionRequired = false) {
+  if (sending) {
+    const { sentAt, sentBy } = sending.multipleIdValue
+    return { at: sentAt, isAnonymous: !sentBy, profile: sending.sentBySmallProfile }
+  }
+  const stage = form?.form.flowType === 'LEVEL_ZERO' && !actionRequired ? 'formDone' : 'formStart'
+  return {
+    at: form?.[`${stage}At`],
+    isAnonymous: form?.[`${stage}Anonymous`] ?? true,
+    profile: form?.[`${stage}UserWrapper`]?.smallProfile,
+  }
+}
+
+/** The share of those who are through; nothing when nobody was asked. */
+export const shareText = ({ doneCount, allCount }: { doneCount: number; allCount: number }) =>
+  allCount ? `${Math.round((doneCount / allCount) * 100)} %` : ''

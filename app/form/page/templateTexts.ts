@@ -1,0 +1,24 @@
+import type { FormTemplate } from '../data/Form'
+
+/** The headings over what waits and what is done, and what stands there when there is nothing, as keys of texts. */
+export function templateTexts({ type, config, currentUserHasPermissionToStartProcess: maySend }: FormTemplate) {
+  const permission = maySend && config.activeInInternalArea ? 'with' : 'without'
+  const texts = {
+    form: {
+      waiting: 'form_new_for_processing',
+      others: 'form_list',
+      empty: `no_form_has_been_sent_yet.${permission}_permission_to_send_in`,
+    },
+    campaign: {
+      waiting: 'campaign_new_unread',
+      others: `campaign_list_campaign-${maySend ? 'sender' : 'recipients'}`,
+      empty: 'no_campaign_has_been_sent_yet',
+    },
+    survey: { waiting: 'survey_new_unread', others: 'survey_list', empty: 'no_survey_has_been_sent_yet' },
+  }[type]
+  return {
+    waiting: `form-template-view.label.${texts.waiting}`,
+    others: `form-template-view.label.${texts.others}`,
+    empty: `form-view-answers.label.${texts.empty}`,
+  }
+}

@@ -1,0 +1,79 @@
+import { ref, shallowRef } from 'vue'
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { FormInstance } from '../data/Form'
+import { FormCacheService } from '../data/FormCacheService'
+import { openFormDraft, type FormDraft } from '../fill/formDraft'
+import type { SentForm } from '../fill/useFormSteps'
+import { contentOf, restoreContent } from '../fill/writtenContent'
+
+const askForNewVersion = () =>
+  ZvPopupService.confirm(
+    t('form-view-questions.popup.title.get_new_template_version'),
+    t('form-view-questions.popup.body.get_new_template_version'),
+    t('common.button.yes_update'),
+  )
+
+/** The form that the user writes on a template's page. It lies on the server until it is sent, so that they can go on later. */
+export function useNewForm(templateId: Id, onGone: () => void) {
+  const draft = shallowRef<FormDraft>()
+  const isOpen = ref(false)
+  /** It is being loaded or created. */
+  const isPreparing = ref(false)
+  /** With the answers of a preview; the server may not have it yet. */
+  let next: FormInstance | undefined
+
+  const emptyForm = () => FormCacheService.generateFormWrapperInstance(templateId)!.form
+
+  async function create() {
+    const created = await FormCacheService.createForm(next ?? emptyForm())
+    next = undefined
+    return created
+  }
+
+  async function findOrCreate() {
+    await draft.value?.flush() // what was written last may still be on its way
+    const found = next ? undefined : await FormCacheService.loadMyInitForm(templateId)
+    if (!found) return create()
+    if (found.form.templateVersion === emptyForm().templateVersion || !(await askForNewVersion())) return found
+    await FormCacheService.deleteForm(found.form.id).catch(() => undefined) // the next visit asks again
+    return create()
+  }
+
+  /** Failures have been told by whoever asked the server. */
+  async function prepare(work: () => Promise<unknown>) {
+    if (isPreparing.value) return
+    isPreparing.value = true
+    await work().catch(() => undefined)
+    isPreparing.value = false
+  }
+
+  /** Opens the draft of the last visit, or a new one. */
+  const open = () =>
+    prepare(async () => {
+      draft.value = openFormDraft((await findOrCreate()).form)
+      isOpen.value = true
+    })
+
+  function sent({ flowState, isPreviewForm }: SentForm) {
+    const { form } = draft.value!
+    isOpen.value = false
+    NotificationFactory.successWithLongShowTime(FormCacheService.getStateMessage(flowState, form))
+    if (!isPreviewForm) return
+    next = emptyForm()
+    restoreContent(next, contentOf(form))
+    void prepare(create)
+  }
+
+  appEvents.use('form_probably_already_sent', ({ formId }) => {
+    if (formId !== draft.value?.form.id) return
+    isOpen.value = false
+    NotificationFactory.successWithLongShowTime(t('form-view-answers.popup.title.already_sent'))
+    onGone()
+  })
+
+  return { draft, isOpen, isPreparing, open, close: () => void (isOpen.value = false), sent }
+}

@@ -1,0 +1,87 @@
+import { computed, ref, shallowRef } from 'vue'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import { newestOnly } from '@/shell/newestOnly'
+import type { Id } from '@/shell/records'
+import type { FormTemplateWrapper, FormWrapper, MultipleIdValueWrapper } from '../data/Form'
+import { FormCacheService } from '../data/FormCacheService'
+
+/** A form, or a sending to many. */
+export interface ListedForm {
+  id: Id
+  /** The user's own form. */
+  formId?: Id
+  formWrapper?: FormWrapper
+  multipleIdValueWrapper?: MultipleIdValueWrapper
+}
+
+/** Whoever looks at what waits has seen it a moment later. */
+const SEEN_AFTER = 1000
+
+/** At the start of the app they can come after the lists: the rows have to show them before they are taken away. */
+const badges = () => BadgeCacheService.getLoadingBadgePromise().catch(() => undefined)
+
+const listed = (formWrapper: FormWrapper): ListedForm => {
+  const { id } = formWrapper.form
+  return { id, formId: id, formWrapper }
+}
+
+async function loadList({ formTemplate }: FormTemplateWrapper): Promise<ListedForm[]> {
+  if (formTemplate.config.multiple)
+    return (await FormCacheService.loadFormTemplateMultipleIds(formTemplate.id)).map((multipleIdValueWrapper) => {
+      const { refId, formId } = multipleIdValueWrapper.multipleIdValue
+      return { id: refId.id, formId, multipleIdValueWrapper }
+    })
+  const forms = await FormCacheService.loadAllForms(formTemplate)
+  return forms.filter(({ form }) => form.flowState !== 'INIT').map(listed)
+}
+
+/** What waits for the user in a template, and what was sent or is done. */
+export function useTemplateLists(templateId: Id, isShown: () => boolean) {
+  const loaded = shallowRef<ListedForm[]>()
+  const state = ref<'loading' | 'loaded' | 'error'>('loading')
+
+  const waiting = computed(() =>
+    FormCacheService.getFormAssignments()
+      .filter(({ form }) => form.templateId === templateId)
+      .map(listed),
+  )
+  /** What waits stands there only. */
+  const others = computed(() => {
+    const ids = new Set(waiting.value.map(({ id }) => id))
+    return (loaded.value ?? []).filter(({ formId }) => !formId || !ids.has(formId))
+  })
+
+  const ask = newestOnly(loadList)
+  async function loadOthers(wrapper: FormTemplateWrapper, isFirst: boolean) {
+    state.value = 'loading'
+    try {
+      const list = await ask(wrapper)
+      if (!list) return
+      loaded.value = list
+      state.value = 'loaded'
+      await badges()
+      if (!isShown()) return
+      BadgeCacheService.resetBadgeFormConfirm(wrapper, isFirst)
+      BadgeCacheService.resetBadgeFormCancel(wrapper, isFirst)
+    } catch {
+      state.value = 'error' // logged there
+    }
+  }
+  async function loadWaiting(wrapper: FormTemplateWrapper, isFirst: boolean) {
+    await FormCacheService.refreshFormAssignments()
+    await badges()
+    if (isFirst) setTimeout(() => isShown() && BadgeCacheService.resetBadgeFormAssignment(wrapper, true), SEEN_AFTER)
+  }
+
+  const isWaitingUnknown = (name: string) => FormCacheService.getFormAssignmentsLoadingState().endsWith(name)
+  return {
+    waiting,
+    others,
+    /** Without any content yet. */
+    isLoading: computed(() => state.value !== 'error' && (!loaded.value || isWaitingUnknown('_loading'))),
+    hasFailed: computed(() => state.value === 'error' || isWaitingUnknown('_error')),
+    /** `isFirst` since the user has come to the page: then the server is told what they have seen. */
+    load: (wrapper: FormTemplateWrapper, isFirst = false) =>
+      Promise.all([loadOthers(wrapper, isFirst), loadWaiting(wrapper, isFirst)]),
+  }
+}

@@ -1,0 +1,49 @@
+import { computed, ref } from 'vue'
+import { NavigationService } from '@/navigation/NavigationService'
+import { appEvents } from '@/shell/events'
+import type { Id } from '@/shell/records'
+import { userServices } from '@/shell/subjects'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { useViewEvents } from '@/shell/viewEvents'
+import { FormCacheService } from '../data/FormCacheService'
+import { useNewForm } from './useNewForm'
+import { useTemplateLists } from './useTemplateLists'
+
+/** The page of one template; every template has its own. */
+export function useTemplatePage(templateId: Id) {
+  const wrapper = computed(() => FormCacheService.getCachedFormTemplateWrapper(templateId))
+  /** The templates couldn't be loaded: nobody knows whether there is this one. */
+  const hasFailed = ref(false)
+  /** What was new at the last visit is not marked any more. */
+  const visit = ref(0)
+  let isShown = false
+
+  const lists = useTemplateLists(templateId, () => isShown)
+
+  async function load(isFirst = false) {
+    hasFailed.value = false
+    await userServices.started
+    const found = await FormCacheService.findFormTemplateWrapper(templateId).catch(() => 'failed' as const)
+    hasFailed.value = found === 'failed'
+    if (!isShown || found === 'failed') return
+    if (found) await lists.load(found, isFirst)
+    else NavigationService.navigateToHome()
+  }
+  const reload = () => load()
+  /** A hidden page loads when it is shown again. */
+  const follow = () => void (isShown && reload())
+
+  function entered() {
+    isShown = true
+    visit.value++
+    NavigationService.closeTheWronglyOpenedArticleDialog()
+    // The badges begin to load then, and the rows show them.
+    ZvUpdateService.afterStartup('instance-list', () => void load(true), true)
+  }
+  useViewEvents({ entered, left: () => void (isShown = false) })
+  appEvents.use('badges:forms', follow)
+  appEvents.use('form-questions-answered', follow)
+  appEvents.use('form:deleted', follow)
+
+  return { wrapper, hasFailed, visit, lists, newForm: useNewForm(templateId, follow), reload }
+}

@@ -1,0 +1,84 @@
+import { ref } from 'vue'
+import { caches } from '@/shell/caches'
+import type { Id } from '@/shell/records'
+import { subjects } from '@/shell/subjects'
+import { nameOf } from '@/user/custom-fields/customFields'
+import { recordCache } from '@/user/records/recordCache'
+import { recordCalls } from '@/user/records/recordCalls'
+import type { LinkWrapper, NewQuickLink, QuickLink } from './Link'
+
+const LinkDataService = recordCalls<QuickLink>('link')
+
+const wrapLink = (link: QuickLink): LinkWrapper => ({
+  link,
+  linkDisplayName: nameOf(link.names),
+  linkDisplayUrl: nameOf(link.urls),
+})
+
+/** The link that the app shows inside of itself. */
+const activeLinkId = ref<Id>()
+
+const cache = recordCache<QuickLink, LinkWrapper>({
+  name: 'links',
+  key: 'linkMetaData',
+  calls: LinkDataService,
+  wrap: wrapLink,
+  recordOf: ({ link }) => link,
+  isEnabled: () => true,
+  isOpen: (id) => activeLinkId.value === id,
+})
+
+/** Those without a position stand last. */
+const inOrder = (a: QuickLink, b: QuickLink) => (a.position ?? Infinity) - (b.position ?? Infinity) || 0
+
+/** Gives the links the order of the list. */
+function reorderLinks(links: QuickLink[]) {
+  links.forEach((link, index) => (link.position = index + 1))
+  const linkOrders = links.map(({ id, position }) => ({ linkId: id, position }))
+  return cache.write(LinkDataService.reorder({ linkOrders }), 'reordering them')
+}
+
+const loadLinksForAdminRealm = async () => (await cache.loadAll()).toSorted(inOrder)
+
+/** It comes last. */
+async function createLink(link: NewQuickLink) {
+  const others = await loadLinksForAdminRealm()
+  return cache.create({ ...link, position: others.length + 1 })
+}
+
+async function deleteLink({ id }: Pick<QuickLink, 'id'>) {
+  await cache.remove(id)
+  const others = await loadLinksForAdminRealm()
+  if (others.length) await reorderLinks(others)
+}
+
+/**
+ * The organisation's quick links. Everything that begins with "get" is live: templates and computed values follow it. What
+ * changes something tells the user when it fails, and fails then.
+ */
+export const LinkCacheService = {
+  start() {
+    cache.start()
+    caches.LinkCacheService = { clearCache: cache.clearCache }
+    subjects.link = { setActive: (id) => void (activeLinkId.value = id) }
+  },
+  clearCache: cache.clearCache,
+
+  /** By their positions. */
+  getCachedLinks: () => cache.list().toSorted((a, b) => inOrder(a.link, b.link)),
+  getCachedLink: cache.find,
+  getActiveLinkId: () => activeLinkId.value,
+  /** For `listState`. */
+  getLinksLoadingState: cache.loadingState,
+  /** Visitors get those of the public area. */
+  refreshLinks: cache.refresh,
+  markLinkAsFavorite: cache.markAsFavorite,
+
+  /* For administrators: */
+  createLink,
+  updateLink: cache.update,
+  deleteLink,
+  reorderLinks,
+  loadLinksForAdminRealm,
+  initLinkForAppAdminRealm: wrapLink,
+}

@@ -1,0 +1,11 @@
+import { h } from 'vue'
+import type { Subject } from '@/shell/Subject'
+
+export const link: Subject = {
+  menu: { quickLinks: () => import('./menu/LinkSection.vue') },
+  favorites: async () => {
+    const { default: LinkList } = await import('./menu/LinkList.vue')
+    return () => h(LinkList, { onlyFavorites: true })
+  },
+  servicesWhenSignedIn: async () => [(await import('./data/LinkCacheService')).LinkCacheService],
+}

@@ -1,0 +1,66 @@
+import { caches } from '@/shell/caches'
+import { appEvents } from '@/shell/events'
+import type { Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
+import { openDialog } from '@/ui/modal/openDialog'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { byName } from '@/user/records/byName'
+import type { MapEntry, MapView, NewMapEntry } from './Map'
+import { mapCache, MapDataService, wrapMap } from './mapCache'
+
+const { list, find, refresh, change, clearCache, loadingState } = mapCache
+
+const mayEdit = ({ id }: Pick<MapView, 'id'>) => UserService.hasRoleAdmin() || UserService.isMapOwner(id)
+const mayEditEntries = (map: Pick<MapView, 'id'>) => mayEdit(map) || UserService.isMapAuthor(map.id)
+/** The places of users come from their profiles. */
+const isEditable = ({ userId, automatic }: MapEntry) => !userId && !automatic
+
+/** A link asks for the editor of a location, or of a new one when there is no such location any more. */
+function editLocation({ mapId, entryId }: { mapId: Id; entryId: Id }) {
+  const map = find(mapId)?.map
+  const location = map?.entries.find((entry) => entry.entryId === entryId)
+  if (!map || !mayEditEntries(map) || (location && !isEditable(location))) return
+  const dialog = ZvModalService.showAddOrEditLocation({ map, location, modalId: 'modal-add-or-edit-location' })
+  void openDialog(dialog, 'MapCacheService: Error opening the editor of a location')
+}
+
+/**
+ * The organisation's maps. Everything that begins with "get" is live: templates and computed values follow it. What changes
+ * something tells the user when it fails, and fails then.
+ */
+export const MapCacheService = {
+  start() {
+    mapCache.start()
+    appEvents.on('app-config:edit-location', editLocation)
+    caches.MapCacheService = { clearCache }
+  },
+  clearCache,
+
+  /** By their names. */
+  getCachedMaps: () => byName(list(), ({ mapDisplayName }) => mapDisplayName),
+  getCachedMap: find,
+  /** For `listState`. */
+  getMapsLoadingState: loadingState,
+  /** Visitors get those of the public area. */
+  refreshMaps: refresh,
+  /** Authors, owners and administrators add and change locations. */
+  mayEditEntries,
+  isEditable,
+  /** Owners and administrators change the map itself. */
+  mayEdit,
+
+  /* Each gives the map as it is now. */
+  addMapEntry: (mapId: Id, entry: NewMapEntry) =>
+    change(() => MapDataService.addEntry(mapId, entry), 'creating a location'),
+  saveMapEntry: (mapId: Id, entry: MapEntry) =>
+    change(() => MapDataService.saveEntry(mapId, entry), 'saving a location'),
+  deleteMapEntry: (mapId: Id, entryId: Id) =>
+    change(() => MapDataService.removeEntry(mapId, entryId), 'deleting a location'),
+
+  markMapAsFavorite: mapCache.markAsFavorite,
+  createMap: mapCache.create,
+  updateMap: mapCache.update,
+  deleteMap: ({ id }: Pick<MapView, 'id'>) => mapCache.remove(id),
+  loadMapsForAdminRealm: async () => byName(await mapCache.loadAll(), (map) => wrapMap(map).mapDisplayName),
+  initMapForAppAdminRealm: wrapMap,
+}

@@ -1,0 +1,32 @@
+import { router } from '@/shell/router'
+import { UserService } from '@/shell/session/UserService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { nameOf } from '@/user/custom-fields/customFields'
+import { recordCache } from '@/user/records/recordCache'
+import { recordCalls } from '@/user/records/recordCalls'
+import type { MapView, MapWrapper } from './Map'
+
+export const MapDataService = recordCalls<MapView>('mapview')
+
+export const wrapMap = (map: MapView): MapWrapper => ({
+  map,
+  mapDisplayName: nameOf(map.names),
+  isCurrentUserMapAuthor: UserService.isMapAuthor(map.id),
+  isCurrentUserMapOwner: UserService.isMapOwner(map.id),
+})
+
+/** The map whose page is on screen. */
+export function openMapId() {
+  const { name, params } = router.currentRoute.value
+  return name === 'home.main.map' ? params.mapId : undefined
+}
+
+export const mapCache = recordCache<MapView, MapWrapper>({
+  name: 'maps',
+  key: 'mapMetaData',
+  calls: MapDataService,
+  wrap: wrapMap,
+  recordOf: ({ map }) => map,
+  isEnabled: () => Boolean(TenantConfigurationService.getTenantProperties().mapEnabled),
+  isOpen: (id) => openMapId() === id,
+})

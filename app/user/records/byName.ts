@@ -1,0 +1,3 @@
+/** A list in the order of the names that the user sees. */
+export const byName = <T>(list: T[], nameOf: (entry: T) => string) =>
+  list.toSorted((a, b) => nameOf(a).localeCompare(nameOf(b), undefined, { sensitivity: 'base' }))

@@ -1,0 +1,157 @@
+import { appEvents } from '@/shell/events'
+import type { Id } from '@/shell/records'
+import { sameSession, watchSession } from '@/shell/session/sameSession'
+import { UserService } from '@/shell/session/UserService'
+import { singleFlight } from '@/shell/singleFlight'
+import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import type { ContentRecord } from './ContentRecord'
+import type { RecordCalls } from './recordCalls'
+import { createRecordStore, type Wrapping } from './recordStore'
+
+const FIRST_REFRESH = 20_000
+
+interface Kind<Entity extends ContentRecord, Wrapper> extends Wrapping<Entity, Wrapper> {
+  name: 'calendars' | 'maps' | 'links'
+  calls: RecordCalls<Entity>
+  /** Whether the organisation uses them. */
+  isEnabled(): boolean
+  /** Whether one is on screen: when it is gone, its reader is led home. */
+  isOpen(id: Id): boolean
+}
+
+/**
+ * The cache of one kind of the organisation's records, such as its calendars. It alone writes them, and tells the user when
+ * something that they asked for has failed.
+ */
+export function recordCache<Entity extends ContentRecord, Wrapper extends object>(kind: Kind<Entity, Wrapper>) {
+  const { name, calls, recordOf, isEnabled, isOpen } = kind
+  const store = createRecordStore(kind)
+  const log = (failure: string) => `Cache of ${name}: Error ${failure}`
+
+  const loads = singleFlight(async (isOver) => {
+    const hasContent = store.list().length > 0
+    store.setProgress(hasContent ? 'refreshing' : 'loading')
+    const asked = store.order.ask()
+    try {
+      const gone = store.take(await sameSession(UserService.signedIn() ? calls.load() : calls.loadPublic()), asked)
+      if (gone.some(isOpen)) appEvents.send('navigate-request:home')
+      store.setProgress('loaded')
+    } catch (error) {
+      if (isOver()) throw error
+      reportFailure(error, log('loading them'))
+      store.setProgress(hasContent ? 'refreshing_error' : 'loading_error')
+      throw error
+    }
+  })
+
+  /** Loads them: those of the user, or of the public area. Fails when it can't; the loading state tells of it, too. */
+  const refresh = () => loads.joinNext()
+  /** For those who don't wait. Visitors only load what they open. */
+  const reload = async () => {
+    if (UserService.signedIn()) await refresh().catch(() => undefined)
+  }
+
+  function reset() {
+    loads.forget()
+    store.reset()
+  }
+
+  /** What the user has asked for: tells of a failure, and fails then. */
+  async function perform<T>(work: Promise<T>, failure: string, tell = true) {
+    try {
+      return await sameSession(work)
+    } catch (error) {
+      reportFailure(error, log(failure), { tell })
+      throw error
+    }
+  }
+
+  /** Changes one record. When two answers have crossed, only the server knows what is in it now. */
+  async function change(request: () => Promise<Entity>) {
+    const asked = store.order.ask()
+    const record = await sameSession(request())
+    if (store.order.isNews(record.id, asked)) store.merge(record)
+    else await reload()
+    const held = store.find(record.id)
+    return held ? recordOf(held) : record
+  }
+
+  /** Makes a record a favourite, or takes it off. The screens show it at once; it goes back when the server refuses. */
+  async function markAsFavorite(wrapper: Wrapper) {
+    const { id, favorite: before } = recordOf(wrapper)
+    const isOver = watchSession()
+    const show = (favorite: boolean) => {
+      store.order.note(id)
+      const held = store.find(id)
+      if (held) recordOf(held).favorite = favorite
+      store.changed()
+    }
+    show(!before)
+    try {
+      await change(() => calls.markAsFavorite(id, !before))
+    } catch (error) {
+      if (isOver()) return
+      show(before)
+      reportFailure(error, log('marking a favourite'), { tell: true })
+    }
+  }
+
+  /** A write that the server has done is done, also when the list can't be loaded after it. */
+  async function write<T>(work: Promise<T>, failure: string) {
+    const result = await perform(work, failure)
+    await reload()
+    return result
+  }
+
+  async function remove(id: Id) {
+    await perform(calls.remove(id), 'deleting one')
+    store.remove(id)
+    if (isOpen(id)) appEvents.send('navigate-request:home')
+    void reload()
+  }
+
+  function start() {
+    const isRestored = store.restore()
+    const task = `${name}_load_${name}`
+    ZvUpdateService.onStartup(name, () =>
+      isRestored ? ZvUpdateService.callWithDelayAndLowPrio(task, FIRST_REFRESH, reload) : reload(),
+    )
+    ZvUpdateService.onSignInAndSignOut(
+      name,
+      () => ZvTaskPoolService.runWithHighPrio(`${task}_after_signin`, reload),
+      reset,
+    )
+    ZvUpdateService.onChangedLanguage(name, store.derive)
+    for (const event of [
+      `usertoken:${name}-have-changed`,
+      'userprofile:changed-own-userprofile',
+      'tenant-properties:updated',
+      'menu:refresh',
+    ] as const)
+      appEvents.on(event, reload)
+  }
+
+  return {
+    start,
+    clearCache() {
+      reset()
+      return reload()
+    },
+    /** In their order; live. */
+    list: () => (isEnabled() ? store.list() : []),
+    find: (id: Id | undefined) => (isEnabled() ? store.find(id) : undefined),
+    /** For `listState`. */
+    loadingState: () => `${name}_${store.progress()}`,
+    refresh,
+    change: (request: () => Promise<Entity>, failure: string) => perform(change(request), failure),
+    markAsFavorite,
+    create: (record: Omit<Entity, 'id'>) => write(calls.create(record), 'creating one'),
+    update: (record: Entity) => write(calls.update(record), 'changing one'),
+    remove,
+    /** For administrators: all that there are. */
+    loadAll: () => perform(calls.loadAll(), 'loading all of the organisation', false),
+    write,
+  }
+}

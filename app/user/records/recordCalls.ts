@@ -1,0 +1,31 @@
+import { BaseUrl } from '@/shell/config'
+import { http } from '@/shell/http/http'
+import type { Id } from '@/shell/records'
+
+/** The calls for one kind of the organisation's records, such as its calendars. */
+export function recordCalls<Entity extends { id: Id }>(kind: string) {
+  /** Ids also come from links into the app: each stays one segment of the path. */
+  const url = (...path: string[]) => BaseUrl.content + [kind, ...path].map(encodeURIComponent).join('/')
+
+  return {
+    /** Those that the user may see. */
+    load: async () => (await http.get<Entity[]>(url())).data,
+    loadPublic: async () => (await http.get<Entity[]>(url('public'))).data,
+    /** For administrators: all that there are. */
+    loadAll: async () => (await http.get<Entity[]>(url('admin'))).data,
+    create: async (record: Omit<Entity, 'id'>) => (await http.post<Entity>(url(), record)).data,
+    update: async (record: Entity) => (await http.put<Entity>(url(record.id), record)).data,
+    remove: async (id: Id) => void (await http.delete(url(id))),
+    markAsFavorite: async (id: Id, favorite: boolean) =>
+      (await http.put<Entity>(url(id, 'favorite'), { favorite })).data,
+    reorder: async (positions: object) => void (await http.put(url('order'), positions)),
+
+    /* Changes of single entries; each gives the whole record. */
+    addEntry: async (id: Id, entry: object) => (await http.post<Entity>(url(id, 'entry'), entry)).data,
+    saveEntry: async (id: Id, entry: { entryId: Id }) =>
+      (await http.put<Entity>(url(id, 'entry', entry.entryId), entry)).data,
+    removeEntry: async (id: Id, entryId: Id) => (await http.delete<Entity>(url(id, 'entry', entryId))).data,
+  }
+}
+
+export type RecordCalls<Entity extends { id: Id }> = ReturnType<typeof recordCalls<Entity>>

@@ -1,0 +1,114 @@
+import { reactive, toRaw } from 'vue'
+import { createAnswerOrder } from '@/shell/answerOrder'
+import type { Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
+import { storedState } from '@/shell/storage/storedState'
+import type { ContentRecord } from './ContentRecord'
+
+type Progress = 'loading' | 'refreshing' | 'loaded' | 'loading_error' | 'refreshing_error'
+
+interface MetaData<Wrapper> {
+  userId?: Id
+  wrappers: Wrapper[]
+  progress: Progress
+}
+
+export interface Wrapping<Entity, Wrapper> {
+  /** Where they are stored. */
+  key: string
+  /** Computes what the app shows of a record, in the user's language and with the user's rights. */
+  wrap(record: Entity): Wrapper
+  recordOf(wrapper: Wrapper): Entity
+}
+
+/** Holds the records of one kind, one object for each, and keeps them over a restart. */
+export function createRecordStore<Entity extends ContentRecord, Wrapper extends object>({
+  key,
+  wrap,
+  recordOf,
+}: Wrapping<Entity, Wrapper>) {
+  const stored = storedState<{ metaData: MetaData<Wrapper> }>({
+    keys: { metaData: key },
+    owner: ({ metaData }) => metaData.userId,
+  })
+  const order = createAnswerOrder()
+  const empty = (): MetaData<Wrapper> => ({ userId: undefined, wrappers: [], progress: 'loading' })
+  /** Screens can hold it before the cache has started, so that it stays the same. */
+  const metaData = reactive(empty()) as MetaData<Wrapper>
+
+  const changed = () => stored.changed('metaData')
+  const idOf = (wrapper: Wrapper) => recordOf(wrapper).id
+  const find = (id: Id | undefined) => metaData.wrappers.find((wrapper) => idOf(wrapper) === id)
+
+  /** Gives back the records of the last run, unless they were another user's; tells whether there were any. */
+  function restore() {
+    const state = stored.restore()?.metaData
+    Object.assign(metaData, state ? { ...state, progress: 'loaded' } : empty())
+    stored.reset({ metaData })
+    return state !== undefined
+  }
+
+  function reset() {
+    Object.assign(metaData, empty())
+    order.forget()
+    stored.reset({ metaData })
+  }
+
+  function setProgress(progress: Progress) {
+    metaData.progress = progress
+    changed()
+  }
+
+  /** Puts a record from the server into its one object. `asked` is given when it was only read. */
+  function merge(record: Entity, asked?: number): Wrapper {
+    order.note(record.id, asked)
+    const held = find(record.id)
+    if (held) Object.assign(held, wrap(record))
+    else metaData.wrappers.push(wrap(record))
+    changed()
+    return find(record.id)!
+  }
+
+  /** Takes the complete list; what has changed since it was asked for is newer. Gives the ids of those that are gone. */
+  function take(records: Entity[], asked: number) {
+    if (!Array.isArray(records)) throw new Error('The answer is no list') // else all of them would be gone
+    const ids = new Set(records.map(({ id }) => id))
+    const others = metaData.wrappers.filter((wrapper) => !ids.has(idOf(wrapper)))
+    const gone = others.map(idOf).filter((id) => order.isNews(id, asked))
+    const added = others.filter((wrapper) => !gone.includes(idOf(wrapper)))
+    const inOrder = records.map((record) => (order.isNews(record.id, asked) ? merge(record, asked) : find(record.id)))
+    // The raw objects are stored: proxies among them would slow that down.
+    metaData.wrappers = [...inOrder, ...added].flatMap((wrapper) => (wrapper ? [toRaw(wrapper)] : []))
+    metaData.userId = UserService.getUserId() ?? undefined
+    changed()
+    return gone
+  }
+
+  function remove(id: Id) {
+    order.note(id)
+    metaData.wrappers = toRaw(metaData.wrappers).filter((wrapper) => idOf(wrapper) !== id)
+    changed()
+  }
+
+  /** After a change of language. */
+  function derive() {
+    for (const wrapper of metaData.wrappers) Object.assign(wrapper, wrap(toRaw(recordOf(wrapper))))
+    changed()
+  }
+
+  return {
+    restore,
+    reset,
+    order,
+    list: () => metaData.wrappers,
+    find,
+    progress: () => metaData.progress,
+    setProgress,
+    merge,
+    take,
+    remove,
+    derive,
+    /** To be called after a change of a record. */
+    changed,
+  }
+}

@@ -1,0 +1,122 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { draftOf, formsOf, type StoredForm } from '../backend/form/forms'
+import { useApp } from './support'
+
+const app = useApp()
+
+/** Tom's damage report; it goes to Jonas. */
+const REPORT = 'f22'
+const stored = (id: string) => formsOf(app.tenant()).forms.get(id)!
+const answer = (formId: string, itemId: string) => stored(formId).items.find(({ id }) => id === itemId)!
+
+const link = (id: string) => `/external/form?formId=${id}`
+const question = (page: Page, title: string) =>
+  page.locator('.zv-question').filter({ has: page.getByRole('heading', { name: title }) })
+
+async function addPicture(page: Page) {
+  await question(page, 'Photos').getByRole('button', { name: 'Add image' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Upload' })
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    dialog.getByRole('button', { name: 'Select Image files' }).click(),
+  ])
+  await chooser.setFiles('public/images/logo.png')
+  await page.getByRole('button', { name: 'Done' }).click() // a single picture can be cropped
+}
+
+test('a damage report with a picture outlives the end of the session, and its recipient sees it all', async () => {
+  const page = await app.openLink(link(REPORT))
+  const place = question(page, 'Where?').getByRole('textbox')
+  const vehicle = question(page, 'What is damaged?').getByRole('checkbox', { name: 'Vehicle' })
+  const picture = (reader: Page) => question(reader, 'Photos').locator('img').first().waitFor()
+  await place.fill('Hall 2, gate 4')
+  await addPicture(page)
+  await picture(page)
+
+  // From now on the server knows nobody, and hears of nothing that is written.
+  await page.route('**/service/**', (route) => route.fulfill({ status: 401 }))
+  await vehicle.check()
+  await place.fill('Hall 2, gate 5')
+  await page.evaluate(() => ['offline', 'online'].forEach((name) => window.dispatchEvent(new Event(name))))
+  await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
+  await page.unroute('**/service/**')
+  expect(answer(REPORT, 't2place').value).not.toBe('Hall 2, gate 5')
+  await app.signIn(page)
+
+  await page.goto(`${app.origin}/#${link(REPORT)}`)
+  await expect.poll(() => place.inputValue()).toBe('Hall 2, gate 5')
+  expect(await vehicle.isChecked()).toBe(true)
+  await picture(page)
+  await page.getByRole('button', { name: 'Send form' }).click()
+  await expect.poll(() => stored(REPORT).flowState).toBe('L1')
+
+  app.tenant().users.get('u2')!.language = 'en'
+  const jonas = await app.openLink(link(REPORT), { as: 'jonas' })
+  await question(jonas, 'Where?').getByText('Hall 2, gate 5').waitFor()
+  await picture(jonas)
+})
+
+/** A draft with all kinds of questions, as the page of its template creates it. */
+function addDraft(change: (form: StoredForm) => StoredForm = (form) => form) {
+  const { templates, forms } = formsOf(app.tenant())
+  forms.set('draft', change(draftOf(templates.get('t3')!, 'draft', 'u4')))
+  return 'draft'
+}
+
+test('every kind of question can be answered, taken back and found again', async () => {
+  const id = addDraft()
+  const page = await app.openLink(link(id))
+  await question(page, 'Your name').getByRole('textbox').fill('Tom')
+  await question(page, 'Your message').getByRole('textbox').fill('One\nTwo')
+  await question(page, 'Subject').getByRole('combobox').selectOption('Other…')
+  await question(page, 'Subject').getByRole('textbox').fill('Lights')
+  const phone = question(page, 'How may we answer?').getByRole('radio', { name: 'Phone' })
+  await phone.click()
+  await phone.click()
+  expect(await phone.isChecked()).toBe(false)
+  await question(page, 'On which days?').getByRole('checkbox', { name: 'Wednesday' }).check()
+  await question(page, 'Preferred date').getByRole('button').click()
+  await page.getByRole('button', { name: 'Done' }).click()
+  await question(page, 'Time').getByRole('button', { name: 'Select time' }).click()
+  await question(page, 'Time').getByRole('textbox').first().fill('12')
+  await question(page, 'Time').getByRole('button', { name: 'PM' }).click()
+  await question(page, 'How do you like our harbour?').getByText('0', { exact: true }).click()
+  const cranes = question(page, 'What interests you?').getByRole('radiogroup', { name: 'Cranes' })
+  await cranes.getByRole('radio', { name: 'A little' }).click()
+  await page.keyboard.press('Escape') // at once: what isn't saved yet goes with it
+
+  const answers = () => Object.fromEntries(stored(id).items.map((item) => [item.id, item]))
+  await expect.poll(() => answers().t3grid?.values?.[1]).toEqual({ rowId: 't3gridr2', columnId: 't3gridc2' })
+  expect(answers()).toMatchObject({
+    t3name: { value: 'Tom' },
+    t3text: { value: 'One\nTwo' },
+    t3topic: { otherValue: 'Lights' },
+    t3days: { values: [null, 't3days2', null] },
+    t3day: { year: new Date().getFullYear() },
+    t3time: { hour: 0, minute: 0 },
+    t3rate: { value: 0 },
+  })
+
+  await page.locator('.zv-form').waitFor({ state: 'detached' })
+  await page.goto(`${app.origin}/#${link(id)}`)
+  await expect.poll(() => question(page, 'Subject').getByRole('textbox').inputValue()).toBe('Lights')
+  expect(await cranes.getByRole('radio', { name: 'A little' }).isChecked()).toBe(true)
+  expect(
+    await question(page, 'How do you like our harbour?').getByRole('radio', { name: '0', exact: true }).isChecked(),
+  ).toBe(true)
+})
+
+test('of two recipients with the same form the second one learns that it is done', async () => {
+  app.tenant().users.get('u1')!.language = 'en'
+  const visits = (['mara', 'tom'] as const).map((as) => app.openLink(link('f11'), { as }))
+  const [mara, tom] = (await Promise.all(visits)) as [Page, Page]
+  const complete = (page: Page) => page.getByRole('button', { name: 'Mark as completed' })
+  await complete(tom).waitFor()
+  await complete(mara).click()
+  await expect.poll(() => stored('f11').flowState).toBe('CONFIRM')
+  await complete(tom).click()
+  await tom.getByText('All good, already sent').waitFor()
+  await tom.locator('.zv-form').waitFor({ state: 'detached' })
+})
