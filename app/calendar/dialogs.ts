@@ -1,4 +1,4 @@
-import { coming, fromBottom } from '@/ui/modal/ZvModalService'
+import { fromBottom } from '@/ui/modal/ZvModalService'
 import type { Calendar, CalendarEntry, CalendarWrapper } from './data/Calendar'
 
 export interface EditCalendarParameters {
@@ -18,8 +18,8 @@ export const dialogs = {
   showAddOrEditCalendar: fromBottom<EditCalendarParameters, EditCalendarResult>(
     () => import('./edit/EditCalendar.vue'),
   ),
-  showAddOrEditCalendarEvent: coming<EditCalendarEntryParameters>(),
-  showSubscribeToEvents: coming<{ showForPublicArea: boolean }>(),
+  showAddOrEditCalendarEvent: fromBottom<EditCalendarEntryParameters, 'saved'>(() => import('./edit/EditEntry.vue')),
+  showSubscribeToEvents: fromBottom<{ showForPublicArea: boolean }>(() => import('./subscribe/SubscribeToEvents.vue')),
 }
 
 type Rows = typeof dialogs
