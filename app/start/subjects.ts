@@ -51,7 +51,7 @@ export function startSubjects(list = subjects) {
     for (const service of services) service.start()
     registerDialogs(dialogs)
   }
-  const startOthers = servicesOfUsers()
+  const startOthers = servicesOfUsers(list)
   const startAll = () => void (userServices.started = Promise.all(list.map(startOthers)))
   if (UserService.signedIn()) startAll()
   ZvUpdateService.onSignInAndSignOut('subjects', startAll)
@@ -64,19 +64,23 @@ export function startSubjects(list = subjects) {
 }
 
 /** Starts what only users need of a subject, once. Whatever can't be loaded is tried again at the next call. */
-function servicesOfUsers() {
+function servicesOfUsers(list: Subject[]) {
   const starts = new Map<Subject, Promise<void>>()
+  const first = list.filter(({ startsFirst }) => startsFirst)
   async function load(subject: Subject) {
     try {
-      for (const service of (await subject.servicesWhenSignedIn?.()) ?? []) service.start()
+      const services = (await subject.servicesWhenSignedIn?.()) ?? []
+      if (services.length && !subject.startsFirst) await Promise.all(first.map(start))
+      for (const service of services) service.start()
     } catch (error) {
       starts.delete(subject)
       zvRemoteLogger.error('AppConfig, subjects: Error loading services', error)
     }
   }
-  return (subject: Subject) => {
-    const start = starts.get(subject) ?? load(subject)
-    starts.set(subject, start)
-    return start
+  function start(subject: Subject) {
+    const started = starts.get(subject) ?? load(subject)
+    starts.set(subject, started)
+    return started
   }
+  return start
 }
