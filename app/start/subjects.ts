@@ -23,6 +23,9 @@ import { ui } from '@/ui'
 import { registerDialogs } from '@/ui/modal/ZvModalService'
 import { user } from '@/user'
 
+/** Milliseconds in which a screen that is there is drawn. */
+const FIRST_FRAME = 50
+
 /** What the app consists of. The services of each may rely on those above it. */
 export const subjects: Subject[] = [
   { services: [TenantConfigurationService] },
@@ -52,16 +55,28 @@ export function startSubjects(list = subjects) {
     registerDialogs(dialogs)
   }
   const startOthers = servicesOfUsers(list)
-  const startAll = () => void (userServices.started = Promise.all(list.map(startOthers)))
-  if (UserService.signedIn()) startAll()
-  ZvUpdateService.onSignInAndSignOut('subjects', startAll)
-  ZvUpdateService.onResumeOrOnline('subjects', startAll)
+  const startAll = () => Promise.all(list.map(startOthers))
+  const startNow = () => void (userServices.started = startAll())
+  if (UserService.signedIn()) userServices.started = theirTurn().then(startAll)
+  ZvUpdateService.onSignInAndSignOut('subjects', startNow)
+  ZvUpdateService.onResumeOrOnline('subjects', startNow)
   // On a slow line a screen can be there before the services on which it relies.
   router.beforeResolve(async ({ matched }) => {
     const isShown = ({ screens = {} }: Subject) => matched.some(({ name }) => String(name) in screens)
     if (UserService.signedIn()) await Promise.all(list.filter(isShown).map(startOthers))
   })
 }
+
+/** The dashboard shows before them, since it needs none; every other screen loads beside them. */
+const theirTurn = () =>
+  new Promise<void>((resolve) => {
+    const stop = router.beforeEach(({ path, name }) => {
+      stop()
+      if (path !== '/' && name !== 'home.main.dashboard') return resolve()
+      const afterFirstFrame = () => setTimeout(resolve, FIRST_FRAME)
+      router.isReady().then(afterFirstFrame, afterFirstFrame)
+    })
+  })
 
 /** Starts what only users need of a subject, once. Whatever can't be loaded is tried again at the next call. */
 function servicesOfUsers(list: Subject[]) {
