@@ -99,10 +99,24 @@ test('every kind of question can be answered, taken back and found again', async
     t3rate: { value: 0 },
   })
 
+  await page.locator('.zv-form').waitFor({ state: 'detached' })
   await page.goto(`${app.origin}/#${link(id)}`)
   await expect.poll(() => question(page, 'Subject').getByRole('textbox').inputValue()).toBe('Lights')
   expect(await cranes.getByRole('radio', { name: 'A little' }).isChecked()).toBe(true)
   expect(
     await question(page, 'How do you like our harbour?').getByRole('radio', { name: '0', exact: true }).isChecked(),
   ).toBe(true)
+})
+
+test('of two recipients with the same form the second one learns that it is done', async () => {
+  app.tenant().users.get('u1')!.language = 'en'
+  const visits = (['mara', 'tom'] as const).map((as) => app.openLink(link('f11'), { as }))
+  const [mara, tom] = (await Promise.all(visits)) as [Page, Page]
+  const complete = (page: Page) => page.getByRole('button', { name: 'Mark as completed' })
+  await complete(tom).waitFor()
+  await complete(mara).click()
+  await expect.poll(() => stored('f11').flowState).toBe('CONFIRM')
+  await complete(tom).click()
+  await tom.getByText('All good, already sent').waitFor()
+  await tom.locator('.zv-form').waitFor({ state: 'detached' })
 })

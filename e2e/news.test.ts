@@ -53,7 +53,8 @@ test.each([
 test('owners order the posts of a handbook by key and by hand, and readers find that order', async () => {
   const [mara, tom] = await Promise.all([app.openLink('/content/c3', { as: 'mara' }), app.openLink('/content/c3')])
   await posts(mara).nth(4).waitFor()
-  const before = await headings(mara)
+  await posts(tom).nth(4).waitFor()
+  const [before, firstOfTom] = [await headings(mara), await headings(tom)]
   await mara.getByRole('button', { name: 'Beiträge sortieren' }).click()
   const dialog = mara.getByRole('dialog')
   const handle = (heading: string) => dialog.getByRole('button', { name: `Beiträge sortieren: ${heading}` })
@@ -65,7 +66,6 @@ test('owners order the posts of a handbook by key and by hand, and readers find 
   await dialog.getByRole('button', { name: 'Speichern' }).click()
   await expect.poll(() => headings(mara)).toEqual(wanted)
 
-  const firstOfTom = await headings(tom)
   await tom.reload()
   await expect.poll(() => headings(tom)).toEqual([4, 1, 2, 0, 3].map((place) => firstOfTom[place]))
   await tom.getByRole('button', { name: 'Show posts' }).click()

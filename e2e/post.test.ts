@@ -38,29 +38,64 @@ async function choose(page: Page, words: string, action: string) {
 test('a link opens its post in a fresh tab; closing cleans the address, and links lead from post to post', async () => {
   const page = await app.openLink(SHIP)
   await heading(page, /Margarethe/)
-  expect(address(page)).toBe(SHIP)
+  await expect.poll(() => address(page)).toBe(SHIP)
   await page.keyboard.press('Escape')
   await gone(page)
-  expect(address(page)).toBe('/content/c1')
+  await expect.poll(() => address(page)).toBe('/content/c1')
 
   await page.locator('.zv-post h2').filter({ hasText: 'Margarethe' }).click()
   await heading(page, /Margarethe/)
-  expect(address(page)).toBe(SHIP)
+  await expect.poll(() => address(page)).toBe(SHIP)
   await write(page, `${app.origin}/#${FESTIVAL} `)
   await page.keyboard.press('Enter')
   await comment(page, 'articleId').getByRole('link').click()
   await heading(page, /harbour festival/)
   await expect.poll(() => post(page).count()).toBe(1)
-  expect(address(page)).toBe(FESTIVAL)
+  await expect.poll(() => address(page)).toBe(FESTIVAL)
   await page.reload()
   await heading(page, /harbour festival/)
   await page.getByRole('button', { name: 'Close' }).click()
   await gone(page)
-  expect(address(page)).toBe('/content/c1')
+  await expect.poll(() => address(page)).toBe('/content/c1')
 
   await page.goto(`${app.origin}/#/content/c1?articleId=none`)
   await page.getByText('The post is no longer available').waitFor()
-  expect(address(page)).toBe('/content/c1')
+  await expect.poll(() => address(page)).toBe('/content/c1')
+})
+
+test('the address of a post from "My news" opens it again, and "back" closes it', async () => {
+  const page = await app.openLink('/my-articles')
+  await page
+    .getByRole('main')
+    .getByText(/Margarethe/)
+    .first()
+    .click()
+  await heading(page, /Margarethe/)
+  expect(address(page)).toBe(SHIP)
+  await page.goBack()
+  await gone(page)
+  expect(address(page)).toBe('/my-articles')
+
+  await page
+    .getByRole('main')
+    .getByText(/Margarethe/)
+    .first()
+    .click()
+  await heading(page, /Margarethe/)
+  await page.reload()
+  await heading(page, /Margarethe/)
+})
+
+test('what got no answer and is sent again is there once', async () => {
+  const page = await app.openLink(SHIP)
+  await write(page, 'Once')
+  await page.route('**/c1a25/comment', async (route) => void (await route.fetch(), await route.abort()), { times: 1 })
+  await page.keyboard.press('Enter')
+  await page.getByRole('alertdialog').getByRole('button').click()
+  await footer(page).getByRole('button', { name: 'Send' }).click()
+  await comment(page, 'Once').waitFor()
+  const stored = postsOf(app.tenant()).get('c1a25')!.comments
+  expect(stored.filter(({ text }) => text.includes('Once'))).toHaveLength(1)
 })
 
 test('two people like and comment on a post, and each may change what is theirs', async () => {
@@ -69,7 +104,7 @@ test('two people like and comment on a post, and each may change what is theirs'
   await write(tom, 'Is there a poster of it?')
   await tom.keyboard.press('Enter')
   await comment(tom, 'poster').waitFor()
-  expect(await field(tom).textContent()).toBe('')
+  await expect.poll(() => field(tom).textContent()).toBe('')
 
   await footer(lea).getByRole('button', { name: 'Kommentieren' }).click() // shows the last comments
   await comeBack(lea)
@@ -100,13 +135,13 @@ test('a like that is refused goes back; a comment that is refused stays written,
   await app.cause('fail', { status: 500, times: 1, match: 'reaction' })
   await liked.click()
   await page.getByRole('alertdialog').getByRole('button').click()
-  expect(await liked.textContent()).toBe(before)
+  await expect.poll(() => liked.textContent()).toBe(before)
 
   await write(page, 'Half a thought')
   await app.cause('fail', { status: 500, times: 1, match: 'POST /service/content' })
   await page.keyboard.press('Enter')
   await page.getByRole('alertdialog').getByRole('button').click()
-  expect(await field(page).textContent()).toBe('Half a thought')
+  await expect.poll(() => field(page).textContent()).toBe('Half a thought')
 
   await page.route('**/service/**', (route) => route.fulfill({ status: 401 }))
   await footer(page).getByRole('button', { name: 'Send' }).click()

@@ -44,7 +44,7 @@ test('a post in two languages with pictures and a PDF is published once, and eac
   await text(page).and(page.locator(':focus')).waitFor()
   await write(page, 'Drei Schichten', 'Die Frühschicht beginnt um 5:45 Uhr.')
   await press(page, 'English')
-  expect(await words(page)).toMatch(/^Three shifts\s+The early shift begins at 5:45\.$/)
+  await expect.poll(() => words(page)).toMatch(/^Three shifts\s+The early shift begins at 5:45\.$/)
 
   // A picture in the text stays with its language, though it arrives when the other one is open.
   const upload = await app.hold('/channel/c1/article/user')
@@ -52,7 +52,7 @@ test('a post in two languages with pictures and a PDF is published once, and eac
   await chooser.setFiles('backend/document/demo/files/quay.jpg')
   await upload.asked()
   await press(page, 'German')
-  expect(await dialog(page).getByRole('button', { name: 'Publish', exact: true }).isDisabled()).toBe(true)
+  await expect.poll(() => dialog(page).getByRole('button', { name: 'Publish', exact: true }).isDisabled()).toBe(true)
   await upload.release()
   await chooseFile(page, 'Add documents/photos/videos', 'backend/document/demo/files/safety-rules.pdf')
   await press(page, 'Upload')
@@ -99,7 +99,7 @@ test('a post begun is there again after the browser was killed and after the ses
   await killed.close() // without a word to the page
   await page.goto(`${app.origin}/#/content/c1`)
   await newPost(page)
-  expect(await words(page)).toMatch(/^Half a thought\s+To be continued$/)
+  await expect.poll(() => words(page)).toMatch(/^Half a thought\s+To be continued$/)
 
   await page.keyboard.type(' soon')
   await page.route('**/service/**', (route) => route.fulfill({ status: 401 }))
@@ -109,15 +109,37 @@ test('a post begun is there again after the browser was killed and after the ses
   await app.signIn(page, 'mara')
   await page.goto(`${app.origin}/#/content/c1`)
   await newPost(page)
-  expect(await words(page)).toContain('To be continued soon')
+  await expect.poll(() => words(page)).toContain('To be continued soon')
 
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Dismiss changes' }).click()
   await isClosed(page)
   await newPost(page)
-  expect(await words(page)).toBe('')
+  await expect.poll(() => words(page)).toBe('')
   await page.keyboard.press('Escape')
   await isClosed(page)
+})
+
+test('a post whose publication was cut off by the end of the browser comes out once', async () => {
+  let page = await openChannel('mara')
+  const publishPost = async () => {
+    await press(page, 'Publish')
+    await popup(page, 'Publish post?').getByRole('button', { name: 'Yes, Publish' }).click()
+  }
+  const comesOut = () => postsNamed('Only once').map(({ published }) => published)
+  await page.route('**/publish', async (route) => void (await route.fetch())) // the page never hears of it
+  await newPost(page)
+  await write(page, 'Only once', 'Whatever happens')
+  await publishPost()
+  await expect.poll(comesOut).toEqual([true])
+  const killed = page
+  page = await page.context().newPage()
+  await killed.close()
+  await page.goto(`${app.origin}/#/content/c1`)
+  await newPost(page)
+  await publishPost()
+  await isClosed(page)
+  expect(comesOut()).toEqual([true])
 })
 
 test('in an open channel everybody posts with a few words, and an administrator gives it another kind and name', async () => {

@@ -255,9 +255,10 @@ async function findArticle(channelId: Id, articleId: Id) {
   const channelWrapper = await ChannelCacheService.getOrLoadChannelWrapper(channelId)
   if (!channelWrapper) return undefined
   const held = ChannelCacheService.findArticle(articleId)
-  const articleWrapper = held?.article.published
-    ? held
-    : await ChannelCacheService.loadArticle(channelWrapper, articleId)
+  const articleWrapper =
+    held?.article.published && held.article.channelId === channelId
+      ? held
+      : await ChannelCacheService.loadArticle(channelWrapper, articleId)
   return { channelWrapper, articleWrapper }
 }
 

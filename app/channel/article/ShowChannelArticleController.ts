@@ -20,7 +20,7 @@ import { articleActions } from './articleActions'
 export function useShowChannelArticleController(parameters: ShowArticleParameters, closeModal: CloseModal) {
   const { isPreview = false, showForPublicArea = false } = parameters
   const articleWrapper = reactive(parameters.articleWrapper)
-  const { id, channelId } = articleWrapper.article
+  const { channelId } = articleWrapper.article
   const channelWrapper = showForPublicArea
     ? undefined
     : (parameters.channelWrapper ?? ChannelCacheService.getChannelWrapper(channelId))
@@ -51,7 +51,7 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
     BadgeCacheService.resetBadgeChannelArticleNewForOneArticle(channelWrapper, articleWrapper)
   }
 
-  if (!isPreview) useArticleAddress(id)
+  if (!isPreview) useArticleAddress(articleWrapper.article, showForPublicArea)
   if (isLive) onMounted(read) // the comments have taken note of what is new by then
   if (channelWrapper) {
     void ChannelCacheService.refreshDocumentInfos(channelWrapper, articleWrapper)

@@ -1,7 +1,8 @@
 import { onScopeDispose } from 'vue'
+import type { RouteLocationRaw } from 'vue-router'
 import { afterSignIn } from '@/navigation/afterSignIn'
-import type { Id } from '@/shell/records'
 import { router } from '@/shell/router'
+import type { Article } from '../data/Channel'
 
 /** The dialog whose post the page's address names. */
 let owner: object | undefined
@@ -12,27 +13,41 @@ const browserAddress = () => router.resolve(router.options.history.location)
  * Changes what the browser shows and nothing else. The router doesn't hear of it: this ends no move that is under way, and
  * every link to a post, also to the one that was open last, is a new place to the router.
  */
-function nameInBrowser(articleId?: Id) {
-  const { path, query } = browserAddress()
-  const { fullPath } = router.resolve({ path, query: { ...query, articleId } })
+function showInBrowser(place: RouteLocationRaw) {
+  const { fullPath } = router.resolve(place)
   router.options.history.replace(fullPath)
   afterSignIn.wants(fullPath) // whose session ends here finds the post again
 }
 
+/** Only the screen of the post's channel opens it again. Visitors have no such screen. */
+function nameInBrowser({ id, channelId }: Article, isForVisitors: boolean) {
+  const { params } = router.currentRoute.value
+  const { path, query: shown } = browserAddress()
+  const query = { ...shown, articleId: id }
+  const isThere = isForVisitors || params.channelId === channelId
+  showInBrowser(isThere ? { path, query } : { name: 'home.main.content', params: { channelId }, query })
+}
+
+function cleanBrowser() {
+  const { path, query } = router.currentRoute.value
+  showInBrowser({ path, query: { ...query, articleId: undefined } })
+}
+
 /** While the calling dialog is open, the page's address can be copied as a link to its post. */
-export function useArticleAddress(articleId: Id) {
+export function useArticleAddress(article: Article, isForVisitors: boolean) {
   const mine = {}
   owner = mine
-  const write = () => void (owner === mine && nameInBrowser(articleId))
+  const write = () => void (owner === mine && nameInBrowser(article, isForVisitors))
 
   const { articleId: linked, ...query } = router.currentRoute.value.query
   if (linked) void router.replace({ query })
   write()
-  const stop = router.afterEach((_to, _from, failure) => failure || write())
+  // After "back", which closes the dialog, the browser is still on its way to the entry that it has left.
+  const stop = router.afterEach((_to, _from, failure) => void (failure || write()))
   onScopeDispose(() => {
     stop()
     if (owner !== mine) return // another post has been opened from here
     owner = undefined
-    if (browserAddress().query.articleId === articleId) nameInBrowser()
+    if (browserAddress().query.articleId === article.id) cleanBrowser()
   })
 }

@@ -76,8 +76,12 @@ const find = (browser: Browser, groupId: string, text: string) =>
 function holdLongPause() {
   const begun = later()
   const wait = globalThis.setTimeout
-  const timer = vi.spyOn(globalThis, 'setTimeout').mockImplementation(((work: () => void, ms?: number) => {
-    if (ms !== 4900) return wait(work, ms)
+  const timer = vi.spyOn(globalThis, 'setTimeout').mockImplementation(((
+    work: () => void,
+    ms?: number,
+    ...values: unknown[]
+  ) => {
+    if (ms !== 4900) return wait(work, ms, ...values)
     begun.resolve()
     return wait(() => undefined)
   }) as typeof setTimeout)
@@ -101,7 +105,8 @@ it('a message is in the other browser and once in both', async () => {
 it('what the server tells in a chat follows the language of the reader', async () => {
   const tom = await open('tom', 'g1')
   const told = () => tom.texts('g1').filter((text) => text.includes('system-message-link'))
-  for (let page = 0; page < 2; page++) await tom.messages.loadMoreMessages()
+  // Refused while the newest ones still load.
+  for (let page = 0; page < 2; page++) await vi.waitFor(() => tom.messages.loadMoreMessages())
   await tom.languages.setLanguageAndNotify('en')
   expect(told().join()).toContain('has chosen a date')
   await tom.languages.setLanguageAndNotify('de')

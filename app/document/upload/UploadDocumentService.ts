@@ -66,6 +66,12 @@ const form = (reference: FormDocumentRef): Place => ({
   question: { hideCommentInputField: true },
 })
 
+/** What a visitor has sent is for its recipients alone: the picture itself stands there, and not the server's copy. */
+const takeVisitorsPicture = (file: Blob | string) => (record: DocumentMetadata, answer: UploadAnswer) => {
+  takeDocument(record, answer)
+  record.imageUrl = record.imageUrlLarge = typeof file === 'string' ? file : URL.createObjectURL(file)
+}
+
 function start({ url, question, finishImage, ...place }: Place, fileInfo: FileInfo, file: Blob | string) {
   const { isImage } = fileInfo
   return startUpload({
@@ -74,7 +80,7 @@ function start({ url, question, finishImage, ...place }: Place, fileInfo: FileIn
     file,
     url: () => url(isImage),
     question: isImage ? undefined : question,
-    finish: (isImage && finishImage) || takeDocument,
+    finish: (isImage && (UserService.signedIn() ? finishImage : takeVisitorsPicture(file))) || takeDocument,
   })
 }
 

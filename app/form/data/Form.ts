@@ -282,5 +282,4 @@ export interface MultipleIdValueWrapper {
   /** Follows when the sender's record is there. */
   sentBySmallProfile?: SmallProfile
   statistic?: SendingCounts
-  formWasReportedAsNewlyCompleted?: boolean
 }

@@ -97,10 +97,9 @@ function initMultipleIdValue(value: MultipleIdValue): MultipleIdValueWrapper {
   const wrapper: MultipleIdValueWrapper = reactive({
     multipleIdValue: sortItems(value),
     statistic: value.statistic && countsOf(value.statistic),
-    formWasReportedAsNewlyCompleted: newsOf(value.templateId, value.formId).formWasReportedAsNewlyCompleted,
   })
   void loadUser(value.sentBy).then((user) => (wrapper.sentBySmallProfile = user?.smallProfile))
   return wrapper
 }
 
-export const formWrappers = { wrapForm, initForm, initHistoryUsers, initMultipleIdValue }
+export const formWrappers = { newsOf, wrapForm, initForm, initHistoryUsers, initMultipleIdValue }

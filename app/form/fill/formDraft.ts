@@ -41,8 +41,6 @@ export interface FormDraft {
 interface DraftOptions {
   /** Forms of visitors are only saved when they are sent. */
   isPublic?: boolean
-  /** The server's record after each save. */
-  onSaved?(form: FormInstance): void
 }
 
 /** Drafts with work left, by their forms: who opens such a form again goes on with the same draft. */
@@ -52,7 +50,7 @@ const unfinished = new Map<Id, { draft: FormDraft; hasLeft(): boolean }>()
  * Opens a form for editing. Changes are saved by themselves; until the server has them they are kept in this browser, and are
  * there again when the form is opened after a crash or an ended session.
  */
-export function openFormDraft(source: FormInstance, { isPublic = false, onSaved }: DraftOptions = {}): FormDraft {
+export function openFormDraft(source: FormInstance, { isPublic = false }: DraftOptions = {}): FormDraft {
   const open = unfinished.get(source.id)
   if (open && !open.hasLeft() && open.draft.form.flowState === source.flowState) return open.draft
 
@@ -118,14 +116,14 @@ export function openFormDraft(source: FormInstance, { isPublic = false, onSaved 
     draft.isSaving = true
     isRefused = false
     try {
-      const { form: answer } = await formInstances.updateForm(draft.form)
+      await formInstances.updateForm(draft.form)
       saved = content
       draft.wasSaved = true
-      onSaved?.(answer)
     } catch (error) {
       isRefused = ServerErrorService.badRequest(error) || ServerErrorService.notFound(error)
       if ((error as Error).message === ALREADY_SENT) finish()
-      else if (!hasLeft()) InAppNotificationService.showInAppNotificationWarning(t('common.error.error_when_saving'))
+      else if (!hasLeft() && !ServerErrorService.endsSession(error))
+        InAppNotificationService.showInAppNotificationWarning(t('common.error.error_when_saving'))
     } finally {
       draft.isSaving = false
       nextSave = Date.now() + PAUSE

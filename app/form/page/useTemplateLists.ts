@@ -17,6 +17,9 @@ export interface ListedForm {
 /** Whoever looks at what waits has seen it a moment later. */
 const SEEN_AFTER = 1000
 
+/** At the start of the app they can come after the lists: the rows have to show them before they are taken away. */
+const badges = () => BadgeCacheService.getLoadingBadgePromise().catch(() => undefined)
+
 const listed = (formWrapper: FormWrapper): ListedForm => {
   const { id } = formWrapper.form
   return { id, formId: id, formWrapper }
@@ -56,6 +59,7 @@ export function useTemplateLists(templateId: Id, isShown: () => boolean) {
       if (!list) return
       loaded.value = list
       state.value = 'loaded'
+      await badges()
       if (!isShown()) return
       BadgeCacheService.resetBadgeFormConfirm(wrapper, isFirst)
       BadgeCacheService.resetBadgeFormCancel(wrapper, isFirst)
@@ -65,6 +69,7 @@ export function useTemplateLists(templateId: Id, isShown: () => boolean) {
   }
   async function loadWaiting(wrapper: FormTemplateWrapper, isFirst: boolean) {
     await FormCacheService.refreshFormAssignments()
+    await badges()
     if (isFirst) setTimeout(() => isShown() && BadgeCacheService.resetBadgeFormAssignment(wrapper, true), SEEN_AFTER)
   }
 

@@ -3,6 +3,7 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { userServices } from '@/shell/subjects'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
 import { FormCacheService } from '../data/FormCacheService'
 import { useNewForm } from './useNewForm'
@@ -36,7 +37,8 @@ export function useTemplatePage(templateId: Id) {
     isShown = true
     visit.value++
     NavigationService.closeTheWronglyOpenedArticleDialog()
-    void load(true)
+    // The badges begin to load then, and the rows show them.
+    ZvUpdateService.afterStartup('instance-list', () => void load(true), true)
   }
   useViewEvents({ entered, left: () => void (isShown = false) })
   appEvents.use('badges:forms', follow)

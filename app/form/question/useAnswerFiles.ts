@@ -6,10 +6,12 @@ import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/Docum
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { Config } from '@/shell/config'
+import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { useBusy } from '@/ui/blocks/busy'
 import { openDialog } from '@/ui/modal/openDialog'
+import { showActions as offerActions } from '@/ui/modal/showActions'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { FormItem } from '../data/Form'
 
@@ -88,10 +90,13 @@ export function useAnswerFiles(options: AnswerFiles) {
   }
 
   function showActions({ documentMetaData, event }: { documentMetaData: DocumentMetadata; event?: Event }) {
+    if (options.publicArea) {
+      const text = t('messages.asbutton.delete_document')
+      return void offerActions(undefined, [{ text, isNegative: true, run: () => remove(documentMetaData) }], event)
+    }
     const { uploadByUserId } = documentMetaData
     const rights = {
-      isOwner: options.publicArea || uploadByUserId === UserService.getUserId(),
-      forPublicArea: options.publicArea,
+      isOwner: uploadByUserId === UserService.getUserId(),
       isDeletable: !options.readonly,
       uploadedBy: uploadByUserId,
       onDelete: remove,

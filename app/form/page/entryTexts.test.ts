@@ -1,0 +1,32 @@
+import { beforeAll, expect, test } from 'vitest'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import type { Anonymity, FormInstance, FormItem, FormType } from '../data/Form'
+import { firstShortAnswer, isMarkedAnonymous, shareText } from './entryTexts'
+
+beforeAll(() => ZvLanguageService.setLanguage('en'))
+
+const item = (type: string, answer: Partial<FormItem>) => ({ type, title: { en: type }, ...answer }) as FormItem
+const answerOf = (...items: FormItem[]) => firstShortAnswer({ items } as FormInstance)?.answer
+
+test.each([
+  ['a date', [item('SCALE', { value: 1 }), item('DATE', { year: 2024, month: 2, day: 4 })], 'Mar 4, 2024'],
+  ['an open date', [item('DATE', { month: 2, day: 4 })], undefined],
+  ['nothing when only a later question is answered', [item('TEXT', {}), item('TEXT', { value: 'late' })], undefined],
+  ['markup as it was typed', [item('PARAGRAPH_TEXT', { value: '<b>1</b>' })], '<b>1</b>'],
+])('a form is known by its first short answer: %s', (_, items, expected) => {
+  expect(answerOf(...items)).toBe(expected)
+})
+
+test.each<[FormType, Partial<Anonymity>, boolean]>([
+  ['form', { INIT: true }, true],
+  ['form', { L1: true }, false],
+  ['survey', { L1: true }, true],
+  ['survey', { INIT: true }, false],
+  ['campaign', { INIT: true, L1: true }, false],
+])('a %s with %o is marked anonymous: %s', (type, anonymous, expected) => {
+  expect(isMarkedAnonymous(type, { INIT: false, L1: false, L2: false, ...anonymous })).toBe(expected)
+})
+
+test('a sending to nobody has no share', () => {
+  expect([shareText({ doneCount: 3, allCount: 8 }), shareText({ doneCount: 0, allCount: 0 })]).toEqual(['38 %', ''])
+})

@@ -1,0 +1,66 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { effectScope } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { formsOf } from '../../../backend/form/forms'
+import { FormCacheService } from '../data/FormCacheService'
+import { useNewForm } from './useNewForm'
+
+const backend = useBackend(() => {
+  UserCacheService.start()
+  FormCacheService.start()
+})
+beforeEach(async () => {
+  await backend.cause('reset')
+  await backend.signInHere('tom')
+  await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrappers().length)
+  vi.spyOn(NotificationFactory, 'unexpectedError').mockReturnValue()
+})
+
+const onPage = (templateId: string) => effectScope().run(() => useNewForm(templateId, () => undefined))!
+const drafts = (templateId: string) =>
+  [...formsOf(backend.tenant()).forms.values()]
+    .filter((form) => form.templateId === templateId && form.flowState === 'INIT')
+    .map(({ id }) => id)
+
+test('who comes back goes on with their draft, and a failed look-up makes no second one', async () => {
+  const page = onPage('t2')
+  await backend.cause('fail', { status: 500, match: '/state/init' })
+  await page.open()
+  expect([page.isOpen.value, drafts('t2')]).toEqual([false, ['f22']])
+  expect(NotificationFactory.unexpectedError).toHaveBeenCalled()
+  await page.open()
+  expect([page.isOpen.value, page.draft.value?.form.id]).toEqual([true, 'f22'])
+})
+
+test('a draft of an older version is replaced when its author agrees', async () => {
+  const { forms } = formsOf(backend.tenant())
+  forms.set('f22', { ...forms.get('f22')!, templateVersion: 0 })
+  const confirm = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValueOnce(false)
+  const page = onPage('t2')
+  await page.open()
+  expect(page.draft.value?.form.id).toBe('f22')
+  confirm.mockResolvedValueOnce(true)
+  await page.open()
+  expect(drafts('t2')).toEqual([page.draft.value?.form.id])
+  expect(page.draft.value?.form).toMatchObject({ templateVersion: 1 })
+})
+
+test('the answers of a preview are there again, also when the server was away meanwhile', async () => {
+  const page = onPage('t4')
+  await page.open()
+  const { form, finish } = page.draft.value!
+  form.items[0]!.value = 'More light'
+  finish()
+  formsOf(backend.tenant()).forms.delete(form.id)
+  await backend.cause('fail', { status: 500, match: '/flow/v1/form' })
+  page.sent({ formId: form.id, templateId: 't4', flowState: 'L1', isPreviewForm: true })
+  await vi.waitUntil(() => !page.isPreparing.value)
+  expect([page.isOpen.value, drafts('t4')]).toEqual([false, []])
+  await page.open()
+  expect(page.draft.value?.form.items[0]!.value).toBe('More light')
+  expect(drafts('t4')).toEqual([page.draft.value?.form.id])
+})

@@ -1,0 +1,100 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
+import { formsOf } from '../backend/form/forms'
+import { topOf } from '../backend/notification/badges'
+import { endClickGuard, useApp } from './support'
+
+const app = useApp()
+beforeEach(() => {
+  for (const user of app.tenant().users.values()) user.language = 'en'
+})
+
+const entries = (page: Page) => page.locator('.zv-form-entry')
+const question = (page: Page, title: string) =>
+  page.locator('.zv-question').filter({ has: page.getByRole('heading', { name: title }) })
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+async function sendToTom(page: Page) {
+  await button(page, 'Select survey recipients').click()
+  const picker = page.getByRole('dialog')
+  await picker.getByLabel('Name').fill('kell')
+  await picker.locator('.zv-person').getByText('Keller, Tom').click()
+  await picker.getByRole('button', { name: /^Send/ }).click()
+}
+
+test('a survey is previewed, sent and answered, and its sender sees who has done what', async () => {
+  app.tenant().users.get('u3')!.superior = true
+  const lea = await app.openLink('/instance/t7/list', { as: 'lea' })
+  await button(lea, 'Send new survey').click()
+  await button(lea, 'English').click()
+  await lea.getByLabel('Survey name').fill('More coffee?')
+  await button(lea, 'Send preview to myself').click()
+  await entries(lea)
+    .filter({ hasText: /More coffee.*Preview.*Please answer survey/ })
+    .waitFor()
+
+  // The text is there again, for everybody else.
+  await endClickGuard(lea)
+  await button(lea, 'Send new survey').click()
+  await button(lea, 'English').click()
+  await expect.poll(() => lea.getByLabel('Survey name').inputValue()).toBe('More coffee?')
+  await sendToTom(lea)
+  const sent = entries(lea).filter({ hasText: 'More coffee?' }).filter({ hasText: '0 %' })
+  await sent.waitFor()
+
+  const tom = await app.openLink('/instance/t7/list')
+  await entries(tom).filter({ hasText: 'More coffee?' }).click()
+  await question(tom, 'How often do you eat there?').getByRole('radio', { name: 'Never' }).click()
+  await tom.getByRole('dialog').locator('.zv-form-buttons .button-assertive').click()
+  await tom.getByText('Your response has been recorded').waitFor()
+
+  await lea.reload()
+  await entries(lea).filter({ hasText: 'More coffee?' }).filter({ hasText: '100 %' }).click()
+  await lea.getByText('1 out of 1').waitFor()
+  await question(lea, 'How often do you eat there?').getByRole('radio', { name: 'Never', checked: true }).waitFor()
+  await lea.getByRole('button', { name: 'Filled in 1' }).click()
+  await lea.getByRole('dialog', { name: 'Filled in' }).getByText('Keller, Tom').waitFor()
+})
+
+test('a request is processed, and its sender finds it marked until they have seen it', async () => {
+  const jonas = await app.openLink('/instance/t1/list', { as: 'jonas' })
+  await entries(jonas).filter({ hasText: 'Please process submission' }).click()
+  await jonas.getByRole('dialog').locator('.zv-form-buttons .button-assertive').click()
+  await entries(jonas).filter({ hasText: 'Keller, Tom' }).filter({ hasText: 'Completed' }).waitFor()
+
+  const tom = await app.openLink('/instance/t1/list')
+  const request = entries(tom).filter({ hasText: 'Keller, Tom' }).filter({ hasText: 'Completed' })
+  const badge = () => topOf(app.tenant(), 'u4', 'form', 't1').lists.templateFormConfirm?.values
+  await request.getByText('Newly processed submission').waitFor()
+  await expect.poll(badge).toEqual([])
+  await tom.reload()
+  await request.waitFor()
+  expect(await request.getByText('Newly processed submission').count()).toBe(0)
+})
+
+test('a visitor sends a form with files, and it stays as it was sent', async () => {
+  const page = await app.open('#/public/form/t3')
+  await question(page, 'Your name').getByRole('textbox').fill('Ada')
+  await button(page, 'Send form').click()
+  await question(page, 'Your message').getByText('This field must be filled').waitFor()
+  await question(page, 'Your message').getByRole('textbox').fill('May we visit you?')
+  await question(page, 'Files').getByRole('button').click()
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, 'Select files').click()])
+  await chooser.setFiles(['package.json', 'README.md'])
+  await button(page, 'Next').click() // the titles can be changed
+  await button(page, 'Upload').click()
+  await endClickGuard(page)
+  await button(page, 'Send form').click()
+  await page.getByText('The form is now completed').waitFor()
+  expect(page.url()).toContain('/form/t3/confirmation')
+
+  const sent = () => [...formsOf(app.tenant()).forms.values()].filter(({ startedBy }) => !startedBy)
+  const answers = sent().map(({ flowState, items }) => [
+    flowState,
+    ...['t3name', 't3text', 't3file'].map((id) => items.find((item) => item.id === id)!),
+  ])
+  expect(answers).toMatchObject([
+    ['CONFIRM', { value: 'Ada' }, { value: 'May we visit you?' }, { values: [expect.any(String), expect.any(String)] }],
+  ])
+})
