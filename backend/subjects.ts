@@ -10,7 +10,9 @@ import { addChannels, addHafenwerkChannel } from './channel/demo/channels'
 import { postPictures } from './channel/postPictures'
 import { addChats } from './chat/demo/messages'
 import { messageService } from './chat/messageService'
-import { addDocuments } from './document/demo/documents'
+import { addDispatch } from './dispatch/demo/dispatch'
+import { dispatchService } from './dispatch/dispatchService'
+import { addGroupFiles } from './document/demo/groupFiles'
 import { documentService } from './document/documentService'
 import { remindOfDocuments } from './document/documents'
 import { imageService } from './document/imageService'
@@ -49,7 +51,7 @@ export const subjects: Subject[] = [
   { services: { badge: badgeService }, demo: { tellimora: addBadges } },
   {
     services: { document: documentService, image: imageService },
-    demo: { tellimora: addDocuments },
+    demo: { tellimora: addGroupFiles },
     start: remindOfDocuments,
   },
   { services: { user: userService }, demo: { tellimora: addUsers, hafenwerk: addHafenwerkUsers } },
@@ -59,6 +61,7 @@ export const subjects: Subject[] = [
   { services: { content: linkService }, demo: { tellimora: addLinks }, start: startLinks },
   { services: { content: mapService }, demo: { tellimora: addMaps }, start: startMaps },
   { services: { content: calendarService }, demo: { tellimora: addCalendars }, start: startCalendars },
+  { services: { flow: dispatchService }, demo: { tellimora: addDispatch } },
   { services: { flow: formService }, demo: { tellimora: addForms } },
   {
     services: { content: contentService, image: postPictures },

@@ -2,6 +2,7 @@ import type { HttpBindings } from '@hono/node-server'
 import type { Context } from 'hono'
 import { HTTPException } from 'hono/http-exception'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import type { Multilingual, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Tenant } from './tenant'
 
@@ -66,4 +67,18 @@ export function positionsFrom(value: unknown, idField: string): [id: string, pos
     .filter(isRecord)
     .map((entry): [string, number] => [textOf(entry[idField]), Number(entry.position)])
     .filter(([, position]) => Number.isInteger(position) && position > 0)
+}
+
+export const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
+export const textsByLanguage = (value: unknown): Multilingual =>
+  Object.fromEntries(Object.entries(recordOf(value)).filter(([, text]) => typeof text === 'string')) as Multilingual
+export const flagsOf = <Key extends string>(value: unknown, keys: readonly Key[]) =>
+  Object.fromEntries(keys.map((key) => [key, recordOf(value)[key] === true])) as Record<Key, boolean>
+export const restrictionOf = (value: unknown): Restriction => {
+  const { userIds, userGroupIds, emails } = recordOf(value)
+  return {
+    userIds: textsOf(userIds),
+    userGroupIds: textsOf(userGroupIds),
+    ...(emails ? { emails: textsOf(emails) } : {}),
+  }
 }

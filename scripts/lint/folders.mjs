@@ -6,7 +6,8 @@ const root = resolve(import.meta.dirname, '../..')
 const orders = {
   app: `shell device tenant ui user navigation document account group notification chat
     content link place calendar dispatch form channel event people entrance admin home routes start`,
-  backend: 'frame notification document user tenant chat group content link place calendar dispatch form channel event account',
+  backend:
+    'frame notification document user tenant chat group content link place calendar dispatch form channel event account',
 }
 const places = new Map(
   Object.entries(orders).flatMap(([tree, names]) =>

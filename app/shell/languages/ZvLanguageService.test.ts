@@ -1,3 +1,4 @@
+import { nativeLanguageNames } from './nativeLanguageNames'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computed } from 'vue'
 import english from '../../../i18n/json/en.json'
@@ -88,6 +89,6 @@ test('an empty text counts, an unknown key shows itself', () => {
 
 test('every language that texts can be translated into has its own name', () => {
   const translated = Object.keys(english).filter((key) => key.startsWith('common.language.'))
-  const codes = Object.keys(ZvLanguageService.getNativeLanguageNames())
+  const codes = Object.keys(nativeLanguageNames)
   expect(codes.map((code) => `common.language.${code}`).sort()).toEqual(translated.sort())
 })
