@@ -4,7 +4,7 @@ import { transitionDuration } from '../../modal/dialogFrame'
 import type { MapView } from '../mapProvider'
 import { toWorld, worldSize, type Point } from './mercator'
 
-const [FAREST, NEAREST] = [2, 21]
+const [FARTHEST, NEAREST] = [2, 21]
 const within = (value: number, low: number, high: number) => Math.max(low, Math.min(high, value))
 
 /** What part of the world a map shows, and how it moves. Distances and places on screen are in pixels. */
@@ -16,7 +16,7 @@ export function useMapView(box: Readonly<Ref<HTMLElement | null>>) {
   onScopeDispose(stop)
 
   function set({ x, y, zoom }: typeof view) {
-    view.zoom = within(zoom, FAREST, NEAREST)
+    view.zoom = within(zoom, FARTHEST, NEAREST)
     view.x = within(x, 0, 1)
     view.y = within(y, 0, 1)
   }
@@ -49,7 +49,7 @@ export function useMapView(box: Readonly<Ref<HTMLElement | null>>) {
 
   /** Zoomed so that what lies at a point of the screen stays there. */
   function zoomed(levels: number, at: Point = { x: size.width / 2, y: size.height / 2 }) {
-    const zoom = within(view.zoom + levels, FAREST, NEAREST)
+    const zoom = within(view.zoom + levels, FARTHEST, NEAREST)
     const change = 1 / worldSize(view.zoom) - 1 / worldSize(zoom)
     return { x: view.x + (at.x - size.width / 2) * change, y: view.y + (at.y - size.height / 2) * change, zoom }
   }
