@@ -1,7 +1,6 @@
 import type { Subject } from '@/shell/Subject'
 import { GroupCacheService } from './data/GroupCacheService'
 import { dialogs } from './dialogs'
-import { GalleryCacheService } from './gallery/GalleryCacheService'
 import { GroupNavigationService } from './GroupNavigationService'
 
 export const group: Subject = {
@@ -12,5 +11,7 @@ export const group: Subject = {
     'home.main.group.members': () => import('./members/Members.vue'),
   },
   dialogs,
-  services: [GroupCacheService, GalleryCacheService, GroupNavigationService],
+  services: [GroupCacheService, GroupNavigationService],
+  servicesWhenSignedIn: async () => [(await import('./gallery/GalleryCacheService')).GalleryCacheService],
+  startsFirst: true,
 }

@@ -1,5 +1,7 @@
 import type { Subject } from '@/shell/Subject'
-import { BadgeCacheService } from './badge/BadgeCacheService'
 import { InAppNotificationService } from './InAppNotificationService'
 
-export const notification: Subject = { services: [BadgeCacheService, InAppNotificationService] }
+export const notification: Subject = {
+  services: [InAppNotificationService],
+  servicesWhenSignedIn: async () => [(await import('./badge/BadgeCacheService')).BadgeCacheService],
+}

@@ -37,6 +37,8 @@ export interface Subject {
   services?: Startable[]
   /** Services that only somebody who is signed in needs. They start as the others do, a moment later. */
   servicesWhenSignedIn?: () => Promise<Startable[]>
+  /** Others rely on what it holds for users: their services of users start after these. */
+  startsFirst?: boolean
 }
 
 /** What this app consists of, in the order in which it starts; `app/start/subjects.ts` fills it. */

@@ -2,6 +2,7 @@ import LockCover from '@/account/lock/LockCover.vue'
 import { screenLock } from '@/account/lock/screenLock'
 import { backButton } from '@/device/backButton'
 import { deviceInfo } from '@/device/deviceInfo'
+import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { NavigationService } from '@/navigation/NavigationService'
 import { PushNotificationService } from '@/notification/push/PushNotificationService'
 import { Config } from '@/shell/config'
@@ -13,6 +14,7 @@ import { askForAutostart } from './autostartQuestion'
 
 /** What only the installed app does; browsers never load it. Gives what covers the app while it is locked. */
 export async function startPhone() {
+  ZvFileCacheService.start()
   await screenLock.start()
   void PushNotificationService.start()
   ZvNativeCalendarService.start()

@@ -41,6 +41,36 @@ test('a screen whose code is quicker than the services that it relies on waits f
   await shown
 })
 
+test('what others rely on starts before them, also when it takes longer', async () => {
+  vi.spyOn(UserService, 'signedIn').mockReturnValue(true)
+  const order: string[] = []
+  const service = (name: string) => [{ start: () => void order.push(name) }]
+  const code = later<{ start: () => void }[]>()
+  startSubjects([
+    { servicesWhenSignedIn: async () => service('relies') },
+    { servicesWhenSignedIn: () => code.promise, startsFirst: true },
+  ])
+  router.addRoute({ name: 'any', path: '/any', component: {} })
+  await router.push('/any')
+  await new Promise((resolve) => setTimeout(resolve))
+  code.resolve(service('first'))
+  await vi.waitFor(() => expect(order).toEqual(['first', 'relies']))
+})
+
+test('the dashboard is there before the services that it does not need are asked for', async () => {
+  vi.spyOn(UserService, 'signedIn').mockReturnValue(true)
+  const load = vi.fn<() => Promise<never[]>>(async () => [])
+  startSubjects([{ servicesWhenSignedIn: load }])
+  const screen = later<object>()
+  router.addRoute({ name: 'home.main.dashboard', path: '/dashboard', component: () => screen.promise as never })
+  const shown = router.push('/dashboard')
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(load).not.toHaveBeenCalled()
+  screen.resolve({})
+  await shown
+  await vi.waitFor(() => expect(load).toHaveBeenCalledOnce())
+})
+
 test('every screen has an address that leads to it', () => {
   installed.push(...subjects)
   const shown = (records: RouteRecordRaw[]): unknown[] =>

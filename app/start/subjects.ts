@@ -2,6 +2,7 @@ import { account } from '@/account'
 import { calendar } from '@/calendar'
 import { channel } from '@/channel'
 import { chat } from '@/chat'
+import { dispatch } from '@/dispatch'
 import { document } from '@/document'
 import { event } from '@/event'
 import { form } from '@/form'
@@ -23,6 +24,9 @@ import { ui } from '@/ui'
 import { registerDialogs } from '@/ui/modal/ZvModalService'
 import { user } from '@/user'
 
+/** Milliseconds in which a screen that is there is drawn. */
+const FIRST_FRAME = 50
+
 /** What the app consists of. The services of each may rely on those above it. */
 export const subjects: Subject[] = [
   { services: [TenantConfigurationService] },
@@ -35,6 +39,7 @@ export const subjects: Subject[] = [
   ui,
   { services: [NavigationService] },
   channel,
+  dispatch,
   event,
   form,
   calendar,
@@ -51,11 +56,12 @@ export function startSubjects(list = subjects) {
     for (const service of services) service.start()
     registerDialogs(dialogs)
   }
-  const startOthers = servicesOfUsers()
-  const startAll = () => void (userServices.started = Promise.all(list.map(startOthers)))
-  if (UserService.signedIn()) startAll()
-  ZvUpdateService.onSignInAndSignOut('subjects', startAll)
-  ZvUpdateService.onResumeOrOnline('subjects', startAll)
+  const startOthers = servicesOfUsers(list)
+  const startAll = () => Promise.all(list.map(startOthers))
+  const startNow = () => void (userServices.started = startAll())
+  if (UserService.signedIn()) userServices.started = theirTurn().then(startAll)
+  ZvUpdateService.onSignInAndSignOut('subjects', startNow)
+  ZvUpdateService.onResumeOrOnline('subjects', startNow)
   // On a slow line a screen can be there before the services on which it relies.
   router.beforeResolve(async ({ matched }) => {
     const isShown = ({ screens = {} }: Subject) => matched.some(({ name }) => String(name) in screens)
@@ -63,20 +69,35 @@ export function startSubjects(list = subjects) {
   })
 }
 
+/** The dashboard shows before them, since it needs none; every other screen loads beside them. */
+const theirTurn = () =>
+  new Promise<void>((resolve) => {
+    const stop = router.beforeEach(({ path, name }) => {
+      stop()
+      if (path !== '/' && name !== 'home.main.dashboard') return resolve()
+      const afterFirstFrame = () => setTimeout(resolve, FIRST_FRAME)
+      router.isReady().then(afterFirstFrame, afterFirstFrame)
+    })
+  })
+
 /** Starts what only users need of a subject, once. Whatever can't be loaded is tried again at the next call. */
-function servicesOfUsers() {
+function servicesOfUsers(list: Subject[]) {
   const starts = new Map<Subject, Promise<void>>()
+  const first = list.filter(({ startsFirst }) => startsFirst)
   async function load(subject: Subject) {
     try {
-      for (const service of (await subject.servicesWhenSignedIn?.()) ?? []) service.start()
+      const services = (await subject.servicesWhenSignedIn?.()) ?? []
+      if (services.length && !subject.startsFirst) await Promise.all(first.map(start))
+      for (const service of services) service.start()
     } catch (error) {
       starts.delete(subject)
       zvRemoteLogger.error('AppConfig, subjects: Error loading services', error)
     }
   }
-  return (subject: Subject) => {
-    const start = starts.get(subject) ?? load(subject)
-    starts.set(subject, start)
-    return start
+  function start(subject: Subject) {
+    const started = starts.get(subject) ?? load(subject)
+    starts.set(subject, started)
+    return started
   }
+  return start
 }

@@ -16,13 +16,15 @@ export interface StoredComment extends Omit<Comment, Personal> {
 }
 
 /** A post without what differs from user to user. */
-export interface Post extends Omit<Article, Personal | 'notificationActive' | 'countComments'> {
+export interface Post extends Omit<Article, Personal | 'notificationActive' | 'countComments' | 'cmId'> {
   /** Who likes it, and since when. */
   likes: Map<Id, Iso>
   /** Who hears of new comments. */
   followers: Set<Id>
   /** Oldest first. */
   comments: StoredComment[]
+  /** The number that its writer's editor gave it. */
+  cmId?: string
   /** Stays for clients that go on from it to the next page. */
   deleted?: boolean
 }
@@ -100,7 +102,7 @@ const reactions = (likes: Iterable<Id>, user: User | undefined): Pick<Article, P
 
 /** Visitors get no names of people, and only those who write in the channel learn who has read a post. */
 export function articleFor(tenant: Tenant, user: User | undefined, post: Post): Article {
-  const { likes, followers, comments, ...record } = post
+  const { likes, followers, comments, cmId: _cmId, ...record } = post
   const channel = channelsOf(tenant).get(post.channelId)!
   const seesReaders = user && (user.admin || mayEdit(tenant, channel, user, post))
   return {
@@ -114,7 +116,7 @@ export function articleFor(tenant: Tenant, user: User | undefined, post: Post): 
   }
 }
 
-export const commentFor = (user: User, { likes, ...record }: StoredComment): Comment => ({
+export const commentFor = (user: User, { likes, cmId: _cmId, ...record }: StoredComment): Comment => ({
   ...record,
   ...reactions(likes, user),
 })

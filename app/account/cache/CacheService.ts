@@ -7,6 +7,7 @@ import { clearViewCache } from '@/shell/viewCache'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { NavigationService } from '@/navigation/NavigationService'
 import { caches, type GroupReference } from '@/shell/caches'
+import { userServices } from '@/shell/subjects'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
 /** The clean-up that waits for the end of start-up. */
@@ -27,6 +28,7 @@ function clearCache(): Promise<'success'> {
 async function clearAll(): Promise<'success'> {
   let failure = 'CacheService: Unexpected error clearing cache'
   try {
+    await userServices.started // what starts late has its part of the last run too
     await Promise.allSettled([
       caches.MessagesCacheService?.closeGroupConnection(),
       caches.ZvFileCacheService?.clearCompleteCache(),

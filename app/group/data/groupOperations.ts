@@ -1,4 +1,3 @@
-import { UploadService } from '@/document/upload/UploadService'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { BaseUrl } from '@/shell/config'
 import { appEvents } from '@/shell/events'
@@ -6,6 +5,7 @@ import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import type { Group } from '../Group'
@@ -41,12 +41,20 @@ async function createChat(chat: NewGroup) {
   return wrapper
 }
 
+/** Its code comes when it is needed. An upload that fails tells of itself, code that is missing doesn't. */
+const uploads = () =>
+  import('@/document/upload/UploadService').catch((error: unknown) => {
+    NotificationFactory.unexpectedError()
+    throw error
+  })
+
 /** Sends a group's picture; tells the user when that fails. True when the group has it now. */
 async function uploadGroupImage(groupId: Id, image: string | Blob, picked?: DocumentForUploadResult) {
   try {
-    await withSpinner(() =>
-      UploadService.uploadImage(`${BaseUrl.image}group/${encodeURIComponent(groupId)}`, image, picked),
-    )
+    await withSpinner(async () => {
+      const { UploadService } = await uploads()
+      return UploadService.uploadImage(`${BaseUrl.image}group/${encodeURIComponent(groupId)}`, image, picked)
+    })
     return true
   } catch (error) {
     zvRemoteLogger.error('GroupCacheService: Upload image error', error)

@@ -88,6 +88,6 @@ test('an empty text counts, an unknown key shows itself', () => {
 
 test('every language that texts can be translated into has its own name', () => {
   const translated = Object.keys(english).filter((key) => key.startsWith('common.language.'))
-  const codes = Object.keys(ZvLanguageService.getNativeLanguageNames())
+  const codes = Object.keys(nativeLanguageNames)
   expect(codes.map((code) => `common.language.${code}`).sort()).toEqual(translated.sort())
 })

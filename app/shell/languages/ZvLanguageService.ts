@@ -2,7 +2,6 @@ import { ref } from 'vue'
 import { appEvents } from '../events'
 import { zvRemoteLogger } from '../remoteLogger'
 import { dayjs } from './dates'
-import { nativeLanguageNames } from './nativeLanguageNames'
 import { loadTables, useTables } from './texts'
 
 /** The language whose tables are in use; none until the first ones have loaded. */
@@ -67,6 +66,4 @@ export const ZvLanguageService = {
   setLanguageAndNotify,
   activateFormallyLanguage,
   is24Hour: () => getLanguage() === 'de',
-  /** Each language's name in that language, by its ISO 639-1 code. */
-  getNativeLanguageNames: () => nativeLanguageNames,
 }
