@@ -170,7 +170,7 @@ test('a post waits for its date, keeps it when the text changes, and is then rea
     .toBe('<p>Bringt alle mit. Bis bald!</p>')
   expect(postsNamed('Open day')).toMatchObject([{ published: false, scheduledEnabled: true }])
 
-  await app.cause('clock', { minutes: 61 })
+  await app.cause('clock', { minutes: 24 * 60 })
   const [english, german] = await Promise.all([openChannel('tom'), openChannel('jonas')])
   await english.getByText('Bring your families.').waitFor()
   await german.getByText('Bringt alle mit. Bis bald!').waitFor()

@@ -1,4 +1,4 @@
-import { h } from 'vue'
+import { h, ref } from 'vue'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { t } from '@/shell/languages/texts'
@@ -52,8 +52,7 @@ export async function addFiles(
   if (choice === 'CANCEL') return false
 
   const failed: string[] = []
-  let left = picked.length
-  const showProgress = () => NotificationFactory.showWithSpinner(`${left} ${t('common.label.from')} ${picked.length}`)
+  const left = ref(picked.length)
 
   async function add(file: DocumentForUploadResult) {
     const known = knownOf(file)
@@ -63,12 +62,11 @@ export async function addFiles(
       await DocumentDispatchCacheService.deleteDocumentDispatchMappingEntry(batch, known).catch(() => undefined) // told there
   }
   const hasLeft = watchSession()
-  showProgress()
+  NotificationFactory.showWithSpinner(() => `${left.value} ${t('common.label.from')} ${picked.length}`)
   await Promise.all(
     picked.map(async (file) => {
       await add(file).catch(() => failed.push(file.fileInfo.filename))
-      left--
-      if (!hasLeft()) showProgress()
+      left.value--
     }),
   )
   if (hasLeft()) return false

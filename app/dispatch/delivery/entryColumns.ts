@@ -52,7 +52,7 @@ export const entryColumns = (batch: DocumentDispatchMapping | undefined): TableC
     title: t('common.label.sent'),
     text: ({ deliveredDate }) => deliveredDate,
     order: ({ delivered = '' }) => delivered,
-    width: 172,
+    width: 180,
     phoneWidth: 140,
     priority: 5,
     filter: 'choice',
