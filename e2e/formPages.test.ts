@@ -1,5 +1,5 @@
 // @vitest-environment node
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { formsOf } from '../backend/form/forms'
 import { topOf } from '../backend/notification/badges'
@@ -97,4 +97,20 @@ test('a visitor sends a form with files, and it stays as it was sent', async () 
   expect(answers).toMatchObject([
     ['CONFIRM', { value: 'Ada' }, { value: 'May we visit you?' }, { values: [expect.any(String), expect.any(String)] }],
   ])
+})
+
+test('a visitor whose form has arrived without an answer learns it when they send it again', async () => {
+  const page = await app.open('#/public/form/t3')
+  await question(page, 'Your name').getByRole('textbox').fill('Ada')
+  await question(page, 'Your message').getByRole('textbox').fill('May we visit you?')
+  const lose = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await page.route('**/form/action/public', lose, { times: 1 })
+  await button(page, 'Send form').click()
+  await button(page, 'Close').click()
+  await endClickGuard(page)
+  await button(page, 'Send form').click()
+  await page.getByText('The form is now completed').waitFor()
 })

@@ -6,7 +6,7 @@ import { send } from '../frame/outbox'
 import { userIdsOf } from '../frame/rights'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { clearBadges, raiseBadge } from '../notification/badges'
-import { formsOf, isAnonymous, type StoredForm } from './forms'
+import { formsOf, isAnonymous, secretId, type StoredForm } from './forms'
 
 /** Where a step leads; nothing when the form's state has no such step. */
 export function nextState({ type, flowType, flowState }: StoredForm, step: FormAction['actionType']) {
@@ -52,13 +52,15 @@ function forgetAssignment(tenant: Tenant, { templateId, id, receivers, flowState
     clearBadges(tenant, userId, 'form', templateId, (key, entry) => key === assignment && entry.id === id)
 }
 
-/** One form each, and together one sending. */
+/** One form each, and together one sending. Of anonymous answers neither the ids nor the order tell whose they are. */
 function sendToEach(tenant: Tenant, original: StoredForm, receivers: Restriction, me: User | undefined) {
   const { forms, sendings } = formsOf(tenant)
+  const isHidden = isAnonymous(original, 'L1')
   const copies = [...userIdsOf(tenant, receivers)].map((userId: Id): StoredForm => {
     const own = { L1: { userIds: [userId], userGroupIds: [] } }
-    return { ...original, id: newId('f'), sendingId: original.id, receivers: own }
+    return { ...original, id: isHidden ? secretId() : newId('f'), sendingId: original.id, receivers: own }
   })
+  if (isHidden) copies.sort((a, b) => a.id.localeCompare(b.id))
   forms.delete(original.id)
   sendings.set(original.id, { original, forms: copies })
   for (const copy of copies) {

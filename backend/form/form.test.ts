@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, it, test } from 'vitest'
 import type { FormAction, FormExportData, FormInstance, FormTemplate, MultipleIdValue } from '@/form/data/Form'
 import { issueToken } from '../frame/tokens'
 import { startTestServer } from '../testClient'
+import { formsOf } from './forms'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => {
@@ -165,6 +166,16 @@ it('an anonymous survey names nobody, neither in its figures nor in its table', 
   const everything = JSON.stringify([sending!.statistic, forms.map(({ histories }) => histories), table])
   expect(everything.replaceAll('"u3"', '')).not.toMatch(/"u\d+"|@/)
   expect((await flow('u4', `form/template/t8/multiple/${refId}/export`)).status).toBe(400)
+})
+
+it('the ids of anonymous answers come in no order that tells whose they are', async () => {
+  const userIds = Array.from({ length: 20 }, (_, index) => `u${index + 20}`)
+  const draft = await start('u3', 't8')
+  await step('u3', draft, { actionType: 'FORWARD', restriction: { userIds, userGroupIds: [] } })
+  const forms = [...formsOf(server.tenant()).forms.values()].filter((form) => form.sendingId === draft.id)
+  const inTurn = forms.toSorted((a, b) => a.id.localeCompare(b.id)).map(({ receivers }) => receivers.L1!.userIds[0])
+  expect(inTurn.toSorted()).toEqual(userIds)
+  expect(inTurn).not.toEqual(userIds)
 })
 
 it('a preview only reaches its author, whoever else is on the lists', async () => {

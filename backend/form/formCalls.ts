@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto'
 import { Hono } from 'hono'
 import type { FormAction } from '@/form/data/Form'
 import type { Id } from '@/shell/records'
@@ -27,6 +26,7 @@ import {
   isWith,
   maySee,
   oversees,
+  secretId,
   type Sending,
   type StoredForm,
   type StoredTemplate,
@@ -111,7 +111,7 @@ async function create(call: Call) {
   const sent = await bodyOf(call)
   const template = formsOf(tenant).templates.get(textOf(sent.templateId)) ?? refuse(404, 'no such template')
   mustBeOpen(tenant, me, template)
-  const id = me ? newId('f') : `f${randomBytes(16).toString('hex')}`
+  const id = me ? newId('f') : secretId()
   const form = writtenIn(draftOf(template, id, me?.id), sent)
   holdFiles(tenant, me, form)
   formsOf(tenant).forms.set(form.id, form)

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import type { FlowState, FormInstance, FormTemplate } from '@/form/data/Form'
 import type { Id, Iso, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
@@ -36,6 +37,9 @@ export const formsOf = ownRecords(() => ({
   /** The forms and sendings that hold a file, by its gallery id. */
   holders: new Map<Id, Set<Id>>(),
 }))
+
+/** An id that nobody can guess. */
+export const secretId = () => `f${randomBytes(16).toString('hex')}`
 
 /** An empty form; who may see and start the template isn't the business of those who get it. */
 export function draftOf(template: StoredTemplate, id: Id, startedBy: Id | undefined): StoredForm {

@@ -69,7 +69,7 @@ async function save(form: FormInstance, publicArea: boolean) {
       reportFailure(error, 'FormCacheService: Error updating form')
       throw error
     }
-    void formAssignments.refreshAnew()
+    if (!publicArea) void formAssignments.refreshAnew() // a visitor would be sent to the sign-in
     appEvents.send(ALREADY_SENT, { formId: form.id })
     throw new Error(ALREADY_SENT, { cause: error })
   }
