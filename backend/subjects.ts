@@ -3,12 +3,16 @@ import { authenticationService } from './account/authenticationService'
 import { addSignIns, setPasswords } from './account/demo/signIns'
 import { passwordReset } from './account/passwordReset'
 import { registrationService } from './account/registrationService'
+import { calendarService, startCalendars } from './calendar/calendarService'
+import { addCalendars } from './calendar/demo/calendars'
 import { contentService, startChannels } from './channel/contentService'
 import { addChannels, addHafenwerkChannel } from './channel/demo/channels'
 import { postPictures } from './channel/postPictures'
 import { addChats } from './chat/demo/messages'
 import { messageService } from './chat/messageService'
-import { addDocuments } from './document/demo/documents'
+import { addDispatch } from './dispatch/demo/dispatch'
+import { dispatchService } from './dispatch/dispatchService'
+import { addGroupFiles } from './document/demo/groupFiles'
 import { documentService } from './document/documentService'
 import { remindOfDocuments } from './document/documents'
 import { imageService } from './document/imageService'
@@ -21,6 +25,10 @@ import { formService } from './form/formService'
 import type { CallEnv } from './frame/call'
 import type { DemoOptions } from './frame/demoOptions'
 import type { Tenant } from './frame/tenant'
+import { addLinks } from './link/demo/links'
+import { linkService, startLinks } from './link/linkService'
+import { addMaps } from './place/demo/maps'
+import { mapService, startMaps } from './place/mapService'
 import { addGroups, addHafenwerkGroup } from './group/demo/groups'
 import { groupService } from './group/groupService'
 import { badgeService } from './notification/badgeService'
@@ -43,13 +51,17 @@ export const subjects: Subject[] = [
   { services: { badge: badgeService }, demo: { tellimora: addBadges } },
   {
     services: { document: documentService, image: imageService },
-    demo: { tellimora: addDocuments },
+    demo: { tellimora: addGroupFiles },
     start: remindOfDocuments,
   },
   { services: { user: userService }, demo: { tellimora: addUsers, hafenwerk: addHafenwerkUsers } },
   { services: { tenant: tenantService } },
   { services: { message: messageService }, demo: { tellimora: addChats } },
   { services: { group: groupService }, demo: { tellimora: addGroups, hafenwerk: addHafenwerkGroup } },
+  { services: { content: linkService }, demo: { tellimora: addLinks }, start: startLinks },
+  { services: { content: mapService }, demo: { tellimora: addMaps }, start: startMaps },
+  { services: { content: calendarService }, demo: { tellimora: addCalendars }, start: startCalendars },
+  { services: { flow: dispatchService }, demo: { tellimora: addDispatch } },
   { services: { flow: formService }, demo: { tellimora: addForms } },
   {
     services: { content: contentService, image: postPictures },

@@ -47,7 +47,7 @@ test('a damage report with a picture outlives the end of the session, and its re
 
   await page.goto(`${app.origin}/#${link(REPORT)}`)
   await expect.poll(() => place.inputValue()).toBe('Hall 2, gate 5')
-  expect(await vehicle.isChecked()).toBe(true)
+  await expect.poll(() => vehicle.isChecked()).toBe(true)
   await picture(page)
   await page.getByRole('button', { name: 'Send form' }).click()
   await expect.poll(() => stored(REPORT).flowState).toBe('L1')
@@ -75,7 +75,7 @@ test('every kind of question can be answered, taken back and found again', async
   const phone = question(page, 'How may we answer?').getByRole('radio', { name: 'Phone' })
   await phone.click()
   await phone.click()
-  expect(await phone.isChecked()).toBe(false)
+  await expect.poll(() => phone.isChecked()).toBe(false)
   await question(page, 'On which days?').getByRole('checkbox', { name: 'Wednesday' }).check()
   await question(page, 'Preferred date').getByRole('button').click()
   await page.getByRole('button', { name: 'Done' }).click()
@@ -102,7 +102,7 @@ test('every kind of question can be answered, taken back and found again', async
   await page.locator('.zv-form').waitFor({ state: 'detached' })
   await page.goto(`${app.origin}/#${link(id)}`)
   await expect.poll(() => question(page, 'Subject').getByRole('textbox').inputValue()).toBe('Lights')
-  expect(await cranes.getByRole('radio', { name: 'A little' }).isChecked()).toBe(true)
+  await expect.poll(() => cranes.getByRole('radio', { name: 'A little' }).isChecked()).toBe(true)
   expect(
     await question(page, 'How do you like our harbour?').getByRole('radio', { name: '0', exact: true }).isChecked(),
   ).toBe(true)

@@ -87,7 +87,7 @@ test('a visitor sends a form with files, and it stays as it was sent', async () 
   await endClickGuard(page)
   await button(page, 'Send form').click()
   await page.getByText('The form is now completed').waitFor()
-  expect(page.url()).toContain('/form/t3/confirmation')
+  await page.waitForURL(/form\/t3\/confirmation/)
 
   const sent = () => [...formsOf(app.tenant()).forms.values()].filter(({ startedBy }) => !startedBy)
   const answers = sent().map(({ flowState, items }) => [

@@ -142,6 +142,40 @@ test('a post whose publication was cut off by the end of the browser comes out o
   expect(comesOut()).toEqual([true])
 })
 
+test('a post waits for its date, keeps it when the text changes, and is then read in both languages', async () => {
+  const page = await openChannel('mara')
+  await newPost(page)
+  await write(page, 'Open day', 'Bring your families.')
+  await press(page, 'Add another language')
+  await text(page).and(page.locator(':focus')).waitFor()
+  await write(page, 'Offener Tag', 'Bringt alle mit.')
+  await press(page, 'Advanced settings')
+  await press(page, 'Timing: immediately')
+  await press(page, 'Done')
+  await press(page, 'Schedule')
+  await popup(page, 'Schedule post?').getByRole('button', { name: 'Schedule' }).click()
+  await isClosed(page)
+
+  const card = page.locator('.zv-post').filter({ hasText: 'Open day' })
+  await card.getByText('scheduled: ').waitFor()
+  await card.getByRole('heading').click()
+  await press(page, 'Edit')
+  await press(page, 'German')
+  await text(page).click()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(' Bis bald!')
+  await dialog(page).getByRole('button', { name: 'Save', exact: true }).last().click()
+  await expect
+    .poll(() => postsNamed('Open day')[0]!.languages.de!.contentText)
+    .toBe('<p>Bringt alle mit. Bis bald!</p>')
+  expect(postsNamed('Open day')).toMatchObject([{ published: false, scheduledEnabled: true }])
+
+  await app.cause('clock', { minutes: 24 * 60 })
+  const [english, german] = await Promise.all([openChannel('tom'), openChannel('jonas')])
+  await english.getByText('Bring your families.').waitFor()
+  await german.getByText('Bringt alle mit. Bis bald!').waitFor()
+})
+
 test('in an open channel everybody posts with a few words, and an administrator gives it another kind and name', async () => {
   const [page, admin] = await Promise.all([openChannel('tom', 'c2'), openChannel('mara', 'c2')])
   await newPost(page)

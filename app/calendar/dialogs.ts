@@ -1,10 +1,11 @@
-import { coming } from '@/ui/modal/ZvModalService'
+import { fromBottom } from '@/ui/modal/ZvModalService'
 import type { Calendar, CalendarEntry, CalendarWrapper } from './data/Calendar'
 
 export interface EditCalendarParameters {
   /** Absent for a new calendar. */
   calendar?: Calendar
 }
+export type EditCalendarResult = 'calendar_updated_or_created' | 'calendar_deleted'
 export interface EditCalendarEntryParameters {
   calendarWrapper: CalendarWrapper
   /** Absent for a new entry. */
@@ -14,9 +15,11 @@ export interface EditCalendarEntryParameters {
 }
 
 export const dialogs = {
-  showAddOrEditCalendar: coming<EditCalendarParameters, 'calendar_updated_or_created' | 'calendar_deleted'>(),
-  showAddOrEditCalendarEvent: coming<EditCalendarEntryParameters>(),
-  showSubscribeToEvents: coming<{ showForPublicArea: boolean }>(),
+  showAddOrEditCalendar: fromBottom<EditCalendarParameters, EditCalendarResult>(
+    () => import('./edit/EditCalendar.vue'),
+  ),
+  showAddOrEditCalendarEvent: fromBottom<EditCalendarEntryParameters, 'saved'>(() => import('./edit/EditEntry.vue')),
+  showSubscribeToEvents: fromBottom<{ showForPublicArea: boolean }>(() => import('./subscribe/SubscribeToEvents.vue')),
 }
 
 type Rows = typeof dialogs

@@ -4,6 +4,10 @@ import { dialogs } from './dialogs'
 
 /** Its section of the left menu also has the user's events, and stands with them. */
 export const calendar: Subject = {
+  screens: {
+    'home.main.calendar': () => import('./screen/Calendar.vue'),
+    'public.main.calendar': () => import('./screen/Calendar.vue'),
+  },
   dialogs,
   favorites: async () => {
     const { default: CalendarList } = await import('./menu/CalendarList.vue')

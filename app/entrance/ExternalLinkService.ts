@@ -28,6 +28,7 @@ export const ExternalLinkService = {
   gotoChat,
   gotoGroupEvent,
   gotoOrganisationCalendarEntry,
+  editLocation,
   gotoForm,
   gotoDocumentMyDocuments,
   confirmRegistration,
@@ -68,6 +69,11 @@ function gotoGroupEvent(eventId?: Id) {
 
 function gotoOrganisationCalendarEntry(calendarId?: Id, entryId?: Id) {
   if (calendarId && entryId) NavigationService.navigateToCalendar(calendarId, entryId)
+}
+
+/** The cache of maps opens the editor for those who may. */
+function editLocation(mapId?: Id, entryId?: Id) {
+  if (mapId && entryId) forUsers('edit-location', () => appEvents.send('app-config:edit-location', { mapId, entryId }))
 }
 
 function gotoForm(formId?: Id) {

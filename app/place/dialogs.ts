@@ -1,4 +1,4 @@
-import { coming } from '@/ui/modal/ZvModalService'
+import { fromBottom } from '@/ui/modal/ZvModalService'
 import type { MapEntry, MapView } from './data/Map'
 
 export interface EditMapParameters {
@@ -7,6 +7,8 @@ export interface EditMapParameters {
   /** Whether a new map shows the places of users. */
   userLocationEnabled?: boolean
 }
+export type EditMapResult = 'map_updated_or_created' | 'map_deleted'
+
 export interface EditLocationParameters {
   map: MapView
   /** Absent for a new location. */
@@ -14,9 +16,9 @@ export interface EditLocationParameters {
 }
 
 export const dialogs = {
-  showAddOrEditMap: coming<EditMapParameters, 'map_updated_or_created' | 'map_deleted'>(),
+  showAddOrEditMap: fromBottom<EditMapParameters, EditMapResult>(() => import('./edit/EditMap.vue')),
   /** Gives the map as the server has it after a change. */
-  showAddOrEditLocation: coming<EditLocationParameters, MapView>(),
+  showAddOrEditLocation: fromBottom<EditLocationParameters, MapView>(() => import('./edit/EditLocation.vue')),
 }
 
 type Rows = typeof dialogs

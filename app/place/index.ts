@@ -2,7 +2,10 @@ import { h } from 'vue'
 import type { Subject } from '@/shell/Subject'
 import { dialogs } from './dialogs'
 
+const mapPage = () => import('./map/MapPage.vue')
+
 export const place: Subject = {
+  screens: { 'home.main.map': mapPage, 'public.main.map': mapPage },
   dialogs,
   menu: { maps: () => import('./menu/MapSection.vue') },
   favorites: async () => {

@@ -3,7 +3,6 @@ import { ActiveDirectoryService } from '@/account/company/ActiveDirectoryService
 import { DeeplinkService } from '@/entrance/DeeplinkService'
 import { ExternalLinkService } from '@/entrance/ExternalLinkService'
 import { afterSignIn } from '@/navigation/afterSignIn'
-import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { startRule } from './startRule'
@@ -16,8 +15,7 @@ const links: Record<string, (values: Values) => unknown> = {
     channelId ? ExternalLinkService.gotoPublicLink(channelId, articleId) : ExternalLinkService.gotoUnknown(),
   '/user-profile': ({ userId }) => ExternalLinkService.gotoUserProfile(userId),
   '/start_chat': ({ userId }) => ExternalLinkService.gotoChat(userId),
-  '/edit_location': ({ mapId, entryId }) =>
-    mapId && entryId && appEvents.send('app-config:edit-location', { mapId, entryId }),
+  '/edit_location': ({ mapId, entryId }) => ExternalLinkService.editLocation(mapId, entryId),
   '/c': ({ code }) => ExternalLinkService.confirmRegistration(code),
   '/external/register': ({ code }) => ExternalLinkService.confirmRegistration(code),
   '/external/invitation': ({ code }) => ExternalLinkService.confirmRegistration(code),

@@ -65,6 +65,8 @@ export interface Settings {
     userGuidanceScriptUrl?: string
     /** Help-desk widget of an outside vendor; the address carries the widget's key. */
     helpDeskScriptUrl?: string
+    /** Explains how calendar programs subscribe to the app's dates. */
+    calendarHelpUrl?: string
     /** Scripts that turn links to social networks into their posts. */
     socialEmbedScriptUrls: string[]
     /** Receives reports of failures; without it they only stand in the browser's console. */

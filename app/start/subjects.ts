@@ -2,6 +2,7 @@ import { account } from '@/account'
 import { calendar } from '@/calendar'
 import { channel } from '@/channel'
 import { chat } from '@/chat'
+import { dispatch } from '@/dispatch'
 import { document } from '@/document'
 import { event } from '@/event'
 import { form } from '@/form'
@@ -38,6 +39,7 @@ export const subjects: Subject[] = [
   ui,
   { services: [NavigationService] },
   channel,
+  dispatch,
   event,
   form,
   calendar,

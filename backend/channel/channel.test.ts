@@ -84,7 +84,10 @@ test('a post reaches the readers, and its comments and likes reach those whom th
 
 test('a post or comment that is sent again after a lost answer is there once', async () => {
   const first = await write('u3', 'c1', 'Firts', { cmId: '7' })
-  expect(await write('u3', 'c1', 'First', { cmId: '7' })).toMatchObject({ id: first.id, languages: texts('First').languages })
+  expect(await write('u3', 'c1', 'First', { cmId: '7' })).toMatchObject({
+    id: first.id,
+    languages: texts('First').languages,
+  })
   const post = (await switchTo('u3', first, 'publish')).data as Article
   expect((await write('u3', 'c1', 'First', { cmId: '7' })).id).toBe(post.id)
   // It has readers now: other words are another post, as are those of others.

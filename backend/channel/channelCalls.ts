@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import type { Channel } from '@/channel/data/Channel'
 import { removePlace } from '../document/documents'
 import { dropFile } from '../document/files'
-import { bodyOf, refuse, signedIn, signedInAdmin, textOf, type CallEnv } from '../frame/call'
+import { positionsFrom, bodyOf, refuse, signedIn, signedInAdmin, textOf, type CallEnv } from '../frame/call'
 import { membersOf } from '../frame/membership'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { forgetTop } from '../notification/badges'
@@ -19,7 +19,7 @@ import { addChannelFiles, filesOf } from './files'
 import { latestOf } from './latest'
 import { postsOf, postsOfChannel } from './posts'
 import { renumber } from './publishing'
-import { positionsFrom, writeChannel } from './writing'
+import { writeChannel } from './writing'
 
 export const channelCalls = new Hono<CallEnv>()
 

@@ -1,12 +1,12 @@
 import { Hono } from 'hono'
-import { bodyOf, refuse, textOf, type Call, type CallEnv } from '../frame/call'
+import { positionsFrom, bodyOf, refuse, textOf, type Call, type CallEnv } from '../frame/call'
 import { isOwner } from '../frame/membership'
 import { touch } from '../frame/tenant'
 import { serverDateFrom } from '../frame/wallClock'
 import { channelOfCall, isAuthor, mayWrite } from './channels'
 import { articleFor, mayEdit, maySee, orderOf, pageOf, postOfCall, postsOf, postsOfChannel } from './posts'
 import { deletePost, publish, renumber, withdraw } from './publishing'
-import { newPost, positionsFrom, postSentBefore, writePost } from './writing'
+import { newPost, postSentBefore, writePost } from './writing'
 
 /** Calls on the posts of one channel. */
 export const postCalls = new Hono<CallEnv>()

@@ -102,7 +102,7 @@ const reactions = (likes: Iterable<Id>, user: User | undefined): Pick<Article, P
 
 /** Visitors get no names of people, and only those who write in the channel learn who has read a post. */
 export function articleFor(tenant: Tenant, user: User | undefined, post: Post): Article {
-  const { likes, followers, comments, cmId, ...record } = post
+  const { likes, followers, comments, cmId: _cmId, ...record } = post
   const channel = channelsOf(tenant).get(post.channelId)!
   const seesReaders = user && (user.admin || mayEdit(tenant, channel, user, post))
   return {
@@ -116,7 +116,7 @@ export function articleFor(tenant: Tenant, user: User | undefined, post: Post): 
   }
 }
 
-export const commentFor = (user: User, { likes, cmId, ...record }: StoredComment): Comment => ({
+export const commentFor = (user: User, { likes, cmId: _cmId, ...record }: StoredComment): Comment => ({
   ...record,
   ...reactions(likes, user),
 })

@@ -2,25 +2,15 @@ import { isDeepStrictEqual } from 'node:util'
 import type { ArticleLanguage, Channel, NotificationType } from '@/channel/data/Channel'
 import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { idListsOf, isRecord, refuse, textOf, textsOf } from '../frame/call'
+import { byLanguage, idListsOf, isRecord, refuse, textOf, textsOf } from '../frame/call'
 import { isOwner } from '../frame/membership'
+import { restrictionFrom } from '../frame/rights'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { knownZone, serverDateFrom } from '../frame/wallClock'
-import { restrictionFrom } from '../group/memberChanges'
 import { usableFiles } from './files'
 import type { Post } from './posts'
 
 type Sent = Record<string, unknown>
-
-const LANGUAGE = /^[a-z]{2}$/
-
-/** What a client has sent for each language. */
-const byLanguage = <T>(value: unknown, read: (entry: unknown, language: string) => T): Record<string, T> =>
-  Object.fromEntries(
-    Object.entries(isRecord(value) ? value : {})
-      .filter(([language]) => LANGUAGE.test(language))
-      .map(([language, entry]) => [language, read(entry, language)]),
-  )
 
 const notificationTypesFrom = (value: unknown) =>
   textsOf(value).filter((type): type is NotificationType => type === 'PUSH' || type === 'EMAIL')
@@ -134,13 +124,4 @@ function textsFrom(value: unknown, before?: ArticleLanguage): ArticleLanguage {
     contentText: textOf(texts.contentText),
     languageScore: before?.languageScore,
   }
-}
-
-/** Reads a new order: which record stands where. */
-export function positionsFrom(value: unknown, idField: string): [id: string, position: number][] {
-  if (!Array.isArray(value)) refuse(400, 'an order is expected')
-  return value
-    .filter(isRecord)
-    .map((entry): [string, number] => [textOf(entry[idField]), Number(entry.position)])
-    .filter(([, position]) => Number.isInteger(position) && position > 0)
 }

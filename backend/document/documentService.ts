@@ -162,8 +162,16 @@ documentService.put('/group/:groupId/gallery/:galleryId/user/:userId', async (ca
 
 /* Uploads */
 
-/** `check` finds the place and refuses callers without the right; it runs again when the bytes are there. */
-async function takeUpload(call: Call, limit: number, check: () => Pick<StoredFile, 'groupId' | 'owner' | 'isDraft'>) {
+/**
+ * `check` finds the place and refuses callers without the right; it runs again when the bytes are there. `onStored` hears of
+ * the file before the answer leaves.
+ */
+export async function takeUpload(
+  call: Call,
+  limit: number,
+  check: () => Pick<StoredFile, 'groupId' | 'owner' | 'isDraft'>,
+  onStored?: (file: StoredFile) => void,
+) {
   check()
   const { bytes, ...upload } = await readUpload(call)
   if (bytes.length > limit * MB) refuse(413, 'file too large')
@@ -182,12 +190,13 @@ async function takeUpload(call: Call, limit: number, check: () => Pick<StoredFil
     read: () => bytes,
   }
   addFile(tenant, file)
+  onStored?.(file)
   if (place.groupId && !place.owner && me)
     raiseGroupBadge(tenant, place.groupId, 'galleryDocumentNew', file.galleryId, me.id)
   return call.json({ documentMetadata: metadataOf(tenant, me, file) })
 }
 
-const tenantLimit = ({ properties }: Tenant) => properties.maxDocumentUploadSizeInMb ?? CHAT_LIMIT
+export const tenantLimit = ({ properties }: Tenant) => properties.maxDocumentUploadSizeInMb ?? CHAT_LIMIT
 
 documentService.post('/group/:groupId/message/gallery/user/:userId/multipart', (call) => {
   signedInAs(call, call.req.param('userId'))

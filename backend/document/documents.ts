@@ -15,6 +15,8 @@ export interface DocumentPlace {
   name: Multilingual
   mayRead(user: User, file: StoredFile): boolean
   mayAdd(user: User): boolean
+  /** Whether it stands among the user's documents; all that they may read do when absent. */
+  isListed?(user: User, file: StoredFile): boolean
   /** Visitors who haven't signed in see the file. */
   isPublic?(file: StoredFile): boolean
   /** What inside the place has the file, such as a post, as far as the user sees it. */
@@ -56,7 +58,13 @@ export const isPublic = (tenant: Tenant, file: StoredFile) => placeOfFile(tenant
 
 /** The documents that a user sees, wherever they lie. */
 export const documentsOf = (tenant: Tenant, user: User) =>
-  allFiles(tenant).filter((file) => !file.picture && !file.markedAsTrash && mayRead(tenant, user, file))
+  allFiles(tenant).filter(
+    (file) =>
+      !file.picture &&
+      !file.markedAsTrash &&
+      mayRead(tenant, user, file) &&
+      (placeOfFile(tenant, file)?.isListed?.(user, file) ?? true),
+  )
 
 const hasRead = ({ reads }: StoredFile, userId: Id) => reads!.some((read) => read.userId === userId)
 

@@ -1,12 +1,13 @@
 import { Hono } from 'hono'
 import type { EventRecord } from '@/event/data/Event'
+import { answerFile, calendarFile } from '../calendar/calendarFile'
 import { feedFor } from '../document/feeds'
 import { bodyOf, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
 import { groupOfCall, mayMakeEvents } from '../frame/membership'
 import { newId } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
 import { announceChange } from './announce'
-import { calendarFile } from './calendarFile'
+import { fileEntryOf } from './calendarFeed'
 import { documentsFrom, labelDocuments, trashDocuments } from './eventDocuments'
 import { eventOfCall, ownEventOfCall } from './eventOfCall'
 import { choicesFrom, detailsFrom, scheduleFrom } from './eventFields'
@@ -45,7 +46,7 @@ eventService.get('/:eventId/group/:groupId', (call) => eventOfCall(call).answer(
 eventService.get('/:eventId/group/:groupId/ical', (call) => {
   const { event } = eventOfCall(call)
   if (event.state === 'VOTE') refuse(400, 'there is no date yet')
-  return call.body(calendarFile([event]), 200, { 'Content-Type': 'text/calendar; charset=utf-8' })
+  return answerFile(call, calendarFile([fileEntryOf(event)]))
 })
 
 /* Making and changing */

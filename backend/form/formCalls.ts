@@ -3,7 +3,17 @@ import { Hono } from 'hono'
 import type { FormAction } from '@/form/data/Form'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { bodyOf, refuse, signedIn, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
+import {
+  bodyOf,
+  refuse,
+  restrictionOf,
+  signedIn,
+  signedInAs,
+  textOf,
+  textsOf,
+  type Call,
+  type CallEnv,
+} from '../frame/call'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
 import { exportForms, exportSending } from './exportData'
@@ -21,7 +31,7 @@ import {
   type StoredForm,
   type StoredTemplate,
 } from './forms'
-import { restrictionOf, writtenIn } from './reading'
+import { writtenIn } from './reading'
 import { sendingsFor } from './sendings'
 import { isPublicTemplate, mayStart, templateFor } from './templates'
 

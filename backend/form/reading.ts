@@ -7,8 +7,18 @@ import type {
   FormRecipientList,
   GridAnswer,
 } from '@/form/data/Form'
-import type { Id, Multilingual, Restriction } from '@/shell/records'
-import { idListsOf, isRecord, refuse, textOf, textsOf } from '../frame/call'
+import type { Id } from '@/shell/records'
+import {
+  flagsOf,
+  idListsOf,
+  isRecord,
+  recordOf,
+  refuse,
+  restrictionOf,
+  textOf,
+  textsByLanguage,
+  textsOf,
+} from '../frame/call'
 import { newId } from '../frame/tenant'
 import type { StoredForm, StoredTemplate } from './forms'
 
@@ -30,30 +40,16 @@ const itemTypes: readonly FormItemType[] = [
   'TIME',
 ]
 
-const recordOf = (value: unknown): Sent => (isRecord(value) ? value : {})
 const recordsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined)
 const oneOf = <T>(value: unknown, known: readonly T[]) =>
   known.find((entry) => entry === value) ?? refuse(400, `unknown value ${String(value)}`)
-const textsByLanguage = (value: unknown): Multilingual =>
-  Object.fromEntries(Object.entries(recordOf(value)).filter(([, text]) => typeof text === 'string')) as Multilingual
-const flagsOf = <Key extends string>(value: unknown, keys: readonly Key[]) =>
-  Object.fromEntries(keys.map((key) => [key, recordOf(value)[key] === true])) as Record<Key, boolean>
 const byState = <T>(value: unknown, read: (entry: unknown) => T) =>
   Object.fromEntries(laterStates.map((state) => [state, read(recordOf(value)[state])])) as Record<
     (typeof laterStates)[number],
     T
   >
 const statesOf = (value: unknown): FlowState[] => flowStates.filter((state) => textsOf(value).includes(state))
-
-export const restrictionOf = (value: unknown): Restriction => {
-  const { userIds, userGroupIds, emails } = recordOf(value)
-  return {
-    userIds: textsOf(userIds),
-    userGroupIds: textsOf(userGroupIds),
-    ...(emails ? { emails: textsOf(emails) } : {}),
-  }
-}
 
 const optionsOf = (value: unknown): FormOption[] | undefined =>
   Array.isArray(value)

@@ -22,7 +22,9 @@ const queryAllowed = /^GET (image|document)\//
 export const access = createMiddleware<CallEnv>(async (c, next) => {
   const name = `${c.req.method} ${c.req.path.replace(/^\/service\/(\w+)\/v1/, '$1').replace(/\/$/, '')}`
   const value = (key: string) => c.req.header(key) ?? (queryAllowed.test(name) ? c.req.query(key) : undefined)
-  const tenant = c.get('tenants').get(value('X-TENANT-KEY') ?? '')
+  // Calendar programs send no headers: the address names the organisation.
+  const key = value('X-TENANT-KEY') ?? /\/tenantkey\/([^/]+)\//.exec(c.req.path)?.[1]
+  const tenant = c.get('tenants').get(key ?? '')
   const session = tenant && readToken(tenant, value('X-AUTH-TOKEN'))
   const open = openCalls.some((call) => call.test(name))
   if (!session && !open) refuse(401)

@@ -2,6 +2,7 @@ import type { HttpBindings } from '@hono/node-server'
 import type { Context } from 'hono'
 import { HTTPException } from 'hono/http-exception'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import type { Multilingual, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Tenant } from './tenant'
 
@@ -43,6 +44,13 @@ export async function bodyOf(call: Call): Promise<Record<string, unknown>> {
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
+/** What a client has sent for each language. */
+export const byLanguage = <T>(value: unknown, read: (entry: unknown, language: string) => T): Record<string, T> =>
+  Object.fromEntries(
+    Object.entries(isRecord(value) ? value : {})
+      .filter(([language]) => /^[a-z]{2}$/.test(language))
+      .map(([language, entry]) => [language, read(entry, language)]),
+  )
 export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 export const textsOf = (value: unknown) =>
   Array.isArray(value) ? value.filter((entry): entry is string => typeof entry === 'string') : []
@@ -51,3 +59,26 @@ export const protectionOf = (value: unknown) => textsOf(value).filter((role) => 
 /** Lists of ids by the field that they belong to. */
 export const idListsOf = (value: unknown) =>
   isRecord(value) ? Object.fromEntries(Object.entries(value).map(([field, ids]) => [field, textsOf(ids)])) : undefined
+
+/** Reads a new order: which record stands where. */
+export function positionsFrom(value: unknown, idField: string): [id: string, position: number][] {
+  if (!Array.isArray(value)) refuse(400, 'an order is expected')
+  return value
+    .filter(isRecord)
+    .map((entry): [string, number] => [textOf(entry[idField]), Number(entry.position)])
+    .filter(([, position]) => Number.isInteger(position) && position > 0)
+}
+
+export const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
+export const textsByLanguage = (value: unknown): Multilingual =>
+  Object.fromEntries(Object.entries(recordOf(value)).filter(([, text]) => typeof text === 'string')) as Multilingual
+export const flagsOf = <Key extends string>(value: unknown, keys: readonly Key[]) =>
+  Object.fromEntries(keys.map((key) => [key, recordOf(value)[key] === true])) as Record<Key, boolean>
+export const restrictionOf = (value: unknown): Restriction => {
+  const { userIds, userGroupIds, emails } = recordOf(value)
+  return {
+    userIds: textsOf(userIds),
+    userGroupIds: textsOf(userGroupIds),
+    ...(emails ? { emails: textsOf(emails) } : {}),
+  }
+}

@@ -1,5 +1,6 @@
 import type { Id, Protection, Restriction } from '@/shell/records'
 import type { User, UserGroup } from '@/user/data/User'
+import { isRecord, textsOf } from './call'
 import { ownRecords, type Tenant } from './tenant'
 
 /** Whether a user belongs to a user group, by name or by the own profile as it is now. */
@@ -58,14 +59,23 @@ export interface Claims {
   permissions: string[]
 }
 
-/** A record whose owners, authors and readers have rights of their own. */
+/** Reads a restriction that a client has sent; whom the organisation doesn't have is left out. */
+export function restrictionFrom(tenant: Tenant, value: unknown): Restriction {
+  const { userIds, userGroupIds } = isRecord(value) ? value : {}
+  return {
+    userIds: [...userIdsOf(tenant, { userIds: textsOf(userIds), userGroupIds: [] })],
+    userGroupIds: [...new Set(textsOf(userGroupIds))].filter((id) => tenant.userGroups.has(id)),
+  }
+}
+
+/** A record whose owners, authors and readers have rights of their own. Some have readers only. */
 export interface Shared {
   id: Id
-  ownerRestriction: Restriction
-  authorRestriction: Restriction
+  ownerRestriction?: Restriction
+  authorRestriction?: Restriction
   readerRestriction: Restriction
 }
-type Codes = [owner: string, author: string, reader: string]
+type Codes = [owner: string | undefined, author: string | undefined, reader: string]
 
 const sharedOf = ownRecords((tenant): { codes: Codes; records: ReadonlyMap<Id, Shared> }[] => [
   { codes: ['O', 'GA', 'M'], records: tenant.groups },
@@ -80,7 +90,7 @@ export function claimsOf(tenant: Tenant, user: User): Claims {
   for (const { codes, records } of sharedOf(tenant))
     for (const { id, ownerRestriction, authorRestriction, readerRestriction } of records.values()) {
       const held = [ownerRestriction, authorRestriction, readerRestriction].map((role) => isIn(tenant, role, user))
-      permissions.push(...codes.filter((_code, index) => held[index]).map((code) => `${code}#${id}`))
+      permissions.push(...codes.flatMap((code, index) => (code && held[index] ? [`${code}#${id}`] : [])))
     }
   const roles = [...(user.admin ? ['ADMIN'] : []), ...(user.superior ? ['SUPERIOR'] : [])]
   return { id: user.id, alias: user.alias ?? '', roles, permissions }

@@ -12,10 +12,10 @@ import {
   managedGroupOfCall,
   ownGroupOfCall,
 } from '../frame/membership'
-import { mayUse } from '../frame/rights'
+import { mayUse, restrictionFrom } from '../frame/rights'
 import { newId, now, ownRecords, touch, type Tenant } from '../frame/tenant'
 import { registrationOf, remind } from '../user/registrations'
-import { changeMembers, restrictionFrom, setFirstMembers, trashGroup, type Roles } from './memberChanges'
+import { changeMembers, setFirstMembers, trashGroup, type Roles } from './memberChanges'
 
 export const groupService = new Hono<CallEnv>()
 

@@ -3,7 +3,7 @@ import type { User } from '@/user/data/User'
 import type { Group } from '@/group/Group'
 import { postSystemMessage } from '../chat/systemMessages'
 import { dropFilesOfGroup } from '../document/files'
-import { isRecord, refuse, textsOf } from '../frame/call'
+import { refuse } from '../frame/call'
 import { membersOf } from '../frame/membership'
 import { userIdsOf } from '../frame/rights'
 import { endLostSubscriptions } from '../frame/socket'
@@ -11,15 +11,6 @@ import { touch, type Tenant } from '../frame/tenant'
 import { forgetTop, raiseGroupBadge, topOf } from '../notification/badges'
 
 export type Roles = Pick<Group, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>
-
-/** Reads a restriction that a client has sent; whom the organisation doesn't have is left out. */
-export function restrictionFrom(tenant: Tenant, value: unknown): Restriction {
-  const { userIds, userGroupIds } = isRecord(value) ? value : {}
-  return {
-    userIds: [...userIdsOf(tenant, { userIds: textsOf(userIds), userGroupIds: [] })],
-    userGroupIds: [...new Set(textsOf(userGroupIds))].filter((id) => tenant.userGroups.has(id)),
-  }
-}
 
 /** Everybody holds one role, the highest that was given. */
 function oneRoleEach({

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { Id } from '@/shell/records'
 import { bodyOf, refuse, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
-import { ownRecords, touch } from '../frame/tenant'
+import { ownRecords, touch, type Tenant } from '../frame/tenant'
 import { secretId } from './users'
 
 interface Switches {
@@ -128,6 +128,16 @@ settings.put('/:userId/devicetoken/invalid', async (call) => {
 
 const feedFor = (call: Call, { path, ...feed }: NonNullable<UserSettings['feed']>) =>
   call.json({ url: new URL(path, call.req.url).href, ...feed })
+
+/** Whose calendar an address shows, while the address holds and its user may sign in. */
+export function findFeed(tenants: Map<string, Tenant>, path: string) {
+  for (const tenant of tenants.values())
+    for (const [userId, { feed }] of allSettings(tenant)) {
+      const user = tenant.users.get(userId)
+      if (feed?.path === path && user?.enabled && user.state !== 'DELETED') return { tenant, user, ...feed }
+    }
+  return undefined
+}
 
 settings.get('/:userId/feed/calendar', (call) => feedFor(call, own(call).mine.feed ?? refuse(409, 'no feed yet')))
 

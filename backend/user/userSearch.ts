@@ -1,5 +1,5 @@
 import type { User } from '@/user/data/User'
-import { isRecord } from '../frame/call'
+import { isRecord, textOf } from '../frame/call'
 import { isMember, membersOf } from '../frame/membership'
 import { holdsOption, mayUse } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
@@ -64,12 +64,13 @@ function valueTest(type: string, slot: Slot, value: string): Test {
   }
 }
 
-function placeFrom(text: string | undefined) {
+/** The place that a profile holds, or round which somebody looks. */
+export function placeFrom(text: string | undefined) {
   try {
     const place: unknown = JSON.parse(text ?? '')
     if (!isRecord(place)) return undefined
     const [latitude, longitude] = [Number(place.latitude), Number(place.longitude)]
-    return { latitude, longitude, distance: Number(place.distance) }
+    return { latitude, longitude, distance: Number(place.distance), displayName: textOf(place.displayName) }
   } catch {
     return undefined
   }

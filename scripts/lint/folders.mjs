@@ -5,8 +5,9 @@ import { dirname, join, relative, resolve } from 'node:path'
 const root = resolve(import.meta.dirname, '../..')
 const orders = {
   app: `shell device tenant ui user navigation document account group notification chat
-    link place calendar dispatch form channel event people entrance admin home routes start`,
-  backend: 'frame notification document user tenant chat group link place calendar dispatch form channel event account',
+    content link place calendar dispatch form channel event people entrance admin home routes start`,
+  backend:
+    'frame notification document user tenant chat group content link place calendar dispatch form channel event account',
 }
 const places = new Map(
   Object.entries(orders).flatMap(([tree, names]) =>

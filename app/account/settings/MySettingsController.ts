@@ -47,6 +47,12 @@ export function useMySettingsController(closeModal: CloseModal<'settings_not_loa
       'MySettingsController modal error: Close Choose Language modal with error',
     )
 
+  const showSubscribeToEventsModal = () =>
+    openDialog(
+      ZvModalService.showSubscribeToEvents({ showForPublicArea: false, modalId: 'modal-subscribe-to-calendar' }),
+      'MySettingsController: Error opening the calendar subscription',
+    )
+
   const showScreenLockModal = () =>
     openDialog(
       ZvModalService.showScreenLock({ modalId: 'modal-screen-lock' }),
@@ -79,6 +85,7 @@ export function useMySettingsController(closeModal: CloseModal<'settings_not_loa
     showNotificationSettingsModal,
     showAppearanceSettingsModal,
     showChooseLanguageModal,
+    showSubscribeToEventsModal,
     showScreenLockModal,
     showSetNewPasswordModal,
     clearCache,

@@ -1,6 +1,6 @@
 import type { Id, Iso, Multilingual } from '@/shell/records'
 import type { DateInfos } from '@/ui/date-choice/possibleEventDates'
-import type { EntryType, RecordWithEntries } from '@/user/records/ContentRecord'
+import type { EntryType, RecordWithEntries } from '@/content/ContentRecord'
 
 export type CalendarEntryType = EntryType
 

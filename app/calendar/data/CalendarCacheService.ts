@@ -1,6 +1,6 @@
 import { caches } from '@/shell/caches'
 import { UserService } from '@/shell/session/UserService'
-import { byName } from '@/user/records/byName'
+import { byName } from '@/content/byName'
 import type { Calendar, CalendarWrapper } from './Calendar'
 import { calendarCache, wrapCalendar } from './calendarCache'
 import { addCalendarEntry, initCalendarEntryWrapper, saveCalendarEntry } from './calendarEntries'

@@ -2,8 +2,8 @@ import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { nameOf } from '@/user/custom-fields/customFields'
-import { recordCache } from '@/user/records/recordCache'
-import { recordCalls } from '@/user/records/recordCalls'
+import { recordCache } from '@/content/recordCache'
+import { recordCalls } from '@/content/recordCalls'
 import type { Calendar, CalendarWrapper } from './Calendar'
 
 export const CalendarDataService = recordCalls<Calendar>('calendar')

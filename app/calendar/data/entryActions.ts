@@ -37,7 +37,7 @@ async function remove({ calendar }: CalendarWrapper, { entry }: CalendarEntryWra
 
 /** For those who may write in the calendar. */
 const showCalendarEventActionSheet = (wrapper: CalendarEntryWrapper, calendarWrapper: CalendarWrapper, click?: Event) =>
-  showActions(
+  showActions<unknown>(
     nameOf(wrapper.entry.names),
     [
       {

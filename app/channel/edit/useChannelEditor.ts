@@ -1,16 +1,14 @@
-import { computed, reactive, shallowRef } from 'vue'
+import { computed, reactive } from 'vue'
 import { initRestrictions } from '@/group/data/groupRules'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import { newestOnly } from '@/shell/newestOnly'
 import { UserService } from '@/shell/session/UserService'
 import { WHITE } from '@/ui/color-scheme/schemeColors'
+import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { useWorkingCopy } from '@/ui/modal/workingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import type { VisibleUser } from '@/user/data/userDirectory'
 import { PermissionService } from '@/user/roles/PermissionService'
-import { StatisticUserDialogService } from '@/user/statistic/StatisticUserDialogService'
 import type { Channel, ChannelType } from '../data/Channel'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 import type { EditChannelParameters, EditChannelResult } from '../dialogs'
@@ -67,29 +65,9 @@ export function useChannelEditor({ channelWrapper }: EditChannelParameters, clos
   })
   const channel = work.copy
 
-  /** Absent while it loads. */
-  const readers = shallowRef<VisibleUser[]>()
-  const loadReaders = newestOnly(() => ChannelCacheService.loadUserVisibilityForChannel({ channel }))
-  async function countReaders() {
-    readers.value = undefined
-    const users = await loadReaders().catch(() => undefined) // the channel can be saved without it
-    if (users) readers.value = users
-  }
-  void countReaders()
-
-  /** Says in which language a name is missing. */
-  function findMissingName() {
-    const language = Object.keys(channel.names).find((key) => !channel.names[key]?.trim())
-    if (!language) return false
-    const name = 'form_not_valid_in_this_language'
-    const title = t(`common.notification.title.${name}`, { language: t(`common.language.${language}`) })
-    void ZvPopupService.alert(title, t(`common.notification.body.${name}`))
-    return true
-  }
-
   const save = () =>
     work.finish(async (form) => {
-      if (findMissingName()) return undefined
+      if (isNameMissing(form.names)) return undefined
       const { readerRestriction, authorRestriction, ownerRestriction } = form
       const roles = [readerRestriction, authorRestriction, ownerRestriction]
       if (!(await PermissionService.showReallySaveDialogWithRestrictionWarning(roles))) return undefined
@@ -123,15 +101,6 @@ export function useChannelEditor({ channelWrapper }: EditChannelParameters, clos
 
   return reactive({
     channel,
-    readers,
-    countReaders,
-    showReaders() {
-      if (readers.value?.length)
-        StatisticUserDialogService.showUsers({
-          users: readers.value,
-          headerTranslationKey: 'statistics.label.visible_for',
-        })
-    },
     type: computed<ChannelType>({
       get: () => ChannelCacheService.channelTypeOf(channel),
       set: (type) => ChannelCacheService.setChannelType(type, channel),

@@ -102,6 +102,9 @@ function uploadPicked(place: Place, { fileInfo, file, uri }: DocumentForUploadRe
   return start(place, fileInfo, content ?? uri!)
 }
 
+const uploadFromBrowser = (place: Place, picked: DocumentForUploadResult) =>
+  picked.file instanceof File ? uploadFile(place, picked.file) : uploadPicked(place, picked)
+
 async function pickAndUpload(place: Place, imagesOnly: boolean, clickEvent?: Event) {
   const { showDocumentActionSheetWithCameraDirectionBack: pick } = DocumentActionSheetUploadService
   return (await pick(imagesOnly, clickEvent))?.map((picked) => uploadPicked(place, picked))
@@ -124,12 +127,11 @@ export const UploadDocumentService = {
   showChannelActionSheet: (channelId: Id, clickEvent?: Event) => pickAndUpload(channel(channelId), false, clickEvent),
   /** What people have picked in the browser's upload dialog. */
   addPickedChannelDocument: (channelId: Id, picked: DocumentForUploadResult) =>
-    picked.file instanceof File
-      ? uploadFile(channel(channelId), picked.file)
-      : uploadPicked(channel(channelId), picked),
+    uploadFromBrowser(channel(channelId), picked),
   addChannelDocumentOnBrowser: (channelId: Id, file: Blob, askDetails?: boolean) =>
     uploadFile(channel(channelId, askDetails), file),
-  addDispatchMappingDocumentOnBrowser: (mappingId: Id, file: Blob) => uploadFile(delivery(mappingId), file),
+  addPickedDispatchMappingDocument: (mappingId: Id, picked: DocumentForUploadResult) =>
+    uploadFromBrowser(delivery(mappingId), picked),
   addFormDocumentOnBrowser: (reference: FormDocumentRef, file: Blob) => uploadFile(form(reference), file),
   showFormActionSheet: (reference: FormDocumentRef, imagesOnly: boolean, clickEvent?: Event) =>
     pickAndUpload(form(reference), imagesOnly, clickEvent),

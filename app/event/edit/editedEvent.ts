@@ -1,9 +1,8 @@
 import type { Id, ServerDate } from '@/shell/records'
 import { BASE_CONFIG } from '@/shell/config'
+import { eveningPeriod } from '@/ui/date-choice/period'
 import { correctEnd } from '@/ui/date-choice/serverDates'
 import type { EditedEvent, EventOptions, Hours } from '../data/Event'
-
-const LAST_START_TODAY = 17
 
 const defaultOptions = (): EventOptions => ({
   generateTicket: false,
@@ -29,17 +28,9 @@ export const newEvent = (groupId: Id, state: EditedEvent['state']): EditedEvent 
   options: defaultOptions(),
 })
 
-/** An hour of the evening: today's, while that is to come. */
-export function firstPeriod(now = new Date()) {
-  const day = new Date(now.getFullYear(), now.getMonth(), now.getDate() + (now.getHours() > LAST_START_TODAY ? 1 : 0))
-  const at = (hour: number): ServerDate => ({
-    year: day.getFullYear(),
-    month: day.getMonth(),
-    day: day.getDate(),
-    hour,
-    minute: 0,
-  })
-  return { selectedDate: at(18), selectedEnd: at(19) }
+export function firstPeriod(now?: Date) {
+  const { date, end } = eveningPeriod(now)
+  return { selectedDate: date, selectedEnd: end }
 }
 
 /** Old records lack some of it. */

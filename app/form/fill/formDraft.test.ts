@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/backend'
+import { nextTick } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { toasts } from '@/ui/notices/toasts'
 import type { FormInstance } from '../data/Form'
@@ -48,6 +49,21 @@ it('who opens a form again before it is saved goes on with the same words', asyn
   await save.release()
   await left
   expect(place(openFormDraft(await load()).form).value).toBe('Hall 4')
+})
+
+it('a file that arrives after the form was opened again belongs to what is written there', async () => {
+  const old = await load()
+  const draft = openFormDraft(old)
+  draft.uploads++
+  await nextTick()
+  const again = openFormDraft(old)
+  write(again, 'Hall 8')
+  draft.form.items.find(({ id }) => id === 't2what')!.values = ['t2what1', null, null] // as a file does that is there now
+  draft.uploads--
+  await nextTick()
+  await Promise.all([draft.flush(), again.flush()])
+  const { items } = await load()
+  expect(items).toMatchObject([{ value: 'Hall 8' }, { values: ['t2what1', null, null] }, {}, {}, {}])
 })
 
 it('saves nothing on its own while the form is sent, and goes on when it was not', async () => {

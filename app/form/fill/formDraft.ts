@@ -88,7 +88,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   function look(content = contentOf(draft.form)) {
     if (isOver || hasLeft()) return
     draft.isChanged = !is.deepEqual(content, saved)
-    if (draft.isChanged || draft.isSaving) unfinished.set(form.id, { draft, hasLeft })
+    if (draft.isChanged || draft.isSaving || draft.uploads) unfinished.set(form.id, { draft, hasLeft })
     else unfinished.delete(form.id)
     if (canKeep) kept.keep(content, saved, saved)
   }
@@ -159,10 +159,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
 
   // Not bound to a screen: a file that arrives when the form was left already is saved too.
   effectScope(true).run(() =>
-    watch(
-      () => contentOf(draft.form),
-      (content) => changed(content),
-    ),
+    watch([() => contentOf(draft.form), () => draft.uploads], ([content]) => changed(content)),
   )
   changed()
   return draft

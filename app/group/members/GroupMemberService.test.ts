@@ -47,6 +47,8 @@ test('who goes back creates nothing, and a failure leaves the form to try again'
 })
 
 test('a lost answer makes no second group, and who tries again finds the people picked', async () => {
+  // The load after the sign-in must not take the failure that is meant for the next one.
+  await vi.waitFor(() => expect(GroupCacheService.getGroupsMetaData().groupsLoadingState).toBe('groups_loaded'))
   const count = backend.tenant().groups.size
   const create = GroupDataService.create
   const chosen = {}

@@ -1,5 +1,5 @@
 import type { Multilingual } from '@/shell/records'
-import type { ContentRecord } from '@/user/records/ContentRecord'
+import type { ContentRecord } from '@/content/ContentRecord'
 
 /** An address in the web that the organisation recommends. */
 export interface QuickLink extends ContentRecord {

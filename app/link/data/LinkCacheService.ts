@@ -3,8 +3,8 @@ import { caches } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
 import { nameOf } from '@/user/custom-fields/customFields'
-import { recordCache } from '@/user/records/recordCache'
-import { recordCalls } from '@/user/records/recordCalls'
+import { recordCache } from '@/content/recordCache'
+import { recordCalls } from '@/content/recordCalls'
 import type { LinkWrapper, NewQuickLink, QuickLink } from './Link'
 
 const LinkDataService = recordCalls<QuickLink>('link')
@@ -48,7 +48,7 @@ async function createLink(link: NewQuickLink) {
 
 async function deleteLink({ id }: Pick<QuickLink, 'id'>) {
   await cache.remove(id)
-  const others = await loadLinksForAdminRealm()
+  const others = await loadLinksForAdminRealm().catch(() => []) // it is deleted all the same
   if (others.length) await reorderLinks(others)
 }
 

@@ -1,5 +1,5 @@
 import type { Id } from '@/shell/records'
-import type { EntryType, RecordWithEntries } from '@/user/records/ContentRecord'
+import type { EntryType, RecordWithEntries } from '@/content/ContentRecord'
 
 export interface MapLocationType extends EntryType {
   /** On a map of users: the option of its profile field whose holders stand there in this colour. */

@@ -4,7 +4,7 @@ import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
-import { byName } from '@/user/records/byName'
+import { byName } from '@/content/byName'
 import type { MapEntry, MapView, NewMapEntry } from './Map'
 import { mapCache, MapDataService, wrapMap } from './mapCache'
 
@@ -16,7 +16,8 @@ const mayEditEntries = (map: Pick<MapView, 'id'>) => mayEdit(map) || UserService
 const isEditable = ({ userId, automatic }: MapEntry) => !userId && !automatic
 
 /** A link asks for the editor of a location, or of a new one when there is no such location any more. */
-function editLocation({ mapId, entryId }: { mapId: Id; entryId: Id }) {
+async function editLocation({ mapId, entryId }: { mapId: Id; entryId: Id }) {
+  if (!find(mapId)) await refresh().catch(() => undefined) // the link can have started the app
   const map = find(mapId)?.map
   const location = map?.entries.find((entry) => entry.entryId === entryId)
   if (!map || !mayEditEntries(map) || (location && !isEditable(location))) return

@@ -1,3 +1,4 @@
+import { nativeLanguageNames } from './nativeLanguageNames'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computed } from 'vue'
 import english from '../../../i18n/json/en.json'

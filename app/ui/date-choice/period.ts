@@ -2,6 +2,7 @@ import type { ServerDate } from '@/shell/records'
 import {
   calculateDurationInMinutes,
   correctEnd,
+  dayOf,
   isAllDay,
   moveEndDateRelativeToDuration,
   toggleAllDay,
@@ -11,6 +12,15 @@ import {
 export interface Period {
   date: ServerDate
   end: ServerDate
+}
+
+const LAST_START_TODAY = 17
+
+/** What is proposed for something new, an hour of the evening: today's, while that is to come. */
+export function eveningPeriod(now = new Date()): Period {
+  const isLate = now.getHours() > LAST_START_TODAY
+  const day = dayOf(new Date(now.getFullYear(), now.getMonth(), now.getDate() + (isLate ? 1 : 0)))
+  return { date: { ...day, hour: 18, minute: 0 }, end: { ...day, hour: 19, minute: 0 } }
 }
 
 /** Applies a change to a copy. */

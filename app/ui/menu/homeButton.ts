@@ -1,7 +1,9 @@
-import { getCurrentInstance, onMounted, onScopeDispose, shallowReactive } from 'vue'
+import { getCurrentInstance, onMounted, onScopeDispose, shallowReactive, shallowRef, type Ref } from 'vue'
 import { useViewEvents } from '@/shell/viewEvents'
 
 const hiddenBy = shallowReactive(new Set<string>())
+/** How much room panels at the lower end of the screen take, in pixels. */
+const lift = shallowRef(0)
 /** Main actions of screens that stand beside it. */
 const companions = shallowReactive(new Set<object>())
 
@@ -10,8 +12,9 @@ export const homeButton = {
   hide: (owner: string) => void hiddenBy.add(owner),
   show: (owner: string) => void hiddenBy.delete(owner),
   isHidden: () => hiddenBy.size > 0,
+  lift: () => lift.value,
   /** Something more important floats beside it. */
-  isQuiet: () => companions.size > 0,
+  isQuiet: () => companions.size > 0 || lift.value > 0,
 }
 
 /** For a screen's main action that floats beside the home button. */
@@ -24,4 +27,16 @@ export function useQuietHomeButton() {
   const instance = getCurrentInstance()
   onMounted(() => instance?.proxy?.$el.isConnected && join())
   onScopeDispose(leave)
+}
+
+/** For a panel at the lower end of a screen: the home button stays above it. */
+export function useHomeButtonAbove(panel: Readonly<Ref<HTMLElement | null>>) {
+  const measure = () => void (lift.value = panel.value?.offsetHeight ?? 0)
+  const observer = new ResizeObserver(measure)
+  onMounted(() => panel.value && observer.observe(panel.value))
+  // A kept screen that is hidden has no height.
+  onScopeDispose(() => {
+    observer.disconnect()
+    lift.value = 0
+  })
 }

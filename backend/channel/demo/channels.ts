@@ -2,6 +2,7 @@ import type { Channel } from '@/channel/data/Channel'
 import type { Multilingual } from '@/shell/records'
 import type { DemoOptions } from '../../frame/demoOptions'
 import { isoMoment } from '../../frame/moments'
+import { people } from '../../frame/people'
 import type { Tenant } from '../../frame/tenant'
 import { addChannel } from '../channelCalls'
 import { setFavorite } from '../channels'
@@ -11,11 +12,6 @@ import { addPostFiles } from './postFiles'
 import { addMorePosts, addPosts, text } from './posts'
 import { addReaders } from './life'
 import { newsPosts } from './newsPosts'
-
-const people = (...ids: string[]) => ({
-  userIds: ids.filter((id) => !id.startsWith('ug')),
-  userGroupIds: ids.filter((id) => id.startsWith('ug')),
-})
 
 const channel = (
   position: number,

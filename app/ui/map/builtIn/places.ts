@@ -1,6 +1,6 @@
 import type { Id } from '@/shell/records'
 import { normalForm } from '../../utilities/normalForm'
-import type { PlaceDetails, PlacePrediction } from '../mapProvider'
+import type { PlaceDetails, PlacePrediction, Position } from '../mapProvider'
 
 const countries = { DE: 'Deutschland', AT: 'Österreich', CH: 'Schweiz' }
 
@@ -27,6 +27,9 @@ export const places = [
   place('place-10', 'Murgasse', '2', 'Graz', 'AT', 47.0707, 15.4395),
 ]
 
+/** One place in each town. */
+export const towns = [...new Map(places.map((entry) => [entry.locality, entry])).values()]
+
 const termsOf = ({ street, streetNumber, locality, countryCode }: (typeof places)[number]) => [
   `${street} ${streetNumber}`,
   locality,
@@ -52,4 +55,14 @@ export async function getPlaceDetails(placeId: Id): Promise<PlaceDetails> {
   const found = places.find(({ googlePlaceId }) => googlePlaceId === placeId)
   if (!found) throw new Error(`There is no place ${placeId}`)
   return { ...found }
+}
+
+/** The address itself, or else the town that it names. */
+export async function findPosition(address: string): Promise<Position | undefined> {
+  const [exact] = wordsOf(address).length ? await findPlaces(address) : []
+  const words = wordsOf(address)
+  const found = places.find(({ googlePlaceId, locality }) =>
+    exact ? googlePlaceId === exact.placeId : words.includes(normalForm(locality)),
+  )
+  return found && { latitude: found.latitude, longitude: found.longitude }
 }

@@ -12,9 +12,11 @@ import { createRecordStore, type Wrapping } from './recordStore'
 
 const FIRST_REFRESH = 20_000
 
-interface Kind<Entity extends ContentRecord, Wrapper> extends Wrapping<Entity, Wrapper> {
-  name: 'calendars' | 'maps' | 'links'
-  calls: RecordCalls<Entity>
+type Entry = Pick<ContentRecord, 'id' | 'favorite'>
+
+interface Kind<Entity extends Entry, Wrapper> extends Wrapping<Entity, Wrapper> {
+  name: 'calendars' | 'maps' | 'links' | 'documentDispatchDefinitions'
+  calls: Omit<RecordCalls<Entity>, 'reorder' | `${string}Entry`>
   /** Whether the organisation uses them. */
   isEnabled(): boolean
   /** Whether one is on screen: when it is gone, its reader is led home. */
@@ -25,7 +27,7 @@ interface Kind<Entity extends ContentRecord, Wrapper> extends Wrapping<Entity, W
  * The cache of one kind of the organisation's records, such as its calendars. It alone writes them, and tells the user when
  * something that they asked for has failed.
  */
-export function recordCache<Entity extends ContentRecord, Wrapper extends object>(kind: Kind<Entity, Wrapper>) {
+export function recordCache<Entity extends Entry, Wrapper extends object>(kind: Kind<Entity, Wrapper>) {
   const { name, calls, recordOf, isEnabled, isOpen } = kind
   const store = createRecordStore(kind)
   const log = (failure: string) => `Cache of ${name}: Error ${failure}`
@@ -124,12 +126,9 @@ export function recordCache<Entity extends ContentRecord, Wrapper extends object
       reset,
     )
     ZvUpdateService.onChangedLanguage(name, store.derive)
-    for (const event of [
-      `usertoken:${name}-have-changed`,
-      'userprofile:changed-own-userprofile',
-      'tenant-properties:updated',
-      'menu:refresh',
-    ] as const)
+    // Who sends personal documents doesn't stand in the token.
+    if (name !== 'documentDispatchDefinitions') appEvents.on(`usertoken:${name}-have-changed`, reload)
+    for (const event of ['userprofile:changed-own-userprofile', 'tenant-properties:updated', 'menu:refresh'] as const)
       appEvents.on(event, reload)
   }
 

@@ -22,7 +22,7 @@ export interface Wrapping<Entity, Wrapper> {
 }
 
 /** Holds the records of one kind, one object for each, and keeps them over a restart. */
-export function createRecordStore<Entity extends ContentRecord, Wrapper extends object>({
+export function createRecordStore<Entity extends Pick<ContentRecord, 'id'>, Wrapper extends object>({
   key,
   wrap,
   recordOf,

@@ -1,0 +1,142 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
+import { LinkCacheService as links } from '@/link/data/LinkCacheService'
+import { MapCacheService as maps } from '@/place/data/MapCacheService'
+import { appEvents } from '@/shell/events'
+import { subjects } from '@/shell/subjects'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import type { CalendarEntry, EditedCalendarEntry } from './Calendar'
+import { CalendarCacheService as calendars } from './CalendarCacheService'
+
+const backend = useBackend(() => {
+  calendars.start()
+  maps.start()
+  links.start()
+})
+
+const isLoaded = () =>
+  [calendars.getCalendarsLoadingState(), maps.getMapsLoadingState(), links.getLinksLoadingState()].every((state) =>
+    state.endsWith('_loaded'),
+  )
+const enter = async (name: string) => {
+  await backend.signInHere(name)
+  await vi.waitUntil(isLoaded)
+}
+beforeEach(async () => {
+  await backend.cause('reset')
+  vi.clearAllMocks()
+  await enter('lea')
+})
+afterEach(() => backend.signOutHere())
+
+const company = () => calendars.getCachedCalendar('k1')!
+const titles = () => company().calendar.entries.map(({ names }) => names.en)
+const linkIds = () => links.getCachedLinks().map(({ link }) => link.id)
+
+const edited = (title: string): EditedCalendarEntry => ({
+  typeId: 'k1t1',
+  names: { en: title },
+  selectedDateInfos: {
+    isAllDay: true,
+    startAsRealDate: new Date(2027, 6, 3),
+    endAsRealDate: new Date(2027, 6, 6),
+  },
+})
+
+it('the next user finds nothing of the last, also when an answer comes late', async () => {
+  expect([company().calendarDisplayName, company().isCurrentUserCalendarAuthor]).toEqual(['Company calendar', true])
+  const answer = await backend.hold('GET /service/content/v1/calendar')
+  const late = calendars.refreshCalendars().catch(() => undefined)
+  await answer.asked()
+  await backend.signOutHere()
+  expect([calendars.getCachedCalendars(), maps.getCachedMaps(), links.getCachedLinks()]).toEqual([[], [], []])
+  await enter('tom')
+  await answer.release()
+  await late
+  expect(company().isCurrentUserCalendarAuthor).toBe(false)
+})
+
+it('two entries that are saved at the same moment both stay, whichever answer comes first', async () => {
+  const answer = await backend.hold('POST /service/content/v1/calendar/k1/entry')
+  const first = calendars.addCalendarEntry('k1', edited('First'))
+  await answer.asked()
+  await calendars.addCalendarEntry('k1', edited('Second'))
+  await answer.release()
+  await first
+  expect(titles()).toEqual(expect.arrayContaining(['First', 'Second']))
+})
+
+it('an entry that cannot be saved changes nothing, and the user is told', async () => {
+  const told = vi.spyOn(NotificationFactory, 'unexpectedError')
+  const before = titles()
+  await backend.cause('fail', { status: 400, match: '/entry' })
+  await expect(calendars.addCalendarEntry('k1', edited('Lost'))).rejects.toMatchObject({ status: 400 })
+  expect([titles(), told.mock.calls.length]).toEqual([before, 1])
+})
+
+test.each([
+  ['three days', new Date(2027, 6, 3), new Date(2027, 6, 6), [3, 5]],
+  ['one day', new Date(2027, 6, 3), new Date(2027, 6, 4), [3, 3]],
+  ['one day that ends an hour late', new Date(2027, 6, 3), new Date(2027, 6, 4, 1), [3, 3]],
+])('whole days: %s', (_case, start, end, days) => {
+  const entry = { typeId: 'gone', isAllDay: true, start: start.toISOString(), end: end.toISOString() } as CalendarEntry
+  const wrapper = calendars.initCalendarEntryWrapper(company().calendar, entry)
+  expect([wrapper.start.getDate(), wrapper.end.getDate()]).toEqual(days)
+  expect([wrapper.isSingleDay, wrapper.typeInfo.type.color]).toEqual([days[0] === days[1], '#888888'])
+})
+
+it('a favourite shows at once, keeps its place, and goes back when the server refuses', async () => {
+  const isFavorite = () => links.getCachedLink('l2')!.link.favorite
+  const marked = links.markLinkAsFavorite(links.getCachedLink('l2')!)
+  expect(isFavorite()).toBe(true)
+  await marked
+  await links.refreshLinks()
+  await backend.cause('fail', { status: 400, match: '/favorite' })
+  await links.markLinkAsFavorite(links.getCachedLink('l2')!)
+  expect([isFavorite(), linkIds()]).toEqual([true, ['l1', 'l2', 'l3', 'l4']])
+})
+
+it('leads home when the link on screen is gone, and for no other', async () => {
+  const home = vi.fn<() => void>()
+  const stop = appEvents.on('navigate-request:home', home)
+  subjects.link!.setActive('l4')
+  const remove = (id: string) =>
+    backend.cause('act', { userId: 'u1', action: 'call', method: 'DELETE', path: `content/v1/link/${id}` })
+  await remove('l3')
+  await links.refreshLinks()
+  expect(home).not.toHaveBeenCalled()
+  await remove('l4')
+  await links.refreshLinks()
+  expect(home).toHaveBeenCalledOnce()
+  stop()
+})
+
+it('an administrator keeps the links in their order', async () => {
+  await backend.signOutHere()
+  await enter('mara')
+  const [first, second, ...others] = await links.loadLinksForAdminRealm()
+  await links.reorderLinks([second!, first!, ...others])
+  await links.deleteLink(first!)
+  const { id: _id, position: _position, ...more } = second!
+  await links.createLink({ ...more, names: { en: 'New' } })
+  const all = await links.loadLinksForAdminRealm()
+  expect(all.map(({ position }) => position)).toEqual([1, 2, 3, 4, 5])
+  expect([all[0]!.id, all[4]!.names.en]).toEqual(['l2', 'New'])
+})
+
+test.each([
+  ['an author edits a location', 'lea', 'm1', 'm1e1', 1],
+  ['one that is gone becomes a new one', 'lea', 'm1', 'gone', 1],
+  ['a reader edits none', 'tom', 'm1', 'm1e1', 0],
+  ['nobody edits where a user is', 'mara', 'm2', 'm2u4', 0],
+  ['nor what is on no map', 'mara', 'gone', 'm1e1', 0],
+])('by a link: %s', async (_case, name, mapId, entryId, opened) => {
+  await backend.signOutHere()
+  await enter(name)
+  const dialog = (ZvModalService.showAddOrEditLocation = vi.fn<() => Promise<null>>(async () => null))
+  appEvents.send('app-config:edit-location', { mapId, entryId })
+  await maps.refreshMaps()
+  expect(dialog).toHaveBeenCalledTimes(opened)
+})

@@ -1,0 +1,31 @@
+import { dayjs } from '@/shell/languages/dates'
+import { t } from '@/shell/languages/texts'
+import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import type { CalendarEntryWrapper } from '../data/Calendar'
+
+const { formatDate, formatTime } = ZvDateFormatService
+const allDay = () => t('events.calendarpanel.text.all_day')
+const between = (from: string, to: string) => `${from} – ${to}`
+
+/** When an entry takes place on one of its days. */
+export function timeOn({ entry, start, end, isSingleDay }: CalendarEntryWrapper, day: Date) {
+  const isOn = (date: Date) => date.toDateString() === day.toDateString()
+  if (entry.isAllDay) return allDay()
+  if (isSingleDay) return between(formatTime(start), formatTime(end))
+  if (isOn(start)) return `${t('events.calendarpanel.text.starts_at')} ${formatTime(start)}`
+  return isOn(end) ? `${t('events.calendarpanel.text.ends_at')} ${formatTime(end)}` : allDay()
+}
+
+export const daysOf = ({ start, end, isSingleDay }: CalendarEntryWrapper) =>
+  isSingleDay ? formatDate(start) : between(formatDate(start), formatDate(end))
+export const timesOf = ({ entry, start, end }: CalendarEntryWrapper) =>
+  entry.isAllDay ? allDay() : between(formatTime(start), formatTime(end))
+
+/** Days and times in one line. */
+export function periodOf({ entry, start, end, isSingleDay }: CalendarEntryWrapper) {
+  const text = (date: Date, format: string) => dayjs(date).locale(ZvLanguageService.getLanguage()).format(format)
+  if (entry.isAllDay)
+    return `${isSingleDay ? text(start, 'll') : between(text(start, 'll'), text(end, 'll'))} ${allDay()}`
+  return isSingleDay ? between(text(start, 'llll'), text(end, 'LT')) : between(text(start, 'lll'), text(end, 'lll'))
+}

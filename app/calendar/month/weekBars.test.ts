@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import type { Calendar, CalendarEntry, CalendarWrapper } from '../data/Calendar'
+import { initCalendarEntryWrapper } from '../data/calendarEntries'
+import { entryOf, formOf } from '../edit/editedEntry'
+import { barsOf, entriesOn } from './weekBars'
+
+const calendar = { id: 'k1', types: [{ typeId: 't', color: '#112233' }] } as Calendar
+
+/** From one day of March 2027 until another, the last one included when there is no time. */
+function entry(entryId: string, first: number, last: number, times?: [from: number, to: number]) {
+  const [start, end] = times
+    ? [new Date(2027, 2, first, times[0]), new Date(2027, 2, last, times[1])]
+    : [new Date(2027, 2, first), new Date(2027, 2, last + 1)]
+  const common = { entryId, typeId: 't', names: { en: entryId }, isAllDay: !times }
+  return { ...common, start: start.toISOString(), end: end.toISOString() } as CalendarEntry
+}
+const wrap = (...entries: CalendarEntry[]) => entries.map((each) => initCalendarEntryWrapper(calendar, each))
+
+// On the 28th clocks are put forward in Europe.
+const wrappers = wrap(entry('meeting', 27, 27, [8, 9]), entry('night', 28, 29, [22, 6]), entry('festival', 26, 29))
+
+test('long entries keep the first lane from week to week, also over a change of clocks', () => {
+  const inWeek = (day: number) =>
+    barsOf(wrappers, new Date(2027, 2, day)).map(
+      ({ wrapper, first, last, lane }) => `${wrapper.entry.entryId} ${first}-${last} ${lane}`,
+    )
+  expect(inWeek(22)).toEqual(['festival 4-6 0', 'night 6-6 1', 'meeting 5-5 1'])
+  expect(inWeek(29)).toEqual(['festival 0-0 0', 'night 0-0 1'])
+})
+
+test.each([
+  [25, []],
+  [26, ['festival']],
+  [27, ['festival', 'meeting']],
+  [28, ['festival', 'night']],
+  [29, ['festival', 'night']],
+  [30, []],
+])('on the %i there are %o', (day, names) => {
+  expect(entriesOn(wrappers, new Date(2027, 2, day)).map(({ entry: { entryId } }) => entryId)).toEqual(names)
+})
+
+test.each([entry('days', 26, 29), entry('day', 28, 28), entry('times', 27, 28, [22, 6])])(
+  'an entry that is saved unchanged takes place as before: $entryId',
+  (calendarEntry) => {
+    const { selectedDateInfos: infos } = entryOf(
+      formOf({ calendarWrapper: { calendar } as CalendarWrapper, calendarEntry }),
+    )
+    expect([infos.isAllDay, infos.startAsRealDate.toISOString(), infos.endAsRealDate.toISOString()]).toEqual([
+      calendarEntry.isAllDay,
+      calendarEntry.start,
+      calendarEntry.end,
+    ])
+  },
+)

@@ -1,0 +1,41 @@
+import { startOfDay } from '@/ui/date-choice/calendarDays'
+import type { CalendarEntryWrapper } from '../data/Calendar'
+
+const DAY = 24 * 3_600_000
+
+/** An entry as far as it lies in one week. */
+export interface Bar {
+  wrapper: CalendarEntryWrapper
+  /** From 0, Monday. */
+  first: number
+  last: number
+  /** From 0, the uppermost. */
+  lane: number
+}
+
+/** A day can have 23 hours. */
+const daysBetween = (monday: Date, date: Date) => Math.round((Number(startOfDay(date)) - Number(monday)) / DAY)
+const lengthOf = ({ start, end }: CalendarEntryWrapper) => daysBetween(startOfDay(start), end)
+
+/** Long entries come first, so that they keep their lane from week to week. */
+export function barsOf(wrappers: CalendarEntryWrapper[], monday: Date): Bar[] {
+  const bars: Bar[] = []
+  const inWeek = wrappers
+    .map((wrapper) => ({ wrapper, first: daysBetween(monday, wrapper.start), last: daysBetween(monday, wrapper.end) }))
+    .filter(({ first, last }) => first < 7 && last >= 0)
+    .toSorted((a, b) => lengthOf(b.wrapper) - lengthOf(a.wrapper) || Number(a.wrapper.start) - Number(b.wrapper.start))
+  for (const { wrapper, first: start, last: end } of inWeek) {
+    const [first, last] = [Math.max(start, 0), Math.min(end, 6)]
+    const taken = new Set(bars.filter((bar) => bar.first <= last && bar.last >= first).map(({ lane }) => lane))
+    let lane = 0
+    while (taken.has(lane)) lane++
+    bars.push({ wrapper, first, last, lane })
+  }
+  return bars
+}
+
+/** The entries of a day, by the time at which they begin. */
+export const entriesOn = (wrappers: CalendarEntryWrapper[], day: Date) =>
+  wrappers
+    .filter(({ start, end }) => startOfDay(start) <= day && startOfDay(end) >= startOfDay(day))
+    .toSorted((a, b) => Number(b.entry.isAllDay) - Number(a.entry.isAllDay) || Number(a.start) - Number(b.start))

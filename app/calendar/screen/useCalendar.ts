@@ -1,0 +1,64 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import { useRoute } from 'vue-router'
+import { NavigationService } from '@/navigation/NavigationService'
+import type { Id } from '@/shell/records'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { useViewEvents } from '@/shell/viewEvents'
+import type { PullUpFooterState } from '@/ui/slide-up/pullUpFooterStates'
+import type { CalendarEntryWrapper } from '../data/Calendar'
+import { CalendarCacheService } from '../data/CalendarCacheService'
+
+/** The screen of one calendar; every calendar has its own. */
+export function useCalendar(calendarId: Id) {
+  const calendarWrapper = computed(() => CalendarCacheService.getCachedCalendar(calendarId))
+  const entries = computed(() => {
+    const calendar = calendarWrapper.value?.calendar
+    return calendar?.entries.map((entry) => CalendarCacheService.initCalendarEntryWrapper(calendar, entry)) ?? []
+  })
+
+  const view = ref<'calendar' | 'list'>('calendar')
+  const pickedDay = shallowRef<Date>()
+  const panelState = ref<PullUpFooterState>('COLLAPSED')
+  watch(pickedDay, () => (panelState.value = 'EXPANDED_MEDIUM'))
+  /** With which one the list begins. */
+  const readId = shallowRef<Id>()
+
+  function readOn({ entry }: CalendarEntryWrapper) {
+    readId.value = entry.entryId
+    view.value = 'list'
+  }
+  watch(view, (now) => now === 'calendar' && (readId.value = undefined))
+
+  /** A link names one entry: its day is picked once. */
+  const route = useRoute()
+  const wantedId = shallowRef(route.query.entryId)
+  watch(
+    [wantedId, entries],
+    () => {
+      const wanted = entries.value.find(({ entry }) => entry.entryId === wantedId.value)
+      if (!wanted) return
+      wantedId.value = null
+      view.value = 'calendar'
+      pickedDay.value = wanted.start
+    },
+    { immediate: true },
+  )
+  watch(
+    () => route.query.entryId,
+    (id) => route.params.calendarId === calendarId && (wantedId.value = id ?? null),
+  )
+
+  const refresh = () => CalendarCacheService.refreshCalendars().catch(() => undefined)
+  const entered = () =>
+    ZvUpdateService.afterStartup(
+      'calendar',
+      () => {
+        NavigationService.closeTheWronglyOpenedArticleDialog()
+        return refresh()
+      },
+      true,
+    )
+  useViewEvents({ entered })
+
+  return { calendarWrapper, entries, view, pickedDay, panelState, readId, readOn, refresh }
+}

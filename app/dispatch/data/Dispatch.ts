@@ -1,0 +1,54 @@
+import type { Id, Iso, Multilingual, Restriction } from '@/shell/records'
+
+interface DispatchSettings {
+  title: Multilingual
+  description: Multilingual
+  /** In a file's name, what stands behind the last one names the person. */
+  documentMarker: string
+  /** People are reminded until they have opened the document. */
+  important: boolean
+  notification: { push: boolean; email: boolean; badge: boolean }
+  /** Who may send, and sees everything that was sent. */
+  ownerRestriction: Restriction
+  /** The unique profile field whose value names people; without one their ids do. */
+  customFieldId?: string
+}
+
+/** A kind of personal documents, such as pay slips. */
+export interface DocumentDispatchDefinition extends DispatchSettings {
+  id: Id
+  favorite: boolean
+  position: number
+}
+
+export type NewDispatchDefinition = Omit<DocumentDispatchDefinition, 'id' | 'favorite' | 'position'>
+
+/** A batch of files, each for one person. */
+export interface DocumentDispatchMapping extends DispatchSettings {
+  id: Id
+  dispatchDefinitionId: Id
+  customFieldNames?: Multilingual
+  stats: { totalCount: number; deliveredCount: number }
+}
+/** The server adds the rest. */
+export type NewDispatchMapping = Omit<DocumentDispatchMapping, 'id' | 'customFieldId' | 'customFieldNames' | 'stats'>
+
+/** One file of a batch. */
+export interface DocumentDispatchMappingEntry {
+  id: Id
+  documentGalleryId?: Id
+  mimeType: string
+  documentName: string
+  /** Whom the file is for; nobody when its name fits no one. */
+  userId?: Id
+  firstName?: string
+  lastName?: string
+  customFieldValue?: string
+  delivered?: Iso
+  state: 'NEW' | 'DELIVERED' | 'ERROR'
+}
+
+export interface DocumentDispatchDefinitionWrapper {
+  documentDispatchDefinition: DocumentDispatchDefinition
+  documentDispatchDefinitionDisplayName: string
+}

@@ -1,0 +1,47 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { DocumentDispatchCacheService as dispatch } from './DocumentDispatchCacheService'
+
+const backend = useBackend(() => dispatch.start())
+
+beforeEach(() => backend.cause('reset'))
+afterEach(() => backend.signOutHere())
+
+const isLoaded = () => dispatch.getDefinitionsLoadingState() === 'documentDispatchDefinitions_loaded'
+
+it('finds a kind right after the sign-in, and nothing of it stays for the next user', async () => {
+  await backend.signInHere('lea')
+  expect((await dispatch.findDocumentDispatchDefinition('dd1'))?.documentDispatchDefinitionDisplayName).toBe(
+    'Pay slips',
+  )
+  expect(await dispatch.findDocumentDispatchDefinition('gone')).toBeUndefined()
+  expect((await dispatch.getOrLoadCachedDispatchMapping('dd1', 'dm2'))?.stats).toEqual({
+    totalCount: 3,
+    deliveredCount: 1,
+  })
+  const list = await backend.hold('GET /service/flow/v1/dispatch/definition')
+  const late = dispatch.clearCache()
+  await list.asked()
+  await backend.signOutHere()
+  await list.release()
+  await late
+  await backend.signInHere('tom')
+  await vi.waitUntil(isLoaded)
+  expect(dispatch.getCachedDocumentDispatchDefinition('dd1')).toBeUndefined()
+  await expect(dispatch.getOrLoadCachedDispatchMapping('dd1', 'dm2')).rejects.toMatchObject({ status: 404 })
+})
+
+it('takes a favourite back when the server refuses', async () => {
+  const told = vi.spyOn(NotificationFactory, 'unexpectedError').mockImplementation(() => undefined)
+  await backend.signInHere('lea')
+  const wrapper = (await dispatch.findDocumentDispatchDefinition('dd2'))!
+  await dispatch.markDocumentDispatchDefinitionAsFavorite(wrapper)
+  expect(wrapper.documentDispatchDefinition.favorite).toBe(true)
+  await backend.cause('fail', { status: 500, match: '/favorite' })
+  const marked = dispatch.markDocumentDispatchDefinitionAsFavorite(wrapper)
+  expect(wrapper.documentDispatchDefinition.favorite).toBe(false)
+  await marked
+  expect([wrapper.documentDispatchDefinition.favorite, told.mock.calls.length]).toEqual([true, 1])
+})

@@ -1,0 +1,47 @@
+import { BaseUrl } from '@/shell/config'
+import { http } from '@/shell/http/http'
+import type { Id } from '@/shell/records'
+import type {
+  DocumentDispatchDefinition,
+  DocumentDispatchMapping,
+  DocumentDispatchMappingEntry,
+  NewDispatchMapping,
+} from './Dispatch'
+
+/** Ids also come from addresses: each stays one segment of the path. */
+const url = (...path: string[]) => `${BaseUrl.flow}dispatch/${path.map(encodeURIComponent).join('/')}`
+
+const get = async <T>(...path: string[]) => (await http.get<T>(url(...path))).data
+const post = async <T>(body: unknown, ...path: string[]) => (await http.post<T>(url(...path), body)).data
+const put = async <T>(body: unknown, ...path: string[]) => (await http.put<T>(url(...path), body)).data
+
+/** The calls for personal documents: their kinds, batches and files. */
+export const DocumentDispatchDataService = {
+  loadDocumentDispatchDefinitions: () => get<DocumentDispatchDefinition[]>('definition'),
+  markDocumentDispatchDefinitionAsFavorite: (definitionId: Id, favorite: boolean) =>
+    put<DocumentDispatchDefinition>({ favorite }, 'definition', definitionId, 'favorite'),
+
+  loadDocumentDispatchMappings: (definitionId: Id) =>
+    get<DocumentDispatchMapping[]>('definition', definitionId, 'mapping'),
+  createDocumentDispatchMapping: (mapping: NewDispatchMapping) => post<DocumentDispatchMapping>(mapping, 'mapping'),
+  updateDocumentDispatchMapping: (mapping: DocumentDispatchMapping) =>
+    put<DocumentDispatchMapping>(mapping, 'mapping', mapping.id),
+  deleteDocumentDispatchMapping: (mappingId: Id) => http.delete(url('mapping', mappingId)),
+  loadDocumentDispatchMappingEntries: async (mappingId: Id) =>
+    (await get<{ entries: DocumentDispatchMappingEntry[] }>('mapping', mappingId)).entries,
+  deleteDocumentDispatchMappingEntry: (mappingId: Id, entryId: Id) =>
+    http.delete(url('mapping', mappingId, 'entry', entryId)),
+  deliverDocumentDispatchMappingEntries: (dispatchMappingId: Id) =>
+    put<unknown>({ dispatchMappingId }, 'mapping', 'delivery'),
+
+  // For administrators.
+  loadDocumentDispatchDefinitionsForAdminRealm: () => get<DocumentDispatchDefinition[]>('definition', 'admin'),
+  createDocumentDispatchDefinition: (definition: Omit<DocumentDispatchDefinition, 'id'>) =>
+    post<DocumentDispatchDefinition>(definition, 'definition'),
+  updateDocumentDispatchDefinition: (definition: DocumentDispatchDefinition) =>
+    put<DocumentDispatchDefinition>(definition, 'definition', definition.id),
+  deleteDocumentDispatchDefinition: async (definitionId: Id) =>
+    void (await http.delete(url('definition', definitionId))),
+  reorderDocumentDispatchDefinitions: (dispatchDefinitionOrders: { dispatchDefinitionId: Id; position: number }[]) =>
+    put<unknown>({ dispatchDefinitionOrders }, 'definition', 'order'),
+}

@@ -1,0 +1,69 @@
+import type { Id } from '@/shell/records'
+import { sameSession } from '@/shell/session/sameSession'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import type { DocumentDispatchMapping, DocumentDispatchMappingEntry, NewDispatchMapping } from './Dispatch'
+import { DocumentDispatchDataService as data } from './DocumentDispatchDataService'
+
+/** As they were last loaded, by their kind. */
+const lists = new Map<Id, DocumentDispatchMapping[]>()
+
+/** Changes tell the user of a failure by themselves; whoever loads or delivers shows it on the screen. */
+async function ask<T>(request: Promise<T>, what: string, tell = false) {
+  try {
+    return await sameSession(request)
+  } catch (error) {
+    reportFailure(error, `DocumentDispatchCacheService: Error ${what}`, { tell })
+    throw error
+  }
+}
+
+async function loadDocumentDispatchMappings(definitionId: Id) {
+  const list = await ask(data.loadDocumentDispatchMappings(definitionId), 'loading document dispatch mappings')
+  lists.set(definitionId, list)
+  return list
+}
+
+/** Nothing when there is no such batch. */
+async function getOrLoadCachedDispatchMapping(definitionId: Id, mappingId: Id) {
+  const isIt = ({ id }: DocumentDispatchMapping) => id === mappingId
+  return lists.get(definitionId)?.find(isIt) ?? (await loadDocumentDispatchMappings(definitionId)).find(isIt)
+}
+
+/** Who comes back to the batch finds it as it is now. */
+async function take(request: Promise<DocumentDispatchMapping>, what: string) {
+  const mapping = await ask(request, `${what} documentDispatchMapping`, true)
+  const others = lists.get(mapping.dispatchDefinitionId)?.filter(({ id }) => id !== mapping.id) ?? []
+  lists.set(mapping.dispatchDefinitionId, [mapping, ...others])
+  return mapping
+}
+
+async function deleteDocumentDispatchMapping({ id, dispatchDefinitionId }: DocumentDispatchMapping) {
+  await ask(data.deleteDocumentDispatchMapping(id), 'deleting documentDispatchMapping', true)
+  lists.delete(dispatchDefinitionId)
+}
+
+async function deleteDocumentDispatchMappingEntry(
+  { id }: Pick<DocumentDispatchMapping, 'id'>,
+  entry: Pick<DocumentDispatchMappingEntry, 'id'>,
+) {
+  await ask(data.deleteDocumentDispatchMappingEntry(id, entry.id), 'deleting documentDispatchMappingEntry', true)
+}
+
+/** The batches of personal documents, and the files in them. */
+export const dispatchBatches = {
+  forget: () => lists.clear(),
+  operations: {
+    loadDocumentDispatchMappings,
+    getOrLoadCachedDispatchMapping,
+    createDocumentDispatchMapping: (mapping: NewDispatchMapping) =>
+      take(data.createDocumentDispatchMapping(mapping), 'creating'),
+    updateDocumentDispatchMapping: (mapping: DocumentDispatchMapping) =>
+      take(data.updateDocumentDispatchMapping(mapping), 'updating'),
+    deleteDocumentDispatchMapping,
+    loadDocumentDispatchMappingEntries: (mappingId: Id) =>
+      ask(data.loadDocumentDispatchMappingEntries(mappingId), 'loading documentDispatchMappingEntry'),
+    deleteDocumentDispatchMappingEntry,
+    deliverDocumentDispatchMappingEntries: ({ id }: Pick<DocumentDispatchMapping, 'id'>) =>
+      ask(data.deliverDocumentDispatchMappingEntries(id), 'delivering entries', true),
+  },
+}

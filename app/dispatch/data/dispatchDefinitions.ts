@@ -1,0 +1,84 @@
+import type { Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { nameOf } from '@/user/custom-fields/customFields'
+import { recordCache } from '@/content/recordCache'
+import { openDefinitionId } from '../menu/openDefinition'
+import type { DocumentDispatchDefinition, DocumentDispatchDefinitionWrapper, NewDispatchDefinition } from './Dispatch'
+import { DocumentDispatchDataService as data } from './DocumentDispatchDataService'
+
+const cache = recordCache<DocumentDispatchDefinition, DocumentDispatchDefinitionWrapper>({
+  name: 'documentDispatchDefinitions',
+  key: 'dispatchMetaData',
+  calls: {
+    load: data.loadDocumentDispatchDefinitions,
+    loadPublic: async () => [],
+    loadAll: data.loadDocumentDispatchDefinitionsForAdminRealm,
+    create: data.createDocumentDispatchDefinition,
+    update: data.updateDocumentDispatchDefinition,
+    remove: data.deleteDocumentDispatchDefinition,
+    markAsFavorite: data.markDocumentDispatchDefinitionAsFavorite,
+  },
+  wrap: (definition) => ({
+    documentDispatchDefinition: definition,
+    documentDispatchDefinitionDisplayName: nameOf(definition.title),
+  }),
+  recordOf: ({ documentDispatchDefinition }) => documentDispatchDefinition,
+  isEnabled: () => true,
+  isOpen: (id) => openDefinitionId() === id,
+})
+
+const inOrder = <T extends { position: number }>(a: T, b: T) => a.position - b.position
+
+/** For menus: in their order, and none when the organisation doesn't use them. */
+const getCachedDocumentDispatchDefinitions = () =>
+  TenantConfigurationService.getTenantProperties().documentDispatchEnabled
+    ? cache.list().toSorted((a, b) => inOrder(a.documentDispatchDefinition, b.documentDispatchDefinition))
+    : []
+
+/** Waits for a load when it isn't held: links also come right after the sign-in. Nothing when there is no such kind. */
+async function findDocumentDispatchDefinition(id: Id) {
+  if (!cache.find(id) && UserService.signedIn()) await cache.refresh()
+  return cache.find(id)
+}
+
+const loadDocumentDispatchDefinitionsForAdminRealm = async () => (await cache.loadAll()).toSorted(inOrder)
+
+/** It comes last. */
+async function createDocumentDispatchDefinition(definition: NewDispatchDefinition) {
+  const others = await loadDocumentDispatchDefinitionsForAdminRealm()
+  return cache.create({ ...definition, favorite: false, position: others.length + 1 })
+}
+
+/** Gives them the order of the list. */
+function reorderDocumentDispatchDefinitions(definitions: DocumentDispatchDefinition[]) {
+  const orders = definitions.map(({ id }, index) => ({ dispatchDefinitionId: id, position: index + 1 }))
+  return cache.write(data.reorderDocumentDispatchDefinitions(orders), 'reordering them')
+}
+
+async function deleteDocumentDispatchDefinition({ id }: Pick<DocumentDispatchDefinition, 'id'>) {
+  await cache.remove(id)
+  const others = await loadDocumentDispatchDefinitionsForAdminRealm()
+  if (others.length) await reorderDocumentDispatchDefinitions(others)
+}
+
+/** The kinds of personal documents. */
+export const dispatchDefinitions = {
+  start: cache.start,
+  clearCache: cache.clearCache,
+  operations: {
+    getCachedDocumentDispatchDefinitions,
+    /** For `listState`. */
+    getDefinitionsLoadingState: cache.loadingState,
+    getCachedDocumentDispatchDefinition: cache.find,
+    findDocumentDispatchDefinition,
+    markDocumentDispatchDefinitionAsFavorite: cache.markAsFavorite,
+
+    /* For administrators: */
+    loadDocumentDispatchDefinitionsForAdminRealm,
+    createDocumentDispatchDefinition,
+    updateDocumentDispatchDefinition: cache.update,
+    deleteDocumentDispatchDefinition,
+    reorderDocumentDispatchDefinitions,
+  },
+}

@@ -1,0 +1,32 @@
+import { expect, test, vi } from 'vitest'
+import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { DocumentDispatchMapping, DocumentDispatchMappingEntry } from '../data/Dispatch'
+import { DocumentDispatchCacheService } from '../data/DocumentDispatchCacheService'
+import { addFiles, namesToTell } from './addFiles'
+
+test('a file that fails leaves the others alone, and the one that it should have replaced', async () => {
+  const batch = { id: 'dm1' } as DocumentDispatchMapping
+  const entries = ['a', 'b'].map((documentName) => ({ id: `old ${documentName}`, documentName }))
+  const picked = ['a', 'b', 'c'].map((filename) => ({ fileInfo: { filename } }) as DocumentForUploadResult)
+  const upload = vi.spyOn(UploadDocumentService, 'addPickedDispatchMappingDocument')
+  upload.mockImplementation((_batch, { fileInfo: { filename } }) => ({
+    record: { galleryId: '' },
+    done: filename === 'a' ? Promise.reject(new Error('too large')) : Promise.resolve({ galleryId: filename }),
+  }))
+  const remove = vi.spyOn(DocumentDispatchCacheService, 'deleteDocumentDispatchMappingEntry').mockResolvedValue()
+  vi.spyOn(ZvPopupService, 'show').mockResolvedValue('REPLACE')
+  const tell = vi.spyOn(ZvPopupService, 'alert')
+
+  expect(await addFiles(batch, entries as DocumentDispatchMappingEntry[], picked)).toBe(true)
+  expect(upload).toHaveBeenCalledTimes(3)
+  expect(remove.mock.calls.map(([, { id }]) => id)).toEqual(['old b'])
+  expect(tell).toHaveBeenCalledOnce()
+})
+
+test('of many names the first and the last are told', () => {
+  const names = Array.from({ length: 25 }, (_name, number) => `${number}.pdf`)
+  expect(namesToTell(names)).toEqual([...names.slice(0, 20), '...', '24.pdf'])
+  expect(namesToTell(names.slice(0, 20))).toHaveLength(20)
+})

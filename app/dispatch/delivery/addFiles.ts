@@ -1,0 +1,77 @@
+import { h, ref } from 'vue'
+import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
+import { t } from '@/shell/languages/texts'
+import { watchSession } from '@/shell/session/sameSession'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { DocumentDispatchMapping, DocumentDispatchMappingEntry } from '../data/Dispatch'
+import { DocumentDispatchCacheService } from '../data/DocumentDispatchCacheService'
+
+type Choice = 'REPLACE' | 'KEEP_BOTH' | 'SKIP' | 'CANCEL'
+/** So many names of files that failed are told; the last one stands behind them. */
+const TOLD = 20
+
+const askAboutKnown = () =>
+  ZvPopupService.show<Choice>(
+    t('document-dispatch-delivery.notification.title.file_with_same_name_already_exists'),
+    t('document-dispatch-delivery.notification.body.file_with_same_name_already_exists'),
+    {
+      buttons: [
+        { text: t('common.button.replace'), type: 'button-assertive', onTap: () => 'REPLACE' },
+        { text: t('common.button.add_additionally'), type: 'button-assertive-outline', onTap: () => 'KEEP_BOTH' },
+        { text: t('common.button.skip'), type: 'button-assertive-outline', onTap: () => 'SKIP' },
+        { text: t('common.button.cancel'), type: 'button-assertive-outline', onTap: () => 'CANCEL' },
+      ],
+    },
+  )
+
+export const namesToTell = (names: string[]) =>
+  names.length > TOLD ? [...names.slice(0, TOLD), '...', names.at(-1)!] : names
+
+function tellFailed(names: string[]) {
+  const lines = [t('document-dispatch-delivery.notification.body.files_with_error'), '', ...namesToTell(names)]
+  void ZvPopupService.alert(
+    t('document-dispatch-delivery.notification.title.files_with_error', { count: names.length }),
+    () => h('div', { style: { whiteSpace: 'pre-line', overflowWrap: 'anywhere' } }, lines.join('\n')),
+  )
+}
+
+/**
+ * Uploads files into a batch and tells how far it is. A file that takes the place of another removes that one only once it
+ * is stored itself. Tells whether anything was done.
+ */
+export async function addFiles(
+  batch: DocumentDispatchMapping,
+  entries: readonly DocumentDispatchMappingEntry[],
+  picked: DocumentForUploadResult[],
+) {
+  const knownOf = ({ fileInfo }: DocumentForUploadResult) =>
+    entries.find(({ documentName }) => documentName === fileInfo.filename)
+  const choice = picked.some(knownOf) ? ((await askAboutKnown()) ?? 'CANCEL') : 'KEEP_BOTH'
+  if (choice === 'CANCEL') return false
+
+  const failed: string[] = []
+  const left = ref(picked.length)
+
+  async function add(file: DocumentForUploadResult) {
+    const known = knownOf(file)
+    if (known && choice === 'SKIP') return
+    await UploadDocumentService.addPickedDispatchMappingDocument(batch.id, file).done
+    if (known && choice === 'REPLACE')
+      await DocumentDispatchCacheService.deleteDocumentDispatchMappingEntry(batch, known).catch(() => undefined) // told there
+  }
+  const hasLeft = watchSession()
+  NotificationFactory.showWithSpinner(() => `${left.value} ${t('common.label.from')} ${picked.length}`)
+  await Promise.all(
+    picked.map(async (file) => {
+      await add(file).catch(() => failed.push(file.fileInfo.filename))
+      left.value--
+    }),
+  )
+  if (hasLeft()) return false
+  NotificationFactory.hide()
+  if (failed.length) tellFailed(failed)
+  else NotificationFactory.success()
+  return true
+}

@@ -1,0 +1,79 @@
+import { t } from '@/shell/languages/texts'
+import type { TableColumn } from '@/ui/table/tableRows'
+import { nameOf } from '@/user/custom-fields/customFields'
+import type { DocumentDispatchMapping } from '../data/Dispatch'
+import type { EntryRow } from './entryRows'
+
+/** The files of a batch; the column of the identifier has the name of the profile field. */
+export const entryColumns = (batch: DocumentDispatchMapping | undefined): TableColumn<EntryRow>[] => [
+  {
+    name: 'file',
+    title: '',
+    label: t('common.label.file'),
+    text: () => '',
+    width: 52,
+    phoneWidth: 44,
+    priority: 7,
+    isSign: true,
+    isFixedOrder: true,
+    centered: true,
+  },
+  {
+    name: 'user',
+    title: t('common.label.user'),
+    text: ({ userName }) => userName,
+    width: 180,
+    phoneWidth: 176,
+    grows: true,
+    priority: 1,
+    filter: 'text',
+  },
+  {
+    name: 'filename',
+    title: t('common.label.filename'),
+    text: ({ documentName }) => documentName,
+    width: 180,
+    phoneWidth: 176,
+    grows: true,
+    priority: 3,
+    filter: 'text',
+  },
+  {
+    name: 'identifier',
+    title: (batch?.customFieldId && nameOf(batch.customFieldNames ?? {})) || t('common.label.user-id'),
+    text: ({ identifierValue }) => identifierValue,
+    width: 120,
+    grows: true,
+    priority: 4,
+    filter: 'text',
+  },
+  {
+    name: 'sent',
+    title: t('common.label.sent'),
+    text: ({ deliveredDate }) => deliveredDate,
+    order: ({ delivered = '' }) => delivered,
+    width: 180,
+    phoneWidth: 140,
+    priority: 5,
+    filter: 'choice',
+  },
+  {
+    name: 'status',
+    title: t('common.label.status'),
+    text: ({ stateFormatted }) => stateFormatted,
+    width: 140,
+    priority: 2,
+    filter: 'choice',
+  },
+  {
+    name: 'action',
+    title: '',
+    label: t('common.button.action'),
+    text: () => '',
+    width: 64,
+    priority: 6,
+    isSign: true,
+    isFixedOrder: true,
+    centered: true,
+  },
+]

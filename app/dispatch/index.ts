@@ -1,0 +1,21 @@
+import { h } from 'vue'
+import type { Subject } from '@/shell/Subject'
+import { dialogs } from './dialogs'
+
+export const dispatch: Subject = {
+  screens: {
+    'app-admin.main.document-dispatch': () => import('./admin/DispatchAdmin.vue'),
+    'home.main.my-documents': () => import('./my-documents/MyDocuments.vue'),
+    'home.main.dispatch-definition': () => import('./definition/DispatchDefinition.vue'),
+    'home.main.deliver-dispatch-mapping': () => import('./delivery/DeliverBatch.vue'),
+  },
+  dialogs,
+  menu: { myDocuments: () => import('./menu/DocumentSection.vue') },
+  favorites: async () => {
+    const { default: DispatchDefinitionList } = await import('./menu/DispatchDefinitionList.vue')
+    return () => h(DispatchDefinitionList, { onlyFavorites: true })
+  },
+  servicesWhenSignedIn: async () => [
+    (await import('./data/DocumentDispatchCacheService')).DocumentDispatchCacheService,
+  ],
+}

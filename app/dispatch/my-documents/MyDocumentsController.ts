@@ -1,0 +1,68 @@
+import { ref, shallowRef } from 'vue'
+import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import { appEvents } from '@/shell/events'
+import type { Id } from '@/shell/records'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { useViewEvents } from '@/shell/viewEvents'
+import { rowsOf, type DocumentRow } from './documentRows'
+
+/** Who comes back sooner sees what is there. */
+const FRESH = 30_000
+
+/** Every document that the user may see, wherever it lies. Looking at them counts as having noticed the new ones. */
+export function useMyDocumentsController() {
+  const rows = shallowRef<DocumentRow[]>([])
+  /** The entries of the personal documents that have come since the user last looked. */
+  const newIds = shallowRef(new Set<Id>())
+  const loadingState = ref<`my_documents_view_${'loading' | 'loaded' | 'loading_error'}`>('my_documents_view_loading')
+  let isShown = true
+  let loadedAt = -Infinity
+  let newest = 0
+
+  const notice = () => {
+    if (isShown) BadgeCacheService.resetAllDispatchBadges()
+  }
+
+  async function load(isForced = false) {
+    if (!isForced && Date.now() - loadedAt < FRESH) {
+      if (loadingState.value === 'my_documents_view_loaded') notice() // a load that runs does it at its end
+      return
+    }
+    loadedAt = Date.now()
+    const mine = ++newest
+    loadingState.value = 'my_documents_view_loading'
+    // What has come just now is only known to the server, and counts as noticed once the page has been shown.
+    appEvents.send('refresh-badges')
+    const badges = BadgeCacheService.getLoadingBadgePromise().catch(() => undefined)
+    try {
+      const documents = await ZvDocumentCacheService.loadAllUserDocuments()
+      if (mine !== newest) return
+      rows.value = rowsOf(documents)
+      await badges
+      if (mine !== newest) return
+      newIds.value = new Set(BadgeCacheService.getDispatchMappingBadges())
+      loadingState.value = 'my_documents_view_loaded'
+      notice()
+    } catch {
+      if (mine === newest) loadingState.value = 'my_documents_view_loading_error' // the cache has reported it
+    }
+  }
+  const refresh = () => load(true)
+
+  ZvUpdateService.afterStartup('my-documents-controller', () => load(), true)
+  useViewEvents({
+    entered() {
+      isShown = true
+      void load()
+    },
+    left: () => (isShown = false),
+  })
+  appEvents.use('badges:new-document-dispatch-entries', () => void refresh())
+  appEvents.use('update:document-updated', ({ galleryId, currentUserRead }) => {
+    const row = currentUserRead && rows.value.find(({ document }) => document.galleryId === galleryId)
+    if (row) row.document.currentUserRead = true
+  })
+
+  return { rows, newIds, loadingState, refresh }
+}

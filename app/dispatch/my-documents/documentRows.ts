@@ -1,0 +1,74 @@
+import {
+  mdiAccountGroupOutline,
+  mdiBullhornOutline,
+  mdiCalendarOutline,
+  mdiClipboardTextOutline,
+  mdiFileOutline,
+  mdiNewspaperVariantOutline,
+  mdiPoll,
+} from '@quasar/extras/mdi-v7'
+import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { t } from '@/shell/languages/texts'
+import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { nameOf } from '@/user/custom-fields/customFields'
+
+export interface DocumentRow {
+  id: string
+  /** Live: once it was opened its marks are gone. */
+  document: DocumentMetadata
+  filename: string
+  uploadAt: string
+  uploadAtDate: string
+  typeTitle: string
+  typeIcon?: string
+  typeName: string
+  details: string
+}
+
+/** What documents belong to: its name, its sign, and what stands before the details. */
+const typesOf = (): Record<string, { title: string; icon: string; prefix?: string }> => ({
+  '': { title: t('common.label.group'), icon: mdiAccountGroupOutline },
+  event: {
+    title: `${t('common.label.group')} / ${t('common.label.event')}`,
+    icon: mdiCalendarOutline,
+    prefix: t('common.label.event'),
+  },
+  article: { title: t('common.label.channel'), icon: mdiNewspaperVariantOutline, prefix: t('common.label.post') },
+  form: { title: t('common.label.form'), icon: mdiClipboardTextOutline },
+  campaign: { title: t('common.label.campaign'), icon: mdiBullhornOutline },
+  survey: { title: t('common.label.survey'), icon: mdiPoll },
+  dispatch_mapping: { title: t('common.label.personal_document'), icon: mdiFileOutline },
+})
+
+function warnOfGaps(document: DocumentMetadata) {
+  for (const field of ['galleryId', 'category', 'filename'] as const)
+    if (!document[field])
+      zvRemoteLogger.error(`Document entry without value: ${field} - ${JSON.stringify(document, undefined, 2)}`)
+}
+
+export function rowsOf(documents: DocumentMetadata[]): DocumentRow[] {
+  const types = typesOf()
+  return documents.map((document, index) => {
+    warnOfGaps(document)
+    const { galleryId, type = '', filename = '', uploadAt = '', firstLevelName, secondLevelName } = document
+    const { title = type, icon, prefix } = types[type] ?? {}
+    const details = nameOf(secondLevelName ?? {})
+    return {
+      id: galleryId || String(index),
+      document,
+      filename,
+      uploadAt,
+      uploadAtDate: uploadAt && ZvDateFormatService.formatDateSortable(uploadAt),
+      typeTitle: title,
+      typeIcon: icon,
+      typeName: nameOf(firstLevelName ?? {}) || (type ? '' : t('common.label.chat')),
+      details: details && (prefix ? `${prefix}: ${details}` : details),
+    }
+  })
+}
+
+/** The date can stand over the time; the time stays whole. */
+export const dateLines = (date: string) => date.replace(/(?<= .*) /g, '\u00A0')
+
+export const isUnread = ({ document }: DocumentRow) => Boolean(document.meta) && !document.currentUserRead

@@ -1,0 +1,50 @@
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import type { TableColumn } from '@/ui/table/tableRows'
+import { saveInBrowser } from '@/ui/utilities/blobs'
+import { PdfMakeService, type PdfElement } from '../pdf/PdfMakeService'
+import { XlsxService, type SheetRow } from '../spreadsheet/XlsxService'
+
+/** Texts in rows, the columns' titles first. */
+type Table = string[][]
+
+export const textsOf = <Row>(rows: readonly Row[], columns: readonly TableColumn<Row>[]): Table => [
+  columns.map(({ title, label }) => title || label || ''),
+  ...rows.map((row) => columns.map(({ text }) => text(row))),
+]
+
+/** Spreadsheet programs take a text that begins so for a formula, which a file's name must not bring along. */
+const FORMULA = /^[=+\-@\t\r]/
+const csvCell = (text: string) => `"${(FORMULA.test(text) ? `'${text}` : text).replaceAll('"', '""')}"`
+/** The mark at the beginning tells the programs that umlauts are to be read as such. */
+export const csvOf = (table: Table) => `\uFEFF${table.map((row) => row.map(csvCell).join(',')).join('\r\n')}\r\n`
+
+const asRow = (texts: string[]): SheetRow => Object.fromEntries(texts.entries())
+
+const writers = {
+  excel(table: Table, title: string) {
+    const [header, ...rows] = table.map(asRow)
+    return XlsxService.writeExcelFile(header!, [{ 0: title }, header!, ...rows], 'Export', `${title}.xlsx`)
+  },
+  csv: (table: Table, title: string) => saveInBrowser(new Blob([csvOf(table)], { type: 'text/csv' }), `${title}.csv`),
+  pdf(table: Table, title: string) {
+    const body = table.map((row, index) =>
+      row.map((text) => (index ? { text, fontSize: 10 } : { text, style: 'tableHeader' })),
+    )
+    const content: PdfElement[] = [
+      { text: title, fontSize: 16, margin: [0, 0, 0, 16] },
+      { table: { headerRows: 1, dontBreakRows: true, widths: body[0]!.map(() => '*'), body }, layout: 'noBorders' },
+    ]
+    return PdfMakeService.generateAndDownloadPdf(content, {}, title, true)
+  },
+}
+export type TableFormat = keyof typeof writers
+
+/** Lets the user save a table. Users are told of failures. */
+export async function exportTable(format: TableFormat, table: Table, title: string) {
+  try {
+    await withSpinner(async () => writers[format](table, title))
+  } catch (error) {
+    reportFailure(error, `Table export: Error writing ${title}`, { tell: true })
+  }
+}

@@ -1,0 +1,76 @@
+import { computed, reactive, shallowRef, watch } from 'vue'
+import type { Id } from '@/shell/records'
+import { useViewEvents } from '@/shell/viewEvents'
+import { NavigationService } from '@/navigation/NavigationService'
+import type { MapView as Viewport } from '@/ui/map/mapProvider'
+import { homeButton } from '@/ui/menu/homeButton'
+import { openDialog } from '@/ui/modal/openDialog'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService'
+import { MapCacheService } from '../data/MapCacheService'
+import { pinsOf, viewOf } from './locations'
+
+/** The map on screen: its pins, the part of the world that it shows, and what its reader may do. */
+export function useMapPage(mapId: Id) {
+  const wrapper = computed(() => MapCacheService.getCachedMap(mapId))
+  const map = computed(() => wrapper.value?.map)
+  const pins = computed(() => (map.value ? pinsOf(map.value) : []))
+  const hasFailed = shallowRef(false)
+
+  const view = shallowRef<Viewport>()
+  /** The map goes back to all locations when one of them has moved, not when its text is another one. */
+  watch(
+    () => map.value && pins.value.map(({ latitude, longitude }) => `${latitude},${longitude}`).join(),
+    (places) => {
+      const screen = ZvScreenDimensionsService.getScreenDimensions()
+      view.value = places === undefined ? undefined : viewOf(pins.value, screen)
+    },
+    { immediate: true },
+  )
+
+  const selected = shallowRef<Id>()
+  const location = computed(() => map.value?.entries.find(({ entryId }) => entryId === selected.value))
+  const isPhone = () => ZvScreenDimensionsService.getScreenDimensions().isPhone
+  const showHome = () => homeButton.show('map')
+  watch(location, (isOpen) => (isOpen && isPhone() ? homeButton.hide('map') : showHome()))
+
+  async function refresh() {
+    hasFailed.value = false
+    await MapCacheService.refreshMaps().catch(() => undefined) // its state tells
+    hasFailed.value = !map.value
+  }
+
+  useViewEvents({
+    entered() {
+      NavigationService.closeTheWronglyOpenedArticleDialog()
+      void refresh()
+    },
+    left() {
+      selected.value = undefined
+      showHome()
+    },
+  })
+
+  return reactive({
+    wrapper,
+    map,
+    pins,
+    view,
+    selected,
+    location,
+    hasFailed,
+    refresh,
+    mayEdit: computed(() => map.value && MapCacheService.mayEdit(map.value)),
+    mayAdd: computed(() => map.value && MapCacheService.mayEditEntries(map.value)),
+    editMap: () =>
+      openDialog(
+        ZvModalService.showAddOrEditMap({ map: map.value, modalId: 'modal-add-or-edit-map' }),
+        'MapController: Error opening the map editor',
+      ),
+    addLocation: () =>
+      openDialog(
+        ZvModalService.showAddOrEditLocation({ map: map.value!, modalId: 'modal-add-or-edit-location' }),
+        'MapController: Error opening the location editor',
+      ),
+  })
+}

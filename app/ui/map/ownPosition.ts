@@ -1,0 +1,42 @@
+import { shallowRef } from 'vue'
+import { position, PositionError } from '@/device/position'
+import { Config } from '@/shell/config'
+import { t } from '@/shell/languages/texts'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { NotificationFactory } from '../modal/NotificationFactory'
+import { reportFailure } from '../modal/reportFailure'
+import type { MapPin } from './mapProvider'
+
+export const OWN_POSITION = 'own-position'
+
+function explain(error: unknown) {
+  if (!(error instanceof PositionError)) return reportFailure(error, 'Map: Error finding the position', { tell: true })
+  const isRefused = error.code === 1
+  const target = Config.IsBuildTargetBrowser ? 'webapp' : 'device'
+  const body = isRefused ? `no_geolocation_permission.${target}` : 'geolocation_position_unavailable'
+  const title = isRefused ? 'no_geolocation_permission' : 'geolocation_position_unavailable'
+  void NotificationFactory.error(t(`common.notification.body.${body}`), t(`common.notification.title.${title}`))
+}
+
+/** Marks where the user is, when they ask for it. */
+export function useOwnPosition() {
+  const pin = shallowRef<MapPin>()
+  const isLocating = shallowRef(false)
+
+  /** Gives the pin; nothing when there is no position, which the user has been told then. */
+  async function locate() {
+    if (isLocating.value) return undefined
+    isLocating.value = true
+    pin.value = undefined
+    try {
+      const title = t('common.label.current_position')
+      const { primaryColor: color = '#888888' } = TenantConfigurationService.getTenantProperties()
+      return (pin.value = { ...(await position.find()), id: OWN_POSITION, title, caption: title, color })
+    } catch (error) {
+      return void explain(error)
+    } finally {
+      isLocating.value = false
+    }
+  }
+  return { pin, isLocating, locate }
+}

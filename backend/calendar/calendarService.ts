@@ -1,0 +1,51 @@
+import { Hono } from 'hono'
+import type { Calendar, CalendarEntry } from '@/calendar/data/Calendar'
+import { refuse, textOf, type CallEnv } from '../frame/call'
+import { addEntryCalls, rolesFrom, typesFrom } from '../content/entryCalls'
+import { namesFrom, neededNames, recordCalls } from '../content/recordCalls'
+import { addRights } from '../frame/rights'
+import type { Tenant } from '../frame/tenant'
+import { answerFile, calendarFile } from './calendarFile'
+import { fileEntriesOf } from './fileEntries'
+
+const { calls, recordsOf, ofUser, writableRecordOfCall } = recordCalls<Calendar>({
+  prefix: 'k',
+  read(tenant, body, before) {
+    const types = typesFrom(body.types, before?.types)
+    if (!types.length) refuse(400, 'an entry needs a type')
+    return { types, entries: before?.entries ?? [], ...rolesFrom(tenant, body) }
+  },
+})
+
+export const calendarsOf = recordsOf
+export const calendarsOfUser = ofUser
+
+const momentFrom = (value: unknown) => {
+  const moment = new Date(textOf(value))
+  return Number.isNaN(moment.getTime()) ? refuse(400, 'a date is missing') : moment.toISOString()
+}
+
+addEntryCalls<CalendarEntry, Calendar>(calls, writableRecordOfCall, (body) => {
+  const [start, end] = [momentFrom(body.start), momentFrom(body.end)]
+  if (end < start) refuse(400, 'it ends before it begins')
+  return {
+    isAllDay: body.isAllDay === true,
+    start,
+    end,
+    names: neededNames(body.names),
+    descriptions: namesFrom(body.descriptions),
+    locations: namesFrom(body.locations),
+  }
+})
+
+/** What everybody may subscribe to; calendar programs send no headers, so that the address says whose it is. */
+calls.get('/public/ical/appkey/:appKey/tenantkey/:tenantKey/all.ics', (call) => {
+  const tenant = call.get('tenant')
+  if (tenant.properties.appKey !== call.req.param('appKey')) refuse(404, 'no such app')
+  const calendars = [...calendarsOf(tenant).values()].filter(({ activeInPublicArea }) => activeInPublicArea)
+  return answerFile(call, calendarFile(fileEntriesOf(calendars, call.req.query('language'))))
+})
+
+export const calendarService = new Hono<CallEnv>().route('/calendar', calls)
+
+export const startCalendars = (tenant: Tenant) => addRights(tenant, ['CAO', 'CAA', 'CAR'], calendarsOf(tenant))

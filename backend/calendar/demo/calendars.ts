@@ -1,0 +1,99 @@
+import type { Calendar, CalendarEntry } from '@/calendar/data/Calendar'
+import type { Iso, Multilingual } from '@/shell/records'
+import { people } from '../../frame/people'
+import { now, type Tenant } from '../../frame/tenant'
+import { calendarsOf } from '../calendarService'
+
+const text = (de: string, en: string): Multilingual => ({ de, en })
+
+/** So many days after the start of the demo, at a time such as "08:30" or at midnight. */
+function at(days: number, time = '0:00'): Iso {
+  const date = new Date(now())
+  const [hours, minutes] = time.split(':').map(Number)
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate() + days, hours, minutes).toISOString()
+}
+
+type Texts = Pick<CalendarEntry, 'names'> & Partial<Pick<CalendarEntry, 'descriptions' | 'locations'>>
+
+/** Whole days, the last one included. */
+const days = (typeId: string, first: number, last: number, texts: Texts) => ({
+  typeId,
+  isAllDay: true,
+  start: at(first),
+  end: at(last + 1),
+  ...texts,
+})
+const timed = (typeId: string, start: Iso, end: Iso, texts: Texts) => ({
+  typeId,
+  isAllDay: false,
+  start,
+  end,
+  ...texts,
+})
+
+const meeting = (day: number) =>
+  timed('k1t1', at(day, '08:00'), at(day, '09:00'), {
+    names: text('Wochenbesprechung', 'Weekly meeting'),
+    locations: text('Großer Saal, Hafenstraße 12', 'Great hall, Hafenstraße 12'),
+    descriptions: text(
+      'Stand der Arbeiten, Lieferungen der Woche, offene Punkte aus der Begehung.\nBitte die Tagesberichte bis zum Vorabend hochladen.',
+      'State of the work, deliveries of the week, open points of the inspection.\nPlease upload the daily reports by the evening before.',
+    ),
+  })
+
+const companyEntries = () => [
+  ...[-14, -7, 0, 7, 14, 21].map(meeting),
+  days('k1t1', 0, 2, {
+    names: text('Sperrung der Kranbahn 2 bis einschließlich Schuppen 9', 'Crane track 2 closed as far as shed 9'),
+    descriptions: text('Zufahrt nur über das Westtor.', 'Access through the west gate only.'),
+  }),
+  days('k1t2', 0, 0, { names: text('Tag der offenen Tür', 'Open day'), locations: text('Am Kai 3', 'Am Kai 3') }),
+  timed('k1t2', at(0, '22:00'), at(1, '06:00'), { names: text('Nachtübung der Feuerwehr', 'Night drill') }),
+  days('k1t2', 9, 10, { names: text('Ersthelferkurs', 'First-aid course') }),
+  timed('k1t2', at(4, '09:30'), at(4, '12:00'), {
+    names: { de: 'Sicherheitsunterweisung für Kranführerinnen und Kranführer' },
+  }),
+  days('k1t1', -24, -18, { names: text('Betriebsferien', 'Company holidays') }),
+]
+
+const shiftEntries = () =>
+  [0, 1, 2, 3, 4, 5, 6].flatMap((day) => [
+    timed('k2t1', at(day, '06:00'), at(day, '14:00'), { names: text('Frühschicht', 'Early shift') }),
+    timed('k2t2', at(day, '22:00'), at(day + 1, '06:00'), { names: text('Nachtschicht', 'Night shift') }),
+  ])
+
+const calendar = (own: Pick<Calendar, 'id' | 'names' | 'types'> & Partial<Calendar>, entries: object[]): Calendar => ({
+  activeInInternalArea: true,
+  activeInPublicArea: false,
+  favorite: false,
+  readerRestriction: people('ug4'),
+  authorRestriction: people(),
+  ownerRestriction: people('u1'),
+  ...own,
+  entries: entries.map((entry, index) => ({ ...(entry as CalendarEntry), entryId: `${own.id}e${index + 1}` })),
+})
+
+export function addCalendars(tenant: Tenant) {
+  const calendars = calendarsOf(tenant)
+  const types = [
+    { typeId: 'k1t1', color: '#0b7a75', names: text('Betrieb', 'Operations') },
+    { typeId: 'k1t2', color: '#b4481e', names: text('Veranstaltung', 'Occasion') },
+  ]
+  const company = {
+    id: 'k1',
+    names: text('Firmenkalender', 'Company calendar'),
+    types,
+    activeInPublicArea: true,
+    authorRestriction: people('u2', 'u3'),
+  }
+  calendars.set('k1', calendar(company, companyEntries()))
+  const shifts = {
+    id: 'k2',
+    names: text('Schichten', 'Shifts'),
+    types: [
+      { typeId: 'k2t1', color: '#e0a100', names: text('Früh', 'Early') },
+      { typeId: 'k2t2', color: '#4b4fa8', names: text('Nacht', 'Night') },
+    ],
+  }
+  calendars.set('k2', calendar(shifts, shiftEntries()))
+}

@@ -1,0 +1,64 @@
+import type { Hono } from 'hono'
+import type { Id, Multilingual } from '@/shell/records'
+import type { EntryType, RecordWithEntries } from '@/content/ContentRecord'
+import { bodyOf, isRecord, refuse, textOf, type Call, type CallEnv } from '../frame/call'
+import { namesFrom, type recordCalls } from './recordCalls'
+import { restrictionFrom, type Shared } from '../frame/rights'
+import { newId, type Tenant } from '../frame/tenant'
+
+type Body = Record<string, unknown>
+interface Entry {
+  entryId: Id
+  typeId?: Id
+}
+
+/** The kinds of entries that a client has sent; new ones get their id here. */
+export function typesFrom(value: unknown, before: EntryType[] = []) {
+  const types = Array.isArray(value) ? value.filter(isRecord) : []
+  return types.map((type) => {
+    const color = textOf(type.color)
+    if (!/^#[0-9a-f]{6}$/i.test(color)) refuse(400, 'a colour is not complete')
+    const isKnown = before.some(({ typeId }) => typeId === type.typeId)
+    const names: Multilingual = namesFrom(type.names)
+    return { typeId: isKnown ? textOf(type.typeId) : newId('t'), color, names }
+  })
+}
+
+/** Who may write entries and change the record. */
+export const rolesFrom = (tenant: Tenant, body: Body) => ({
+  authorRestriction: restrictionFrom(tenant, body.authorRestriction),
+  ownerRestriction: restrictionFrom(tenant, body.ownerRestriction),
+})
+
+/** Adds the calls that change single entries. Each answers with the whole record, so that nobody loses what others add. */
+export function addEntryCalls<E extends Entry, T extends RecordWithEntries<EntryType, E> & Shared>(
+  calls: Hono<CallEnv>,
+  writableRecordOfCall: ReturnType<typeof recordCalls<T>>['writableRecordOfCall'],
+  read: (body: Body) => Omit<E, keyof Entry>,
+) {
+  async function write(call: Call, before?: E) {
+    const body = await bodyOf(call)
+    const { record, answer } = writableRecordOfCall(call)
+    const typeId = textOf(body.typeId)
+    // The type of an older entry can be gone.
+    const isKnown = typeId === before?.typeId || record.types.some((type) => type.typeId === typeId)
+    if (!isKnown) refuse(400, 'no such type')
+    const entry = { entryId: before?.entryId ?? newId('n'), typeId, ...read(body) } as unknown as E
+    if (before) record.entries = record.entries.map((held) => (held.entryId === entry.entryId ? entry : held))
+    else record.entries.push(entry)
+    return answer()
+  }
+
+  const entryOfCall = (call: Call) =>
+    writableRecordOfCall(call).record.entries.find(({ entryId }) => entryId === call.req.param('entryId')) ??
+    refuse(404, 'no such entry')
+
+  calls.post('/:id/entry', (call) => write(call))
+  calls.put('/:id/entry/:entryId', (call) => write(call, entryOfCall(call)))
+  calls.delete('/:id/entry/:entryId', (call) => {
+    const gone = entryOfCall(call)
+    const { record, answer } = writableRecordOfCall(call)
+    record.entries = record.entries.filter((entry) => entry !== gone)
+    return answer()
+  })
+}

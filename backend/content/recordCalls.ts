@@ -1,0 +1,134 @@
+import { Hono } from 'hono'
+import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import type { ContentRecord } from '@/content/ContentRecord'
+import { bodyOf, byLanguage, refuse, signedIn, signedInAdmin, textOf, type Call, type CallEnv } from '../frame/call'
+import { isMember, isOwner } from '../frame/membership'
+import { isIn, restrictionFrom, type Shared } from '../frame/rights'
+import { newId, ownRecords, type Tenant } from '../frame/tenant'
+
+type Body = Record<string, unknown>
+
+interface Kind<T> {
+  /** How the ids of new ones begin. */
+  prefix: string
+  /** What the kind has of its own of what a client has sent. */
+  read(tenant: Tenant, body: Body, before?: T): Omit<T, keyof ContentRecord>
+  /** What it adds for one user, or for a visitor. */
+  complete?(tenant: Tenant, record: T, user?: User): T
+  /** Leaves some out, by who asks. */
+  isFor?(record: T, call: Call): boolean
+}
+
+/** The names of a record or of what belongs to it. */
+export const namesFrom = (value: unknown) => byLanguage(value, textOf)
+export function neededNames(value: unknown) {
+  const names = Object.entries(namesFrom(value))
+  const isComplete = names.length && names.every(([, name]) => name.trim())
+  return isComplete ? Object.fromEntries(names) : refuse(400, 'a name is missing')
+}
+
+/** The calls for one kind of the organisation's records, such as its calendars, and the records that they stand on. */
+export function recordCalls<T extends ContentRecord & Shared>({
+  prefix,
+  read,
+  complete = (_tenant, record) => record,
+  isFor = () => true,
+}: Kind<T>) {
+  const recordsOf = ownRecords(() => new Map<Id, T>())
+  /** Whose favourites they are, as "user record". */
+  const favoritesOf = ownRecords(() => new Set<string>())
+  const calls = new Hono<CallEnv>()
+
+  /** The record as one user sees it. */
+  const recordFor = (tenant: Tenant, record: T, user?: User): T => ({
+    ...complete(tenant, record, user),
+    favorite: favoritesOf(tenant).has(`${user?.id} ${record.id}`),
+  })
+  const all = (tenant: Tenant) => [...recordsOf(tenant).values()]
+  /** Those that name the user, which administrators need as well. */
+  const ofUser = (tenant: Tenant, user: User) =>
+    all(tenant).filter((record) => record.activeInInternalArea && isMember(tenant, record, user))
+
+  /** The record that a call's address names; 404 for everybody who doesn't see it. */
+  function recordOfCall(call: Call) {
+    const { tenant, me } = signedIn(call)
+    const record = recordsOf(tenant).get(call.req.param('id') ?? '')
+    if (!record || !(me.admin || isMember(tenant, record, me))) return refuse(404, 'no such record')
+    return { tenant, me, record, answer: () => call.json(recordFor(tenant, record, me)) }
+  }
+
+  /** The same for what authors, owners and administrators do. */
+  function writableRecordOfCall(call: Call) {
+    const found = recordOfCall(call)
+    const { tenant, me, record } = found
+    const mayWrite = me.admin || isOwner(tenant, record, me) || isIn(tenant, record.authorRestriction, me)
+    return mayWrite ? found : refuse(400, 'for authors only')
+  }
+
+  /** The same for what only owners and administrators do. */
+  function ownRecordOfCall(call: Call) {
+    const found = recordOfCall(call)
+    return found.me.admin || isOwner(found.tenant, found.record, found.me) ? found : refuse(400, 'for owners only')
+  }
+
+  const commonFields = (tenant: Tenant, body: Body) => ({
+    names: neededNames(body.names),
+    activeInInternalArea: body.activeInInternalArea === true,
+    activeInPublicArea: body.activeInPublicArea === true,
+    readerRestriction: restrictionFrom(tenant, body.readerRestriction),
+  })
+
+  calls.get('/', (call) => {
+    const { tenant, me } = signedIn(call)
+    const records = ofUser(tenant, me).filter((record) => isFor(record, call))
+    return call.json(records.map((record) => recordFor(tenant, record, me)))
+  })
+
+  calls.get('/public', (call) => {
+    const tenant = call.get('tenant')
+    const records = all(tenant).filter((record) => record.activeInPublicArea && isFor(record, call))
+    // Who may do what is nobody's business there.
+    const nobody = { userIds: [], userGroupIds: [] }
+    const restrictions = { readerRestriction: nobody, authorRestriction: nobody, ownerRestriction: nobody }
+    return call.json(records.map((record) => ({ ...recordFor(tenant, record), ...restrictions })))
+  })
+
+  calls.get('/admin', (call) => {
+    const { tenant, me } = signedInAdmin(call)
+    return call.json(all(tenant).map((record) => recordFor(tenant, record, me)))
+  })
+
+  calls.post('/', async (call) => {
+    const body = await bodyOf(call)
+    const { tenant, me } = signedInAdmin(call)
+    const fields = { ...commonFields(tenant, body), ...read(tenant, body) }
+    const record = { id: newId(prefix), favorite: false, ...fields } as unknown as T
+    recordsOf(tenant).set(record.id, record)
+    return call.json(recordFor(tenant, record, me))
+  })
+
+  calls.put('/:id', async (call) => {
+    const body = await bodyOf(call)
+    const { tenant, record, answer } = ownRecordOfCall(call)
+    Object.assign(record, commonFields(tenant, body), read(tenant, body, record))
+    return answer()
+  })
+
+  calls.delete('/:id', (call) => {
+    const { tenant, record } = ownRecordOfCall(call)
+    recordsOf(tenant).delete(record.id)
+    return call.body(null, 204)
+  })
+
+  calls.put('/:id/favorite', async (call) => {
+    const { favorite } = await bodyOf(call)
+    const { tenant, me, record, answer } = recordOfCall(call)
+    const key = `${me.id} ${record.id}`
+    if (favorite === true) favoritesOf(tenant).add(key)
+    else favoritesOf(tenant).delete(key)
+    return answer()
+  })
+
+  return { calls, recordsOf, ofUser, writableRecordOfCall }
+}

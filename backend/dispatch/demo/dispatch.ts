@@ -1,0 +1,80 @@
+import type { Id, Multilingual } from '@/shell/records'
+import { textPage } from '../../document/demo/pdf'
+import { addFile } from '../../document/files'
+import { isoMoment } from '../../frame/moments'
+import type { Tenant } from '../../frame/tenant'
+import { assign } from '../delivery'
+import { dispatchOf, storeDefinition, type Batch, type StoredDefinition } from '../dispatch'
+
+const both = (de: string, en: string): Multilingual => ({ de, en })
+
+const common = {
+  important: false,
+  notification: { push: true, email: false, badge: true },
+  ownerRestriction: { userIds: ['u3'], userGroupIds: [] },
+}
+const definitions: StoredDefinition[] = [
+  {
+    ...common,
+    id: 'dd1',
+    title: both('Gehaltsabrechnungen', 'Pay slips'),
+    description: both('Monatliche Abrechnungen aus der Lohnbuchhaltung', 'Monthly statements from payroll'),
+    documentMarker: '_',
+    customFieldId: '1',
+    position: 1,
+  },
+  {
+    ...common,
+    id: 'dd2',
+    title: both('Zertifikate', 'Certificates'),
+    description: {},
+    documentMarker: '_',
+    position: 2,
+  },
+]
+
+/** Entry, file, its name, when it was delivered, and what stands in it. */
+type Row = [entryId: Id, galleryId: Id, name: string, delivered: string | undefined, ...lines: string[]]
+
+const batches: [Id, Multilingual, Row[]][] = [
+  [
+    'dm1',
+    both('Abrechnung November', 'Pay slips November'),
+    [
+      ['de1', 'pd1', 'Abrechnung_P-1004.pdf', '18 16:00', 'Abrechnung', 'Tom Keller', 'Auszahlung: 2.841,17 EUR'],
+      ['de2', 'pd2', 'Korrektur_P-1004.pdf', '230', 'Korrektur', 'Tom Keller', 'Nachzahlung: 64,20 EUR'],
+    ],
+  ],
+  [
+    'dm2',
+    both('Abrechnung Dezember', 'Pay slips December'),
+    [
+      ['de3', 'pd3', 'Dezember_P-1002.pdf', '1 15:00', 'Abrechnung', 'Jonas Öztürk', 'Auszahlung: 3.120,00 EUR'],
+      ['de4', 'pd4', 'Dezember_P-1005.pdf', undefined, 'Abrechnung', 'Nina Weiß', 'Auszahlung: 2.655,40 EUR'],
+      ['de5', 'pd5', 'Dezember_P-1OO1.pdf', undefined, 'Abrechnung', 'Mara Lindt', 'Auszahlung: 4.010,75 EUR'],
+    ],
+  ],
+]
+
+export function addDispatch(tenant: Tenant) {
+  for (const definition of definitions) storeDefinition(tenant, definition)
+  const { ownerRestriction: _senders, position: _position, ...settings } = definitions[0]!
+  for (const [id, title, rows] of batches) {
+    const batch: Batch = { ...settings, id, dispatchDefinitionId: 'dd1', title, description: {}, entries: new Map() }
+    dispatchOf(tenant).batches.set(id, batch)
+    for (const row of rows) addEntry(tenant, batch, row)
+  }
+}
+
+function addEntry(tenant: Tenant, batch: Batch, [id, galleryId, filename, when, ...lines]: Row) {
+  const bytes = textPage(lines)
+  const mimeType = 'application/pdf'
+  const delivered = when && isoMoment(when)
+  const file = { galleryId, filename, mimeType, picture: false, uploadBy: 'u3', markedAsTrash: false }
+  const owner = { firstLevelKey: batch.dispatchDefinitionId, secondLevelKey: batch.id, thirdLevelKey: id }
+  const uploadAt = delivered ?? isoMoment('90')
+  addFile(tenant, { ...file, uploadAt, owner: { type: 'dispatch_mapping', ...owner }, read: () => bytes })
+  const entry = { id, documentGalleryId: galleryId, documentName: filename, mimeType }
+  const assigned = assign(tenant, batch, filename)
+  batch.entries.set(id, { ...entry, ...assigned, ...(delivered && { delivered, state: 'DELIVERED' }) })
+}

@@ -1,0 +1,97 @@
+// @vitest-environment node
+import { afterAll, beforeAll, beforeEach, expect, it, test } from 'vitest'
+import type { DocumentDispatchMappingEntry } from '@/dispatch/data/Dispatch'
+import { issueToken } from '../frame/tokens'
+import { startTestServer } from '../testClient'
+import { identifierIn } from './delivery'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeAll(async () => {
+  server = await startTestServer({ testSwitches: true })
+})
+beforeEach(() => server.cause('reset'))
+afterAll(() => server.stop())
+
+const tokenOf = (userId: string) => {
+  const tenant = server.tenants.get('tellimora')!
+  return issueToken(tenant, tenant.users.get(userId)!)
+}
+const call = (userId: string, path: string, method?: string, body?: unknown) =>
+  server.ask(`/service/${path}`, { method, body, token: tokenOf(userId) })
+const dispatch = (userId: string, path: string, method?: string, body?: unknown) =>
+  call(userId, `flow/v1/dispatch/${path}`, method, body)
+
+async function upload(userId: string, batchId: string, name: string) {
+  const body = new FormData()
+  body.append('file', new File(['x'], encodeURIComponent(name)))
+  const headers = { 'X-TENANT-KEY': 'tellimora', 'X-AUTH-TOKEN': tokenOf(userId) }
+  const address = `${server.origin}/service/flow/v1/dispatch/mapping/${batchId}/document`
+  return (await fetch(address, { method: 'POST', headers, body })).status
+}
+const entriesOf = async (batchId: string) =>
+  (await dispatch('u3', `mapping/${batchId}`)).data.entries as DocumentDispatchMappingEntry[]
+const documentsOf = async (userId: string) =>
+  (await call(userId, 'content/v1/search/document')).data.filter(
+    ({ type }: { type: string }) => type === 'dispatch_mapping',
+  )
+const newOf = async (userId: string) =>
+  (await call(userId, `badge/v1/user/${userId}`)).data.dispatchMappingBadges.flatMap(
+    (lists: { dispatchMappingEntryNew?: { values: { id: string }[] } }) =>
+      lists.dispatchMappingEntryNew?.values.map(({ id }) => id) ?? [],
+  )
+
+test.each([
+  ['Payroll_12345.pdf', 'Payroll_', '12345'],
+  ['2026_12_P-7.tar.pdf', '_', 'P-7.tar'],
+  ['12345.pdf', '', '12345'],
+  ['12345.pdf', '_', ''],
+  ['Payroll_.pdf', '_', ''],
+])('%s with the marker "%s" is for "%s"', (name, marker, identifier) => {
+  expect(identifierIn(name, marker)).toBe(identifier)
+})
+
+it('hands each file to the person in its name, once, and to nobody else', async () => {
+  const title = { en: 'January' }
+  const { data: batch } = await dispatch('u3', 'mapping', 'POST', {
+    dispatchDefinitionId: 'dd1',
+    title,
+    documentMarker: '_',
+    ownerRestriction: { userIds: ['u2'], userGroupIds: [] }, // isn't the sender's to say
+  })
+  for (const name of ['Pay_P-1004.pdf', 'Pay_P-1007.pdf', 'Pay_.pdf', 'Own_P-1003.pdf'])
+    expect(await upload('u3', batch.id, name)).toBe(200)
+  expect(await upload('u2', batch.id, 'Pay_P-1004.pdf')).toBe(404)
+  const [own, gone, nobody] = await entriesOf(batch.id)
+  expect(own).toMatchObject({ userId: 'u4', lastName: 'Keller', customFieldValue: 'P-1004', state: 'NEW' })
+  expect([gone!.state, nobody!.state]).toEqual(['ERROR', 'ERROR'])
+  const address = `document/v1/dispatch/document/${own!.documentGalleryId}`
+  expect((await call('u4', address)).status).toBe(404)
+
+  const deliver = () => dispatch('u3', 'mapping/delivery', 'PUT', { dispatchMappingId: batch.id })
+  const [first] = await Promise.all([deliver(), deliver()])
+  expect(first!.data.stats).toEqual({ totalCount: 4, deliveredCount: 2 })
+  expect(await newOf('u4')).toEqual(['de2', own!.id])
+  expect(await newOf('u3')).toHaveLength(1)
+  const found = (await documentsOf('u4')).find(
+    ({ thirdLevelKey }: { thirdLevelKey: string }) => thirdLevelKey === own!.id,
+  )
+  expect(found).toMatchObject({ secondLevelName: title, meta: { currentUserRead: false } })
+  expect(await documentsOf('u3')).toHaveLength(1) // not what others have got
+  const answers = await Promise.all(['u4', 'u3', 'u2', 'u1'].map((userId) => call(userId, address)))
+  expect(answers.map(({ status }) => status)).toEqual([200, 200, 404, 404])
+
+  expect((await dispatch('u1', 'definition/dd1', 'DELETE')).status).toBe(204)
+  expect([await documentsOf('u4'), await newOf('u4'), (await call('u4', address)).status]).toEqual([[], [], 404])
+})
+
+test.each([
+  ['u4', 'definition/dd1/mapping', 'GET', 404],
+  ['u1', 'mapping/dm1', 'GET', 404],
+  ['u4', 'mapping/delivery', 'PUT', 404],
+  ['u4', 'mapping/dm1/entry/de1', 'DELETE', 404],
+  ['u3', 'definition/dd1', 'PUT', 400],
+  ['u3', 'definition/admin', 'GET', 400],
+])('%s is refused %s %s', async (userId, path, method, status) => {
+  const body = method === 'PUT' ? { dispatchMappingId: 'dm2' } : undefined
+  expect((await dispatch(userId, path, method, body)).status).toBe(status)
+})

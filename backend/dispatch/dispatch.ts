@@ -1,0 +1,99 @@
+import type {
+  DocumentDispatchDefinition,
+  DocumentDispatchMapping,
+  DocumentDispatchMappingEntry,
+} from '@/dispatch/data/Dispatch'
+import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import { addPlace, removePlace, type DocumentPlace } from '../document/documents'
+import { dropFile } from '../document/files'
+import { isIn } from '../frame/rights'
+import { ownRecords, type Tenant } from '../frame/tenant'
+import { forgetTop, withdrawBadge } from '../notification/badges'
+
+export type StoredDefinition = Omit<DocumentDispatchDefinition, 'favorite'>
+export type StoredEntry = Omit<DocumentDispatchMappingEntry, 'firstName' | 'lastName'>
+/** Who may send is only written in the definition, so that a sender who is taken off there loses all batches. */
+export interface Batch extends Omit<DocumentDispatchMapping, 'ownerRestriction' | 'customFieldNames' | 'stats'> {
+  entries: Map<Id, StoredEntry>
+}
+
+export const dispatchOf = ownRecords(() => ({
+  definitions: new Map<Id, StoredDefinition>(),
+  /** Favourites as "dd1 u3". */
+  favorites: new Set<string>(),
+  batches: new Map<Id, Batch>(),
+}))
+
+export const maySend = (tenant: Tenant, user: User, definitionId: Id) =>
+  isIn(tenant, dispatchOf(tenant).definitions.get(definitionId)?.ownerRestriction, user)
+
+export const allDefinitions = (tenant: Tenant) =>
+  [...dispatchOf(tenant).definitions.values()].sort((a, b) => a.position - b.position)
+
+export const definitionFor = (tenant: Tenant, user: User, definition: StoredDefinition) => ({
+  ...definition,
+  favorite: dispatchOf(tenant).favorites.has(`${definition.id} ${user.id}`),
+})
+
+export function batchRecord(tenant: Tenant, { entries, ...batch }: Batch): DocumentDispatchMapping {
+  const field = tenant.properties.tenantConfigProfileFieldResponseList?.find(
+    ({ customFieldId }) => String(customFieldId) === batch.customFieldId,
+  )
+  const deliveredCount = [...entries.values()].filter(({ state }) => state === 'DELIVERED').length
+  return {
+    ...batch,
+    ownerRestriction: dispatchOf(tenant).definitions.get(batch.dispatchDefinitionId)!.ownerRestriction,
+    customFieldNames: field?.names,
+    stats: { totalCount: entries.size, deliveredCount },
+  }
+}
+
+export function entryRecord(tenant: Tenant, entry: StoredEntry): DocumentDispatchMappingEntry {
+  const user = tenant.users.get(entry.userId ?? '')
+  return { ...entry, firstName: user?.firstname, lastName: user?.lastname }
+}
+
+/** A file is for the senders, and once it was delivered for the one person whom its entry names. */
+function placeOf(tenant: Tenant, { id, title }: StoredDefinition): DocumentPlace {
+  const batchOf = (batchId: Id | undefined) => dispatchOf(tenant).batches.get(batchId ?? '')
+  const isFor: DocumentPlace['mayRead'] = (user, { owner }) => {
+    const entry = batchOf(owner?.secondLevelKey)?.entries.get(owner?.thirdLevelKey ?? '')
+    return entry?.state === 'DELIVERED' && entry.userId === user.id
+  }
+  return {
+    name: title,
+    mayRead: (user, file) => isFor(user, file) || maySend(tenant, user, id),
+    isListed: isFor,
+    mayAdd: (user) => maySend(tenant, user, id),
+    partOf: ({ owner }) => ({
+      secondLevelKey: owner?.secondLevelKey,
+      secondLevelName: batchOf(owner?.secondLevelKey)?.title,
+    }),
+  }
+}
+
+export function storeDefinition(tenant: Tenant, definition: StoredDefinition) {
+  dispatchOf(tenant).definitions.set(definition.id, definition)
+  addPlace(tenant, 'dispatch', definition.id, placeOf(tenant, definition))
+}
+
+/** The person loses the document as well. */
+export function dropEntry(tenant: Tenant, batch: Batch, { id, documentGalleryId }: StoredEntry) {
+  batch.entries.delete(id)
+  if (documentGalleryId) dropFile(tenant, documentGalleryId)
+  withdrawBadge(tenant, 'dispatch', batch.id, id)
+}
+
+export function dropBatch(tenant: Tenant, batch: Batch) {
+  for (const entry of batch.entries.values()) dropEntry(tenant, batch, entry)
+  dispatchOf(tenant).batches.delete(batch.id)
+  forgetTop(tenant, 'dispatch', batch.id)
+}
+
+export function dropDefinition(tenant: Tenant, definitionId: Id) {
+  const { definitions, batches } = dispatchOf(tenant)
+  for (const batch of batches.values()) if (batch.dispatchDefinitionId === definitionId) dropBatch(tenant, batch)
+  definitions.delete(definitionId)
+  removePlace(tenant, 'dispatch', definitionId)
+}

@@ -1,0 +1,194 @@
+import { Hono } from 'hono'
+import type { Id } from '@/shell/records'
+import { takeUpload, tenantLimit } from '../document/documentService'
+import {
+  bodyOf,
+  flagsOf,
+  isRecord,
+  refuse,
+  restrictionOf,
+  signedIn,
+  signedInAdmin,
+  textOf,
+  textsByLanguage,
+  type Call,
+  type CallEnv,
+} from '../frame/call'
+import { newId } from '../frame/tenant'
+import { assign, deliver } from './delivery'
+import {
+  allDefinitions,
+  batchRecord,
+  definitionFor,
+  dispatchOf,
+  dropBatch,
+  dropDefinition,
+  dropEntry,
+  entryRecord,
+  maySend,
+  storeDefinition,
+  type Batch,
+  type StoredDefinition,
+} from './dispatch'
+
+type Sent = Record<string, unknown>
+
+/** Kinds of personal documents, and their batches. */
+const calls = new Hono<CallEnv>()
+
+/* Kinds: for administrators, and as far as they use them for their senders */
+
+calls.get('/definition', (call) => {
+  const { tenant, me } = signedIn(call)
+  const own = allDefinitions(tenant).filter(({ id }) => maySend(tenant, me, id))
+  return call.json(own.map((definition) => definitionFor(tenant, me, definition)))
+})
+
+calls.get('/definition/admin', (call) => {
+  const { tenant, me } = signedInAdmin(call)
+  return call.json(allDefinitions(tenant).map((definition) => definitionFor(tenant, me, definition)))
+})
+
+/** What people write about a kind or a batch. */
+const textsIn = ({ title, description, documentMarker }: Sent) => ({
+  title: textsByLanguage(title),
+  description: textsByLanguage(description),
+  documentMarker: textOf(documentMarker),
+})
+
+function store(call: Call, sent: Sent, own: Pick<StoredDefinition, 'id' | 'position'>) {
+  const { tenant, me } = signedInAdmin(call)
+  const definition: StoredDefinition = {
+    ...textsIn(sent),
+    ...own,
+    customFieldId: sent.customFieldId ? String(sent.customFieldId) : undefined,
+    important: sent.important === true,
+    notification: flagsOf(sent.notification, ['push', 'email', 'badge']),
+    ownerRestriction: restrictionOf(sent.ownerRestriction),
+  }
+  storeDefinition(tenant, definition)
+  return call.json(definitionFor(tenant, me, definition))
+}
+
+const definitionOfCall = (call: Call) =>
+  dispatchOf(call.get('tenant')).definitions.get(call.req.param('definitionId') ?? '') ??
+  refuse(404, 'no such kind of documents')
+
+calls.post('/definition', async (call) => {
+  const { tenant } = signedInAdmin(call)
+  const sent = await bodyOf(call)
+  return store(call, sent, { id: newId('dd'), position: dispatchOf(tenant).definitions.size + 1 })
+})
+
+calls.put('/definition/order', async (call) => {
+  const { tenant } = signedInAdmin(call)
+  const { dispatchDefinitionOrders: orders } = await bodyOf(call)
+  for (const { dispatchDefinitionId, position } of Array.isArray(orders) ? orders.filter(isRecord) : []) {
+    const definition = dispatchOf(tenant).definitions.get(textOf(dispatchDefinitionId))
+    if (definition) definition.position = Number(position) || definition.position
+  }
+  return call.body(null, 204)
+})
+
+calls.put('/definition/:definitionId', async (call) => {
+  signedInAdmin(call)
+  const sent = await bodyOf(call)
+  const { id, position } = definitionOfCall(call)
+  return store(call, sent, { id, position })
+})
+
+calls.delete('/definition/:definitionId', (call) => {
+  const { tenant } = signedInAdmin(call)
+  dropDefinition(tenant, definitionOfCall(call).id)
+  return call.body(null, 204)
+})
+
+/** For the senders only; for everybody else there is no such kind. */
+function senderOf(call: Call, definitionId: Id) {
+  const { tenant, me } = signedIn(call)
+  return maySend(tenant, me, definitionId) ? { tenant, me } : refuse(404, 'no such documents')
+}
+
+calls.put('/definition/:definitionId/favorite', async (call) => {
+  const { favorite } = await bodyOf(call)
+  const definition = definitionOfCall(call)
+  const { tenant, me } = senderOf(call, definition.id)
+  const { favorites } = dispatchOf(tenant)
+  const key = `${definition.id} ${me.id}`
+  if (favorite === true) favorites.add(key)
+  else favorites.delete(key)
+  return call.json(definitionFor(tenant, me, definition))
+})
+
+/* Batches */
+
+calls.get('/definition/:definitionId/mapping', (call) => {
+  const { id } = definitionOfCall(call)
+  const { tenant } = senderOf(call, id)
+  const batches = [...dispatchOf(tenant).batches.values()].filter((batch) => batch.dispatchDefinitionId === id)
+  return call.json(batches.reverse().map((batch) => batchRecord(tenant, batch)))
+})
+
+calls.post('/mapping', async (call) => {
+  const sent = await bodyOf(call)
+  const dispatchDefinitionId = textOf(sent.dispatchDefinitionId)
+  const { tenant } = senderOf(call, dispatchDefinitionId)
+  const { important, notification, customFieldId } = dispatchOf(tenant).definitions.get(dispatchDefinitionId)!
+  const settings = { dispatchDefinitionId, important, notification, customFieldId }
+  const batch: Batch = { ...textsIn(sent), ...settings, id: newId('dm'), entries: new Map() }
+  dispatchOf(tenant).batches.set(batch.id, batch)
+  return call.json(batchRecord(tenant, batch))
+})
+
+function batchOf(call: Call, batchId: unknown = call.req.param('batchId')) {
+  const batch = dispatchOf(call.get('tenant')).batches.get(textOf(batchId)) ?? refuse(404, 'no such documents')
+  return { ...senderOf(call, batch.dispatchDefinitionId), batch }
+}
+
+calls.put('/mapping/delivery', async (call) => {
+  const { dispatchMappingId } = await bodyOf(call)
+  const { tenant, me, batch } = batchOf(call, dispatchMappingId)
+  deliver(tenant, batch, me)
+  return call.json(batchRecord(tenant, batch))
+})
+
+calls.get('/mapping/:batchId', (call) => {
+  const { tenant, batch } = batchOf(call)
+  return call.json({ entries: [...batch.entries.values()].map((entry) => entryRecord(tenant, entry)) })
+})
+
+calls.put('/mapping/:batchId', async (call) => {
+  const sent = await bodyOf(call)
+  const { tenant, batch } = batchOf(call)
+  return call.json(batchRecord(tenant, Object.assign(batch, textsIn(sent))))
+})
+
+calls.delete('/mapping/:batchId', (call) => {
+  const { tenant, batch } = batchOf(call)
+  dropBatch(tenant, batch)
+  return call.body(null, 204)
+})
+
+calls.delete('/mapping/:batchId/entry/:entryId', (call) => {
+  const { tenant, batch } = batchOf(call)
+  dropEntry(tenant, batch, batch.entries.get(call.req.param('entryId')) ?? refuse(404, 'no such document'))
+  return call.body(null, 204)
+})
+
+/** A file joins its batch, and finds its person by its name. */
+calls.post('/mapping/:batchId/document', (call) => {
+  const id = newId('de')
+  const place = () => {
+    const { batch } = batchOf(call)
+    const keys = { firstLevelKey: batch.dispatchDefinitionId, secondLevelKey: batch.id, thirdLevelKey: id }
+    return { owner: { type: 'dispatch_mapping' as const, ...keys } }
+  }
+  return takeUpload(call, tenantLimit(call.get('tenant')), place, ({ galleryId, filename, mimeType }) => {
+    const { tenant, batch } = batchOf(call)
+    const entry = { id, documentGalleryId: galleryId, documentName: filename, mimeType }
+    batch.entries.set(id, { ...entry, ...assign(tenant, batch, filename) })
+  })
+})
+
+/** Below the address of the forms' service. */
+export const dispatchService = new Hono<CallEnv>().route('/dispatch', calls)

@@ -1,0 +1,46 @@
+import { Hono } from 'hono'
+import type { QuickLink } from '@/link/data/Link'
+import { bodyOf, positionsFrom, refuse, signedInAdmin, textOf, type CallEnv } from '../frame/call'
+import { neededNames, recordCalls } from '../content/recordCalls'
+import { addRights } from '../frame/rights'
+import type { Tenant } from '../frame/tenant'
+
+const systems = { IOS: 'iosOnly', ANDROID: 'androidOnly', WEB: 'webOnly', LOCAL_DEV: 'webOnly' } as const
+
+const { calls, recordsOf } = recordCalls<QuickLink>({
+  prefix: 'l',
+  read(_tenant, body, before) {
+    const urls = neededNames(body.urls)
+    if (Object.values(urls).some((url) => /^\s*(javascript|data|vbscript):/i.test(url))) refuse(400, 'no address')
+    const image = textOf(body.imageBase64)
+    return {
+      urls,
+      imageBase64: image.startsWith('data:image/') ? image : '',
+      embedded: body.embedded === true,
+      position: Number(body.position) || before?.position || 1,
+      iosOnly: body.iosOnly === true || undefined,
+      androidOnly: body.androidOnly === true || undefined,
+      webOnly: body.webOnly === true || undefined,
+    }
+  },
+  isFor(link, call) {
+    const system = systems[call.req.header('X-OS') as keyof typeof systems]
+    return Boolean(link[system]) || !(link.iosOnly || link.androidOnly || link.webOnly)
+  },
+})
+
+export const linksOf = recordsOf
+
+export const linkService = new Hono<CallEnv>()
+  .put('/link/order', async (call) => {
+    const { linkOrders } = await bodyOf(call)
+    const { tenant } = signedInAdmin(call)
+    for (const [id, position] of positionsFrom(linkOrders, 'linkId')) {
+      const link = linksOf(tenant).get(id)
+      if (link) link.position = position
+    }
+    return call.body(null, 204)
+  })
+  .route('/link', calls)
+
+export const startLinks = (tenant: Tenant) => addRights(tenant, [undefined, undefined, 'LV'], linksOf(tenant))

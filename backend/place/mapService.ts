@@ -1,0 +1,50 @@
+import { Hono } from 'hono'
+import type { MapEntry, MapEntryInfo, MapView } from '@/place/data/Map'
+import { byLanguage, isRecord, refuse, textOf, type CallEnv } from '../frame/call'
+import { addEntryCalls, rolesFrom, typesFrom } from '../content/entryCalls'
+import { recordCalls } from '../content/recordCalls'
+import { addRights } from '../frame/rights'
+import type { Tenant } from '../frame/tenant'
+import { userLocations } from './userLocations'
+
+const { calls, recordsOf, writableRecordOfCall } = recordCalls<MapView>({
+  prefix: 'm',
+  read(tenant, body, before) {
+    const sent = Array.isArray(body.types) ? body.types : []
+    const types = typesFrom(sent, before?.types).map((type, index) => {
+      const multiSelectAttributeId = textOf(sent[index].multiSelectAttributeId) || undefined
+      return { ...type, multiSelectAttributeId }
+    })
+    const userLocationEnabled = before?.userLocationEnabled ?? body.userLocationEnabled === true
+    const customFieldId = userLocationEnabled ? String(body.customFieldId ?? '') || undefined : undefined
+    return { types, userLocationEnabled, customFieldId, entries: before?.entries ?? [], ...rolesFrom(tenant, body) }
+  },
+  // Where people are is for users only.
+  isFor: ({ userLocationEnabled }, call) => !userLocationEnabled || Boolean(call.get('me')),
+  complete: (tenant, map, user) =>
+    map.userLocationEnabled && user ? { ...map, entries: [...map.entries, ...userLocations(tenant, user, map)] } : map,
+})
+
+export const mapsOf = recordsOf
+
+const isWithin = (value: unknown, limit: number): value is number =>
+  typeof value === 'number' && Math.abs(value) <= limit
+
+function infoFrom(value: unknown): MapEntryInfo {
+  const { latitude, longitude, ...texts } = isRecord(value) ? value : {}
+  const [title, address] = [textOf(texts.title).trim(), textOf(texts.address).trim()]
+  if (!title || !address) refuse(400, 'title and address are needed')
+  if (!isWithin(latitude, 90) || !isWithin(longitude, 180)) return refuse(400, 'nobody knows where it is')
+  const optional = ['phone', 'email', 'link', 'description'] as const
+  const given = optional.filter((name) => textOf(texts[name])).map((name) => [name, textOf(texts[name])])
+  return { title, address, latitude, longitude, ...Object.fromEntries(given) }
+}
+
+addEntryCalls<MapEntry, MapView>(calls, writableRecordOfCall, (body) => {
+  const infos = byLanguage(body.infos, infoFrom)
+  return Object.keys(infos).length ? { infos } : refuse(400, 'a location needs a title')
+})
+
+export const mapService = new Hono<CallEnv>().route('/mapview', calls)
+
+export const startMaps = (tenant: Tenant) => addRights(tenant, ['MO', 'MA', 'MR'], mapsOf(tenant))

@@ -1,0 +1,26 @@
+import type { MapEntry, MapView } from '@/place/data/Map'
+import type { User } from '@/user/data/User'
+import { holdsOption } from '../frame/rights'
+import type { Tenant } from '../frame/tenant'
+import { fieldsOf } from '../user/profile'
+import { directoryOf, placeFrom } from '../user/userSearch'
+import { displayName, slotOf, userFor } from '../user/users'
+
+/** Where the people are whom a user finds, by what their profiles say to this user now. */
+export function userLocations(tenant: Tenant, viewer: User, { id, types, customFieldId }: MapView): MapEntry[] {
+  const field = fieldsOf(tenant).find(({ type, enabled }) => type === 'longitude-latitude' && enabled)
+  if (!field) return []
+  const typeOf = (user: User) =>
+    types.find(
+      ({ multiSelectAttributeId: option }) => option && holdsOption(user, slotOf(Number(customFieldId)), [option]),
+    )
+  return directoryOf(tenant, viewer).flatMap((user) => {
+    const text = userFor(tenant, viewer, user)[slotOf(field.customFieldId)]
+    const place = user.enabled && placeFrom(text)
+    if (!place || Number.isNaN(place.latitude + place.longitude)) return []
+    const { latitude, longitude, displayName: address } = place
+    const info = { title: displayName(user.firstname, user.lastname) || user.alias || '', address, latitude, longitude }
+    const infos = { de: info, en: info }
+    return [{ entryId: `${id}${user.id}`, typeId: typeOf(user)?.typeId, userId: user.id, automatic: true, infos }]
+  })
+}

@@ -1,0 +1,102 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
+import { calendarsOf } from '../backend/calendar/calendarService'
+import { settingsOf } from '../backend/user/settings'
+import { PHONE, useApp } from './support'
+
+const app = useApp()
+beforeEach(() => void (app.tenant().users.get('u3')!.language = 'en'))
+
+const dialog = (page: Page) => page.getByRole('dialog').last()
+const press = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true }).click()
+const day = (page: Page, date: string) => page.locator(`.zv-month-view [data-day="${date}"]`)
+const festival = () =>
+  calendarsOf(app.tenant())
+    .get('k1')!
+    .entries.find(({ names }) => names.en === 'Harbour festival')
+
+/** What a calendar program reads. */
+const fetchFeed = async (url: string) => {
+  const response = await fetch(url)
+  return { status: response.status, text: await response.text() }
+}
+
+test('a festival of three days stands on all three, in the list and in the feed, also after an edit', async () => {
+  const page = await app.openLink('/calendar/k1', { as: 'lea', timezoneId: 'Europe/Berlin' })
+  const year = new Date().getFullYear() + 1
+  const next = page.locator('.zv-month-view').getByRole('button', { name: 'Next' })
+  await next.waitFor()
+  while (!(await day(page, `${year}-07-15`).isVisible())) await next.click()
+  await day(page, `${year}-07-03`).click()
+  await page.getByRole('button', { name: 'Add event' }).click()
+  await dialog(page).getByRole('textbox', { name: 'Event Title' }).fill('Harbour festival')
+  await dialog(page).getByRole('checkbox', { name: 'All Day Event' }).click()
+  await dialog(page).getByRole('group', { name: 'End Date' }).getByRole('button').click()
+  await page
+    .getByRole('dialog', { name: /^Select/ })
+    .locator(`[data-day="${year}-07-05"]`)
+    .click()
+  await press(page, 'Done')
+  await press(page, 'Save')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+
+  const stands = async () => {
+    const label = (date: number) => day(page, `${year}-07-0${date}`).getAttribute('aria-label')
+    const labels = await Promise.all([2, 3, 4, 5, 6].map(label))
+    return labels.map((text) => text!.includes('Harbour festival'))
+  }
+  await expect.poll(stands).toEqual([false, true, true, true, false])
+  const { start, end } = festival()!
+  expect([start, end]).toEqual([`${year}-07-02T22:00:00.000Z`, `${year}-07-05T22:00:00.000Z`])
+
+  await page
+    .locator('.zv-pull-up')
+    .getByRole('button', { name: /Harbour festival/ })
+    .click()
+  await page.getByRole('button', { name: 'Menu: Harbour festival' }).click()
+  await page.getByRole('button', { name: 'Edit Event' }).click()
+  await dialog(page).getByText('Occasion').click()
+  await press(page, 'Save')
+  await expect.poll(() => festival()!.typeId).toBe('k1t2')
+  expect(festival()).toMatchObject({ start, end })
+  await expect.poll(stands).toEqual([false, true, true, true, false])
+
+  await page.getByText('List view').click()
+  await page.getByText(`Jul 3, ${year} – Jul 5, ${year} all day`).waitFor()
+  const path = 'service/content/v1/calendar/public/ical/appkey/tellimora/tenantkey/tellimora/all.ics?language=en'
+  const { text } = await fetchFeed(`${app.origin}/${path}`)
+  expect(text).toContain(`DTSTART;VALUE=DATE:${year}0703\r\nDTEND;VALUE=DATE:${year}0706\r\nSUMMARY:Harbour festival`)
+})
+
+test('a member subscribes on a phone, and a new address ends the old one', async () => {
+  const page = await app.openLink('/calendar/k1', PHONE)
+  await page.getByRole('button', { name: 'Subscribe to events' }).click()
+  const copy = dialog(page).getByRole('button', { name: 'Copy' })
+  await expect.poll(() => copy.isEnabled()).toBe(true)
+  const address = () => app.origin + settingsOf(app.tenant(), 'u4').feed!.path
+  const old = address()
+  expect((await fetchFeed(old)).text).toContain('SUMMARY:Weekly meeting')
+
+  await dialog(page).getByRole('switch', { name: 'Events from company calendars' }).click()
+  await press(page, 'Save')
+  await expect.poll(async () => (await fetchFeed(old)).text).not.toContain('SUMMARY:Weekly meeting')
+
+  await press(page, 'Cancel old subscription address')
+  await page.getByRole('button', { name: 'Yes, Invalidate' }).click()
+  await expect.poll(async () => (await fetchFeed(old)).status).toBe(404)
+  expect((await fetchFeed(address())).status).toBe(200)
+})
+
+test('a reader sees the entry of a link, and can change nothing', async () => {
+  const entry = calendarsOf(app.tenant())
+    .get('k1')!
+    .entries.find(({ names }) => names.en === 'First-aid course')!
+  const page = await app.openLink(`/external/calendar/organisation?calendarId=k1&entryId=${entry.entryId}`)
+  await page
+    .locator('.zv-pull-up')
+    .getByRole('button', { name: /First-aid course/ })
+    .click()
+  await page.getByRole('heading', { name: 'First-aid course' }).waitFor()
+  expect(await page.getByRole('button', { name: /^(Menu: First|Add event)/ }).count()).toBe(0)
+})

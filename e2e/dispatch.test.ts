@@ -1,0 +1,73 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { endClickGuard, useApp } from './support'
+
+const app = useApp()
+
+const press = async (page: Page, name: string) => {
+  await endClickGuard(page)
+  await page.getByRole('button', { name, exact: true }).last().click()
+}
+const row = (page: Page, text: string) => page.locator('tbody', { hasText: text })
+
+/** Lea's app speaks German. */
+async function addFiles(page: Page, ...names: string[]) {
+  await press(page, 'Dokumente hinzufügen')
+  const files = names.map((name) => ({ name, mimeType: 'application/pdf', buffer: Buffer.from(`%PDF ${name}`) }))
+  await page.getByRole('dialog').locator('input[type=file]').first().setInputFiles(files)
+}
+
+/** How the files of the batch on screen stand. */
+const states = (page: Page) => page.locator('.entry-state').allInnerTexts()
+
+test('a sender prepares a batch, replaces a file and delivers; the member sees it as new and opens it', async () => {
+  const member = await app.openLink('/dashboard')
+  const sender = await app.openLink('/dispatch-definition/dd1', { as: 'lea' })
+  await press(sender, 'Dokumentenversand vorbereiten')
+  await sender.getByLabel('Name des Typs').fill('Abrechnung Januar')
+  await press(sender, 'Weiter')
+  await sender.getByRole('heading', { name: 'Abrechnung Januar' }).waitFor()
+
+  await addFiles(sender, 'Januar_P-1004.pdf', 'Januar_P-1002.pdf', '<img src=x>_P-1OO1.pdf')
+  await expect.poll(() => states(sender)).toEqual(['Fehler', 'Neu', 'Neu'])
+  await row(sender, 'Januar_P-1004.pdf').getByText('Keller, Tom').waitFor()
+  await row(sender, '<img src=x>_P-1OO1.pdf').waitFor()
+
+  await addFiles(sender, 'Januar_P-1004.pdf')
+  await press(sender, 'Ersetzen')
+  await expect.poll(() => states(sender)).toEqual(['Fehler', 'Neu', 'Neu'])
+
+  await press(sender, 'Dokumente zustellen')
+  await press(sender, 'Ja, zustellen')
+  await expect.poll(() => states(sender)).toEqual(['Fehler', 'Zugestellt', 'Zugestellt'])
+
+  await member.evaluate(() => void (location.hash = '/my-documents'))
+  const document = row(member, 'Januar_P-1004.pdf')
+  await document.locator('.zv-new-mark').waitFor()
+  expect(await row(member, 'Januar').count()).toBe(1)
+  await document.getByRole('button', { name: 'Januar_P-1004.pdf' }).click()
+  const download = member.waitForEvent('download')
+  await member.getByText('Download').click()
+  await download
+  await document.locator('.zv-new-mark').waitFor({ state: 'detached' })
+
+  const elsewhere = await app.openLink('/my-documents')
+  await row(elsewhere, 'Januar_P-1004.pdf').waitFor()
+  expect(await row(elsewhere, 'Januar_P-1004.pdf').locator('.zv-new-mark, [role=img]').count()).toBe(0)
+})
+
+test('an administrator adds a kind of documents, finds its page, and is led home when it is deleted', async () => {
+  const page = await app.openLink('/app-admin/document-dispatch', { as: 'mara' })
+  await press(page, 'Dokumentenversand-Typ hinzufügen')
+  await page.getByLabel('Name des Typs').fill('Reisekosten')
+  await press(page, 'Speichern')
+  await press(page, 'Änderungen speichern')
+  await page.getByRole('button', { name: 'Ansehen: Reisekosten' }).click()
+  await page.getByRole('heading', { name: 'Reisekosten' }).waitFor()
+
+  await press(page, 'Dokumentenversand-Typ bearbeiten')
+  await press(page, 'Dokumentenversand-Typ löschen')
+  await press(page, 'Ja, löschen')
+  await page.waitForURL(/#\/dashboard/)
+})

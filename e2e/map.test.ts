@@ -1,0 +1,75 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
+import { mapsOf } from '../backend/place/mapService'
+import { endClickGuard, PHONE, useApp } from './support'
+
+const app = useApp()
+beforeEach(() => {
+  for (const id of ['u1', 'u2', 'u4']) app.tenant().users.get(id)!.language = 'en'
+})
+
+const pin = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const dialog = (page: Page) => page.getByRole('dialog').last()
+const press = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true }).click()
+async function save(page: Page) {
+  await press(page, 'Save')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Save Changes' }).click()
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+}
+const locations = () => mapsOf(app.tenant()).get('m1')!.entries
+
+test('an author adds a location and edits it from its pin; a reader sees it and cannot', async () => {
+  const [page, reader] = await Promise.all([
+    app.openLink('/map/m1', { as: 'jonas' }),
+    app.openLink('/map/m1', { as: 'tom' }),
+  ])
+  await page.getByRole('button', { name: 'Add location' }).click()
+  await dialog(page).getByLabel('Title').fill('<b>Pier</b>')
+  await dialog(page).getByLabel('Address').fill('Nowhere 1')
+  await press(page, 'Save')
+  await page.getByRole('alertdialog').getByRole('button').last().click()
+  await dialog(page).getByText('Location not found').waitFor()
+  await dialog(page).getByLabel('Address').fill('Murgasse 2, Graz')
+  await dialog(page).getByRole('radio', { name: 'Store' }).check({ force: true })
+  await endClickGuard(page)
+  await save(page)
+
+  await pin(page, '<b>Pier</b>').click()
+  await page.getByRole('link', { name: 'Edit location' }).click()
+  await dialog(page).getByLabel('Title').fill('Pier 2')
+  await save(page)
+  await pin(page, 'Pier 2').waitFor()
+  const added = locations().at(-1)!
+  expect(added).toMatchObject({ typeId: 'm1t2', infos: { en: { title: 'Pier 2', latitude: 47.0707 } } })
+
+  await reader.reload()
+  await pin(reader, 'Pier 2').click()
+  await reader.getByText('Murgasse 2, Graz').waitFor()
+  expect(await reader.getByRole('link', { name: 'Edit location' }).count()).toBe(0)
+  expect(await reader.getByRole('button', { name: 'Add location' }).count()).toBe(0)
+  await reader.evaluate((id) => void (location.hash = `/edit_location?mapId=m1&entryId=${id}`), added.entryId)
+  await reader.waitForURL((url) => !url.hash.includes('edit_location'))
+  expect(await reader.getByRole('dialog').count()).toBe(0)
+})
+
+test('on a phone the thumb moves the map and a key or a tap reaches each pin', async () => {
+  const page = await app.openLink('/map/m1', { ...PHONE, viewport: { width: 360, height: 740 } })
+  const cologne = pin(page, 'Cologne office')
+  const before = (await cologne.boundingBox())!
+  await page.mouse.move(60, 600)
+  await page.mouse.down()
+  await page.mouse.move(160, 560, { steps: 5 })
+  await page.mouse.up()
+  const after = (await cologne.boundingBox())!
+  expect([after.x - before.x, after.y - before.y].map(Math.round)).toEqual([100, -40])
+
+  // Two of the three are next to each other.
+  for (const count of ['3', '2']) await page.getByRole('button', { name: count, exact: true }).tap()
+  await pin(page, 'Workshop').tap()
+  await page.getByRole('heading', { name: 'Workshop' }).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('heading', { name: 'Workshop' }).waitFor({ state: 'detached' })
+  await pin(page, 'Store at quay 3').press('Enter')
+  await page.getByRole('heading', { name: 'Store at quay 3' }).waitFor()
+})
