@@ -4,7 +4,6 @@ import { computed } from 'vue'
 import english from '../../../i18n/json/en.json'
 import { appEvents } from '../events'
 import { dayjs } from './dates'
-import { nativeLanguageNames } from './nativeLanguageNames'
 import { t, tHtml } from './texts'
 import { ZvLanguageService } from './ZvLanguageService'
 
