@@ -1,7 +1,6 @@
 import type { Subject } from '@/shell/Subject'
+import { BadgeCacheService } from './badge/BadgeCacheService'
 import { InAppNotificationService } from './InAppNotificationService'
 
-export const notification: Subject = {
-  services: [InAppNotificationService],
-  servicesWhenSignedIn: async () => [(await import('./badge/BadgeCacheService')).BadgeCacheService],
-}
+/** Badges order the list of the home screen: asked for later, they would move it under the user's finger. */
+export const notification: Subject = { services: [BadgeCacheService, InAppNotificationService] }
