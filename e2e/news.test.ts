@@ -94,6 +94,6 @@ test('a post opens by a tap and by a link on the screen; "back" closes it, and i
     await page.goBack()
     await heading.waitFor({ state: 'detached' })
     await expect.poll(() => page.url()).not.toContain('articleId')
-    expect(await page.getByRole('dialog').count()).toBe(0)
+    await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
   }
 })
