@@ -9,9 +9,12 @@ export const chat: Subject = {
     rapidGroups: () => import('./menu/ChatSection.vue'),
   },
   favorites: () => import('./menu/GroupFavorites.vue'),
-  servicesWhenSignedIn: async () => [
-    (await import('./data/MessagesCacheService')).MessagesCacheService,
-    (await import('./composer/messageDrafts')).messageDrafts,
-    (await import('./composer/interruptedUploads')).interruptedUploads,
-  ],
+  async servicesWhenSignedIn() {
+    const [{ MessagesCacheService }, { messageDrafts }, { interruptedUploads }] = await Promise.all([
+      import('./data/MessagesCacheService'),
+      import('./composer/messageDrafts'),
+      import('./composer/interruptedUploads'),
+    ])
+    return [MessagesCacheService, messageDrafts, interruptedUploads]
+  },
 }
