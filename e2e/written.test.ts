@@ -76,7 +76,12 @@ test('an event that is being written outlives a session that ends by itself', as
   const page = await app.openLink('/group/events?groupId=g1', { as: 'lea' })
   await (await newEvent(page)).fill('Harbour walk')
   await page.getByRole('checkbox', { name: 'All Day Event' }).click()
-  await endSession(page, () => page.getByRole('button', { name: 'Save Draft' }).click())
+  // Only the saving itself tells, so that nothing else ends the session before.
+  await endSession(
+    page,
+    () => page.getByRole('button', { name: 'Save Draft' }).click(),
+    '**/service/event/v1/group/g1{,/final}',
+  )
   await app.signIn(page, 'lea')
   await page.goto(`${app.origin}/#/group/events?groupId=g1`)
   const title = await newEvent(page)

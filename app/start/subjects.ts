@@ -1,4 +1,5 @@
 import { account } from '@/account'
+import { admin } from '@/admin'
 import { calendar } from '@/calendar'
 import { channel } from '@/channel'
 import { chat } from '@/chat'
@@ -13,6 +14,7 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { notification } from '@/notification'
 import { people } from '@/people'
 import { place } from '@/place'
+import { search } from '@/search'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
@@ -23,6 +25,7 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ui } from '@/ui'
 import { registerDialogs } from '@/ui/modal/ZvModalService'
 import { user } from '@/user'
+import { visitor } from '@/visitor'
 
 /** Milliseconds in which a screen that is there is drawn. */
 const FIRST_FRAME = 50
@@ -46,7 +49,10 @@ export const subjects: Subject[] = [
   place,
   link,
   people,
+  search,
   home,
+  admin,
+  visitor,
 ]
 
 /** Lets every service register with the update hub and its events, and makes screens and dialogs known. */

@@ -5,9 +5,9 @@ import { dirname, join, relative, resolve } from 'node:path'
 const root = resolve(import.meta.dirname, '../..')
 const orders = {
   app: `shell device tenant ui user navigation document account group notification chat
-    content link place calendar dispatch form channel event people entrance admin home routes start`,
+    content link place calendar dispatch form channel event people search entrance home admin visitor routes start`,
   backend:
-    'frame notification document user tenant chat group content link place calendar dispatch form channel event account',
+    'frame notification document user tenant chat group content link place calendar dispatch form channel event search report account',
 }
 const places = new Map(
   Object.entries(orders).flatMap(([tree, names]) =>

@@ -1,0 +1,4 @@
+import type { Subject } from '@/shell/Subject'
+
+/** The console's frame and what belongs to no other subject. */
+export const admin: Subject = {}
