@@ -21,6 +21,12 @@ function showMySpace() {
   )
 }
 
+const fullTextSearch = () =>
+  openDialog(
+    ZvModalService.showFullTextSearch({ modalId: 'modal-full-text-search' }),
+    'HomeController: Error opening the search',
+  )
+
 /** What the frame of the signed-in app knows; its header shows it. */
 export function useHomeController() {
   const home = reactive({
@@ -29,6 +35,7 @@ export function useHomeController() {
     badgeCountOfAllEntities: BadgeCacheService.getBadgeTotals()?.allBadgeCount,
     ringTheNotificationBell: false,
     showMySpace,
+    fullTextSearch,
   })
   let settling: ReturnType<typeof setTimeout> | undefined
   let ringing: ReturnType<typeof setTimeout> | undefined
