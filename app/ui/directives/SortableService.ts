@@ -47,15 +47,14 @@ async function init<T>(elementId: string, onMoved: Moved, getList: () => T[], op
 export const SortableService = {
   /** Children with the class "ignore-elements" stay where they are. */
   initSortableList: <T>(elementId: string, onMoved: Moved, getList: () => T[]) =>
-    init(elementId, onMoved, getList, { filter: '.ignore-elements', preventOnFilter: false }),
-  /** Children can only be dragged by their parts with the class `handleClass`. */
-  initSortableListWithHandle: <T>(elementId: string, handleClass: string, onMoved: Moved, getList: () => T[]) =>
-    init(elementId, onMoved, getList, { handle: `.${handleClass}` }),
-  /** For children that are buttons all over, by which Firefox's own way drags nothing. The dragged one floats. */
-  initSortableButtons: <T>(elementId: string, onMoved: Moved, getList: () => T[]) =>
     init(elementId, onMoved, getList, {
-      forceFallback: true,
+      filter: '.ignore-elements',
+      preventOnFilter: false,
+      forceFallback: true, // Firefox's own way drags nothing by a button, and such children mostly are buttons all over
       fallbackClass: 'zv-sortable-floating',
       fallbackTolerance: 5,
     }),
+  /** Children can only be dragged by their parts with the class `handleClass`. */
+  initSortableListWithHandle: <T>(elementId: string, handleClass: string, onMoved: Moved, getList: () => T[]) =>
+    init(elementId, onMoved, getList, { handle: `.${handleClass}` }),
 }
