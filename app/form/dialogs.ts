@@ -1,5 +1,5 @@
-import { fromRight } from '@/ui/modal/ZvModalService'
-import type { FormTemplateWrapper, FormWrapper, MultipleIdValueWrapper } from './data/Form'
+import { coming, fromRight } from '@/ui/modal/ZvModalService'
+import type { FormTemplate, FormTemplateWrapper, FormWrapper, MultipleIdValueWrapper } from './data/Form'
 
 export interface SendingDetails {
   formTemplateWrapper: FormTemplateWrapper
@@ -17,6 +17,7 @@ export const dialogs = {
   ),
   showCampaignAnswerDetails: fromRight<SendingDetails>(() => import('./details/CampaignAnswerDetails.vue')),
   showSurveyAnswerDetails: fromRight<SendingDetails>(() => import('./details/SurveyAnswerDetails.vue')),
+  showAddOrEditFormTemplate: coming<{ formTemplate?: FormTemplate }, string>(),
 }
 
 type Rows = typeof dialogs
