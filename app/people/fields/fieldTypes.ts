@@ -1,7 +1,7 @@
 import {
   mdiEmailOutline,
   mdiFormatListChecks,
-  mdiFormText,
+  mdiFormatText,
   mdiLinkVariant,
   mdiMapMarkerOutline,
   mdiPhoneOutline,
@@ -10,7 +10,7 @@ import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 
 /** What a profile field can hold, each with its icon, in the order in which they are offered. */
 export const fieldTypes: Record<UserProfileCustomField['type'], string> = {
-  text: mdiFormText,
+  text: mdiFormatText,
   'multi-select': mdiFormatListChecks,
   email: mdiEmailOutline,
   tel: mdiPhoneOutline,

@@ -35,8 +35,7 @@ const check =
     return (await load()).filter(isNamed).map(wrap)
   }
 
-const byPosition = <T extends { position: number }>(records: T[]) =>
-  records.toSorted((a, b) => a.position - b.position)
+const byPosition = <T extends { position: number }>(records: T[]) => records.toSorted((a, b) => a.position - b.position)
 
 const checks = {
   checkInWhichChannelsIsUserGroupActive: check(

@@ -1,47 +1,40 @@
 import { computed, reactive, shallowRef } from 'vue'
-import type { Id } from '@/shell/records'
 import { newestOnly } from '@/shell/newestOnly'
-import { UsagesOfUserGroupService as service } from './UsagesOfUserGroupService'
+import type { Id } from '@/shell/records'
+import { usageKinds, type Usage, type UsageKind } from './usageKinds'
 
-export interface Usages<Item> {
-  items: Item[]
-  state: 'loading' | 'loaded' | 'failed'
-  load(): Promise<void>
-}
+/** One kind of usages, which is loaded and can fail by itself. */
+function useKind({ sections, find }: UsageKind, userGroupId: Id) {
+  const usages = shallowRef<Usage[]>([])
+  const state = shallowRef<'loading' | 'loaded' | 'failed'>('loading')
+  const findNewest = newestOnly(find)
 
-/** One kind of usages, which is loaded and can fail by itself. The service has logged a failure. */
-function usagesOf<Item>(check: () => Promise<Item[]>): Usages<Item> {
-  const items = shallowRef<Item[]>([])
-  const state = shallowRef<Usages<Item>['state']>('loading')
-  const checkNewest = newestOnly(check)
   async function load() {
     state.value = 'loading'
     try {
-      const found = await checkNewest()
+      const found = await findNewest(userGroupId)
       if (!found) return
-      items.value = found
+      usages.value = found
       state.value = 'loaded'
     } catch {
-      items.value = []
-      state.value = 'failed'
+      state.value = 'failed' // logged where it was loaded
     }
   }
   void load()
-  return reactive({ items, state, load }) as Usages<Item>
+
+  /** Without a title that stands over nothing. */
+  const shown = computed(() =>
+    sections
+      .map((title) => ({ title, usages: usages.value.filter(({ section = title }) => section === title) }))
+      .filter((section) => state.value !== 'loaded' || section.usages.length),
+  )
+  return reactive({ state, usages, sections: shown, load })
 }
 
-/** What names a user group, kind by kind. */
+/** Where a user group is used, kind by kind. */
 export function useUsages(userGroupId: Id) {
-  const usages = {
-    channels: usagesOf(() => service.checkInWhichChannelsIsUserGroupActive(userGroupId)),
-    groups: usagesOf(() => service.checkInWhichGroupsIsUserGroupActive(userGroupId)),
-    formTemplates: usagesOf(() => service.checkInWhichFormTemplatesIsUserGroupActive(userGroupId)),
-    calendars: usagesOf(() => service.checkInWhichCalendarsIsUserGroupActive(userGroupId)),
-    maps: usagesOf(() => service.checkInWhichMapsIsUserGroupActive(userGroupId)),
-    links: usagesOf(() => service.checkInWhichLinksIsUserGroupActive(userGroupId)),
-    dispatchDefinitions: usagesOf(() => service.checkInWhichDispatchDefinitionsIsUserGroupActive(userGroupId)),
-  }
-  /** Known only when every check has an answer. */
-  const isUnused = computed(() => Object.values(usages).every(({ state, items }) => state === 'loaded' && !items.length))
-  return { ...usages, isUnused }
+  const kinds = usageKinds.map((kind) => useKind(kind, userGroupId))
+  /** Known only when every kind has an answer. */
+  const isUnused = computed(() => kinds.every(({ state, usages }) => state === 'loaded' && !usages.length))
+  return { kinds, isUnused }
 }

@@ -72,7 +72,8 @@ export function useUserGroupEditor(group: UserGroup | undefined, closeModal: Clo
   const remove = () =>
     finish(async () => {
       if (!(await mayDelete(group!))) return undefined
-      if (!(await ZvPopupService.confirm(...popup('delete_user_group'), t('common.button.yes_delete')))) return undefined
+      if (!(await ZvPopupService.confirm(...popup('delete_user_group'), t('common.button.yes_delete'))))
+        return undefined
       // Somebody else can have used it while the question was open.
       if (!(await mayDelete(group!))) return undefined
       const isDeleted = await change(() => UserCacheService.deleteUserGroup(group!).then(() => true))
