@@ -51,4 +51,11 @@ export const SortableService = {
   /** Children can only be dragged by their parts with the class `handleClass`. */
   initSortableListWithHandle: <T>(elementId: string, handleClass: string, onMoved: Moved, getList: () => T[]) =>
     init(elementId, onMoved, getList, { handle: `.${handleClass}` }),
+  /** For children that are buttons all over, by which Firefox's own way drags nothing. The dragged one floats. */
+  initSortableButtons: <T>(elementId: string, onMoved: Moved, getList: () => T[]) =>
+    init(elementId, onMoved, getList, {
+      forceFallback: true,
+      fallbackClass: 'zv-sortable-floating',
+      fallbackTolerance: 5,
+    }),
 }

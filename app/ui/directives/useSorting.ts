@@ -1,14 +1,15 @@
 import { nextTick, onBeforeUnmount, onMounted, shallowRef, useId } from 'vue'
 import { SortableService } from './SortableService'
 
-/** The class of the parts by which rows are dragged. */
-export const HANDLE = 'zv-handle'
+/** The class of `SortHandle`. */
+const HANDLE = 'zv-handle'
 
 /**
  * Lets people order a reactive list of the caller by dragging, and with the arrow keys. The element with `listId` holds
- * the rows and nothing else; `place` is for screen readers.
+ * the rows and nothing else; `place` is for screen readers. Rows are dragged by their `SortHandle`, or `whole`, except for
+ * those with the class "ignore-elements".
  */
-export function useSorting(getList: () => unknown[], onMoved: () => void) {
+export function useSorting(getList: () => unknown[], onMoved: () => void, { whole = false } = {}) {
   const listId = useId()
   const place = shallowRef('')
   let stop: (() => void) | undefined
@@ -20,7 +21,9 @@ export function useSorting(getList: () => unknown[], onMoved: () => void) {
   }
 
   onMounted(async () => {
-    stop = await SortableService.initSortableListWithHandle(listId, HANDLE, moved, getList)
+    stop = await (whole
+      ? SortableService.initSortableList(listId, moved, getList)
+      : SortableService.initSortableListWithHandle(listId, HANDLE, moved, getList))
     if (isGone) stop?.()
   })
   onBeforeUnmount(() => {

@@ -31,13 +31,16 @@ export function isVeryLimited(restrictions: Restrictions, { activeInInternalArea
 const showReallySaveDialogWithRestrictionWarning = (restrictions: Restrictions, areas: Areas = {}) =>
   isVeryLimited(restrictions, areas) ? ask(t('common.label.visibility_very_limited'), t(VERY_LIMITED)) : askPlainly()
 
-/** For forms, whose visibility is set in a dialog of its own: the warning leads there, and nothing is saved then. */
+/**
+ * For forms, whose visibility is set in a dialog of its own: the warning leads there, and nothing is saved then. Without any
+ * restriction (null) everybody sees them.
+ */
 function showReallySaveDialogWithRestrictionWarningFormCampaignSurvey(
-  restriction: Partial<Restriction> | undefined,
+  restriction: Partial<Restriction> | null | undefined,
   openSettings: () => void,
   areas: Areas = {},
 ) {
-  if (!isVeryLimited([restriction], areas)) return askPlainly()
+  if (restriction === null || !isVeryLimited([restriction], areas)) return askPlainly()
   // Only with an address can the link be reached by keyboard.
   const innerHTML = tHtml(`${VERY_LIMITED}.form_campaign_survey`).replace('<a>', '<a href="#">')
   const popup = ask(t('common.label.visibility_very_limited'), () => h('span', { innerHTML, onClick: follow }))
