@@ -1,7 +1,9 @@
 import { h } from 'vue'
 import type { Subject } from '@/shell/Subject'
+import { dialogs } from './dialogs'
 
 export const link: Subject = {
+  dialogs,
   menu: { quickLinks: () => import('./menu/LinkSection.vue') },
   favorites: async () => {
     const { default: LinkList } = await import('./menu/LinkList.vue')
