@@ -8,7 +8,11 @@ const PREPARES_NEXT = 2000
  * needs no connection.
  */
 function frame() {
-  const chat = () => [import('@/group/Group.vue'), import('@/chat/Messages.vue')]
+  const chat = () => [
+    import('@/group/Group.vue'),
+    import('@/chat/Messages.vue'),
+    import('@/document/editor/EditorSurface.vue'),
+  ]
   const wayOut = () => [
     import('@/account/settings/MySpace.vue'),
     import('@/account/start/Start.vue'),
@@ -31,7 +35,6 @@ export const home: Subject = {
   screens: {
     home: frame,
     public: plainFrame,
-    'app-admin': plainFrame,
     'home.main.dashboard': () => import('./dashboard/Dashboard.vue'),
     404: () => import('./placeholder/NotFound.vue'),
   },
