@@ -35,7 +35,6 @@ export const home: Subject = {
   screens: {
     home: frame,
     public: plainFrame,
-    'app-admin': plainFrame,
     'home.main.dashboard': () => import('./dashboard/Dashboard.vue'),
     404: () => import('./placeholder/NotFound.vue'),
   },
