@@ -1,4 +1,4 @@
-import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
+import { removeEmbeddedPlaceholderImages } from '@/document/editor/imageMarks'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
@@ -8,9 +8,7 @@ const LONGEST = 170
 
 /** The visible words of a rich text, as plain text. */
 export const plainText = (html = '') =>
-  ZvUtilsService.getTextWithoutHtmlTags(
-    RichTextEditorService.removeEmbeddedPlaceholderImages(html).htmlWithoutImagePlaceholder,
-  ).trim()
+  ZvUtilsService.getTextWithoutHtmlTags(removeEmbeddedPlaceholderImages(html).htmlWithoutImagePlaceholder).trim()
 
 const firstTextOf = (texts?: ArticleLanguage) =>
   texts && (texts.heading || texts.subHeading || texts.teaserText || plainText(texts.contentText))
