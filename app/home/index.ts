@@ -30,7 +30,6 @@ async function guidedTours() {
 export const home: Subject = {
   screens: {
     home: frame,
-    public: plainFrame,
     'app-admin': plainFrame,
     'home.main.dashboard': () => import('./dashboard/Dashboard.vue'),
     404: () => import('./placeholder/NotFound.vue'),

@@ -1,4 +1,4 @@
-import { removeEmbeddedPlaceholderImages } from '@/document/editor/imageMarks'
+import { removeEmbeddedPlaceholderImages, type EmbeddedType } from '@/document/editor/imageMarks'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
@@ -7,8 +7,10 @@ import type { Article, ArticleLanguage } from './Channel'
 const LONGEST = 170
 
 /** The visible words of a rich text, as plain text. */
-export const plainText = (html = '') =>
-  ZvUtilsService.getTextWithoutHtmlTags(removeEmbeddedPlaceholderImages(html).htmlWithoutImagePlaceholder).trim()
+export const plainText = (html = '', embeddedType?: EmbeddedType) =>
+  ZvUtilsService.getTextWithoutHtmlTags(
+    removeEmbeddedPlaceholderImages(html, embeddedType).htmlWithoutImagePlaceholder,
+  ).trim()
 
 const firstTextOf = (texts?: ArticleLanguage) =>
   texts && (texts.heading || texts.subHeading || texts.teaserText || plainText(texts.contentText))

@@ -52,8 +52,8 @@ export function findMarks(text: string, embeddedType: string, isPublicArea: bool
 }
 
 /** For teasers: the text without its pictures, and the address of the first one. */
-export function removeEmbeddedPlaceholderImages(html: string) {
-  const marks = html ? findMarks(html, 'embedded-type-channel', false) : []
+export function removeEmbeddedPlaceholderImages(html: string, embeddedType: EmbeddedType = 'embedded-type-channel') {
+  const marks = html ? findMarks(html, embeddedType, false) : []
   const htmlWithoutImagePlaceholder = marks.reduceRight(
     (text, { start, end }) => text.slice(0, start) + text.slice(end),
     html,
