@@ -13,9 +13,16 @@ const MORE = 5
 
 /** One message of a chat among its neighbours, which can be read on in both directions. */
 export function useShowMessagesController(groupId: Id, messageId: Id) {
+  const markedId = ref(messageId)
   const messages = shallowRef<CachedMessage[]>([])
   const state = ref<'loading' | 'loaded' | 'failed'>('loading')
-  const rows = computed(() => rowsOf(messages.value.map(live)))
+  /** The marked message stands alone, with its author's name. */
+  const rows = computed(() => {
+    const list = messages.value.map(live)
+    const place = list.findIndex(({ id }) => id === markedId.value)
+    const parts = place < 0 ? [list] : [list.slice(0, place), [list[place]!], list.slice(place + 1)]
+    return parts.flatMap(rowsOf)
+  })
 
   /** Days begin elsewhere when older messages come. */
   function show(list: CachedMessage[]) {
@@ -63,13 +70,15 @@ export function useShowMessagesController(groupId: Id, messageId: Id) {
     (page) => [...messages.value, ...page],
   )
 
-  async function load() {
+  /** Begins anew around a message, as around one that is quoted here. */
+  async function load(id = markedId.value) {
+    markedId.value = id
     state.value = 'loading'
     try {
-      const page = await MessagesCacheService.loadFulltextSearchSurroundMessages(groupId, messageId, FIRST)
-      const place = page.ids.indexOf(messageId)
-      older.from = page.ids[0] ?? messageId
-      newer.from = page.ids.at(-1) ?? messageId
+      const page = await MessagesCacheService.loadFulltextSearchSurroundMessages(groupId, id, FIRST)
+      const place = page.ids.indexOf(id)
+      older.from = page.ids[0] ?? id
+      newer.from = page.ids.at(-1) ?? id
       // The message can be deleted by now: then nobody knows on which side there are more.
       older.hasMore = place < 0 ? page.ids.length > 0 : place >= FIRST
       newer.hasMore = place < 0 ? page.ids.length > 0 : page.ids.length - place >= FIRST
@@ -81,5 +90,5 @@ export function useShowMessagesController(groupId: Id, messageId: Id) {
   }
   void load()
 
-  return { rows, state, older, newer, load }
+  return { markedId, rows, state, older, newer, load }
 }
