@@ -68,7 +68,7 @@ export function closeSettings(settings: EditedSettings): EditedTemplate {
   const isByMail = flowType === 'LEVEL_ZERO'
   const isFilled = ({ restriction }: FormRecipientList) =>
     !isNobody(restriction) || Boolean(restriction.emails?.some(Boolean))
-  const withoutMail = ({ title: _, ...list }: FormRecipientList) => ({
+  const withoutMail = ({ title: _title, ...list }: FormRecipientList) => ({
     ...list,
     restriction: { ...list.restriction, emails: [] },
   })
