@@ -7,6 +7,8 @@ import { isVeryLimited, type Areas } from '@/user/roles/PermissionService'
 export interface RowTexts {
   id: Id
   name: string
+  /** In place of the list's. */
+  icon?: string
   /** A line about it. */
   text?: string
   /** Where it shows. */
