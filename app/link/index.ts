@@ -3,6 +3,7 @@ import type { Subject } from '@/shell/Subject'
 import { dialogs } from './dialogs'
 
 export const link: Subject = {
+  screens: { 'app-admin.main.links': () => import('./admin/LinksAdmin.vue') },
   dialogs,
   menu: { quickLinks: () => import('./menu/LinkSection.vue') },
   favorites: async () => {
