@@ -2,6 +2,10 @@ import type { Subject } from '@/shell/Subject'
 import { dialogs } from './dialogs'
 
 export const people: Subject = {
-  screens: { 'home.main.userdirectory': () => import('./directory/Directory.vue') },
+  screens: {
+    'home.main.userdirectory': () => import('./directory/Directory.vue'),
+    'app-admin.main.user-administration': () => import('./admin/UserAdministration.vue'),
+    'app-admin.main.user-export': () => import('./export/UserExport.vue'),
+  },
   dialogs,
 }
