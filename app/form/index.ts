@@ -3,6 +3,7 @@ import { dialogs } from './dialogs'
 
 export const form: Subject = {
   screens: {
+    'app-admin.main.form-templates': () => import('./admin/FormTemplatesAdmin.vue'),
     'home.main.instance-list': () => import('./page/TemplatePage.vue'),
     'public.main.form': () => import('./public/PublicForm.vue'),
     'public.main.form-confirmation': () => import('./public/FormConfirmation.vue'),

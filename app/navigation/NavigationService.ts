@@ -111,7 +111,7 @@ export const NavigationService = {
   navigateToExternalContentInternal: (linkId?: Id, noHistory?: boolean) => linkShown(linkId, { noHistory }),
   pushGroupToHistory: (groupId: Id) => navigationHistory.recordShown({ type: 'group', id: groupId }),
 
-  navigateToAppAdminRealm: toAdminConsole,
+  navigateToAppAdminRealm: () => void toAdminConsole(),
   navigateInAppAdminRealm: (stateName: string, params?: Record<string, string>, fromHistory?: boolean) =>
     void toAdminState(stateName, params, { noHistory: fromHistory }),
   broadcastAppAdminConsoleOpenedOrClosed: (opened = false) => tellAdminConsole(opened),

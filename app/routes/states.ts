@@ -1,6 +1,5 @@
 import type { RouteRecordRaw, RouteRecordSingleViewWithChildren } from 'vue-router'
 import { enterHome } from '@/home/enterHome'
-import { Config } from '@/shell/config'
 import { installed, type LoadScreen } from '@/shell/Subject'
 
 /** The folders bring their screens; for a state that has none yet, one says so and leads home. */
@@ -43,8 +42,9 @@ const publicArea = (): RouteRecordRaw => ({
 const adminConsole = (): RouteRecordRaw => ({
   path: '/app-admin',
   component: frame('app-admin'),
+  beforeEnter: enterHome,
   children: [
-    state('app-admin.main', ''),
+    { name: 'app-admin.main', path: '', redirect: { name: 'app-admin.main.dashboard' } },
     state('app-admin.main.dashboard', 'dashboard'),
     state('app-admin.main.statistics-user', 'statistics-user'),
     state('app-admin.main.statistics-collaboration', 'statistics-collaboration'),
@@ -131,8 +131,7 @@ export const states = (): RouteRecordRaw[] => [
 const openToEverybody = /^(start|switch|show_legal_.*|public\..*)$/
 const signedOutOnly = /^(start|switch|public\..*)$/
 
-/** Who may enter a state. Only browsers ask: there any address can be typed. */
+/** Who may enter a state. */
 export const isPublicState = (name: string) => openToEverybody.test(name)
 export const isSignedOutState = (name: string) => signedOutOnly.test(name)
 export const isAdminState = (name: string) => name.startsWith('app-admin')
-export const isGuarded = () => Config.IsBuildTargetBrowser
