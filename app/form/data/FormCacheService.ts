@@ -69,6 +69,7 @@ function answerOthers() {
 
 function start() {
   const restored = formTemplateStore.restore()
+  formAssignments.restore()
   ZvUpdateService.onStartup('form-templates', () =>
     restored ? ZvUpdateService.callWithDelayAndLowPrio(TASK, FIRST_REFRESH, refresh) : refresh(),
   )
