@@ -14,5 +14,5 @@ export const calendar: Subject = {
     const { default: CalendarList } = await import('./menu/CalendarList.vue')
     return () => h(CalendarList, { onlyFavorites: true })
   },
-  servicesWhenSignedIn: async () => [(await import('./data/CalendarCacheService')).CalendarCacheService],
+  servicesOfPublicArea: async () => [(await import('./data/CalendarCacheService')).CalendarCacheService],
 }

@@ -15,5 +15,6 @@ export const form: Subject = {
     surveys: async () => (await import('./menu/sections')).surveys,
   },
   favorites: () => import('./menu/FormFavorites.vue'),
+  servicesOfPublicArea: async () => [(await import('./data/formTemplateUpdates')).formTemplateUpdates],
   servicesWhenSignedIn: async () => [(await import('./data/FormCacheService')).FormCacheService],
 }

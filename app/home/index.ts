@@ -8,7 +8,11 @@ const PREPARES_NEXT = 2000
  * needs no connection.
  */
 function frame() {
-  const chat = () => [import('@/group/Group.vue'), import('@/chat/Messages.vue')]
+  const chat = () => [
+    import('@/group/Group.vue'),
+    import('@/chat/Messages.vue'),
+    import('@/document/editor/EditorSurface.vue'),
+  ]
   const wayOut = () => [
     import('@/account/settings/MySpace.vue'),
     import('@/account/start/Start.vue'),
@@ -17,8 +21,6 @@ function frame() {
   setTimeout(() => Promise.all([...chat(), ...wayOut()]).catch(() => undefined), PREPARES_NEXT) // the visit tries again
   return import('./Home.vue')
 }
-
-const plainFrame = () => import('./placeholder/PlainFrame.vue')
 
 /** Few builds name the service for them. */
 async function guidedTours() {
@@ -30,8 +32,6 @@ async function guidedTours() {
 export const home: Subject = {
   screens: {
     home: frame,
-    public: plainFrame,
-    'app-admin': plainFrame,
     'home.main.dashboard': () => import('./dashboard/Dashboard.vue'),
     404: () => import('./placeholder/NotFound.vue'),
   },

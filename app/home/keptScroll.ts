@@ -7,7 +7,10 @@ import { router } from '@/shell/router'
  */
 export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
   const positions = new WeakMap<Element, number>()
-  const remember = ({ target }: Event) => void (target instanceof Element && positions.set(target, target.scrollTop))
+  /** Asking where a box is makes the browser work out the page at once, so that only the boxes in question are asked. */
+  function remember({ target }: Event) {
+    if (target instanceof Element && target.matches('.scrollArea')) positions.set(target, target.scrollTop)
+  }
 
   onMounted(() => frame.value!.addEventListener('scroll', remember, { capture: true, passive: true }))
   onScopeDispose(

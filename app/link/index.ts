@@ -10,5 +10,5 @@ export const link: Subject = {
     const { default: LinkList } = await import('./menu/LinkList.vue')
     return () => h(LinkList, { onlyFavorites: true })
   },
-  servicesWhenSignedIn: async () => [(await import('./data/LinkCacheService')).LinkCacheService],
+  servicesOfPublicArea: async () => [(await import('./data/LinkCacheService')).LinkCacheService],
 }

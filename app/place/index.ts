@@ -16,5 +16,5 @@ export const place: Subject = {
     const { default: MapList } = await import('./menu/MapList.vue')
     return () => h(MapList, { onlyFavorites: true })
   },
-  servicesWhenSignedIn: async () => [(await import('./data/MapCacheService')).MapCacheService],
+  servicesOfPublicArea: async () => [(await import('./data/MapCacheService')).MapCacheService],
 }

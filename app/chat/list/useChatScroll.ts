@@ -91,6 +91,7 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
   // Off the page, an element forgets how far it was scrolled.
   onDeactivated(() => (isHidden = true))
   onActivated(() => {
+    if (!isHidden) return
     isHidden = false
     if (canScroll()) scrollTo(lastTop)
     settle()

@@ -8,7 +8,7 @@ import { withoutCredentials } from '@/ui/html/withoutCredentials'
 import { completeUrl } from '@/shell/http/completeUrl'
 import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import { whenSeen } from '@/ui/image/whenSeen'
-import { findMarks, markOf, type EmbeddedType } from './imageMarks'
+import { findMarks, markOf, removeEmbeddedPlaceholderImages, type EmbeddedType } from './imageMarks'
 import { pictureStore, type PictureStore } from './pictureStore'
 
 const TYPES = ['channel', 'campaign-or-survey', 'form-template', 'document-dispatch'].map(
@@ -57,16 +57,6 @@ function replacePlaceholderWithImageAndToken(html: string, isPublicArea: boolean
     }
   }
   return template.innerHTML
-}
-
-/** For teasers: the text without its pictures, and the address of the first one. */
-function removeEmbeddedPlaceholderImages(html: string) {
-  const marks = html ? findMarks(html, 'embedded-type-channel', false) : []
-  const htmlWithoutImagePlaceholder = marks.reduceRight(
-    (text, { start, end }) => text.slice(0, start) + text.slice(end),
-    html,
-  )
-  return { htmlWithoutImagePlaceholder, firstEmbeddedDocumentImageUrl: marks[0]?.url }
 }
 
 /** Tells the editors that the user is done with them. Pressing a control inside an editor by key doesn't count. */

@@ -66,6 +66,7 @@ async function showReallySaveDialogNotRestrictedEnoughWarning(maxUserCount: numb
 
 /** Asks before something is saved, and warns when too few or too many people would see it. True: save it. */
 export const PermissionService = {
+  showReallySaveDialog: askPlainly,
   showReallySaveDialogWithRestrictionWarning,
   showReallySaveDialogWithRestrictionWarningFormCampaignSurvey,
   showReallySaveDialogNotRestrictedEnoughWarning,

@@ -13,6 +13,8 @@ const only = (users: UserWrapper[]): FoundUsers => ({ ...nobody, allUsersFromSer
 interface Options {
   /** Leaves out people whose accounts are closed. */
   enabledOnly?: boolean
+  /** Leaves them out only where names are looked for among everybody. */
+  findsEnabledOnly?: boolean
   /** Certain people, in place of everybody or of the form's hits, for as long as it gives a promise. */
   instead?(): Promise<UserWrapper[]> | undefined
   /** The hits of the form have come: they may be out of sight. */
@@ -20,7 +22,12 @@ interface Options {
 }
 
 /** A list of people that begins with everybody: `text` narrows it while it is typed, the advanced search by its form. */
-export function usePeopleSearch({ enabledOnly = false, instead, showResults }: Options) {
+export function usePeopleSearch({
+  enabledOnly = false,
+  findsEnabledOnly = enabledOnly,
+  instead,
+  showResults,
+}: Options) {
   const text = ref('')
   const isAdvanced = ref(false)
   const choices = newSearchChoices()
@@ -30,6 +37,8 @@ export function usePeopleSearch({ enabledOnly = false, instead, showResults }: O
   const isSearching = ref(false)
   const error = ref<string>()
   let newest = 0
+  /** There are more people than the list of all of them can hold. */
+  let isPartOfAll = false
 
   /** Only the newest search fills the list, however the answers come in. */
   async function run(search: (isNewest: () => boolean) => Promise<unknown>) {
@@ -72,6 +81,7 @@ export function usePeopleSearch({ enabledOnly = false, instead, showResults }: O
       const people = await instead?.()
       if (people) return isNewest() && (found.value = only(people))
       const all = await UserSearchService.getAllUsers(undefined, (stored) => isNewest() && merge(stored))
+      isPartOfAll = all.moreHitsAvailable
       if (isNewest()) merge(all)
       else if (text.value && !isAdvanced.value) await findByName() // the list in which it looks is a new one
     })
@@ -79,10 +89,11 @@ export function usePeopleSearch({ enabledOnly = false, instead, showResults }: O
   /** Looks through the stored list of all users; the server is only asked when there is none. */
   const findByName = () =>
     run(async (isNewest) => {
-      const find = () => UserSearchService.findUsersInCache(text.value, enabledOnly)
+      const find = () => UserSearchService.findUsersInCache(text.value, findsEnabledOnly)
       const hits = await find().catch(() => UserSearchService.getAllUsers().then(find))
       const held = UserSearchService.findUsersInOwnGroups(text.value, enabledOnly)
-      if (isNewest()) found.value = only(UserSearchService.mergeSearchResult(held, hits))
+      if (!isNewest()) return
+      found.value = { ...only(UserSearchService.mergeSearchResult(held, hits)), moreHitsAvailable: isPartOfAll }
     })
 
   const search = () => (text.value.trim() ? findByName() : loadAll())
