@@ -52,7 +52,13 @@ async function init<T>(elementId: string, onMoved: Moved, getList: () => T[], op
 export const SortableService = {
   /** Children with the class "ignore-elements" stay where they are. */
   initSortableList: <T>(elementId: string, onMoved: Moved, getList: () => T[]) =>
-    init(elementId, onMoved, getList, { filter: '.ignore-elements', preventOnFilter: false }),
+    init(elementId, onMoved, getList, {
+      filter: '.ignore-elements',
+      preventOnFilter: false,
+      forceFallback: true, // Firefox's own way drags nothing by a button, and such children mostly are buttons all over
+      fallbackClass: 'zv-sortable-floating',
+      fallbackTolerance: 5,
+    }),
   /** Children can only be dragged by their parts with the class `handleClass`. */
   initSortableListWithHandle: <T>(elementId: string, handleClass: string, onMoved: Moved, getList: () => T[]) =>
     init(elementId, onMoved, getList, { handle: `.${handleClass}` }),

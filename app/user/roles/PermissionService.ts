@@ -8,7 +8,7 @@ import { UserCacheService } from '../data/UserCacheService'
 type Restrictions = (Partial<Restriction> | undefined)[]
 
 /** Where calendars, maps, links and forms show. Outside of the signed-in app everybody sees them. */
-interface Areas {
+export interface Areas {
   activeInInternalArea?: boolean
   activeInPublicArea?: boolean
 }
@@ -21,7 +21,7 @@ const askPlainly = () =>
   ask(t('common.notification.title.really_save_changes'), markupText('common.notification.body.really_save_changes'))
 
 /** Nobody sees it, or a single person. */
-function isVeryLimited(restrictions: Restrictions, { activeInInternalArea, activeInPublicArea }: Areas) {
+export function isVeryLimited(restrictions: Restrictions, { activeInInternalArea, activeInPublicArea }: Areas = {}) {
   if (activeInPublicArea && !activeInInternalArea) return false
   const userIds = new Set(restrictions.flatMap((restriction) => restriction?.userIds ?? []))
   return userIds.size <= 1 && !restrictions.some((restriction) => restriction?.userGroupIds?.length)
@@ -66,6 +66,7 @@ async function showReallySaveDialogNotRestrictedEnoughWarning(maxUserCount: numb
 
 /** Asks before something is saved, and warns when too few or too many people would see it. True: save it. */
 export const PermissionService = {
+  showReallySaveDialog: askPlainly,
   showReallySaveDialogWithRestrictionWarning,
   showReallySaveDialogWithRestrictionWarningFormCampaignSurvey,
   showReallySaveDialogNotRestrictedEnoughWarning,
