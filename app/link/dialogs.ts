@@ -1,8 +1,3 @@
-import { coming } from '@/ui/modal/ZvModalService'
-import type { QuickLink } from './data/Link'
-
-export const dialogs = {
-  showAddOrEditLink: coming<{ link?: QuickLink }, string>(),
 import { fromBottom } from '@/ui/modal/ZvModalService'
 import type { QuickLink } from './data/Link'
 
