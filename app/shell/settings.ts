@@ -67,6 +67,8 @@ export interface Settings {
     helpDeskScriptUrl?: string
     /** Explains how calendar programs subscribe to the app's dates. */
     calendarHelpUrl?: string
+    /** Explains how a file of people has to look. */
+    userImportHelpUrl?: string
     /** Scripts that turn links to social networks into their posts. */
     socialEmbedScriptUrls: string[]
     /** Receives reports of failures; without it they only stand in the browser's console. */
