@@ -58,7 +58,8 @@ test.each([
   ['protected by a password', protectedFile, true, false],
   ['empty', () => new Uint8Array(), false, true],
   ['cut off', halfFile, false, false],
-  ['a picture', () => Uint8Array.from([0x89, 0x50, 0x4e, 0x47, 13, 10, 26, 10, 0, 0, 0, 13]), false, false],
+  ['a document', () => Buffer.from('%PDF-1.4\n%\xe2\xe3\n1 0 obj', 'latin1'), false, false],
+  ['a picture', () => Uint8Array.from([0xff, 0xd8, 0xff, 0xe0, 0, 16, 0x4a, 0x46, 0x49, 0x46, 0, 1]), false, false],
 ])('tells when a file is %s', async (_case, bytes, fileIsPasswordProtectedError, fileIsEmptyError) => {
   const reading = XlsxService.readFile(new Blob([bytes()]))
   await expect(reading).rejects.toMatchObject({ fileIsPasswordProtectedError, fileIsEmptyError })
