@@ -5,5 +5,6 @@ export const admin: Subject = {
   screens: {
     'app-admin': () => import('./Admin.vue'),
     'app-admin.main.dashboard': () => import('./dashboard/AdminDashboard.vue'),
+    'app-admin.main.managed-groups': () => import('./groups/ManagedGroupsAdmin.vue'),
   },
 }

@@ -4,6 +4,7 @@ import { dialogs } from './dialogs'
 
 export const channel: Subject = {
   screens: {
+    'app-admin.main.channels': () => import('./admin/ChannelsAdmin.vue'),
     'home.main.content': () => import('./feed/Channel.vue'),
     'home.main.my-articles': () => import('./my-news/MyNews.vue'),
     content_clean: () => import('./feed/ChannelClean.vue'),

@@ -20,12 +20,19 @@ function showMySpace() {
   )
 }
 
+const fullTextSearch = () =>
+  openDialog(
+    ZvModalService.showFullTextSearch({ modalId: 'modal-full-text-search' }),
+    'HomeController: Error opening the search',
+  )
+
 /** What the frame of the signed-in app knows; its header shows it. */
 export function useHomeController() {
   const home = reactive({
     badgeCountOfAllEntities: BadgeCacheService.getBadgeTotals()?.allBadgeCount,
     ringTheNotificationBell: false,
     showMySpace,
+    fullTextSearch,
   })
   let settling: ReturnType<typeof setTimeout> | undefined
   let ringing: ReturnType<typeof setTimeout> | undefined

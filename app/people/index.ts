@@ -4,6 +4,8 @@ import { dialogs } from './dialogs'
 export const people: Subject = {
   screens: {
     'home.main.userdirectory': () => import('./directory/Directory.vue'),
+    'app-admin.main.user-groups': () => import('./groups/UserGroups.vue'),
+    'app-admin.main.user-profile-fields': () => import('./fields/ProfileFields.vue'),
     'app-admin.main.user-administration': () => import('./admin/UserAdministration.vue'),
     'app-admin.main.user-export': () => import('./export/UserExport.vue'),
     'app-admin.main.user-import': () => import('./import/UserImport.vue'),

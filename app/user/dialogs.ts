@@ -1,6 +1,5 @@
 import type { StatisticUserDialogParameters } from './statistic/StatisticUserDialogController'
-import type { UserGroup } from './data/User'
-import { fromBottom, type ShowDialog } from '@/ui/modal/ZvModalService'
+import { fromBottom } from '@/ui/modal/ZvModalService'
 
 export const dialogs = {
   showUsers: fromBottom<StatisticUserDialogParameters>(() => import('./statistic/StatisticUserDialog.vue')),
@@ -8,8 +7,5 @@ export const dialogs = {
 
 type Rows = typeof dialogs
 declare module '@/ui/modal/ZvModalService' {
-  interface Dialogs extends Rows {
-    /** Gives the saved group, or the mark of a deleted one. Without it there are no buttons that lead to it. */
-    showAddOrEditUserGroup?: ShowDialog<{ userGroup?: UserGroup }, UserGroup | 'user_group_deleted'>
-  }
+  interface Dialogs extends Rows {}
 }

@@ -6,6 +6,9 @@ import { FormDataService } from './FormDataService'
 import { formTemplates } from './formTemplates'
 import { sortItems } from './formTemplateStore'
 
+/** What the server has done is done, also when something that follows it fails; that is reported there. */
+const follow = (work: Promise<unknown>) => work.then(undefined, () => undefined)
+
 const order: FormType[] = ['campaign', 'survey', 'form']
 
 async function request<T>(answer: Promise<T>, failure: string, tell = true) {
@@ -18,11 +21,13 @@ async function request<T>(answer: Promise<T>, failure: string, tell = true) {
 }
 
 /** Every template of the organisation, drafts too, in their order. */
-async function loadFormTemplatesForAdminRealm() {
+async function loadAll(tell: boolean) {
   const answer = FormDataService.loadFormTemplatesForAdminRealm()
-  const templates = await request(answer, 'Error loading form templates for admin realm', false)
+  const templates = await request(answer, 'Error loading form templates for admin realm', tell)
   return templates.map(sortItems).toSorted((a, b) => a.position - b.position)
 }
+/** Whoever shows them says when they can't be loaded. */
+const loadFormTemplatesForAdminRealm = () => loadAll(false)
 
 /** Campaigns stand before surveys and these before forms; within each kind the given order holds. */
 async function reorderFormTemplates(templates: FormTemplate[]) {
@@ -34,23 +39,23 @@ async function reorderFormTemplates(templates: FormTemplate[]) {
 }
 
 async function createFormTemplate(template: NewFormTemplate) {
-  const others = await loadFormTemplatesForAdminRealm()
+  const others = await loadAll(true)
   const created = await request(
     FormDataService.createFormTemplate({ ...template, position: others.length + 1 }),
     'Error creating formTemplate',
   )
-  await reorderFormTemplates([...others, created])
-  return created
+  await follow(reorderFormTemplates([...others, created]))
+  return sortItems(created)
 }
 
 async function updateFormTemplate(template: FormTemplate) {
   await request(FormDataService.updateFormTemplate(template), 'Error updating formTemplate')
-  return formTemplates.refresh()
+  await follow(formTemplates.refresh())
 }
 
 async function deleteFormTemplate({ id }: { id: Id }) {
   await request(FormDataService.deleteFormTemplate(id), 'Error deleting formTemplate')
-  return reorderFormTemplates(await loadFormTemplatesForAdminRealm())
+  await follow(loadFormTemplatesForAdminRealm().then(reorderFormTemplates))
 }
 
 /** What administrators do with templates. */

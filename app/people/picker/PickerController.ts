@@ -49,7 +49,7 @@ export function usePickerController(
 
   async function createUserGroup() {
     const group = await openDialog(
-      ZvModalService.showAddOrEditUserGroup!({ modalId: 'modal-add-or-edit-user-group' }),
+      ZvModalService.showAddOrEditUserGroup({ modalId: 'modal-add-or-edit-user-group' }),
       'AddUsersAndUserGroupsController: Error opening the user group editor',
     )
     if (!group || typeof group === 'string') return

@@ -6,6 +6,15 @@ type Moved = (oldIndex: number, newIndex: number) => void
 /** A list that is still loading gets a second chance after this time, in milliseconds. */
 const RETRY_AFTER = 500
 
+const usual: Options & { supportPointer: boolean } = {
+  animation: 150,
+  delay: 300,
+  delayOnTouchOnly: true,
+  touchStartThreshold: 5, // no finger holds still
+  supportPointer: false, // else computers with a touch screen drag nothing any more once somebody has scrolled
+  ghostClass: 'zv-sortable-ghost',
+}
+
 async function findElement(id: string) {
   await nextTick()
   const element = document.getElementById(id)
@@ -19,11 +28,8 @@ async function init<T>(elementId: string, onMoved: Moved, getList: () => T[], op
   if (!element) return
   let nextSibling: Node | null = null
   Sortable.get(element)?.destroy()
-  Sortable.create(element, {
-    animation: 150,
-    delay: 300,
-    delayOnTouchOnly: true,
-    ghostClass: 'zv-sortable-ghost',
+  const sortable = Sortable.create(element, {
+    ...usual,
     ...options,
     onStart: ({ item }) => void (nextSibling = item.nextSibling),
     onEnd({ item, oldIndex, newIndex }) {
@@ -35,16 +41,24 @@ async function init<T>(elementId: string, onMoved: Moved, getList: () => T[], op
       void nextTick(() => onMoved(oldIndex, newIndex))
     },
   })
+  return () => sortable.destroy()
 }
 
 /**
  * Lets the user drag the children of an element into another order. After a drag the item stands at its new place in
- * the caller's list, which has to be reactive, and `onMoved` is told.
+ * the caller's list, which has to be reactive, and `onMoved` is told. Resolves with what ends it, for elements that leave
+ * before their page does.
  */
 export const SortableService = {
   /** Children with the class "ignore-elements" stay where they are. */
   initSortableList: <T>(elementId: string, onMoved: Moved, getList: () => T[]) =>
-    init(elementId, onMoved, getList, { filter: '.ignore-elements', preventOnFilter: false }),
+    init(elementId, onMoved, getList, {
+      filter: '.ignore-elements',
+      preventOnFilter: false,
+      forceFallback: true, // Firefox's own way drags nothing by a button, and such children mostly are buttons all over
+      fallbackClass: 'zv-sortable-floating',
+      fallbackTolerance: 5,
+    }),
   /** Children can only be dragged by their parts with the class `handleClass`. */
   initSortableListWithHandle: <T>(elementId: string, handleClass: string, onMoved: Moved, getList: () => T[]) =>
     init(elementId, onMoved, getList, { handle: `.${handleClass}` }),

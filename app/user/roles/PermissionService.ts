@@ -8,7 +8,7 @@ import { UserCacheService } from '../data/UserCacheService'
 type Restrictions = (Partial<Restriction> | undefined)[]
 
 /** Where calendars, maps, links and forms show. Outside of the signed-in app everybody sees them. */
-interface Areas {
+export interface Areas {
   activeInInternalArea?: boolean
   activeInPublicArea?: boolean
 }
@@ -21,7 +21,7 @@ const askPlainly = () =>
   ask(t('common.notification.title.really_save_changes'), markupText('common.notification.body.really_save_changes'))
 
 /** Nobody sees it, or a single person. */
-function isVeryLimited(restrictions: Restrictions, { activeInInternalArea, activeInPublicArea }: Areas) {
+export function isVeryLimited(restrictions: Restrictions, { activeInInternalArea, activeInPublicArea }: Areas = {}) {
   if (activeInPublicArea && !activeInInternalArea) return false
   const userIds = new Set(restrictions.flatMap((restriction) => restriction?.userIds ?? []))
   return userIds.size <= 1 && !restrictions.some((restriction) => restriction?.userGroupIds?.length)
@@ -31,13 +31,16 @@ function isVeryLimited(restrictions: Restrictions, { activeInInternalArea, activ
 const showReallySaveDialogWithRestrictionWarning = (restrictions: Restrictions, areas: Areas = {}) =>
   isVeryLimited(restrictions, areas) ? ask(t('common.label.visibility_very_limited'), t(VERY_LIMITED)) : askPlainly()
 
-/** For forms, whose visibility is set in a dialog of its own: the warning leads there, and nothing is saved then. */
+/**
+ * For forms, whose visibility is set in a dialog of its own: the warning leads there, and nothing is saved then. Without any
+ * restriction (null) everybody sees them.
+ */
 function showReallySaveDialogWithRestrictionWarningFormCampaignSurvey(
-  restriction: Partial<Restriction> | undefined,
+  restriction: Partial<Restriction> | null | undefined,
   openSettings: () => void,
   areas: Areas = {},
 ) {
-  if (!isVeryLimited([restriction], areas)) return askPlainly()
+  if (restriction === null || !isVeryLimited([restriction], areas)) return askPlainly()
   // Only with an address can the link be reached by keyboard.
   const innerHTML = tHtml(`${VERY_LIMITED}.form_campaign_survey`).replace('<a>', '<a href="#">')
   const popup = ask(t('common.label.visibility_very_limited'), () => h('span', { innerHTML, onClick: follow }))
@@ -63,6 +66,7 @@ async function showReallySaveDialogNotRestrictedEnoughWarning(maxUserCount: numb
 
 /** Asks before something is saved, and warns when too few or too many people would see it. True: save it. */
 export const PermissionService = {
+  showReallySaveDialog: askPlainly,
   showReallySaveDialogWithRestrictionWarning,
   showReallySaveDialogWithRestrictionWarningFormCampaignSurvey,
   showReallySaveDialogNotRestrictedEnoughWarning,

@@ -83,7 +83,7 @@ export function useRoleSection(props: RoleSectionProps, changed: () => void) {
 
   async function edit(userGroup: UserGroup) {
     const result = await openDialog(
-      ZvModalService.showAddOrEditUserGroup!({ userGroup, modalId: 'modal-add-or-edit-user-group' }),
+      ZvModalService.showAddOrEditUserGroup({ userGroup, modalId: 'modal-add-or-edit-user-group' }),
       'RoleSection: Error opening the user group editor',
     )
     if (!result) return
@@ -98,12 +98,11 @@ export function useRoleSection(props: RoleSectionProps, changed: () => void) {
   ]
   const actionsOfGroup = (group: UserGroup): Actions => [
     { text: t('common.button.show_users_of_user_group'), icon: 'members', run: () => showUsersOf(group) },
-    UserService.hasRoleAdmin() &&
-      Boolean(ZvModalService.showAddOrEditUserGroup) && {
-        text: t('common.button.show_or_edit_user_group'),
-        icon: 'edit',
-        run: () => edit(group),
-      },
+    UserService.hasRoleAdmin() && {
+      text: t('common.button.show_or_edit_user_group'),
+      icon: 'edit',
+      run: () => edit(group),
+    },
     removal('userGroupIds', group.id),
   ]
 

@@ -1,0 +1,53 @@
+import { mdiEyeOffOutline } from '@quasar/extras/mdi-v7'
+import { t } from '@/shell/languages/texts'
+import type { Id, Restriction } from '@/shell/records'
+import { nameOf } from '@/user/custom-fields/customFields'
+import { isVeryLimited, type Areas } from '@/user/roles/PermissionService'
+import type { RecordWithEntries } from '../ContentRecord'
+
+/** What a row of an administrators' list says of its record. */
+export interface RowTexts {
+  id: Id
+  name: string
+  /** In place of the list's. */
+  icon?: string
+  /** A line about it. */
+  text?: string
+  /** Where it shows. */
+  status?: string
+  /** It shows nowhere. */
+  isOff?: boolean
+  /** How many see it. */
+  visibility?: string
+  /** Too few see it, or too many. */
+  warning?: { icon: string; text: string }
+}
+
+/** Where a record shows: to users, to visitors, to both or nowhere. */
+export function areaTexts({ activeInInternalArea, activeInPublicArea }: Areas) {
+  if (activeInInternalArea && activeInPublicArea) return { status: t('common.label.public_and_internal_enabled') }
+  if (activeInInternalArea) return { status: t('common.label.internal_enabled') }
+  if (activeInPublicArea) return { status: t('common.label.public_enabled') }
+  return { status: t('common.label.disabled'), isOff: true }
+}
+
+/** Who sees a record by its restrictions, with a warning when that is hardly anybody. */
+export function visibilityTexts(restrictions: (Partial<Restriction> | undefined)[], areas?: Areas) {
+  const count = (kind: 'userIds' | 'userGroupIds') => new Set(restrictions.flatMap((one) => one?.[kind] ?? [])).size
+  const tooFew = { icon: mdiEyeOffOutline, text: t('common.label.visibility_very_limited') }
+  return {
+    visibility: t('common.label.visibility_user_and_user_groups', {
+      userCount: count('userIds'),
+      userGroupCount: count('userGroupIds'),
+    }),
+    warning: isVeryLimited(restrictions, areas) ? tooFew : undefined,
+  }
+}
+
+/** For calendars and maps. */
+export const recordTexts = <T extends RecordWithEntries<unknown, unknown>>(record: T): RowTexts => ({
+  id: record.id,
+  name: nameOf(record.names),
+  ...areaTexts(record),
+  ...visibilityTexts([record.readerRestriction, record.authorRestriction, record.ownerRestriction], record),
+})

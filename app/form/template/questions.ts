@@ -1,0 +1,69 @@
+import { extend } from 'quasar'
+import { t } from '@/shell/languages/texts'
+import type { FormItem, FormItemType, FormOption } from '../data/Form'
+
+let lastNumber = 0
+/** What a part of a template is known by until the server gives it an id. Parts of an earlier run can still be there. */
+export const newNumber = () => (lastNumber = Math.max(lastNumber + 1, Date.now()))
+
+/** Ids are texts and numbers of new parts are numbers: they never meet. */
+export const keyOf = ({ id, notPersistedClientId }: Pick<FormOption, 'id' | 'notPersistedClientId'>) =>
+  id ?? notPersistedClientId!
+
+export const hasChoices = (type: FormItemType) => ['MULTIPLE_CHOICE', 'CHECKBOXES', 'DROP_DOWN'].includes(type)
+
+/** After every change of a list: each part knows its place. */
+export const renumber = (list: { index: number }[]) => list.forEach((entry, index) => (entry.index = index))
+
+export type OptionKind = 'option' | 'row' | 'column'
+
+/** What stands in an option, row or column that has no name of its own. */
+export const defaultName = (kind: OptionKind, index: number) =>
+  `${t(`add-or-edit-form-template.label.${kind}`)} ${index + 1}`
+
+export const newOption = (kind: OptionKind, index: number, language: string): FormOption => ({
+  notPersistedClientId: newNumber(),
+  index,
+  title: { [language]: defaultName(kind, index) },
+})
+
+/** Gives a question what its type needs. What it had for another type stays, and is there when that type comes back. */
+export function prepareQuestion(item: FormItem, language: string) {
+  if (hasChoices(item.type)) {
+    item.choices ??= []
+    if (!item.choices.length && !item.hasOtherOption) item.choices.push(newOption('option', 0, language))
+  }
+  if (item.type === 'GRID' && !item.rows?.length) {
+    item.rows = [newOption('row', 0, language)]
+    item.columns = [newOption('column', 0, language)]
+  }
+  if (item.type === 'SCALE') {
+    if (!isScale(item)) Object.assign(item, { lowerBound: 1, upperBound: 5, leftLabel: {}, rightLabel: {} })
+    item.leftLabel ??= {}
+    item.rightLabel ??= {}
+  }
+}
+
+const isScale = ({ lowerBound, upperBound }: FormItem) =>
+  typeof lowerBound === 'number' && typeof upperBound === 'number' && upperBound > lowerBound
+
+/** What the server will take for something new. */
+const asNew = <T extends FormOption>({ id: _id, ...entry }: T) => ({ ...entry, notPersistedClientId: newNumber() }) as T
+
+export function duplicateQuestion(item: FormItem): FormItem {
+  const copy = asNew(extend<FormItem>(true, {}, item))
+  for (const list of ['choices', 'rows', 'columns'] as const) copy[list] = copy[list]?.map(asNew)
+  return copy
+}
+
+/** All texts of a question that exist in several languages. */
+const textsOf = ({ title, leftLabel, rightLabel, rows, columns, choices }: FormItem) => [
+  title,
+  leftLabel,
+  rightLabel,
+  ...[rows, columns, choices].flatMap((list) => list?.map((option) => option.title)),
+]
+
+export function removeLanguage(items: FormItem[], language: string) {
+  for (const texts of items.flatMap(textsOf)) if (texts) delete texts[language]
+}

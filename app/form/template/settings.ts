@@ -1,0 +1,91 @@
+import type { Restriction } from '@/shell/records'
+import type { FlowType, FormRecipientList } from '../data/Form'
+import type { EditedTemplate } from './editedTemplate'
+import { newNumber } from './questions'
+
+/** The stages whose recipients a template can name. */
+type Stage = 'L1' | 'L2' | 'CONFIRM'
+
+/** While its settings are edited, a template has a list wherever one can be filled. */
+export interface EditedSettings extends EditedTemplate {
+  selectRestriction: Restriction
+  startRestriction: Restriction
+  recipients: Partial<Record<Stage, FormRecipientList[]>>
+}
+
+export const newList = (...emails: string[]): FormRecipientList => ({
+  notPersistedClientId: newNumber(),
+  title: {},
+  restriction: { userIds: [], userGroupIds: [], emails },
+})
+
+const stagesOf: Record<FlowType, Stage[]> = {
+  LEVEL_ZERO: ['CONFIRM'],
+  LEVEL_ONE: ['L1', 'CONFIRM'],
+  LEVEL_TWO: ['L1', 'L2', 'CONFIRM'],
+}
+
+/** Whenever the flow is another one. */
+export function prepareFlow({ flowType, recipients, items }: EditedSettings) {
+  for (const stage of stagesOf[flowType]) if (!recipients[stage]?.length) recipients[stage] = [newList()]
+  if (flowType === 'LEVEL_ZERO')
+    for (const { restriction } of recipients.CONFIRM!) if (!restriction.emails?.length) restriction.emails = ['']
+  if (flowType === 'LEVEL_TWO')
+    for (const { readable } of items) if (!readable.includes('L2')) readable.splice(readable.indexOf('L1') + 1, 0, 'L2')
+}
+
+/** The server and others can leave out what is empty. */
+const complete = (restriction?: Partial<Restriction> | null): Restriction => ({
+  userIds: [],
+  userGroupIds: [],
+  ...Object.fromEntries(Object.entries(restriction ?? {}).filter(([, list]) => list)),
+})
+
+/** Of a copy that the caller owns. */
+export function openSettings(template: EditedTemplate): EditedSettings {
+  const { selectRestriction, startRestriction, recipients } = template
+  const settings = {
+    ...template,
+    selectRestriction: complete(selectRestriction),
+    startRestriction: complete(startRestriction),
+    recipients: Object.fromEntries(
+      Object.entries(recipients ?? {}).map(([stage, lists]) => [
+        stage,
+        lists.map((list) => ({ ...list, title: list.title ?? {}, restriction: complete(list.restriction) })),
+      ]),
+    ),
+  }
+  prepareFlow(settings)
+  return settings
+}
+
+export const isNobody = ({ userIds, userGroupIds }: Restriction) => !userIds.length && !userGroupIds.length
+const orNull = (restriction: Restriction) => (isNobody(restriction) ? null : restriction)
+
+/** The template without the lists that nobody has filled, and without those of other flows. */
+export function closeSettings(settings: EditedSettings): EditedTemplate {
+  const { flowType, recipients } = settings
+  const isByMail = flowType === 'LEVEL_ZERO'
+  const isFilled = ({ restriction }: FormRecipientList) =>
+    !isNobody(restriction) || Boolean(restriction.emails?.some(Boolean))
+  const withoutMail = ({ title: _title, ...list }: FormRecipientList) => ({
+    ...list,
+    restriction: { ...list.restriction, emails: [] },
+  })
+  const trimmed = ({ restriction, ...list }: FormRecipientList) => ({
+    ...list,
+    restriction: { ...restriction, emails: restriction.emails?.map((address) => address.trim()) },
+  })
+  const kept = stagesOf[flowType].flatMap((stage) => {
+    const lists = recipients[stage]?.filter(isFilled) ?? []
+    return lists.length
+      ? [[stage, stage === 'CONFIRM' && !isByMail ? lists.map(withoutMail) : lists.map(trimmed)] as const]
+      : []
+  })
+  return {
+    ...settings,
+    selectRestriction: orNull(settings.selectRestriction),
+    startRestriction: orNull(settings.startRestriction),
+    recipients: kept.length ? Object.fromEntries(kept) : null,
+  }
+}

@@ -1,0 +1,161 @@
+import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
+import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { isNameMissing } from '@/ui/modal/missingName'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { openDialog } from '@/ui/modal/openDialog'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { useWorkingCopy } from '@/ui/modal/workingCopy'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { PermissionService } from '@/user/roles/PermissionService'
+import type { FormTemplate } from '../data/Form'
+import { FormCacheService } from '../data/FormCacheService'
+import type { EditTemplateParameters, EditTemplateResult } from '../dialogs'
+import { duplicateTemplate, newTemplate, type EditedTemplate } from './editedTemplate'
+import { keyOf, removeLanguage } from './questions'
+
+/** Whoever changes a cache is told of failures there. */
+const succeeds = (work: () => Promise<unknown>, text?: string) =>
+  withSpinner(work, text).then(
+    () => true,
+    () => false,
+  )
+
+/** Brings the last words of the description, which its editor tells a moment later. */
+type Flush = () => Promise<unknown>
+
+/** A template that administrators write: it lies on the server from the beginning, as a draft. */
+export function useTemplateEditor(
+  { formTemplate, type = 'form' }: EditTemplateParameters,
+  closeModal: CloseModal<EditTemplateResult>,
+  flush: Flush,
+) {
+  const work = useWorkingCopy<EditedTemplate, EditTemplateResult>({
+    name: 'AddOrEditFormTemplateController',
+    record: formTemplate ?? newTemplate(type),
+    closeModal,
+    keep: {
+      name: ({ id }) => `formTemplate/${id ?? 'new'}`,
+      fields: [
+        'title',
+        'description',
+        'languagesDocumentEmbeddedGalleryIds',
+        'items',
+        'config',
+        'flowType',
+        'stateMessages',
+        'anonymous',
+        'notifications',
+        'recipients',
+        'selectRestriction',
+        'startRestriction',
+      ],
+    },
+  })
+  const template = work.copy
+  /** It began here, as a new one or a duplicate. */
+  const isNew = ref(!formTemplate)
+  const isDuplicate = ref(false)
+  const language = ref(Object.keys(template.title).toSorted()[0] ?? ZvLanguageService.getLanguage())
+  template.title[language.value] ??= ''
+  /** The question that is edited, by its key. */
+  const openKey = shallowRef<string | number>()
+
+  /** The editing goes on with what the server has made of it. */
+  async function create(draft: EditedTemplate) {
+    const created = await FormCacheService.createFormTemplate(draft)
+    work.saved(created)
+    const [first] = template.items
+    openKey.value = first && template.type !== 'campaign' ? keyOf(first) : undefined
+    await nextTick()
+  }
+
+  async function start() {
+    if (formTemplate) return
+    if (!(await succeeds(() => create(template)))) work.close()
+  }
+
+  async function duplicate() {
+    await flush()
+    const isCreated = await succeeds(() => create(duplicateTemplate(template)), t('common.notification.save_progress'))
+    if (isCreated) isNew.value = isDuplicate.value = true
+  }
+
+  async function openSettings() {
+    await flush()
+    const dialog = ZvModalService.showFormTemplateSettings({
+      formTemplate: template as FormTemplate,
+      modalId: 'modal-form-template-settings',
+    })
+    const name = 'AddOrEditFormTemplateController: Close form-template-settings modal with error'
+    const edited = await openDialog(dialog, name)
+    if (edited) Object.assign(template, edited)
+  }
+
+  const askFirst = ({ selectRestriction, config }: EditedTemplate) =>
+    PermissionService.showReallySaveDialogWithRestrictionWarningFormCampaignSurvey(
+      selectRestriction,
+      () => void openSettings(),
+      config,
+    )
+
+  /** What others see already, or will see now, is asked about. */
+  async function save(published: boolean) {
+    await flush()
+    await work.finish(async (copy) => {
+      if (isNameMissing(copy.title)) return undefined
+      if ((published || copy.published) && !(await askFirst(copy))) return undefined
+      const update = () => FormCacheService.updateFormTemplate({ ...(copy as FormTemplate), published })
+      if (!(await succeeds(update, t('common.notification.save_progress')))) return undefined
+      NotificationFactory.success(t('common.notification.save_success'))
+      return 'form_template_updated_or_created'
+    })
+  }
+
+  const remove = () =>
+    work.finish(async (copy) => {
+      const isWanted = await ZvPopupService.confirm(
+        t(`add-or-edit-form-template.popup.title.delete-${copy.type}-template`),
+        t('add-or-edit-form-template.popup.body.delete-form-template'),
+        t('common.button.yes_delete'),
+      )
+      if (!isWanted || !(await succeeds(() => FormCacheService.deleteFormTemplate(copy as FormTemplate))))
+        return undefined
+      NotificationFactory.success()
+      return 'form_template_deleted'
+    })
+
+  return reactive({
+    template,
+    language,
+    otherLanguage: computed(() => {
+      const fallback = ZvLanguageService.getFallbackLanguage()
+      return language.value === fallback ? ZvLanguageService.getLanguage() : fallback
+    }),
+    openKey,
+    isNew,
+    isDuplicate,
+    /** Decided once: the duplicate can be deleted as well. */
+    mayDelete: Boolean(formTemplate),
+    start,
+    duplicate,
+    openSettings,
+    save: () => save(template.published),
+    publish: () => save(true),
+    unpublish: () => save(false),
+    remove,
+    removeLanguage(removed: string) {
+      const { title, description, languagesDocumentEmbeddedGalleryIds: pictures, items } = template
+      for (const texts of [title, description, pictures]) delete texts[removed]
+      removeLanguage(items, removed)
+    },
+    async cancel() {
+      await flush()
+      work.cancel()
+    },
+  })
+}
+
+export type TemplateEditor = ReturnType<typeof useTemplateEditor>

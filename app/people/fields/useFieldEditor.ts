@@ -1,0 +1,113 @@
+import { computed, reactive, shallowRef, watch } from 'vue'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { AppSystemService } from '@/tenant/AppSystemService'
+import type { UserProfileCustomField } from '@/tenant/TenantProperties'
+import { useForm } from '@/ui/blocks/form'
+import { isNameMissing } from '@/ui/modal/missingName'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { useWorkingCopy } from '@/ui/modal/workingCopy'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { fieldOptions } from './fieldOptions'
+
+const text = (key: string) => t(`add-or-edit-custom-field.${key}`)
+
+const newField = () => ({
+  names: { [ZvLanguageService.getLanguage()]: '' },
+  type: 'text' as const,
+  enabled: true,
+  mandatory: false,
+  unique: false,
+  refId: false,
+  multiFactorAuth: false,
+  readProtection: [],
+  writeProtection: [],
+})
+
+/** Only text fields have these. */
+const noTextFlags = { unique: false, refId: false, multiFactorAuth: false }
+
+export function useFieldEditor(
+  customField: UserProfileCustomField | undefined,
+  closeModal: CloseModal<UserProfileCustomField[]>,
+) {
+  const { copy, cancel, finish } = useWorkingCopy({
+    name: 'AddOrEditUserProfileCustomFieldController',
+    record: {
+      ...newField(),
+      ...customField,
+      multiSelectAttributes: fieldOptions.byPosition(customField?.multiSelectAttributes),
+    } as UserProfileCustomField & Required<Pick<UserProfileCustomField, 'multiSelectAttributes'>>,
+    closeModal,
+    keep: { name: `profileField/${customField?.customFieldId ?? 'new'}`, fields: ['names'] },
+  })
+  const form = useForm()
+  const others = computed(() =>
+    AppSystemService.getUserProfileCustomFields().filter(({ customFieldId }) => customFieldId !== copy.customFieldId),
+  )
+  /** One field at most can have such a flag. */
+  const isTaken = (flag: 'refId' | 'multiFactorAuth') => copy[flag] && others.value.some((field) => field[flag])
+  const hasTried = shallowRef(false)
+  const lacksOptions = computed(() => copy.type === 'multi-select' && !copy.multiSelectAttributes.length)
+
+  watch(
+    () => copy.type,
+    (type) => {
+      copy.multiSelectAttributes = []
+      if (type !== 'text') Object.assign(copy, noTextFlags)
+      if (type === 'multi-select') delete copy.outboundAuthenticationMapping
+    },
+  )
+  watch(
+    () => copy.multiFactorAuth,
+    (isOn) => void (isOn && (copy.mandatory = true)),
+  )
+
+  async function change(request: () => Promise<UserProfileCustomField[]>) {
+    const fields = await withSpinner(request, t('common.notification.save_progress'))
+    NotificationFactory.success()
+    return fields
+  }
+
+  /** The only conflict that people can solve. Gives nothing then; everything else fails. */
+  function explainDuplicates(error: unknown) {
+    if (!copy.unique || customField?.unique || !ServerErrorService.conflict(error)) throw error
+    const name = 'cannot_be_made_unique'
+    void NotificationFactory.error(text(`notification.body.${name}`), text(`notification.title.${name}`))
+    return undefined
+  }
+
+  async function save() {
+    hasTried.value = true
+    if (isTaken('refId') || isTaken('multiFactorAuth') || !(await form.submit())) return
+    await finish(async (field) => {
+      if (isNameMissing(field.names) || lacksOptions.value) return undefined
+      const isSure = await ZvPopupService.confirm(
+        text('popup.title.save_changes'),
+        text('popup.body.save_changes'),
+        t('common.button.yes_save_changes'),
+      )
+      if (!isSure) return undefined
+      const { createUserProfileCustomField: create, updateUserProfileCustomField: update } = AppSystemService
+      return change(() => (customField ? update(field) : create(field))).catch(explainDuplicates)
+    })
+  }
+
+  const remove = () =>
+    finish(async () => {
+      const isWanted = await ZvPopupService.confirm(
+        text('popup.title.delete_user_custom_profile_field'),
+        text('popup.body.delete_user_custom_profile_field'),
+        t('common.button.yes_delete'),
+      )
+      return isWanted ? change(() => AppSystemService.deleteUserProfileCustomField(customField!)) : undefined
+    })
+
+  /** The language whose texts are edited. */
+  const language = shallowRef('')
+
+  return reactive({ copy, others, isTaken, hasTried, lacksOptions, language, save, remove, cancel })
+}

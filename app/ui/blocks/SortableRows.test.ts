@@ -1,0 +1,31 @@
+import { mount } from '@vue/test-utils'
+import { Quasar } from 'quasar'
+import { expect, test } from 'vitest'
+import { defineComponent, h, nextTick, reactive } from 'vue'
+import SortableRows from './SortableRows.vue'
+
+test('arrow keys move a row, stop at the ends and keep the focus', async () => {
+  const rows = reactive([{ name: 'a' }, { name: 'b' }, { name: 'c' }])
+  const nameOf = (row: { name: string }) => row.name
+  // Drawn by its owner, whose list it changes.
+  const Owner = defineComponent(
+    () => () => h(SortableRows<{ name: string }>, { rows, nameOf, idOf: nameOf }, { default: () => '' }),
+  )
+  const page = mount(Owner, { global: { plugins: [Quasar] }, attachTo: document.body })
+  const order = () => rows.map(nameOf).join('')
+  const press = async (key: string) => {
+    await page.get('[role="button"][aria-label="b"]').trigger('keydown', { key })
+    await nextTick()
+  }
+  await press('ArrowDown')
+  expect(order()).toBe('acb')
+  expect(document.activeElement!.getAttribute('aria-label')).toBe('b')
+  await press('ArrowDown')
+  expect(order()).toBe('acb')
+  await press('ArrowUp')
+  await press('ArrowUp')
+  await press('ArrowUp')
+  expect(order()).toBe('bac')
+  expect(page.findAll('li').map((row) => row.get('.zv-handle').attributes('aria-label'))).toEqual(['b', 'a', 'c'])
+  page.unmount()
+})
