@@ -69,6 +69,8 @@ export interface Settings {
     helpDeskScriptUrl?: string
     /** Explains how calendar programs subscribe to the app's dates. */
     calendarHelpUrl?: string
+    /** Explains how a file of people has to look. */
+    userImportHelpUrl?: string
     /** Explains user groups to administrators. */
     userGroupHelpUrl?: string
     /** Scripts that turn links to social networks into their posts. */
