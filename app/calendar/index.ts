@@ -14,5 +14,6 @@ export const calendar: Subject = {
     const { default: CalendarList } = await import('./menu/CalendarList.vue')
     return () => h(CalendarList, { onlyFavorites: true })
   },
-  servicesOfPublicArea: async () => [(await import('./data/CalendarCacheService')).CalendarCacheService],
+  servicesOfPublicArea: async () => [(await import('./data/calendarCache')).calendarCache],
+  servicesWhenSignedIn: async () => [(await import('./data/CalendarCacheService')).CalendarCacheService],
 }

@@ -125,7 +125,10 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     void reload()
   }
 
+  let isStarted = false
   function start() {
+    if (isStarted) return
+    isStarted = true
     const isRestored = store.restore()
     const task = `${name}_load_${name}`
     ZvUpdateService.onStartup(name, () =>

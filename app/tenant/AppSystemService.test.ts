@@ -60,6 +60,16 @@ it('numbers the remaining fields after a deletion', async () => {
   expect(updated).toHaveBeenCalledTimes(1)
 })
 
+it('forgets a deleted field although the others keep their gaps', async () => {
+  const others = [field(1, 1), field(5, 3)]
+  answers = [others]
+  vi.spyOn(TenantDataService, 'reorderUserProfileCustomFields').mockRejectedValue(new Error('offline'))
+  expect(await AppSystemService.deleteUserProfileCustomField(field(2, 2))).toEqual(others)
+  answers = [others]
+  await AppSystemService.createUserProfileCustomField(field(0, 0))
+  expect(sent.at(-1)!.body).toMatchObject({ position: 4 })
+})
+
 it('searches for names with any characters', async () => {
   await TenantDataService.getTenantPropertiesFromServerViaTenantName('A & B #1')
   const { searchParams } = new URL(sent[0]!.path, 'http://x')

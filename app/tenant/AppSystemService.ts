@@ -25,8 +25,9 @@ function take(fields: Fields) {
   return fields
 }
 
+/** It comes last. */
 async function createUserProfileCustomField(field: UserProfileCustomField) {
-  const position = getUserProfileCustomFields().length + 1
+  const position = (getUserProfileCustomFields().at(-1)?.position ?? 0) + 1
   return take(await TenantDataService.createUserProfileCustomField({ ...field, position }))
 }
 
@@ -35,7 +36,8 @@ const updateUserProfileCustomField = async (field: UserProfileCustomField) =>
 
 /** The fields that remain are numbered anew. */
 async function deleteUserProfileCustomField(field: UserProfileCustomField) {
-  return reorderUserProfileCustomFields(sorted(await TenantDataService.deleteUserProfileCustomField(field)))
+  const others = sorted(await TenantDataService.deleteUserProfileCustomField(field))
+  return reorderUserProfileCustomFields(others).catch(() => take(others)) // it is deleted all the same
 }
 
 /** Numbers the fields as they stand in the list. */

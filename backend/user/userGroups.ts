@@ -19,13 +19,12 @@ import { newId } from '../frame/tenant'
 export const userGroups = new Hono<CallEnv>()
 
 function groupFrom(sent: Record<string, unknown>, id: string): UserGroup {
-  const visibility = idListsOf(sent.userVisibility) ?? {}
   return {
     id,
     title: (isRecord(sent.title) ? sent.title : {}) as Multilingual,
     description: (isRecord(sent.description) ? sent.description : {}) as Multilingual,
     additionalUserIds: textsOf(sent.additionalUserIds),
-    userVisibility: Object.keys(visibility).length ? visibility : undefined,
+    userVisibility: idListsOf(sent.userVisibility),
     readProtection: protectionOf(sent.readProtection),
   }
 }

@@ -9,6 +9,8 @@ import type { RecordWithEntries } from '../ContentRecord'
 export interface RowTexts {
   id: Id
   name: string
+  /** In place of the list's. */
+  icon?: string
   /** A line about it. */
   text?: string
   /** Where it shows. */

@@ -2,14 +2,12 @@ import '@/ui/keyboard/editorEvents'
 import { appEvents } from '@/shell/events'
 import type { FormDocumentRef } from '../data/DocumentMetadata'
 import { DocumentDataService } from '../data/DocumentDataService'
-import { embeddedImages } from '@/ui/html/embeddedImages'
 import { textNodes } from '@/ui/html/links'
 import { withoutCredentials } from '@/ui/html/withoutCredentials'
 import { completeUrl } from '@/shell/http/completeUrl'
-import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
-import { whenSeen } from '@/ui/image/whenSeen'
 import { findMarks, markOf, removeEmbeddedPlaceholderImages, type EmbeddedType } from './imageMarks'
 import { pictureStore, type PictureStore } from './pictureStore'
+import { showTextPictures } from './textPictures'
 
 const TYPES = ['channel', 'campaign-or-survey', 'form-template', 'document-dispatch'].map(
   (type) => `embedded-type-${type}`,
@@ -65,18 +63,10 @@ function areaOutsideEditorClicked(event?: Event) {
   appEvents.send('area-outside-editor-clicked')
 }
 
-/** Shown texts find their pictures here, and load them with the sign-in in the headers. New ones go to the `store`. */
+/** Shown texts have their pictures from now on; new ones go to the `store`. */
 function start(store: PictureStore) {
   pictureStore.set(store)
-  embeddedImages.findMarks = findMarks
-  embeddedImages.load = (image, url) => {
-    whenSeen(image, () => {
-      ImageInMemoryCacheService.cacheInMemory(url).then(
-        (data) => (image.src = data ?? ''),
-        () => (image.src = ''), // shows the picture's name in its place
-      )
-    })
-  }
+  showTextPictures()
 }
 
 export const RichTextEditorService = {

@@ -21,6 +21,7 @@ function getStateMessage(flowState: FlowState, { type, stateMessages }: Pick<For
 }
 
 function start() {
+  formAssignments.restore()
   formTemplateUpdates.start()
   answerOthers()
 }

@@ -1,4 +1,5 @@
-import { computed, ref, shallowRef, useTemplateRef } from 'vue'
+import { computed, nextTick, ref, shallowRef, useTemplateRef } from 'vue'
+import { channelStore } from '@/channel/data/channelStore'
 import { BASE_CONFIG } from '@/shell/config'
 import { StartService } from '@/shell/session/StartService'
 import { userServices } from '@/shell/subjects'
@@ -8,29 +9,36 @@ import { useViewEvents } from '@/shell/viewEvents'
 import { listState } from '@/ui/blocks/listState'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { useCalmOrder } from './calmOrder'
+import { useKeptRoom } from './keptRoom'
 import { byActivity, matching } from './recentList'
 import { useAppearance } from './useAppearance'
 
-/** The parts of the page that show news and tasks, once their services are there. */
+/** The parts of the page that show tasks and news, once their services are there. */
 function useLaterParts() {
   const parts = shallowRef<typeof import('./later')>()
-  const load = async () => {
+  const { heights, measure } = useKeptRoom('todoBox', 'postBox')
+  async function load() {
     const [loaded] = await Promise.all([import('./later'), userServices.started])
     parts.value = loaded
+    await nextTick()
+    measure()
   }
   void load()
-  return parts
+  const roomOf = (name: 'todoBox' | 'postBox') =>
+    parts.value || !heights[name] ? undefined : { height: `${heights[name]}px` }
+  return { parts, roomOf }
 }
 
 export function useDashboardController() {
   const appearance = useAppearance()
-  const parts = useLaterParts()
+  const { parts, roomOf } = useLaterParts()
   const searchInput = ref('')
+  channelStore.restoreFirst()
 
   const showsChannels = computed(() => Boolean(BASE_CONFIG.features.contentModule && appearance.value?.showChannels))
   const entries = computed(() => {
-    const channels = parts.value?.ChannelCacheService.getContentMetaData().cachedChannelWrappers ?? []
-    return [...GroupCacheService.getGroupWrappers(), ...(showsChannels.value ? channels : [])]
+    if (!appearance.value) return []
+    return [...GroupCacheService.getGroupWrappers(), ...(showsChannels.value ? channelStore.list() : [])]
   })
   const { dateOf, arrange } = useCalmOrder(() => entries.value)
   const recentList = computed(() => byActivity(entries.value, dateOf))
@@ -66,11 +74,12 @@ export function useDashboardController() {
   return {
     appearance,
     parts,
+    roomOf,
     searchInput,
     showsChannels,
     recentList,
     shownList: computed(() => matching(recentList.value, searchInput.value)),
-    isLoading: computed(() => state.value.loading && !state.value.refreshing),
+    isLoading: computed(() => !appearance.value || (state.value.loading && !state.value.refreshing)),
     error: computed(() => state.value.error),
     doRefresh,
   }

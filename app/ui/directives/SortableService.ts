@@ -6,6 +6,15 @@ type Moved = (oldIndex: number, newIndex: number) => void
 /** A list that is still loading gets a second chance after this time, in milliseconds. */
 const RETRY_AFTER = 500
 
+const usual: Options & { supportPointer: boolean } = {
+  animation: 150,
+  delay: 300,
+  delayOnTouchOnly: true,
+  touchStartThreshold: 5, // no finger holds still
+  supportPointer: false, // else computers with a touch screen drag nothing any more once somebody has scrolled
+  ghostClass: 'zv-sortable-ghost',
+}
+
 async function findElement(id: string) {
   await nextTick()
   const element = document.getElementById(id)
@@ -20,11 +29,7 @@ async function init<T>(elementId: string, onMoved: Moved, getList: () => T[], op
   let nextSibling: Node | null = null
   Sortable.get(element)?.destroy()
   const sortable = Sortable.create(element, {
-    animation: 150,
-    delay: 300,
-    delayOnTouchOnly: true,
-    touchStartThreshold: 5, // no finger holds still
-    ghostClass: 'zv-sortable-ghost',
+    ...usual,
     ...options,
     onStart: ({ item }) => void (nextSibling = item.nextSibling),
     onEnd({ item, oldIndex, newIndex }) {

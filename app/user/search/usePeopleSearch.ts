@@ -32,6 +32,8 @@ export function usePeopleSearch({
   const isAdvanced = ref(false)
   const choices = newSearchChoices()
   const found = shallowRef(nobody)
+  /** Another number for the hits of each search: as the key of a list it lets that begin anew. */
+  const searchNumber = ref(0)
   /** What the form has asked for when it brought the list. */
   const searched = shallowRef<UserSearchFilter>({})
   const isSearching = ref(false)
@@ -56,11 +58,16 @@ export function usePeopleSearch({
     }
   }
 
+  function fill(result: FoundUsers) {
+    found.value = result
+    searchNumber.value = newest
+  }
+
   /** Takes a list over; a running search doesn't replace it any more. */
   function show(result: FoundUsers, filter: UserSearchFilter = {}) {
     newest++
     isSearching.value = false
-    found.value = result
+    fill(result)
     searched.value = filter
   }
 
@@ -68,10 +75,10 @@ export function usePeopleSearch({
   function merge(result: FoundUsers, filter: UserSearchFilter = {}) {
     const held = UserSearchService.advancedSearchInOwnGroups(filter)
     const users = UserSearchService.mergeSearchResult(held, result.allUsersFromServer)
-    found.value = {
+    fill({
       ...result,
       allUsersFromServer: enabledOnly ? users.filter((user) => recordOf(user).enabled) : users,
-    }
+    })
     searched.value = filter
   }
 
@@ -79,7 +86,7 @@ export function usePeopleSearch({
   const loadAll = () =>
     run(async (isNewest) => {
       const people = await instead?.()
-      if (people) return isNewest() && (found.value = only(people))
+      if (people) return isNewest() && fill(only(people))
       const all = await UserSearchService.getAllUsers(undefined, (stored) => isNewest() && merge(stored))
       isPartOfAll = all.moreHitsAvailable
       if (isNewest()) merge(all)
@@ -93,7 +100,7 @@ export function usePeopleSearch({
       const hits = await find().catch(() => UserSearchService.getAllUsers().then(find))
       const held = UserSearchService.findUsersInOwnGroups(text.value, enabledOnly)
       if (!isNewest()) return
-      found.value = { ...only(UserSearchService.mergeSearchResult(held, hits)), moreHitsAvailable: isPartOfAll }
+      fill({ ...only(UserSearchService.mergeSearchResult(held, hits)), moreHitsAvailable: isPartOfAll })
     })
 
   const search = () => (text.value.trim() ? findByName() : loadAll())
@@ -105,7 +112,7 @@ export function usePeopleSearch({
       const filter = { ...(enabledOnly && { enabled: true }), ...filterOf(choices) }
       const result = people ? only(people) : await UserSearchService.serverAdvancedSearch(filter)
       if (!isNewest()) return
-      if (people) found.value = result
+      if (people) fill(result)
       else merge(result, filter)
       await nextTick()
       showResults()
@@ -118,5 +125,18 @@ export function usePeopleSearch({
   }
 
   void loadAll()
-  return { text, isAdvanced, choices, found, searched, isSearching, error, show, search, advancedSearch, toggleMode }
+  return {
+    text,
+    isAdvanced,
+    choices,
+    found,
+    searchNumber,
+    searched,
+    isSearching,
+    error,
+    show,
+    search,
+    advancedSearch,
+    toggleMode,
+  }
 }
