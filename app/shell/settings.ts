@@ -69,10 +69,11 @@ export interface Settings {
     helpDeskScriptUrl?: string
     /** Explains how calendar programs subscribe to the app's dates. */
     calendarHelpUrl?: string
-    /** Explains how a file of people has to look. */
+    /* These explain a subject to administrators. */
     userImportHelpUrl?: string
-    /** Explains user groups to administrators. */
     userGroupHelpUrl?: string
+    dispatchHelpUrl?: string
+    formHelpUrls?: Partial<Record<'form' | 'campaign' | 'survey', string>>
     /** Scripts that turn links to social networks into their posts. */
     socialEmbedScriptUrls: string[]
     /** Receives reports of failures; without it they only stand in the browser's console. */
