@@ -33,6 +33,8 @@ import { addGroups, addHafenwerkGroup } from './group/demo/groups'
 import { groupService } from './group/groupService'
 import { badgeService } from './notification/badgeService'
 import { addBadges } from './notification/demo/badges'
+import { reportService } from './report/reportService'
+import { searchService } from './search/searchService'
 import { tenantService } from './tenant/tenantService'
 import { addHafenwerkUsers, addUsers } from './user/demo/users'
 import { userService } from './user/userService'
@@ -69,6 +71,8 @@ export const subjects: Subject[] = [
     start: startChannels,
   },
   { services: { event: eventService, image: eventPictures }, demo: { tellimora: addEvents }, start: archiveEvents },
+  { services: { content: searchService } },
+  { services: { report: reportService } },
   {
     services: { authentication: authenticationService, registration: registrationService, user: passwordReset },
     demo: { tellimora: addSignIns, hafenwerk: setPasswords },

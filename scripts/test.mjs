@@ -1,38 +1,38 @@
 // `npm test`: everything that must hold, from a fresh clone on. Ends with one line that counts.
-import { spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { readFileSync, rmSync } from 'node:fs'
-import { buildApp, buildBackend, install, provideChromium } from './setup.mjs'
+import { install, provideChromium } from './setup.mjs'
 
 let passed = 0
 let failed = 0
 
-function check(name, work) {
-  const start = performance.now()
-  console.log(`\n— ${name}`)
-  try {
-    work()
-    passed++
-  } catch (error) {
-    failed++
-    console.error(`${name} failed: ${error.message}`)
-  }
-  console.log(`  ${((performance.now() - start) / 1000).toFixed(1)} s`)
+/** Runs one of the project's programs to its end. `stdio` as for `spawn`. */
+function node(args, stdio = 'inherit') {
+  const program = spawn(process.execPath, args, { stdio })
+  const output = []
+  for (const stream of [program.stdout, program.stderr]) stream?.on('data', (data) => output.push(data))
+  return new Promise((resolve) =>
+    program.on('close', (status, signal) => resolve({ status, signal, output: Buffer.concat(output) })),
+  )
 }
 
-function node(script, ...args) {
-  const { status, signal } = spawnSync(process.execPath, [script, ...args], { stdio: 'inherit' })
-  if (status !== 0) throw new Error(signal ?? `exit code ${status}`)
+/** Goes on beside others, so that it shows what it says at its end. */
+async function check(name, ...args) {
+  const start = performance.now()
+  const { status, signal, output } = await node(args, ['ignore', 'pipe', 'pipe'])
+  console.log(`\n— ${name}, ${((performance.now() - start) / 1000).toFixed(1)} s\n${output}`)
+  if (status === 0) return void passed++
+  failed++
+  console.error(`${name} failed: ${signal ?? `exit code ${status}`}`)
 }
 
 /** Runs the tests and counts each of them; a run that breaks off without a result is one failure. */
-function tests(name, ...args) {
+async function tests(name, ...args) {
   console.log(`\n— ${name}`)
   const result = 'node_modules/.cache/tests.json'
   rmSync(result, { force: true })
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile=${result}`]
-  const { status } = spawnSync(process.execPath, ['node_modules/vitest/vitest.mjs', 'run', ...args, ...reporters], {
-    stdio: 'inherit',
-  })
+  const { status } = await node(['node_modules/vitest/vitest.mjs', 'run', ...args, ...reporters])
   let counts = { numPassedTests: 0, numFailedTests: 0 }
   try {
     counts = JSON.parse(readFileSync(result, 'utf8'))
@@ -47,18 +47,19 @@ function tests(name, ...args) {
 install()
 process.env.CHROMIUM = provideChromium()
 
-check('Lint', () => node('node_modules/oxlint/bin/oxlint', '--type-aware'))
-check('Format', () => node('node_modules/oxfmt/bin/oxfmt', '--check', '.'))
-check('Types', () => node('scripts/typecheck.mjs'))
-tests('Unit tests', '--exclude', 'e2e/**')
-check('Build', () => {
-  buildApp()
-  buildBackend()
-  buildApp('dist-test/multi', { PROFILE: 'multi' })
-  buildApp('dist-test/device', { TARGET: 'device', BACKEND: 'same-origin' })
-})
+async function checkCode() {
+  await check('Lint', 'node_modules/oxlint/bin/oxlint', '--type-aware')
+  await check('Format', 'node_modules/oxfmt/bin/oxfmt', '--check', '.')
+  await check('Types', 'scripts/typecheck.mjs')
+}
+
+await Promise.all([
+  checkCode(),
+  check('Build', 'scripts/buildForTests.mjs'),
+  tests('Unit tests', '--exclude', 'e2e/**'),
+])
 // Each file has a browser and a back end of its own: more at once only wait for each other.
-tests('Journeys in the browser', 'e2e', '--maxWorkers=4')
+await tests('Journeys in the browser', 'e2e', '--maxWorkers=4')
 
 console.log(`\n${passed} passed, ${failed} failed`)
 process.exitCode = failed ? 1 : 0

@@ -5,6 +5,7 @@ import { dialogs } from './dialogs'
 /** Its section of the left menu also has the user's events, and stands with them. */
 export const calendar: Subject = {
   screens: {
+    'app-admin.main.calendar': () => import('./admin/CalendarsAdmin.vue'),
     'home.main.calendar': () => import('./screen/Calendar.vue'),
     'public.main.calendar': () => import('./screen/Calendar.vue'),
   },
@@ -13,5 +14,6 @@ export const calendar: Subject = {
     const { default: CalendarList } = await import('./menu/CalendarList.vue')
     return () => h(CalendarList, { onlyFavorites: true })
   },
+  servicesOfPublicArea: async () => [(await import('./data/calendarCache')).calendarCache],
   servicesWhenSignedIn: async () => [(await import('./data/CalendarCacheService')).CalendarCacheService],
 }

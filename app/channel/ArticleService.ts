@@ -19,6 +19,7 @@ import type { ArticleWrapper, ChannelWrapper } from './ChannelWrapper'
 import type { ShowArticleParameters } from './dialogs'
 import type { Article } from './data/Channel'
 import { ChannelCacheService } from './data/ChannelCacheService'
+import { getDefaultDashboardArticleCount } from './defaultArticleCount'
 
 const MOST_PINNED = 3
 const HIGHLIGHT_DAYS = 3
@@ -314,6 +315,6 @@ export const ArticleService = {
   printArticle: ZvUtilsService.printModal,
   calculateDefaultHighlightScheduledEnd,
   createServerDate,
-  getDefaultDashboardArticleCount: () => ({ desktop: 4, mobile: 2 }),
+  getDefaultDashboardArticleCount,
   showArticle,
 }

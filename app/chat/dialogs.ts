@@ -1,5 +1,12 @@
 import type { Id } from '@/shell/records'
-import { coming, fromRight } from '@/ui/modal/ZvModalService'
+import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+
+export interface ShowMessagesParameters {
+  groupId: Id
+  messageId: Id
+  /** Offers the way into the chat, for those who come from elsewhere. */
+  showJumpToGroupButton: boolean
+}
 
 export const dialogs = {
   showImportantMessageDialog: fromRight<{ groupId: Id }, File>(
@@ -9,7 +16,7 @@ export const dialogs = {
     },
   ),
   /** A message among its neighbours. */
-  showMessages: coming<{ groupId: Id; messageId: Id; showJumpToGroupButton: boolean }>(),
+  showMessages: fromBottom<ShowMessagesParameters, 'navigate_to_group'>(() => import('./around/ShowMessages.vue')),
 }
 
 type Rows = typeof dialogs

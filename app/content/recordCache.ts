@@ -7,6 +7,7 @@ import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { ContentRecord } from './ContentRecord'
+import { hasReader, reader } from './readers'
 import type { RecordCalls } from './recordCalls'
 import { createRecordStore, type Wrapping } from './recordStore'
 
@@ -49,16 +50,26 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   })
 
   /** Loads them: those of the user, or of the public area. Fails when it can't; the loading state tells of it, too. */
-  const refresh = () => loads.joinNext()
-  /** For those who don't wait. Visitors only load what they open. */
+  function refresh() {
+    if (store.reader() && store.reader() !== reader()) reset() // a visitor has signed in
+    return loads.joinNext()
+  }
+  /** For those who don't wait. */
   const reload = async () => {
-    if (UserService.signedIn()) await refresh().catch(() => undefined)
+    if (hasReader()) await refresh().catch(() => undefined)
   }
 
   function reset() {
     loads.forget()
     store.reset()
   }
+
+  function clearCache() {
+    reset()
+    return reload()
+  }
+  /** Signed-out start screens tell it at each entry: what visitors have already stays. */
+  const signedOut = () => store.reader() === reader() || clearCache()
 
   /** What the user has asked for: tells of a failure, and fails then. */
   async function perform<T>(work: Promise<T>, failure: string, tell = true) {
@@ -114,7 +125,10 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     void reload()
   }
 
+  let isStarted = false
   function start() {
+    if (isStarted) return
+    isStarted = true
     const isRestored = store.restore()
     const task = `${name}_load_${name}`
     ZvUpdateService.onStartup(name, () =>
@@ -123,7 +137,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     ZvUpdateService.onSignInAndSignOut(
       name,
       () => ZvTaskPoolService.runWithHighPrio(`${task}_after_signin`, reload),
-      reset,
+      signedOut,
     )
     ZvUpdateService.onChangedLanguage(name, store.derive)
     // Who sends personal documents doesn't stand in the token.
@@ -134,10 +148,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
 
   return {
     start,
-    clearCache() {
-      reset()
-      return reload()
-    },
+    clearCache,
     /** In their order; live. */
     list: () => (isEnabled() ? store.list() : []),
     find: (id: Id | undefined) => (isEnabled() ? store.find(id) : undefined),

@@ -1,13 +1,14 @@
 import { reactive, toRaw } from 'vue'
 import { createAnswerOrder } from '@/shell/answerOrder'
 import type { Id } from '@/shell/records'
-import { UserService } from '@/shell/session/UserService'
 import { storedState } from '@/shell/storage/storedState'
 import type { ContentRecord } from './ContentRecord'
+import { reader } from './readers'
 
 type Progress = 'loading' | 'refreshing' | 'loaded' | 'loading_error' | 'refreshing_error'
 
 interface MetaData<Wrapper> {
+  /** Whose they are; `reader` gives it. */
   userId?: Id
   wrappers: Wrapper[]
   progress: Progress
@@ -79,7 +80,7 @@ export function createRecordStore<Entity extends Pick<ContentRecord, 'id'>, Wrap
     const inOrder = records.map((record) => (order.isNews(record.id, asked) ? merge(record, asked) : find(record.id)))
     // The raw objects are stored: proxies among them would slow that down.
     metaData.wrappers = [...inOrder, ...added].flatMap((wrapper) => (wrapper ? [toRaw(wrapper)] : []))
-    metaData.userId = UserService.getUserId() ?? undefined
+    metaData.userId = reader()
     changed()
     return gone
   }
@@ -102,6 +103,7 @@ export function createRecordStore<Entity extends Pick<ContentRecord, 'id'>, Wrap
     order,
     list: () => metaData.wrappers,
     find,
+    reader: () => metaData.userId,
     progress: () => metaData.progress,
     setProgress,
     merge,

@@ -3,6 +3,7 @@ import { dialogs } from './dialogs'
 
 export const form: Subject = {
   screens: {
+    'app-admin.main.form-templates': () => import('./admin/FormTemplatesAdmin.vue'),
     'home.main.instance-list': () => import('./page/TemplatePage.vue'),
     'public.main.form': () => import('./public/PublicForm.vue'),
     'public.main.form-confirmation': () => import('./public/FormConfirmation.vue'),
@@ -14,5 +15,6 @@ export const form: Subject = {
     surveys: async () => (await import('./menu/sections')).surveys,
   },
   favorites: () => import('./menu/FormFavorites.vue'),
+  servicesOfPublicArea: async () => [(await import('./data/formTemplateUpdates')).formTemplateUpdates],
   servicesWhenSignedIn: async () => [(await import('./data/FormCacheService')).FormCacheService],
 }

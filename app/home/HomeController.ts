@@ -1,7 +1,6 @@
 import { onScopeDispose, reactive, watch } from 'vue'
 import { HelpCenterService } from '@/ui/help/HelpCenterService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
-import { navigationHistory } from '@/navigation/navigationHistory'
 import { closeNews } from '@/ui/notices/toasts'
 import { appEvents } from '@/shell/events'
 import { useViewEvents } from '@/shell/viewEvents'
@@ -21,14 +20,19 @@ function showMySpace() {
   )
 }
 
+const fullTextSearch = () =>
+  openDialog(
+    ZvModalService.showFullTextSearch({ modalId: 'modal-full-text-search' }),
+    'HomeController: Error opening the search',
+  )
+
 /** What the frame of the signed-in app knows; its header shows it. */
 export function useHomeController() {
   const home = reactive({
-    /** A fresh start is at the newest place, so nothing lies ahead. */
-    historyState: { backAvailable: navigationHistory.backAvailable(), forwardAvailable: false },
     badgeCountOfAllEntities: BadgeCacheService.getBadgeTotals()?.allBadgeCount,
     ringTheNotificationBell: false,
     showMySpace,
+    fullTextSearch,
   })
   let settling: ReturnType<typeof setTimeout> | undefined
   let ringing: ReturnType<typeof setTimeout> | undefined
@@ -43,9 +47,6 @@ export function useHomeController() {
     home.badgeCountOfAllEntities = total
   }
 
-  appEvents.use('navigation:history-changed', ({ backAvailable, forwardAvailable }) => {
-    home.historyState = { backAvailable, forwardAvailable }
-  })
   appEvents.use('badges:new-badges', ({ allBadgeCount }) => {
     clearTimeout(settling)
     settling = setTimeout(setTotal, TOTALS_SETTLE, allBadgeCount)

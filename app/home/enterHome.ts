@@ -3,7 +3,7 @@ import { BASE_CONFIG } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 
 /**
- * Runs on the way into the signed-in app: dialogs of the screens before must not cover it, and its address names the
+ * Runs on the way into a frame of the signed-in app: dialogs of the screens before must not cover it, and its address names the
  * organisation, so that a copied one leads others to the same.
  */
 export function enterHome({ path, query, hash }: RouteLocationNormalized) {

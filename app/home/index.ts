@@ -22,8 +22,6 @@ function frame() {
   return import('./Home.vue')
 }
 
-const plainFrame = () => import('./placeholder/PlainFrame.vue')
-
 /** Few builds name the service for them. */
 async function guidedTours() {
   const { userGuidanceAccountId, userGuidanceScriptUrl } = BASE_CONFIG.settings
@@ -34,8 +32,6 @@ async function guidedTours() {
 export const home: Subject = {
   screens: {
     home: frame,
-    public: plainFrame,
-    'app-admin': plainFrame,
     'home.main.dashboard': () => import('./dashboard/Dashboard.vue'),
     404: () => import('./placeholder/NotFound.vue'),
   },

@@ -3,11 +3,12 @@ import type { Subject } from '@/shell/Subject'
 import { dialogs } from './dialogs'
 
 export const link: Subject = {
+  screens: { 'app-admin.main.links': () => import('./admin/LinksAdmin.vue') },
   dialogs,
   menu: { quickLinks: () => import('./menu/LinkSection.vue') },
   favorites: async () => {
     const { default: LinkList } = await import('./menu/LinkList.vue')
     return () => h(LinkList, { onlyFavorites: true })
   },
-  servicesWhenSignedIn: async () => [(await import('./data/LinkCacheService')).LinkCacheService],
+  servicesOfPublicArea: async () => [(await import('./data/LinkCacheService')).LinkCacheService],
 }

@@ -35,6 +35,9 @@ const ARTICLE_CLOSES = 600
 /** A state that isn't part of the app's own history. */
 const navigate = (stateName: string, params: Record<string, string> = {}) => router.replace({ name: stateName, params })
 
+/** Visitors have no history of the app's own: the browser's back button leads back. */
+const toPublicState = (name: string, params: Record<string, string> = {}) => router.push({ name, params })
+
 function showEventDetailsModal(groupId: Id, eventId: Id) {
   const dialog = subjects.event?.showDetails(groupId, eventId)
   if (dialog) return void openDialog(dialog, 'NavigationService: Error opening an event')
@@ -74,6 +77,7 @@ function start() {
 export const NavigationService = {
   start,
   navigate,
+  toPublicState,
 
   navigateToHome: () => toArea('dashboard'),
   navigateToDashboard: (noHistory?: boolean) => toArea('dashboard', { noHistory }),
@@ -81,6 +85,7 @@ export const NavigationService = {
   navigateToMyArticles: (noHistory?: boolean) => toArea('myArticles', { noHistory }),
   navigateToMyDocuments: (noHistory?: boolean) => toArea('myDocuments', { noHistory }),
   navigateToMyEvents: (noHistory?: boolean) => toArea('myEvents', { noHistory }),
+  navigateToQuiz: (noHistory?: boolean) => toArea('quiz', { noHistory }),
   navigateToFormTemplate: (id: Id, noHistory?: boolean) => toArea('formTemplate', { id, noHistory }),
   navigateToCalendar: (id: Id, entryId?: Id, noHistory?: boolean) =>
     toArea('calendar', { id, noHistory, query: { entryId } }),
@@ -100,13 +105,13 @@ export const NavigationService = {
 
   navigateToChannel: (channelId: Id, noHistory?: boolean) => void toChannel(channelId, { noHistory }),
   navigateToExternalContent: (linkId: Id, noHistory?: boolean) => void toExternalContent(linkId, { noHistory }),
-  navigateToExternalContentInPublicArea: (linkId: Id) => void navigate('public.main.externalcontent', { linkId }),
+  navigateToExternalContentInPublicArea: (linkId: Id) => void toPublicState('public.main.externalcontent', { linkId }),
   /** For the screens of channels and links, which can also be opened by their address. */
   navigateToChannelInternal: (channelId: Id, noHistory?: boolean) => channelShown(channelId, { noHistory }),
   navigateToExternalContentInternal: (linkId?: Id, noHistory?: boolean) => linkShown(linkId, { noHistory }),
   pushGroupToHistory: (groupId: Id) => navigationHistory.recordShown({ type: 'group', id: groupId }),
 
-  navigateToAppAdminRealm: toAdminConsole,
+  navigateToAppAdminRealm: () => void toAdminConsole(),
   navigateInAppAdminRealm: (stateName: string, params?: Record<string, string>, fromHistory?: boolean) =>
     void toAdminState(stateName, params, { noHistory: fromHistory }),
   broadcastAppAdminConsoleOpenedOrClosed: (opened = false) => tellAdminConsole(opened),

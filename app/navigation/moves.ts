@@ -102,8 +102,8 @@ export function toAdminState(stateName: string, params: Record<string, string> =
   return goTo(stateName, params)
 }
 
-export function toAdminConsole() {
-  void toAdminState(ADMIN_CONSOLE)
+export async function toAdminConsole() {
+  const leaving = toAdminState(ADMIN_CONSOLE)
   setActive()
-  setTimeout(() => SideMenuService.openLeftSideMenu(), MENU_OPENS)
+  if (!(await leaving)) setTimeout(SideMenuService.openLeftSideMenu, MENU_OPENS)
 }

@@ -28,6 +28,7 @@ let cursor = -1
 let isBack = false
 
 const backAvailable = () => cursor > 0
+const forwardAvailable = () => cursor < entries.length - 1
 const current = () => entries[cursor]
 const isSame = (a: NavigationHistoryEntry | undefined, b: NavigationHistoryEntry) =>
   a?.type === b.type && a.id === b.id && JSON.stringify(a.params) === JSON.stringify(b.params)
@@ -46,7 +47,7 @@ function isUnread({ type, id }: NavigationHistoryEntry) {
 function announce(entry?: NavigationHistoryEntry) {
   appEvents.send('navigation:history-changed', {
     backAvailable: backAvailable(),
-    forwardAvailable: cursor < entries.length - 1,
+    forwardAvailable: forwardAvailable(),
     ...(entry && { entry, isUnread: isUnread(entry) }),
   })
 }
@@ -113,6 +114,7 @@ export const navigationHistory = {
   clear,
   current,
   backAvailable,
+  forwardAvailable,
   isBack: () => isBack,
   announce,
 }

@@ -7,6 +7,7 @@ export const areas = {
   myArticles: { state: 'home.main.my-articles', key: 'my-articles', fixedId: 'all_content_dummy_id' },
   myDocuments: { state: 'home.main.my-documents', key: 'my-documents', fixedId: 'my_documents_dummy_id' },
   myEvents: { state: 'home.main.my-events', key: 'my-events', fixedId: 'my_events_dummy_id' },
+  quiz: { state: 'home.main.quiz', key: 'quiz', fixedId: 'quiz_dummy_id' },
   formTemplate: { state: 'home.main.instance-list', key: 'form-template', param: 'formTemplateId' },
   calendar: { state: 'home.main.calendar', key: 'calendar', param: 'calendarId' },
   map: { state: 'home.main.map', key: 'map', param: 'mapId' },

@@ -6,6 +6,8 @@ export const people: Subject = {
     'home.main.userdirectory': () => import('./directory/Directory.vue'),
     'app-admin.main.user-groups': () => import('./groups/UserGroups.vue'),
     'app-admin.main.user-profile-fields': () => import('./fields/ProfileFields.vue'),
+    'app-admin.main.user-administration': () => import('./admin/UserAdministration.vue'),
+    'app-admin.main.user-export': () => import('./export/UserExport.vue'),
   },
   dialogs,
 }

@@ -5,12 +5,16 @@ import { dialogs } from './dialogs'
 const mapPage = () => import('./map/MapPage.vue')
 
 export const place: Subject = {
-  screens: { 'home.main.map': mapPage, 'public.main.map': mapPage },
+  screens: {
+    'app-admin.main.map': () => import('./admin/MapsAdmin.vue'),
+    'home.main.map': mapPage,
+    'public.main.map': mapPage,
+  },
   dialogs,
   menu: { maps: () => import('./menu/MapSection.vue') },
   favorites: async () => {
     const { default: MapList } = await import('./menu/MapList.vue')
     return () => h(MapList, { onlyFavorites: true })
   },
-  servicesWhenSignedIn: async () => [(await import('./data/MapCacheService')).MapCacheService],
+  servicesOfPublicArea: async () => [(await import('./data/MapCacheService')).MapCacheService],
 }

@@ -4,11 +4,10 @@ import { sayNotSignedIn } from '@/navigation/signedOut'
 import { startState } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
-import { isAdminState, isGuarded, isPublicState, isSignedOutState } from './states'
+import { isAdminState, isPublicState, isSignedOutState } from './states'
 
-/** In a browser any address can be typed: nobody enters a state that isn't meant for them. */
+/** Addresses can be typed and links lead anywhere: nobody enters a state that isn't meant for them. */
 export async function guard(to: RouteLocationNormalized): Promise<RouteLocationRaw | undefined> {
-  if (!isGuarded()) return undefined
   const name = String(to.name)
   const signedIn = await UserService.signedInNonVolatile().catch(() => false)
 

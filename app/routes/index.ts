@@ -24,12 +24,21 @@ export function startRoutes() {
     if (sameTenant !== undefined) return sameTenant
     if (!BASE_CONFIG.settings.serverTenantKey) return leadToOrganisation(to)
     if (to.path === '/' || to.path === '') return startRule()
-    return (await linkRules(to, from)) ?? (to.matched.length ? guard(to) : unknownAddress(to))
+    return (
+      (await linkRules(to, from)) ??
+      (to.matched.length ? ((await guard(to)) ?? nameOrganisation(to)) : unknownAddress(to))
+    )
   })
   router.onError((error, to) => {
     zvRemoteLogger.error(`AppConfig, routes: Error entering ${to.path}`, error)
     if (!lostCode.offerReload(router.resolve(to).href)) NotificationFactory.unexpectedError()
   })
+}
+
+/** The address of what everybody may see names the organisation, so that a copied one leads others to the same. */
+function nameOrganisation({ name, path, query, hash }: RouteLocationNormalized): RouteLocationRaw | undefined {
+  if (query.tenantKey || !String(name).startsWith('public.')) return undefined
+  return { path, query: { ...query, tenantKey: BASE_CONFIG.settings.serverTenantKey }, hash }
 }
 
 const isForUsers = ({ name, path }: RouteLocation) => (name ? !isPublicState(String(name)) : isLinkForUsers(path))

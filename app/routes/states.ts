@@ -1,6 +1,5 @@
 import type { RouteRecordRaw, RouteRecordSingleViewWithChildren } from 'vue-router'
 import { enterHome } from '@/home/enterHome'
-import { Config } from '@/shell/config'
 import { installed, type LoadScreen } from '@/shell/Subject'
 
 /** The folders bring their screens; for a state that has none yet, one says so and leads home. */
@@ -24,9 +23,9 @@ const publicArea = (): RouteRecordRaw => ({
   path: '/public',
   component: frame('public'),
   children: [
-    state('public.main', ''),
+    { name: 'public.main', path: '', redirect: { name: 'public.main.start' } },
     state('public.main.start', 'start'),
-    state('public.main.overview', 'overview/:channelId'),
+    state('public.main.overview', 'overview/:channelId?'),
     state('public.main.all-articles', 'all-articles'),
     { ...state('public.main.form', 'form/:formTemplateId'), meta: { isPublicArea: true } },
     state('public.main.form-confirmation', 'form/:formTemplateId/confirmation'),
@@ -34,8 +33,8 @@ const publicArea = (): RouteRecordRaw => ({
     state('public.main.map', 'map/:mapId'),
     state('public.main.info_and_help', 'info_and_help'),
     state('public.main.quiz', 'quiz'),
-    state('public.main.quiz_question', 'quiz_question/:quizConfig'),
-    state('public.main.quiz_result', 'quiz_result/:quizResult'),
+    state('public.main.quiz_question', 'quiz_question'),
+    state('public.main.quiz_result', 'quiz_result/:quizResult?'),
     state('public.main.externalcontent', 'externalcontent/:linkId'),
   ],
 })
@@ -43,8 +42,9 @@ const publicArea = (): RouteRecordRaw => ({
 const adminConsole = (): RouteRecordRaw => ({
   path: '/app-admin',
   component: frame('app-admin'),
+  beforeEnter: enterHome,
   children: [
-    state('app-admin.main', ''),
+    { name: 'app-admin.main', path: '', redirect: { name: 'app-admin.main.dashboard' } },
     state('app-admin.main.dashboard', 'dashboard'),
     state('app-admin.main.statistics-user', 'statistics-user'),
     state('app-admin.main.statistics-collaboration', 'statistics-collaboration'),
@@ -106,8 +106,8 @@ const home = (): RouteRecordRaw => ({
       'dispatch-definition/:dispatchDefinitionId/dispatch-mapping/:dispatchMappingId',
     ),
     state('home.main.quiz', 'quiz'),
-    state('home.main.quiz_question', 'quiz_question/:quizConfig'),
-    state('home.main.quiz_result', 'quiz_result/:quizResult'),
+    state('home.main.quiz_question', 'quiz_question'),
+    state('home.main.quiz_result', 'quiz_result/:quizResult?'),
     state('home.main.content', 'content/:channelId'),
     state('home.main.my-articles', 'my-articles'),
     group(),
@@ -131,8 +131,7 @@ export const states = (): RouteRecordRaw[] => [
 const openToEverybody = /^(start|switch|show_legal_.*|public\..*)$/
 const signedOutOnly = /^(start|switch|public\..*)$/
 
-/** Who may enter a state. Only browsers ask: there any address can be typed. */
+/** Who may enter a state. */
 export const isPublicState = (name: string) => openToEverybody.test(name)
 export const isSignedOutState = (name: string) => signedOutOnly.test(name)
 export const isAdminState = (name: string) => name.startsWith('app-admin')
-export const isGuarded = () => Config.IsBuildTargetBrowser

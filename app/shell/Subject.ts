@@ -20,6 +20,7 @@ export type MenuSectionName = (typeof menuSectionNames)[number]
 interface Startable {
   start(): void
 }
+export type LoadServices = () => Promise<Startable[]>
 
 /**
  * What a folder brings into the app. It stands in the folder's index.ts and is light: everybody loads it on the way to the
@@ -36,7 +37,9 @@ export interface Subject {
   /** Services that the first screens need. */
   services?: Startable[]
   /** Services that only somebody who is signed in needs. They start as the others do, a moment later. */
-  servicesWhenSignedIn?: () => Promise<Startable[]>
+  servicesWhenSignedIn?: LoadServices
+  /** Those that hold what visitors see, too. They start with the public area, or else with those of users. */
+  servicesOfPublicArea?: LoadServices
   /** Others rely on what it holds for users: their services of users start after these. */
   startsFirst?: boolean
 }

@@ -1,3 +1,5 @@
+import type { Multilingual } from './records'
+
 /**
  * The build settings: everything that differs between one customer's app and the next stands here, and only here.
  *
@@ -95,7 +97,8 @@ export interface Settings {
     useTwitterMetaData?: boolean
     /** Registration codes leave by mail only, never by text message. */
     invitationOnlyViaEmail?: boolean
-    quiz?: unknown
+    /** Questions about the organisation, for everybody. */
+    quiz?: QuizConfig
   }
   page: {
     /** Colour of the browser's own frame until the tenant's is known. */
@@ -109,6 +112,59 @@ export interface Settings {
     /** Origin of the local development server, which has no deployed versions to look for. */
     localDevelopmentServer: string
   }
+}
+
+export interface QuizConfig {
+  names: Multilingual
+  /** Stands in the visitors' menu. */
+  activeInPublicArea: boolean
+  /** In the order in which they are asked; one answer of each is right. */
+  questions: { question: Multilingual; answers: { answer: Multilingual; correctAnswer: boolean }[] }[]
+  resultConfig: { positiveFeedback: Multilingual; negativeFeedback: Multilingual }
+}
+
+const quiz: QuizConfig = {
+  names: { en: 'Port quiz', de: 'Hafenquiz' },
+  activeInPublicArea: true,
+  questions: [
+    {
+      question: { en: 'What is the front of a ship called?', de: 'Wie heißt der vordere Teil eines Schiffs?' },
+      answers: [
+        { answer: { en: 'Stern', de: 'Heck' }, correctAnswer: false },
+        { answer: { en: 'Bow', de: 'Bug' }, correctAnswer: true },
+        { answer: { en: 'Keel', de: 'Kiel' }, correctAnswer: false },
+      ],
+    },
+    {
+      question: {
+        en: 'Who guides large ships into the port?',
+        de: 'Wer bringt große Schiffe sicher in den Hafen?',
+      },
+      answers: [
+        { answer: { en: 'A pilot', de: 'Eine Lotsin oder ein Lotse' }, correctAnswer: true },
+        { answer: { en: 'The crane operator', de: 'Die Kranführung' }, correctAnswer: false },
+        { answer: { en: 'The lighthouse keeper', de: 'Die Leuchtturmwache' }, correctAnswer: false },
+      ],
+    },
+    {
+      question: { en: 'How long is a standard container?', de: 'Wie lang ist ein Standardcontainer?' },
+      answers: [
+        { answer: { en: '10 feet', de: '3 Meter' }, correctAnswer: false },
+        { answer: { en: '20 feet', de: '6 Meter' }, correctAnswer: true },
+        { answer: { en: '80 feet', de: '24 Meter' }, correctAnswer: false },
+      ],
+    },
+  ],
+  resultConfig: {
+    positiveFeedback: {
+      en: 'Well done! You would find your way around our port.',
+      de: 'Stark! In unserem Hafen findest du dich zurecht.',
+    },
+    negativeFeedback: {
+      en: 'The next tide will come: have another try!',
+      de: 'Die nächste Flut kommt bestimmt: Versuch es noch einmal!',
+    },
+  },
 }
 
 const tellimora: Settings = {
@@ -153,13 +209,14 @@ const tellimora: Settings = {
   },
   switches: {
     enableRemoteErrorLogging: true,
-    enablePublicArea: false, // on as soon as the public area exists
+    enablePublicArea: true,
     showActionsInPublicArea: true,
     showDevEnvironmentInfo: true,
     showEmailNotificationSettingsButton: true,
     defaultValueForHideParticipationStateNotHavingReplied: false,
     useFacebookMetaData: true,
     useTwitterMetaData: false,
+    quiz,
   },
   page: {
     themeColor: '#0a6c74',

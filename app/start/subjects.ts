@@ -1,3 +1,4 @@
+import type { RouteRecordNormalized } from 'vue-router'
 import { account } from '@/account'
 import { admin } from '@/admin'
 import { calendar } from '@/calendar'
@@ -18,7 +19,7 @@ import { search } from '@/search'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
-import { installed, type Subject } from '@/shell/Subject'
+import { installed, type LoadServices, type Subject } from '@/shell/Subject'
 import { userServices } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -62,8 +63,8 @@ export function startSubjects(list = subjects) {
     for (const service of services) service.start()
     registerDialogs(dialogs)
   }
-  const startOthers = servicesOfUsers(list)
-  const startAll = () => Promise.all(list.map(startOthers))
+  const { forUsers, forVisitors } = laterServices(list)
+  const startAll = () => Promise.all(list.map(forUsers))
   const startNow = () => void (userServices.started = startAll())
   if (UserService.signedIn()) userServices.started = theirTurn().then(startAll)
   ZvUpdateService.onSignInAndSignOut('subjects', startNow)
@@ -71,9 +72,16 @@ export function startSubjects(list = subjects) {
   // On a slow line a screen can be there before the services on which it relies.
   router.beforeResolve(async ({ matched }) => {
     const isShown = ({ screens = {} }: Subject) => matched.some(({ name }) => String(name) in screens)
-    if (UserService.signedIn()) await Promise.all(list.filter(isShown).map(startOthers))
+    if (UserService.signedIn()) await Promise.all(list.filter(isShown).map(forUsers))
+    else if (matched.some(isPublic)) await Promise.all(list.filter(isShown).map(forVisitors))
+  })
+  // Visitors have their first screen before what else there is for them.
+  router.afterEach(({ matched }) => {
+    if (!UserService.signedIn() && matched.some(isPublic)) setTimeout(() => list.forEach(forVisitors), FIRST_FRAME)
   })
 }
+
+const isPublic = ({ name }: RouteRecordNormalized) => String(name).startsWith('public.')
 
 /** The dashboard shows before them, since it needs none; every other screen loads beside them. */
 const theirTurn = () =>
@@ -86,24 +94,28 @@ const theirTurn = () =>
     })
   })
 
-/** Starts what only users need of a subject, once. Whatever can't be loaded is tried again at the next call. */
-function servicesOfUsers(list: Subject[]) {
-  const starts = new Map<Subject, Promise<void>>()
+/** Starts what a subject has for users or visitors, once. Whatever can't be loaded is tried again at the next call. */
+function laterServices(list: Subject[]) {
+  const starts = new Map<LoadServices, Promise<void>>()
   const first = list.filter(({ startsFirst }) => startsFirst)
-  async function load(subject: Subject) {
+  async function load(subject: Subject, loadServices: LoadServices) {
     try {
-      const services = (await subject.servicesWhenSignedIn?.()) ?? []
-      if (services.length && !subject.startsFirst) await Promise.all(first.map(start))
+      const services = await loadServices()
+      if (services.length && !subject.startsFirst && UserService.signedIn()) await Promise.all(first.map(forUsers))
       for (const service of services) service.start()
     } catch (error) {
-      starts.delete(subject)
+      starts.delete(loadServices)
       zvRemoteLogger.error('AppConfig, subjects: Error loading services', error)
     }
   }
-  function start(subject: Subject) {
-    const started = starts.get(subject) ?? load(subject)
-    starts.set(subject, started)
+  function start(subject: Subject, services: LoadServices | undefined) {
+    if (!services) return undefined
+    const started = starts.get(services) ?? load(subject, services)
+    starts.set(services, started)
     return started
   }
-  return start
+  const forVisitors = (subject: Subject) => start(subject, subject.servicesOfPublicArea)
+  const forUsers = (subject: Subject) =>
+    Promise.all([forVisitors(subject), start(subject, subject.servicesWhenSignedIn)])
+  return { forUsers, forVisitors }
 }

@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import type { QuickLink } from '@/link/data/Link'
+import { isWebAddress } from '@/ui/open-url/isWebAddress'
 import { bodyOf, positionsFrom, refuse, signedInAdmin, textOf, type CallEnv } from '../frame/call'
 import { neededNames, recordCalls } from '../content/recordCalls'
 import { addRights } from '../frame/rights'
@@ -11,7 +12,7 @@ const { calls, recordsOf } = recordCalls<QuickLink>({
   prefix: 'l',
   read(_tenant, body, before) {
     const urls = neededNames(body.urls)
-    if (Object.values(urls).some((url) => /^\s*(javascript|data|vbscript):/i.test(url))) refuse(400, 'no address')
+    if (!Object.values(urls).every(isWebAddress)) refuse(400, 'no web address')
     const image = textOf(body.imageBase64)
     return {
       urls,

@@ -1,7 +1,8 @@
 import { Hono } from 'hono'
 import { bodyOf, refuse, signedInAdmin, type Call, type CallEnv } from '../frame/call'
 import { touch } from '../frame/tenant'
-import { importsOf, saveImport, startImport, type UserImport } from './userImport'
+import { startImport } from './importRun'
+import { importsOf, saveImport, type UserImport } from './userImport'
 
 export const imports = new Hono<CallEnv>()
 

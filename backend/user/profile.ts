@@ -5,14 +5,14 @@ import type { User } from '@/user/data/User'
 import { refuse, textOf } from '../frame/call'
 import { mayUse } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
-import { findByAddress, findByPhone, plainPhone, presentUsers, setAddress, setPhone, slotOf } from './users'
+import { findByAddress, findByPhone, findPresent, plainPhone, setAddress, setPhone, slotOf } from './users'
 
 export const fieldsOf = (tenant: Tenant) => tenant.properties.tenantConfigProfileFieldResponseList ?? []
 
 /** Another user who already holds the value. */
 export function holderOf(tenant: Tenant, field: UserProfileCustomField, value: string, except?: Id) {
   const slot = slotOf(field.customFieldId)
-  return value ? presentUsers(tenant).find((user) => user.id !== except && user[slot] === value) : undefined
+  return value ? findPresent(tenant, (user) => user[slot] === value && user.id !== except) : undefined
 }
 
 /** What stands in the way of a profile's values: an address, number or unique value that somebody else has. */
@@ -32,6 +32,11 @@ export function conflictOf(tenant: Tenant, user: User, sent: Record<string, unkn
 export function writeProfile(tenant: Tenant, user: User, sent: Record<string, unknown>, writer: User) {
   const conflict = conflictOf(tenant, user, sent)
   if (conflict) refuse(409, conflict.message, conflict.details)
+  writeValues(tenant, user, sent, writer)
+}
+
+/** The same for values that nobody else holds. */
+export function writeValues(tenant: Tenant, user: User, sent: Record<string, unknown>, writer: User) {
   // Whoever hasn't signed up yet is still being described by others.
   if (writer.admin || user.state !== 'CONFIRMED') writeAddresses(user, sent)
   if (mayUse(tenant.properties.userChangeNameProtection, writer) || user.state !== 'CONFIRMED') writeNames(user, sent)
@@ -47,6 +52,7 @@ const mayWrite = (writer: User, field: { readProtection: Protection; writeProtec
 
 /** Who can sign in must keep something to sign in with. */
 function writeAddresses(user: User, sent: Record<string, unknown>) {
+  if (typeof sent.username !== 'string' && typeof sent.mobilePhoneNumber !== 'string') return
   const username = typeof sent.username === 'string' ? sent.username : (user.username ?? '')
   const phone = typeof sent.mobilePhoneNumber === 'string' ? sent.mobilePhoneNumber : (user.mobilePhoneNumber ?? '')
   if (user.state === 'CONFIRMED' && !username.trim() && !plainPhone(phone)) refuse(400, 'nothing left to sign in with')

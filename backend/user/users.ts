@@ -33,15 +33,22 @@ export const plainPhone = (number: string) => number.replace(/[^+\d]/g, '')
 
 export function findByAddress(tenant: Tenant, address: string) {
   const wanted = address.trim().toLowerCase()
-  return wanted ? presentUsers(tenant).find((user) => user.username?.toLowerCase() === wanted) : undefined
+  return wanted ? findPresent(tenant, (user) => user.username?.toLowerCase() === wanted) : undefined
 }
 
 export function findByPhone(tenant: Tenant, number: string) {
   const wanted = plainPhone(number)
-  return wanted ? presentUsers(tenant).find((user) => user.mobilePhoneNumber === wanted) : undefined
+  return wanted ? findPresent(tenant, (user) => user.mobilePhoneNumber === wanted) : undefined
 }
 
-export const presentUsers = (tenant: Tenant) => [...tenant.users.values()].filter((user) => user.state !== 'DELETED')
+const isPresent = (user: User) => user.state !== 'DELETED'
+export const presentUsers = (tenant: Tenant) => [...tenant.users.values()].filter(isPresent)
+
+/** Copies no list: an import asks this several times for each of thousands of rows. */
+export function findPresent(tenant: Tenant, isWanted: (user: User) => boolean) {
+  for (const user of tenant.users.values()) if (isWanted(user) && isPresent(user)) return user
+  return undefined
+}
 
 export function setAddress(user: User, username: string) {
   const address = username.trim() || undefined

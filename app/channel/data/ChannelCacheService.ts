@@ -1,4 +1,3 @@
-import { reactive } from 'vue'
 import { caches } from '@/shell/caches'
 import type { Id, Ms } from '@/shell/records'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -6,7 +5,6 @@ import { ZvSocialShareService } from '@/ui/share/ZvSocialShareService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import { UserCacheService } from '@/user/data/UserCacheService'
-import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { articleBadges } from './articleBadges'
 import { documentsLoaded, loadDocuments } from './articleDocuments'
@@ -16,7 +14,6 @@ import { articleSaving } from './articleSaving'
 import { articleStore } from './articleStore'
 import { articleStream } from './articleStream'
 import { getArticleDisplayName } from './articleTexts'
-import type { Article } from './Channel'
 import { createChannelWrapper } from './channelDerivation'
 import './channelEvents'
 import { channelLifecycle } from './channelLifecycle'
@@ -58,18 +55,6 @@ async function loadUserReachCount(wrapper: ChannelWrapper) {
   const users = await loadUserVisibilityForChannel(wrapper).catch(() => undefined)
   if (users) wrapper.userReachCount = users.length
   else reachAsked.delete(id)
-}
-
-function initPublicArticle(article: Article): ArticleWrapper {
-  const { id, channelId, lastModifiedImage } = article
-  const wrapper = reactive<ArticleWrapper>({ article, languagesArticleDocuments: {} })
-  void loadDocuments(wrapper, { forPublicArea: true })
-  if (lastModifiedImage)
-    ZvFileCacheService.getChannelArticlePreviewUrlForPublicArea(channelId, id, lastModifiedImage).then(
-      (url) => (wrapper.imageUrl = url),
-      () => undefined, // then there is no picture
-    )
-  return wrapper
 }
 
 /** The user has deleted an attached document. */
@@ -137,7 +122,6 @@ export const ChannelCacheService = {
   loadMoreArticlesOfAllChannels: articleStream.loadMoreArticlesOfAllChannels,
 
   initInternalArticle: articleStore.take,
-  initPublicArticle,
   getArticleDisplayName,
   containsLimitedContent,
   likes,

@@ -1,4 +1,4 @@
-import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
+import { removeEmbeddedPlaceholderImages, type EmbeddedType } from '@/document/editor/imageMarks'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
@@ -7,9 +7,9 @@ import type { Article, ArticleLanguage } from './Channel'
 const LONGEST = 170
 
 /** The visible words of a rich text, as plain text. */
-export const plainText = (html = '') =>
+export const plainText = (html = '', embeddedType?: EmbeddedType) =>
   ZvUtilsService.getTextWithoutHtmlTags(
-    RichTextEditorService.removeEmbeddedPlaceholderImages(html).htmlWithoutImagePlaceholder,
+    removeEmbeddedPlaceholderImages(html, embeddedType).htmlWithoutImagePlaceholder,
   ).trim()
 
 const firstTextOf = (texts?: ArticleLanguage) =>

@@ -30,6 +30,11 @@ function restore() {
   return true
 }
 
+/** For the start page, which is there before the cache has started: it has the channels of the last run. */
+function restoreFirst() {
+  if (!metaData.userId) restore()
+}
+
 /** Screens go on showing the same list, empty now. */
 function reset() {
   metaData.cachedChannelWrappers.splice(0)
@@ -76,6 +81,7 @@ function remove(id: Id) {
 /** Holds the channels: one object for each. */
 export const channelStore = {
   restore,
+  restoreFirst,
   reset,
   hasOldLayout: stored.hasOldLayout,
   order,

@@ -1,4 +1,4 @@
-import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
+import { removeEmbeddedPlaceholderImages } from '@/document/editor/imageMarks'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import { plainText } from '../data/articleTexts'
@@ -34,7 +34,7 @@ function firstPictureIn(html: string) {
 }
 
 function embeddedPictureIn(html: string, forPublicArea: boolean) {
-  const { firstEmbeddedDocumentImageUrl: url } = RichTextEditorService.removeEmbeddedPlaceholderImages(html)
+  const { firstEmbeddedDocumentImageUrl: url } = removeEmbeddedPlaceholderImages(html)
   return url && url + (forPublicArea ? '/public' : '')
 }
 

@@ -1,15 +1,18 @@
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { loadPublicDocuments } from '../data/publicArticle'
 import type { ShowArticleParameters } from '../dialogs'
 
 export type PostOpening = Pick<ShowArticleParameters, 'scrolltoLastComment' | 'showFooterTextArea'>
 
 /** Opens a post that is on screen. */
-export const openPost = (parameters: ShowArticleParameters) =>
-  openDialog(
+export function openPost(parameters: ShowArticleParameters) {
+  if (parameters.showForPublicArea) loadPublicDocuments(parameters.articleWrapper)
+  return openDialog(
     ZvModalService.showChannelArticle({ ...parameters, modalId: 'modal-channel-article' }),
     'ArticleOverviewController: Error opening a post',
   )
+}
 
 /** Whether a click on a card means the post: not a link or button in it, nor a text that is being selected. */
 export const isForPost = ({ target }: Event) =>

@@ -2,23 +2,37 @@ import { extend } from 'quasar'
 import { toRaw } from 'vue'
 import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { sameSession } from '@/shell/session/sameSession'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import { MessagesDataService, type MessagePage } from '@/group/data/MessagesDataService'
 import type { CachedMessage } from './CachedMessage'
 import { messageDisplay } from './messageDisplay'
 import { messageReceipt } from './messageReceipt'
 import { sortByDate } from './messageRules'
 
-/** Pages around a search hit. They are shown, but not kept. */
+/** Messages around a search hit. */
+export interface MessagesAround {
+  /** Those that are shown, the oldest first. */
+  messages: CachedMessage[]
+  /**
+   * All that the server has sent, in the same order: hidden ones count when it's a question of whether there are more, and
+   * from where to go on.
+   */
+  ids: Id[]
+}
+
+/** Pages around a search hit. They are shown, but not kept. `tell`: a failure is told, since nothing else shows it. */
 const page =
-  (name: string, ask: (groupId: Id, fetchSize: number, messageId: Id) => Promise<MessagePage>) =>
-  async (groupId: Id, messageId: Id, fetchSize: number): Promise<CachedMessage[]> => {
+  (name: string, ask: (groupId: Id, fetchSize: number, messageId: Id) => Promise<MessagePage>, tell = false) =>
+  async (groupId: Id, messageId: Id, fetchSize: number): Promise<MessagesAround> => {
     try {
-      const { messages } = await ask(groupId, fetchSize, messageId)
-      const shown = sortByDate(messageReceipt.visible(groupId, messages))
-      for (const message of shown) messageDisplay.initMessage(groupId, message)
-      return shown
+      const answer = await sameSession(ask(groupId, fetchSize, messageId))
+      const all = sortByDate(answer.messages as CachedMessage[])
+      const messages = messageReceipt.visible(groupId, all)
+      for (const message of messages) messageDisplay.initMessage(groupId, message)
+      return { messages, ids: all.map(({ id }) => id) }
     } catch (error) {
-      zvRemoteLogger.error(`MessagesCacheService: ${name}() - Error loading messages: `, error)
+      reportFailure(error, `MessagesCacheService: ${name}() - Error loading messages: `, { tell })
       throw error
     }
   }
@@ -40,11 +54,15 @@ export const messageSearch = {
   loadFulltextSearchSurroundMessages: page('loadFulltextSearchSurroundMessages', (...args) =>
     MessagesDataService.listSurround(...args),
   ),
-  loadFulltextSearchOldMessages: page('loadFulltextSearchOldMessages', (...args) =>
-    MessagesDataService.listOld(...args),
+  loadFulltextSearchOldMessages: page(
+    'loadFulltextSearchOldMessages',
+    (...args) => MessagesDataService.listOld(...args),
+    true,
   ),
-  loadFulltextSearchNextMessages: page('loadFulltextSearchNextMessages', (...args) =>
-    MessagesDataService.listNext(...args),
+  loadFulltextSearchNextMessages: page(
+    'loadFulltextSearchNextMessages',
+    (...args) => MessagesDataService.listNext(...args),
+    true,
   ),
   translateMessage,
 }

@@ -1,14 +1,10 @@
 import { computed } from 'vue'
-import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
 import { useEditor } from '@/ui/modal/editor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
-import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { PdfMakeService } from '@/document/pdf/PdfMakeService'
 import { printableImage } from '@/document/pdf/printableImage'
-import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActionSheetUploadService'
-import { pictureOf } from '@/document/upload/DocumentForUploadResult'
+import { pickAttachedPicture } from '@/document/upload/pickAttachedPicture'
 import { UserCacheService } from '@/user/data/UserCacheService'
-import { Config } from '@/shell/config'
 import type { Id } from '@/shell/records'
 import { importantMessagePdf, type ImportantMessage, type Sender } from './importantMessagePdf'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -22,19 +18,6 @@ async function loadSender(): Promise<Sender> {
     picture(UserCacheService.getCurrentUserBase64Image()),
   ])
   return { displayName: user.smallProfile.userDisplayName, logo, picture: own }
-}
-
-/** Lets the user choose a picture; gives nothing when they don't. */
-async function chooseImage(clickEvent: Event) {
-  if (Config.isMobileOrTablet)
-    return DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionBack(clickEvent)
-  const chosen = await ZvModalService.showBrowserUploadDialog({
-    onlyImages: true,
-    cropImages: true,
-    resizeImageOptions: { width: 1536, height: 1536 },
-    modalId: 'modal-browser-upload-dialog',
-  })
-  return chosen?.[0]
 }
 
 export function useImportantMessageController(groupId: Id, closeModal: CloseModal<File>) {
@@ -62,8 +45,8 @@ export function useImportantMessageController(groupId: Id, closeModal: CloseModa
 
   async function uploadImage(clickEvent: Event) {
     try {
-      const chosen = await chooseImage(clickEvent)
-      if (chosen) message.base64ImageUrl = await printableImage(await ZvFileSystemService.toBase64(pictureOf(chosen)))
+      const chosen = await pickAttachedPicture(clickEvent)
+      if (chosen) message.base64ImageUrl = await printableImage(chosen)
     } catch (error) {
       reportFailure(error, 'ImportantMessageController: Error choosing a picture', { tell: true })
     }

@@ -1,7 +1,9 @@
 import { mdiEyeOffOutline } from '@quasar/extras/mdi-v7'
 import { t } from '@/shell/languages/texts'
 import type { Id, Restriction } from '@/shell/records'
+import { nameOf } from '@/user/custom-fields/customFields'
 import { isVeryLimited, type Areas } from '@/user/roles/PermissionService'
+import type { RecordWithEntries } from '../ContentRecord'
 
 /** What a row of an administrators' list says of its record. */
 export interface RowTexts {
@@ -41,3 +43,11 @@ export function visibilityTexts(restrictions: (Partial<Restriction> | undefined)
     warning: isVeryLimited(restrictions, areas) ? tooFew : undefined,
   }
 }
+
+/** For calendars and maps. */
+export const recordTexts = <T extends RecordWithEntries<unknown, unknown>>(record: T): RowTexts => ({
+  id: record.id,
+  name: nameOf(record.names),
+  ...areaTexts(record),
+  ...visibilityTexts([record.readerRestriction, record.authorRestriction, record.ownerRestriction], record),
+})

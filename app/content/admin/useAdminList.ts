@@ -1,5 +1,4 @@
 import { shallowReactive, shallowRef } from 'vue'
-import { newestOnly } from '@/shell/newestOnly'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -7,11 +6,11 @@ import { openDialog } from '@/ui/modal/openDialog'
 import { withSpinner } from '@/ui/modal/withSpinner'
 
 interface Options<T> {
-  /** What the list holds, as "channel". */
+  /** What the list holds, as "channels". */
   name: string
-  /** Gives all of the organisation, in their order; it logs a failure itself. */
+  /** Gives all of the organisation in their order; it logs a failure itself. */
   load(): Promise<T[]>
-  /** Saves the order of the list, if that can be changed; it tells the user of a failure itself. */
+  /** Saves the order of the list, where that can be changed; it tells the user of a failure itself. */
   reorder?(items: T[]): Promise<unknown>
 }
 
@@ -19,40 +18,47 @@ interface Options<T> {
 export function useAdminList<T extends object>({ name, load: loadAll, reorder }: Options<T>) {
   const items = shallowReactive<T[]>([])
   const state = shallowRef<'loading' | 'loaded' | 'failed'>('loading')
-  const loadNewest = newestOnly(loadAll)
+  /** Counts loads and moves: an answer that was asked for before the newest of them is old. */
+  let newest = 0
 
   /** What is there stays until the answer comes, and when none comes. */
   async function load() {
+    const mine = ++newest
     state.value = 'loading'
-    try {
-      const loaded = await loadNewest()
-      if (!loaded) return
-      items.splice(0, items.length, ...loaded)
-      state.value = 'loaded'
-    } catch {
-      state.value = 'failed'
-    }
+    const loaded = await loadAll().catch(() => undefined)
+    if (mine !== newest) return
+    if (loaded) items.splice(0, items.length, ...loaded)
+    state.value = loaded ? 'loaded' : 'failed'
   }
   useViewEvents({ entered: () => ZvUpdateService.afterStartup(`${name}-admin-controller`, load, true) })
 
+  let isSaving = false
+  let isMoved = false
+  /** Moves that come while an order is on its way are saved together after it. */
   async function saveOrder() {
+    newest++
+    state.value = 'loaded'
+    isMoved = true
+    if (isSaving) return
+    isSaving = true
+    isMoved = false
     const isSaved = await withSpinner(() => reorder!(items)).then(
       () => true,
-      () => false,
+      () => false, // the next move sends this one as well
     )
-    if (!isSaved) return // the next move sends this one as well
-    await load()
-    NotificationFactory.success()
+    isSaving = false
+    if (isMoved) await saveOrder()
+    else if (isSaved) NotificationFactory.success()
   }
 
-  /** Waits for an editor, and loads again when it has changed something. */
+  /** Waits for an editor, and loads again: some save parts of a record before they are closed. */
   async function edit<Result>(dialog: Promise<Result>) {
-    const result = await openDialog(dialog, `Admin list (${name}): Error in the editor`)
-    if (result) await load()
+    const result = await openDialog(dialog, `Admin list of ${name}: Error in the editor`)
+    await load()
     return result
   }
 
-  return { name, items, state, load, edit, saveOrder: reorder && saveOrder }
+  return { items, state, load, edit, saveOrder: reorder && saveOrder }
 }
 
 export type AdminListState<T extends object> = ReturnType<typeof useAdminList<T>>

@@ -2,14 +2,12 @@ import '@/ui/keyboard/editorEvents'
 import { appEvents } from '@/shell/events'
 import type { FormDocumentRef } from '../data/DocumentMetadata'
 import { DocumentDataService } from '../data/DocumentDataService'
-import { embeddedImages } from '@/ui/html/embeddedImages'
 import { textNodes } from '@/ui/html/links'
 import { withoutCredentials } from '@/ui/html/withoutCredentials'
 import { completeUrl } from '@/shell/http/completeUrl'
-import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
-import { whenSeen } from '@/ui/image/whenSeen'
-import { findMarks, markOf, type EmbeddedType } from './imageMarks'
+import { findMarks, markOf, removeEmbeddedPlaceholderImages, type EmbeddedType } from './imageMarks'
 import { pictureStore, type PictureStore } from './pictureStore'
+import { showTextPictures } from './textPictures'
 
 const TYPES = ['channel', 'campaign-or-survey', 'form-template', 'document-dispatch'].map(
   (type) => `embedded-type-${type}`,
@@ -59,34 +57,16 @@ function replacePlaceholderWithImageAndToken(html: string, isPublicArea: boolean
   return template.innerHTML
 }
 
-/** For teasers: the text without its pictures, and the address of the first one. */
-function removeEmbeddedPlaceholderImages(html: string) {
-  const marks = html ? findMarks(html, 'embedded-type-channel', false) : []
-  const htmlWithoutImagePlaceholder = marks.reduceRight(
-    (text, { start, end }) => text.slice(0, start) + text.slice(end),
-    html,
-  )
-  return { htmlWithoutImagePlaceholder, firstEmbeddedDocumentImageUrl: marks[0]?.url }
-}
-
 /** Tells the editors that the user is done with them. Pressing a control inside an editor by key doesn't count. */
 function areaOutsideEditorClicked(event?: Event) {
   if (event instanceof KeyboardEvent && ['Enter', ' '].includes(event.key)) return
   appEvents.send('area-outside-editor-clicked')
 }
 
-/** Shown texts find their pictures here, and load them with the sign-in in the headers. New ones go to the `store`. */
+/** Shown texts have their pictures from now on; new ones go to the `store`. */
 function start(store: PictureStore) {
   pictureStore.set(store)
-  embeddedImages.findMarks = findMarks
-  embeddedImages.load = (image, url) => {
-    whenSeen(image, () => {
-      ImageInMemoryCacheService.cacheInMemory(url).then(
-        (data) => (image.src = data ?? ''),
-        () => (image.src = ''), // shows the picture's name in its place
-      )
-    })
-  }
+  showTextPictures()
 }
 
 export const RichTextEditorService = {

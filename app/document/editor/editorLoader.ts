@@ -1,4 +1,3 @@
-import { BASE_CONFIG } from '@/shell/config'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 
@@ -13,9 +12,8 @@ async function load() {
 /** The editor and its pictures come when the app has started; nothing on the first screens needs them. */
 export const editorLoader = {
   start() {
-    // Who has to sign in first sees no text with pictures.
-    const showsTexts = () => UserService.signedIn() || BASE_CONFIG.switches.enablePublicArea
-    ZvUpdateService.afterStartup('rich-text-editor', () => showsTexts() && load())
+    // Visitors only read: what shows them texts brings the pictures.
+    ZvUpdateService.afterStartup('rich-text-editor', () => UserService.signedIn() && load())
     ZvUpdateService.onSignInAndSignOut('rich-text-editor', load)
   },
 }

@@ -51,6 +51,16 @@ export function findMarks(text: string, embeddedType: string, isPublicArea: bool
   })
 }
 
+/** For teasers: the text without its pictures, and the address of the first one. */
+export function removeEmbeddedPlaceholderImages(html: string, embeddedType: EmbeddedType = 'embedded-type-channel') {
+  const marks = html ? findMarks(html, embeddedType, false) : []
+  const htmlWithoutImagePlaceholder = marks.reduceRight(
+    (text, { start, end }) => text.slice(0, start) + text.slice(end),
+    html,
+  )
+  return { htmlWithoutImagePlaceholder, firstEmbeddedDocumentImageUrl: marks[0]?.url }
+}
+
 /** The mark of a picture in the editor; nothing when its address is none of this type. */
 export function markOf(image: Element, embeddedType: string) {
   const layout = layouts[embeddedType]

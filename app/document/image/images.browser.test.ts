@@ -97,7 +97,12 @@ test('a list of 3,000 people only loads the pictures that are seen', async () =>
 test('dragging gives the list its new order once', async () => {
   const page = await openPage()
   await run(page, `SortableService.initSortableList('fruits', (...move) => (state.move = move), () => state.fruits)`)
-  await page.locator('li', { hasText: 'apple' }).dragTo(page.locator('li', { hasText: 'plum' }))
+  await page.locator('li', { hasText: 'apple' }).hover()
+  await page.mouse.down()
+  await page.locator('li', { hasText: 'pear' }).hover()
+  await page.locator('li', { hasText: 'plum' }).hover()
+  await page.locator('li:nth-child(3)', { hasText: 'apple' }).waitFor()
+  await page.mouse.up()
   await expect.poll(() => run(page, 'state.move?.join()')).toBe('0,2')
   expect(await run(page, 'state.fruits.join()')).toBe('pear,plum,apple')
   expect(await page.locator('li').allTextContents()).toEqual(['pear', 'plum', 'apple'])

@@ -1,20 +1,8 @@
 import { saveInBrowser } from '@/ui/utilities/blobs'
+import { failureOf, type SheetReadResult } from './sheet'
 
-export interface SheetReadResult {
-  /** The first row. */
-  cols: { fieldId: number; fieldName: string }[]
-  /** The rows with content below it: texts by the number of their column; empty cells are missing. */
-  data: Record<number, { fieldName: string | undefined; value: string }>[]
-}
 export type SheetRow = Record<string, string | number | undefined>
 
-/** Why a file couldn't be read. */
-export interface SheetReadFailure {
-  error: unknown
-  fileIsPasswordProtectedError: boolean
-}
-
-const DATE = 'yyyy-mm-dd;@'
 /** In characters. Longer texts make no valid file. */
 const CELL_LIMIT = 32_767
 const NUMBER_WIDTH = 10
@@ -23,47 +11,29 @@ const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 /** The library is large: screens that will need it let it load while the user still reads. */
 const init = () => import('@e965/xlsx')
 
-/** Tables of plain text without a mark of their encoding are mostly UTF-8; older programs write in Windows' own. */
-function textIn(bytes: Uint8Array) {
-  const isText = !bytes.subarray(0, 1000).some((byte) => byte < 9)
-  if (!isText) return undefined
+/** Gives what the worker makes of a file; where there are no workers, as in tests, the page reads it itself. */
+async function sheetIn(bytes: Uint8Array) {
+  if (typeof Worker === 'undefined') return (await import('./readSheet')).readSheet(bytes)
+  const worker = new Worker(new URL('./sheetWorker.ts', import.meta.url), { type: 'module' })
   try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-  } catch {
-    return undefined
+    return await new Promise<SheetReadResult>((resolve, reject) => {
+      worker.addEventListener('message', ({ data }: MessageEvent<{ sheet?: SheetReadResult; error?: unknown }>) =>
+        data.sheet ? resolve(data.sheet) : reject(data.error),
+      )
+      worker.addEventListener('error', () => reject(new Error('The worker has failed')))
+      worker.postMessage(bytes, [bytes.buffer])
+    })
+  } finally {
+    worker.terminate()
   }
-}
-
-async function rowsOf(file: Blob) {
-  const { read, utils } = await init()
-  const bytes = new Uint8Array(await file.arrayBuffer())
-  const text = textIn(bytes)
-  const { SheetNames, Sheets } = text ? read(text, { type: 'string', raw: true }) : read(bytes, { dateNF: DATE })
-  const sheet = Sheets[SheetNames[0]!]!
-  return utils.sheet_to_json<(string | undefined)[]>(sheet, { header: 1, raw: false, dateNF: DATE })
 }
 
 /** Reads the first sheet of a file. Fails with a `SheetReadFailure`. */
 async function readFile(file: Blob): Promise<SheetReadResult> {
   try {
-    const [head, ...rows] = await rowsOf(file)
-    if (!head?.length) throw new Error('The file has no rows')
-    const names = Array.from(head, (name) => name ?? '')
-    const data = rows.map((row) =>
-      Object.fromEntries(
-        Array.from(row, (cell) => cell?.trim()).flatMap((value, column) =>
-          value ? [[column, { fieldName: names[column], value }]] : [],
-        ),
-      ),
-    )
-    return {
-      cols: names.map((fieldName, fieldId) => ({ fieldId, fieldName })),
-      data: data.filter((row) => Object.keys(row).length),
-    }
+    return await sheetIn(new Uint8Array(await file.arrayBuffer()))
   } catch (error) {
-    const fileIsPasswordProtectedError = String(error) === 'Error: File is password-protected'
-    const failure: SheetReadFailure = { error, fileIsPasswordProtectedError }
-    throw Object.assign(new Error('XlsxService: Error reading a file', { cause: error }), failure)
+    throw Object.assign(new Error('XlsxService: Error reading a file', { cause: error }), failureOf(error))
   }
 }
 

@@ -1,11 +1,6 @@
-import { caches } from '@/shell/caches'
-import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
-import { UserService } from '@/shell/session/UserService'
 import { subjects } from '@/shell/subjects'
-import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
-import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { FlowState, FormTemplate, FormWrapper } from './Form'
 import { formAssignments } from './formAssignments'
@@ -16,35 +11,19 @@ import { formSteps } from './formSteps'
 import { formTemplateEditing } from './formTemplateEditing'
 import { formTemplates } from './formTemplates'
 import { formTemplateStore, wrapTemplate } from './formTemplateStore'
+import { formTemplateUpdates } from './formTemplateUpdates'
 import { formWrappers } from './formWrappers'
-
-const INTERVAL = 90_000
-/** After the other tasks that the same moment starts. */
-const INTERVAL_DELAY = 4000
-const FIRST_REFRESH = 12_000
-
-const TASK = 'form_templates_load_form_templates'
-
-function reset() {
-  formTemplates.forget()
-  formAssignments.reset()
-  formTemplateStore.reset()
-}
-
-/** A failure is reported where it happens, and the loading state shows it. Visitors only load for the form that they open. */
-const refresh = async () => {
-  if (UserService.signedIn()) await formTemplates.refresh().catch(() => undefined)
-}
-
-function clearCache() {
-  reset()
-  return refresh()
-}
 
 /** What is told when a form reaches a state. */
 function getStateMessage(flowState: FlowState, { type, stateMessages }: Pick<FormTemplate, 'type' | 'stateMessages'>) {
   const own = flowState === 'INIT' ? undefined : stateMessages[flowState]
   return nameOf(own ?? {}) || t(`form-template-settings.default.confirmation_messages.${type}.${flowState}`)
+}
+
+function start() {
+  formAssignments.restore()
+  formTemplateUpdates.start()
+  answerOthers()
 }
 
 /** What other parts of the app ask of forms. */
@@ -64,30 +43,6 @@ function answerOthers() {
     showAnswerInput: ({ wrapper }) => formDialogs.showAnswerInput(wrapper as FormWrapper),
     badges: { wrappers: visible, wrappersChanged: changed, getBadgeCountSum: formTemplates.getBadgeCountSum },
   }
-  caches.FormCacheService = { clearCache }
-}
-
-function start() {
-  const restored = formTemplateStore.restore()
-  ZvUpdateService.onStartup('form-templates', () =>
-    restored ? ZvUpdateService.callWithDelayAndLowPrio(TASK, FIRST_REFRESH, refresh) : refresh(),
-  )
-  ZvUpdateService.onSignInAndSignOut(
-    'form-templates',
-    () => ZvTaskPoolService.runWithHighPrio(`${TASK}_after_signin`, refresh),
-    reset,
-  )
-  ZvUpdateService.onInterval(
-    'form-templates',
-    () => ZvUpdateService.callWithDelayAndLowPrio(`${TASK}_interval`, INTERVAL_DELAY, refresh),
-    INTERVAL,
-  )
-  ZvUpdateService.onChangedLanguage('form-templates', formTemplateStore.translate)
-  appEvents.on('userprofile:changed-own-userprofile', refresh)
-  appEvents.on('tenant-properties:updated', refresh)
-  appEvents.on('form-template:new', refresh)
-  appEvents.on('menu:refresh', refresh)
-  answerOthers()
 }
 
 /**
@@ -96,7 +51,7 @@ function start() {
  */
 export const FormCacheService = {
   start,
-  clearCache,
+  clearCache: formTemplateUpdates.clearCache,
 
   /** Those that the user sees, in their order. */
   getCachedFormTemplateWrappers: formTemplateStore.visible,

@@ -1,6 +1,9 @@
-import { reactive } from 'vue'
+import { reactive, toRaw } from 'vue'
 import { sameSession } from '@/shell/session/sameSession'
+import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
+import { storedState } from '@/shell/storage/storedState'
+import type { Id } from '@/shell/records'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { FormInstance, FormWrapper } from './Form'
 import { FormDataService } from './FormDataService'
@@ -13,6 +16,20 @@ const state = reactive({
   wrappers: [] as FormWrapper[],
   loadingState: 'form_assignments_loading' as LoadingState,
 })
+
+const stored = storedState<{ assigned: { userId?: Id | null; forms: FormInstance[] } }>({
+  keys: { assigned: 'formAssignments' },
+  owner: ({ assigned }) => assigned.userId,
+})
+function save() {
+  const forms = state.wrappers.map(({ form }) => toRaw(form))
+  stored.reset({ assigned: { userId: UserService.getUserId(), forms } })
+}
+
+/** Gives back those of the last run: the start page has them at once. */
+function restore() {
+  state.wrappers = stored.restore()?.assigned.forms.map((form) => formWrappers.initForm(form)) ?? []
+}
 
 function countPerTemplate() {
   for (const wrapper of formTemplateStore.all())
@@ -29,6 +46,7 @@ const loads = singleFlight(async (isOver) => {
       .map((form) => formWrappers.initForm(form, false, held.get(form.id)))
       .toSorted((a, b) => newestFirst(a.formL1At, b.formL1At) || newestFirst(a.formStartAt, b.formStartAt))
     state.loadingState = 'form_assignments_loaded'
+    save()
     countPerTemplate()
   } catch (error) {
     if (isOver()) return
@@ -41,6 +59,7 @@ function reset() {
   loads.forget()
   state.wrappers = []
   state.loadingState = 'form_assignments_loading'
+  save()
 }
 
 /** A form was saved: whoever opens it again from the list finds the new answers. */
@@ -61,5 +80,6 @@ export const formAssignments = {
   refreshAnew: () => loads.joinNext(),
   take,
   countPerTemplate,
+  restore,
   reset,
 }

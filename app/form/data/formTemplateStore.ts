@@ -1,12 +1,13 @@
 import { computed, reactive, toRaw } from 'vue'
 import type { Id } from '@/shell/records'
-import { UserService } from '@/shell/session/UserService'
 import { storedState } from '@/shell/storage/storedState'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { nameOf } from '@/user/custom-fields/customFields'
+import { reader } from '@/content/readers'
 import type { FormItem, FormOption, FormTemplate, FormTemplateWrapper, FormType } from './Form'
 
 interface FormTemplateMetaData {
+  /** Whose they are; `reader` gives it. */
   userId?: Id
   cachedFormTemplateWrappers: FormTemplateWrapper[]
   formTemplatesLoadingState:
@@ -88,7 +89,7 @@ function take(templates: FormTemplate[]) {
   // The raw objects are stored: proxies among them would slow that down.
   const held = toRaw(metaData.cachedFormTemplateWrappers)
   metaData.cachedFormTemplateWrappers = held.filter(({ formTemplate }) => ids.has(formTemplate.id))
-  metaData.userId = UserService.getUserId() ?? undefined
+  metaData.userId = reader()
   return templates.map(merge).includes(true)
 }
 
@@ -115,6 +116,7 @@ function translate() {
 export const formTemplateStore = {
   restore,
   reset,
+  reader: () => metaData.userId,
   setState,
   state: () => metaData.formTemplatesLoadingState,
   take,

@@ -4,6 +4,7 @@ import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { reader } from '@/content/readers'
 import type { FormTemplateWrapper, FormType } from './Form'
 import { formAssignments } from './formAssignments'
 import { FormDataService } from './FormDataService'
@@ -70,13 +71,21 @@ function getBadgeCountSum() {
   }
 }
 
+function reset() {
+  loads.forget()
+  formTemplateStore.reset()
+}
+
 /** Loads the templates: those of the user, or of the public area. */
-const refresh = () => loads.joinNext()
+function refresh() {
+  if (formTemplateStore.reader() && formTemplateStore.reader() !== reader()) reset() // a visitor has signed in
+  return loads.joinNext()
+}
 
 export const formTemplates = {
   refresh,
   findFormTemplateWrapper,
   markFormTemplateAsFavorite,
   getBadgeCountSum,
-  forget: () => loads.forget(),
+  reset,
 }

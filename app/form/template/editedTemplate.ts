@@ -20,7 +20,7 @@ export function newTemplate(type: FormType): EditedTemplate {
   }
 }
 
-const asNewList = ({ id: _, ...list }: FormRecipientList) => ({ ...list, notPersistedClientId: newNumber() })
+const asNewList = ({ id: _id, ...list }: FormRecipientList) => ({ ...list, notPersistedClientId: newNumber() })
 
 /** What only the server knows, or a page has added for showing it. */
 const OF_THE_ORIGINAL = [

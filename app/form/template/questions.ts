@@ -48,7 +48,7 @@ const isScale = ({ lowerBound, upperBound }: FormItem) =>
   typeof lowerBound === 'number' && typeof upperBound === 'number' && upperBound > lowerBound
 
 /** What the server will take for something new. */
-const asNew = <T extends FormOption>({ id: _, ...entry }: T) => ({ ...entry, notPersistedClientId: newNumber() }) as T
+const asNew = <T extends FormOption>({ id: _id, ...entry }: T) => ({ ...entry, notPersistedClientId: newNumber() }) as T
 
 export function duplicateQuestion(item: FormItem): FormItem {
   const copy = asNew(extend<FormItem>(true, {}, item))

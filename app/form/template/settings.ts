@@ -68,13 +68,19 @@ export function closeSettings(settings: EditedSettings): EditedTemplate {
   const isByMail = flowType === 'LEVEL_ZERO'
   const isFilled = ({ restriction }: FormRecipientList) =>
     !isNobody(restriction) || Boolean(restriction.emails?.some(Boolean))
-  const withoutMail = ({ title: _, ...list }: FormRecipientList) => ({
+  const withoutMail = ({ title: _title, ...list }: FormRecipientList) => ({
     ...list,
     restriction: { ...list.restriction, emails: [] },
   })
+  const trimmed = ({ restriction, ...list }: FormRecipientList) => ({
+    ...list,
+    restriction: { ...restriction, emails: restriction.emails?.map((address) => address.trim()) },
+  })
   const kept = stagesOf[flowType].flatMap((stage) => {
     const lists = recipients[stage]?.filter(isFilled) ?? []
-    return lists.length ? [[stage, stage === 'CONFIRM' && !isByMail ? lists.map(withoutMail) : lists] as const] : []
+    return lists.length
+      ? [[stage, stage === 'CONFIRM' && !isByMail ? lists.map(withoutMail) : lists.map(trimmed)] as const]
+      : []
   })
   return {
     ...settings,

@@ -58,7 +58,7 @@ export function useTemplateEditor(
   /** It began here, as a new one or a duplicate. */
   const isNew = ref(!formTemplate)
   const isDuplicate = ref(false)
-  const language = ref(Object.keys(template.title)[0] ?? ZvLanguageService.getLanguage())
+  const language = ref(Object.keys(template.title).toSorted()[0] ?? ZvLanguageService.getLanguage())
   template.title[language.value] ??= ''
   /** The question that is edited, by its key. */
   const openKey = shallowRef<string | number>()

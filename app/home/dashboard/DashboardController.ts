@@ -1,36 +1,86 @@
-import { computed, ref } from 'vue'
-import { listState } from '@/ui/blocks/listState'
+import { computed, nextTick, ref, shallowRef, useTemplateRef } from 'vue'
+import { channelStore } from '@/channel/data/channelStore'
+import { BASE_CONFIG } from '@/shell/config'
 import { StartService } from '@/shell/session/StartService'
+import { userServices } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { appEvents } from '@/shell/events'
 import { useViewEvents } from '@/shell/viewEvents'
+import { listState } from '@/ui/blocks/listState'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { useCalmOrder } from './calmOrder'
+import { useKeptRoom } from './keptRoom'
 import { byActivity, matching } from './recentList'
+import { useAppearance } from './useAppearance'
+
+/** The parts of the page that show tasks and news, once their services are there. */
+function useLaterParts() {
+  const parts = shallowRef<typeof import('./later')>()
+  const { heights, measure } = useKeptRoom('todoBox', 'postBox')
+  async function load() {
+    const [loaded] = await Promise.all([import('./later'), userServices.started])
+    parts.value = loaded
+    await nextTick()
+    measure()
+  }
+  void load()
+  const roomOf = (name: 'todoBox' | 'postBox') =>
+    parts.value || !heights[name] ? undefined : { height: `${heights[name]}px` }
+  return { parts, roomOf }
+}
 
 export function useDashboardController() {
+  const appearance = useAppearance()
+  const { parts, roomOf } = useLaterParts()
   const searchInput = ref('')
-  const recentList = computed(() => byActivity(GroupCacheService.getGroupWrappers()))
+  channelStore.restoreFirst()
+
+  const showsChannels = computed(() => Boolean(BASE_CONFIG.features.contentModule && appearance.value?.showChannels))
+  const entries = computed(() => {
+    if (!appearance.value) return []
+    return [...GroupCacheService.getGroupWrappers(), ...(showsChannels.value ? channelStore.list() : [])]
+  })
+  const { dateOf, arrange } = useCalmOrder(() => entries.value)
+  const recentList = computed(() => byActivity(entries.value, dateOf))
   const state = computed(() => listState(GroupCacheService.getGroupsMetaData().groupsLoadingState))
   const clearSearch = () => void (searchInput.value = '')
 
-  const resumed = () => {
-    clearSearch()
-    void GroupCacheService.refreshLatestMessagesForGroupsIfDirty()
+  const posts = useTemplateRef<{ refresh(): void }>('posts')
+  const todos = useTemplateRef<{ refresh(): void }>('todos')
+  /** Loads everything that the page shows. */
+  function doRefresh() {
+    appEvents.send('menu:refresh')
+    todos.value?.refresh()
+    posts.value?.refresh()
   }
-  ZvUpdateService.onResumeOrOnline('dashboard', resumed, true)
+
+  ZvUpdateService.onResumeOrOnline(
+    'dashboard',
+    () => {
+      clearSearch()
+      void GroupCacheService.refreshLatestMessagesForGroupsIfDirty()
+    },
+    true,
+  )
   useViewEvents({
     entered() {
       StartService.onAppStartLoggedIn()
+      arrange()
       void GroupCacheService.refreshLatestMessagesForGroupsIfDirty()
     },
     left: clearSearch,
   })
 
   return {
+    appearance,
+    parts,
+    roomOf,
     searchInput,
+    showsChannels,
     recentList,
     shownList: computed(() => matching(recentList.value, searchInput.value)),
-    isLoading: computed(() => state.value.loading && !state.value.refreshing),
+    isLoading: computed(() => !appearance.value || (state.value.loading && !state.value.refreshing)),
     error: computed(() => state.value.error),
-    doRefresh: () => GroupCacheService.refreshEventsAndGroups(),
+    doRefresh,
   }
 }

@@ -1,13 +1,24 @@
+import type { ChannelWrapper } from '@/channel/ChannelWrapper'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 
-/** Newest activity first; things that were never active keep their order at the end. */
-export const byActivity = (wrappers: readonly GroupWrapper[]) =>
-  wrappers
-    .map((wrapper) => ({ wrapper, date: wrapper.newestBadgeDate ?? '' }))
-    .sort((a, b) => (a.date === b.date ? 0 : a.date < b.date ? 1 : -1))
-    .map(({ wrapper }) => wrapper)
+/** A group, chat or channel. */
+export type RecentEntry = GroupWrapper | ChannelWrapper
 
-export function matching(wrappers: readonly GroupWrapper[], text: string) {
+export const isChannel = (entry: RecentEntry): entry is ChannelWrapper => 'channel' in entry
+export const idOf = (entry: RecentEntry) => (isChannel(entry) ? entry.channel.id : entry.group.id)
+const nameOf = (entry: RecentEntry) => (isChannel(entry) ? (entry.name ?? '') : entry.displayName)
+
+/** Newest activity first; things that were never active keep their order at the end. */
+export const byActivity = <Entry extends RecentEntry>(
+  entries: readonly Entry[],
+  dateOf = ({ newestBadgeDate }: Entry) => newestBadgeDate,
+) =>
+  entries
+    .map((entry) => ({ entry, date: dateOf(entry) ?? '' }))
+    .sort((a, b) => (a.date === b.date ? 0 : a.date < b.date ? 1 : -1))
+    .map(({ entry }) => entry)
+
+export function matching<Entry extends RecentEntry>(entries: readonly Entry[], text: string) {
   const wanted = text.trim().toLowerCase()
-  return wrappers.filter(({ displayName }) => displayName.toLowerCase().includes(wanted))
+  return entries.filter((entry) => nameOf(entry).toLowerCase().includes(wanted))
 }

@@ -8,8 +8,9 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { usePeopleSearch } from '@/user/search/usePeopleSearch'
 import { UserSearchService } from '@/user/search/UserSearchService'
 
-export function useDirectoryController(showResults: () => void) {
-  const people = usePeopleSearch({ showResults })
+/** For the directory, and for the list with which administrators look after the same people. */
+export function useDirectoryController(showResults: () => void, findsEnabledOnly = false) {
+  const people = usePeopleSearch({ showResults, findsEnabledOnly })
   const { text, isAdvanced, found, searched, show } = people
   const mayInvite = computed(() =>
     AppSystemService.isProtectedButAllowedForCurrentUser(
@@ -25,6 +26,11 @@ export function useDirectoryController(showResults: () => void) {
       ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' }),
       'UserDirectoryController: Close userprofile modal with error',
     )
+    sortAnew()
+  }
+
+  /** After a change of people in the list: by their new names, without those who are gone. */
+  function sortAnew() {
     const { allUsersFromServer: users, fullCount } = found.value
     const present = users.filter(({ smallProfile }) => !smallProfile.deleted)
     found.value = {
@@ -56,6 +62,7 @@ export function useDirectoryController(showResults: () => void) {
     mayInvite,
     mayShowCodes: computed(() => mayInvite.value && areInvited.value && found.value.allUsersFromServer.length > 0),
     openProfile,
+    sortAnew,
     inviteUser,
     showCodes,
   })

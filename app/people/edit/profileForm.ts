@@ -1,14 +1,11 @@
-import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
-import { UploadService } from '@/document/upload/UploadService'
-import { t } from '@/shell/languages/texts'
+import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import type { Id } from '@/shell/records'
-import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import { toCustomValues, valuesOf } from '@/user/custom-fields/customFields'
 import type { UserWrapper } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
+import { sendPicture } from './sendPicture'
 import { followSuperiorRole } from './superiorRole'
 
 /** What the form edits. An address that the viewer doesn't get to see is absent, and then stays as it is. */
@@ -63,7 +60,7 @@ export async function saveProfile(
     lastname,
     searchable: profile.isListed,
   })
-  if (picked) await withSpinner(() => sendPicture(id, picked), t('common.notification.save_progress'))
+  if (picked) await sendPicture(id, picked)
 }
 
 async function prepare(id: Id, form: ProfileForm, before: ProfileForm) {
@@ -71,9 +68,4 @@ async function prepare(id: Id, form: ProfileForm, before: ProfileForm) {
   const profile = upToDate(profileOf(now), form, before)
   await followSuperiorRole(id, now.user.superior, profile.values)
   return profile
-}
-
-async function sendPicture(userId: Id, picked: DocumentForUploadResult) {
-  await UploadService.uploadImage(ImageUrlService.profileUpload(userId), pictureOf(picked), picked)
-  await UserCacheService.reloadUser(userId).catch(() => undefined) // the next refresh brings it
 }

@@ -2,9 +2,10 @@ import axios, { Axios, mergeConfig, type AxiosRequestConfig } from 'axios'
 import { Config, ENV, isBackendUrl } from '../config'
 import { watchSession } from '../session/sameSession'
 import { tokenAuthInterceptor } from '../session/tokenAuthInterceptor'
+import { UserService } from '../session/UserService'
 import { appHeaders } from './appHeaders'
 import { errorInterceptor } from './errorInterceptor'
-import { FailedResponse, toFailedResponse } from './FailedResponse'
+import { FailedResponse, toFailedResponse, type RequestRecord } from './FailedResponse'
 import { timeoutHttpIntercept } from './timeoutHttpIntercept'
 
 declare module 'axios' {
@@ -23,8 +24,11 @@ const send = http.request.bind(http)
 http.request = async (config: AxiosRequestConfig): Promise<never> => {
   const isOver = watchSession()
   const request = prepare(config)
-  const response = await send(request).catch((error: unknown) => {
-    const failure = toFailedResponse(error, request)
+  // The browser lets the next user's request for the same address wait for one that still runs.
+  const isReading = request.method === 'GET' && !config.signal
+  const signal = isReading ? UserService.getReadingSignal() : config.signal
+  const response = await send({ ...request, signal }).catch((error: unknown) => {
+    const failure = isReading && signal?.aborted ? leftBehind(request) : toFailedResponse(error, request)
     if (failure instanceof FailedResponse) {
       // An answer to the last user must not sign out the next one.
       if (!isOver()) tokenAuthInterceptor.responseError(failure)
@@ -35,6 +39,9 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
   if (!isOver()) await tokenAuthInterceptor.response(response)
   return response as never
 }
+
+/** Everybody keeps quiet about a request whose session has ended. */
+const leftBehind = (request: RequestRecord) => new FailedResponse(401, request)
 
 /** Parts like "..", which an id from a link can be, would lead a signed request to another address. */
 const leavesItsPath = (url: string) => /\/\.\.?(\/|$)/.test(url.replace(/[?#].*/, ''))

@@ -29,6 +29,10 @@ let pendingSignOut: { completed: Promise<void>; complete(): void } | undefined
 
 /** Changes at every sign-in and sign-out: an answer to an earlier session's request must change nothing. */
 const getSession = () => session
+let reading = new AbortController()
+let lastReading: AbortController | undefined
+/** Ends what is still being read for one user when the next one signs in. */
+const getReadingSignal = () => reading.signal
 
 function getToken(): string | undefined {
   void content.value // lets templates follow: the storage isn't reactive
@@ -88,6 +92,7 @@ function store(token: string) {
 /** Ignored until the last user's sign-out is over, so that the new one finds nothing of the last. */
 function signIn(token: string) {
   if (pendingSignOut) return
+  lastReading?.abort()
   store(token)
   session++
   rootEvents.send('user:signin')
@@ -162,6 +167,8 @@ async function leave() {
 
 async function forgetUser() {
   session++
+  lastReading = reading
+  reading = new AbortController()
   if (isChosen) {
     writtenWords.forget()
     zvStorage.set(SWITCH_TOKENS, undefined)
@@ -232,6 +239,7 @@ function start() {
 export const UserService = {
   start,
   getSession,
+  getReadingSignal,
   signedIn,
   signedInNonVolatile,
   getToken,

@@ -26,6 +26,7 @@ export const CACHES = new Set([
   'documentsMetaData',
   'dispatchMetaData',
   'formTemplateMetaData',
+  'formAssignments',
   'calendarMetaData',
   'mapMetaData',
   'linkMetaData',

@@ -6,6 +6,15 @@ type Moved = (oldIndex: number, newIndex: number) => void
 /** A list that is still loading gets a second chance after this time, in milliseconds. */
 const RETRY_AFTER = 500
 
+const usual: Options & { supportPointer: boolean } = {
+  animation: 150,
+  delay: 300,
+  delayOnTouchOnly: true,
+  touchStartThreshold: 5, // no finger holds still
+  supportPointer: false, // else computers with a touch screen drag nothing any more once somebody has scrolled
+  ghostClass: 'zv-sortable-ghost',
+}
+
 async function findElement(id: string) {
   await nextTick()
   const element = document.getElementById(id)
@@ -20,11 +29,7 @@ async function init<T>(elementId: string, onMoved: Moved, getList: () => T[], op
   let nextSibling: Node | null = null
   Sortable.get(element)?.destroy()
   const sortable = Sortable.create(element, {
-    animation: 150,
-    delay: 300,
-    delayOnTouchOnly: true,
-    touchStartThreshold: 5, // no finger holds still
-    ghostClass: 'zv-sortable-ghost',
+    ...usual,
     ...options,
     onStart: ({ item }) => void (nextSibling = item.nextSibling),
     onEnd({ item, oldIndex, newIndex }) {
@@ -47,15 +52,14 @@ async function init<T>(elementId: string, onMoved: Moved, getList: () => T[], op
 export const SortableService = {
   /** Children with the class "ignore-elements" stay where they are. */
   initSortableList: <T>(elementId: string, onMoved: Moved, getList: () => T[]) =>
-    init(elementId, onMoved, getList, { filter: '.ignore-elements', preventOnFilter: false }),
-  /** Children can only be dragged by their parts with the class `handleClass`. */
-  initSortableListWithHandle: <T>(elementId: string, handleClass: string, onMoved: Moved, getList: () => T[]) =>
-    init(elementId, onMoved, getList, { handle: `.${handleClass}` }),
-  /** For children that are buttons all over, by which Firefox's own way drags nothing. The dragged one floats. */
-  initSortableButtons: <T>(elementId: string, onMoved: Moved, getList: () => T[]) =>
     init(elementId, onMoved, getList, {
-      forceFallback: true,
+      filter: '.ignore-elements',
+      preventOnFilter: false,
+      forceFallback: true, // Firefox's own way drags nothing by a button, and such children mostly are buttons all over
       fallbackClass: 'zv-sortable-floating',
       fallbackTolerance: 5,
     }),
+  /** Children can only be dragged by their parts with the class `handleClass`. */
+  initSortableListWithHandle: <T>(elementId: string, handleClass: string, onMoved: Moved, getList: () => T[]) =>
+    init(elementId, onMoved, getList, { handle: `.${handleClass}` }),
 }

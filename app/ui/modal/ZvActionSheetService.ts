@@ -7,6 +7,8 @@ interface ActionSheetButton {
   text: string
   icon?: IconName
   className?: string
+  /** Why it can't be chosen now. */
+  reason?: string
 }
 export interface ActionSheetOptions {
   titleText?: PopupText

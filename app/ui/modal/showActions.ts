@@ -9,6 +9,8 @@ export interface SheetAction<Result = unknown> {
   icon?: IconName
   /** Shown in red: it deletes something. */
   isNegative?: boolean
+  /** Why it can't be chosen now. */
+  reason?: string
   run(): Result | Promise<Result>
 }
 
@@ -26,9 +28,10 @@ export function showActions<Result>(
     ZvActionSheetService.show(
       {
         titleText: title,
-        buttons: offered.map(({ text, icon, isNegative }) => ({
+        buttons: offered.map(({ text, icon, isNegative, reason }) => ({
           text,
           icon,
+          reason,
           className: isNegative ? 'text-negative-color' : undefined,
         })),
         buttonClicked(index) {

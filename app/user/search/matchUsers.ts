@@ -9,12 +9,21 @@ type Test = (user: User) => boolean
 /** Thousands are gone through while somebody types: their raw records are read, without being tracked. */
 export const recordOf = (wrapper: UserWrapper) => toRaw(toRaw(wrapper).user)
 
+/** The names of thousands are compared at every pause in typing. A change of a user brings a new record. */
+const comparedNames = new WeakMap<User, string[]>()
+function namesOf(user: User) {
+  const known = comparedNames.get(user)
+  if (known) return known
+  const names = [user.alias, user.firstname, user.lastname].map((name) => normalForm(name ?? ''))
+  comparedNames.set(user, names)
+  return names
+}
+
 /** Those of whose names one begins with each word of the text. */
 export function withNames(wrappers: readonly UserWrapper[], text: string) {
   const words = normalForm(text).split(' ').filter(Boolean)
   return wrappers.filter((wrapper) => {
-    const { alias = '', firstname = '', lastname = '' } = recordOf(wrapper)
-    const names = words.length ? [alias, firstname, lastname].map((name) => normalForm(name ?? '')) : []
+    const names = words.length ? namesOf(recordOf(wrapper)) : []
     return words.every((word) => names.some((name) => name.startsWith(word)))
   })
 }

@@ -13,6 +13,8 @@ const only = (users: UserWrapper[]): FoundUsers => ({ ...nobody, allUsersFromSer
 interface Options {
   /** Leaves out people whose accounts are closed. */
   enabledOnly?: boolean
+  /** Leaves them out only where names are looked for among everybody. */
+  findsEnabledOnly?: boolean
   /** Certain people, in place of everybody or of the form's hits, for as long as it gives a promise. */
   instead?(): Promise<UserWrapper[]> | undefined
   /** The hits of the form have come: they may be out of sight. */
@@ -20,16 +22,25 @@ interface Options {
 }
 
 /** A list of people that begins with everybody: `text` narrows it while it is typed, the advanced search by its form. */
-export function usePeopleSearch({ enabledOnly = false, instead, showResults }: Options) {
+export function usePeopleSearch({
+  enabledOnly = false,
+  findsEnabledOnly = enabledOnly,
+  instead,
+  showResults,
+}: Options) {
   const text = ref('')
   const isAdvanced = ref(false)
   const choices = newSearchChoices()
   const found = shallowRef(nobody)
+  /** Another number for the hits of each search: as the key of a list it lets that begin anew. */
+  const searchNumber = ref(0)
   /** What the form has asked for when it brought the list. */
   const searched = shallowRef<UserSearchFilter>({})
   const isSearching = ref(false)
   const error = ref<string>()
   let newest = 0
+  /** There are more people than the list of all of them can hold. */
+  let isPartOfAll = false
 
   /** Only the newest search fills the list, however the answers come in. */
   async function run(search: (isNewest: () => boolean) => Promise<unknown>) {
@@ -47,11 +58,16 @@ export function usePeopleSearch({ enabledOnly = false, instead, showResults }: O
     }
   }
 
+  function fill(result: FoundUsers) {
+    found.value = result
+    searchNumber.value = newest
+  }
+
   /** Takes a list over; a running search doesn't replace it any more. */
   function show(result: FoundUsers, filter: UserSearchFilter = {}) {
     newest++
     isSearching.value = false
-    found.value = result
+    fill(result)
     searched.value = filter
   }
 
@@ -59,10 +75,10 @@ export function usePeopleSearch({ enabledOnly = false, instead, showResults }: O
   function merge(result: FoundUsers, filter: UserSearchFilter = {}) {
     const held = UserSearchService.advancedSearchInOwnGroups(filter)
     const users = UserSearchService.mergeSearchResult(held, result.allUsersFromServer)
-    found.value = {
+    fill({
       ...result,
       allUsersFromServer: enabledOnly ? users.filter((user) => recordOf(user).enabled) : users,
-    }
+    })
     searched.value = filter
   }
 
@@ -70,8 +86,9 @@ export function usePeopleSearch({ enabledOnly = false, instead, showResults }: O
   const loadAll = () =>
     run(async (isNewest) => {
       const people = await instead?.()
-      if (people) return isNewest() && (found.value = only(people))
+      if (people) return isNewest() && fill(only(people))
       const all = await UserSearchService.getAllUsers(undefined, (stored) => isNewest() && merge(stored))
+      isPartOfAll = all.moreHitsAvailable
       if (isNewest()) merge(all)
       else if (text.value && !isAdvanced.value) await findByName() // the list in which it looks is a new one
     })
@@ -79,10 +96,11 @@ export function usePeopleSearch({ enabledOnly = false, instead, showResults }: O
   /** Looks through the stored list of all users; the server is only asked when there is none. */
   const findByName = () =>
     run(async (isNewest) => {
-      const find = () => UserSearchService.findUsersInCache(text.value, enabledOnly)
+      const find = () => UserSearchService.findUsersInCache(text.value, findsEnabledOnly)
       const hits = await find().catch(() => UserSearchService.getAllUsers().then(find))
       const held = UserSearchService.findUsersInOwnGroups(text.value, enabledOnly)
-      if (isNewest()) found.value = only(UserSearchService.mergeSearchResult(held, hits))
+      if (!isNewest()) return
+      fill({ ...only(UserSearchService.mergeSearchResult(held, hits)), moreHitsAvailable: isPartOfAll })
     })
 
   const search = () => (text.value.trim() ? findByName() : loadAll())
@@ -94,7 +112,7 @@ export function usePeopleSearch({ enabledOnly = false, instead, showResults }: O
       const filter = { ...(enabledOnly && { enabled: true }), ...filterOf(choices) }
       const result = people ? only(people) : await UserSearchService.serverAdvancedSearch(filter)
       if (!isNewest()) return
-      if (people) found.value = result
+      if (people) fill(result)
       else merge(result, filter)
       await nextTick()
       showResults()
@@ -107,5 +125,18 @@ export function usePeopleSearch({ enabledOnly = false, instead, showResults }: O
   }
 
   void loadAll()
-  return { text, isAdvanced, choices, found, searched, isSearching, error, show, search, advancedSearch, toggleMode }
+  return {
+    text,
+    isAdvanced,
+    choices,
+    found,
+    searchNumber,
+    searched,
+    isSearching,
+    error,
+    show,
+    search,
+    advancedSearch,
+    toggleMode,
+  }
 }

@@ -1,6 +1,7 @@
 import type { Tenant } from '../../frame/tenant'
 import { registrationOf } from '../registrations'
-import { saveImport, startImport, type ImportRow } from '../userImport'
+import { startImport } from '../importRun'
+import { saveImport, type ImportRow } from '../userImport'
 
 const definitions = [
   { fieldId: 0, fieldName: 'Personnel number', type: 'CUSTOM_FIELD', customFieldId: '1', refId: true },

@@ -1,0 +1,50 @@
+import { reactive, ref, shallowRef } from 'vue'
+import { AppInvitationService } from '@/account/invitation/AppInvitationService'
+import type { Id } from '@/shell/records'
+import { openDialog } from '@/ui/modal/openDialog'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import type { UserWrapper } from '@/user/data/User'
+import { UserSearchService } from '@/user/search/UserSearchService'
+import { AppAdminStatisticService } from '../statistics/AppAdminStatisticService'
+import type { StatisticOverview } from '../statistics/figures'
+
+const PERIOD_DAYS = 30
+
+export function useAdminDashboard() {
+  const figures = shallowRef<StatisticOverview>()
+  const errorGettingStatistic = ref(false)
+  const adminUsers = shallowRef<UserWrapper[]>([])
+
+  async function loadFigures() {
+    try {
+      figures.value = await AppAdminStatisticService.getStatisticForNumberOfDays(PERIOD_DAYS)
+    } catch (error) {
+      errorGettingStatistic.value = true
+      reportFailure(error, 'AppAdminDashboardController: Error getting statistic')
+    }
+  }
+
+  async function loadAdministrators() {
+    try {
+      adminUsers.value = (await UserSearchService.serverAdvancedSearch({ role: 'ADMIN' })).allUsersFromServer
+    } catch (error) {
+      reportFailure(error, 'AppAdminDashboardController: Error loading app admin users')
+    }
+  }
+
+  void loadFigures()
+  void loadAdministrators()
+
+  return reactive({
+    figures,
+    errorGettingStatistic,
+    adminUsers,
+    inviteUser: () => void AppInvitationService.inviteUser().catch(() => undefined), // the user has been told
+    openUserProfileModal: (userId: Id) =>
+      openDialog(
+        ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' }),
+        'AppAdminDashboardController: Close userprofile modal with error',
+      ),
+  })
+}

@@ -1,0 +1,146 @@
+import {
+  mdiAccountArrowLeftOutline,
+  mdiAccountArrowRightOutline,
+  mdiAccountGroupOutline,
+  mdiAccountMultipleOutline,
+  mdiAccountOutline,
+  mdiBullhornOutline,
+  mdiCalendarMonthOutline,
+  mdiCardAccountDetailsOutline,
+  mdiChartLine,
+  mdiClipboardTextOutline,
+  mdiCogOutline,
+  mdiEmailCheckOutline,
+  mdiFileMoveOutline,
+  mdiForumOutline,
+  mdiLinkVariant,
+  mdiMapOutline,
+  mdiMicrosoftWindows,
+  mdiNewspaperVariantOutline,
+  mdiPaletteOutline,
+  mdiPoll,
+  mdiScaleBalance,
+  mdiViewDashboardOutline,
+} from '@quasar/extras/mdi-v7'
+import type { TenantProperties } from '@/tenant/TenantProperties'
+
+interface AdminEntry {
+  /** The state without "app-admin.main.". */
+  state: string
+  /** For the states that show several kinds of a thing. */
+  type?: 'form' | 'campaign' | 'survey'
+  label: string
+  icon: string
+  /** The entry is there while the organisation has this module. */
+  module?: keyof TenantProperties
+}
+
+/** All screens of the console, as its menu shows them. */
+export const adminMenu: { title: string; entries: AdminEntry[] }[] = [
+  {
+    title: 'app-admin-sidemenu.link.label.dashboard',
+    entries: [{ state: 'dashboard', label: 'app-admin-sidemenu.link.label.dashboard', icon: mdiViewDashboardOutline }],
+  },
+  {
+    title: 'app-admin-sidemenu.link.label.statistics',
+    entries: [
+      {
+        state: 'statistics-user',
+        label: 'app-admin-sidemenu.link.label.statistics-user-engagement',
+        icon: mdiChartLine,
+      },
+      {
+        state: 'statistics-communication',
+        label: 'app-admin-sidemenu.link.label.statistics-communication',
+        icon: mdiNewspaperVariantOutline,
+      },
+      {
+        state: 'statistics-collaboration',
+        label: 'app-admin-sidemenu.link.label.statistics-collaboration',
+        icon: mdiForumOutline,
+      },
+    ],
+  },
+  {
+    title: 'app-admin-sidemenu.header.label.content',
+    entries: [
+      { state: 'channels', label: 'app-admin-sidemenu.link.label.channels', icon: mdiBullhornOutline },
+      {
+        state: 'managed-groups',
+        label: 'app-admin-sidemenu.link.label.managed_groups',
+        icon: mdiAccountGroupOutline,
+        module: 'groupEnabled',
+      },
+      {
+        state: 'form-templates',
+        type: 'form',
+        label: 'common.label.forms',
+        icon: mdiClipboardTextOutline,
+        module: 'formEnabled',
+      },
+      {
+        state: 'form-templates',
+        type: 'campaign',
+        label: 'common.label.campaigns',
+        icon: mdiEmailCheckOutline,
+        module: 'campaignEnabled',
+      },
+      {
+        state: 'form-templates',
+        type: 'survey',
+        label: 'common.label.surveys',
+        icon: mdiPoll,
+        module: 'surveyEnabled',
+      },
+      {
+        state: 'calendar',
+        label: 'app-admin-sidemenu.link.label.calendars',
+        icon: mdiCalendarMonthOutline,
+        module: 'calendarEnabled',
+      },
+      { state: 'map', label: 'app-admin-sidemenu.link.label.maps', icon: mdiMapOutline, module: 'mapEnabled' },
+      { state: 'links', label: 'app-admin-sidemenu.link.label.links', icon: mdiLinkVariant },
+      {
+        state: 'document-dispatch',
+        label: 'common.label.document-dispatch',
+        icon: mdiFileMoveOutline,
+        module: 'documentDispatchEnabled',
+      },
+    ],
+  },
+  {
+    title: 'app-admin-sidemenu.link.label.users',
+    entries: [
+      {
+        state: 'user-administration',
+        label: 'app-admin-sidemenu.link.label.user-administration',
+        icon: mdiAccountOutline,
+      },
+      { state: 'user-groups', label: 'app-admin-sidemenu.link.label.user-groups', icon: mdiAccountMultipleOutline },
+      {
+        state: 'user-profile-fields',
+        label: 'app-admin-sidemenu.link.label.user-profile-custom-fields',
+        icon: mdiCardAccountDetailsOutline,
+      },
+      { state: 'user-import', label: 'app-admin-sidemenu.link.label.user-import', icon: mdiAccountArrowLeftOutline },
+      { state: 'user-export', label: 'app-admin-sidemenu.link.label.user-export', icon: mdiAccountArrowRightOutline },
+      { state: 'active-directory', label: 'app-admin-sidemenu.link.label.active-directory', icon: mdiMicrosoftWindows },
+    ],
+  },
+  {
+    title: 'app-admin-sidemenu.header.label.system',
+    entries: [
+      {
+        state: 'configuration-design',
+        label: 'app-admin-sidemenu.link.label.app-configuration-design',
+        icon: mdiPaletteOutline,
+      },
+      {
+        state: 'configuration-legal',
+        label: 'app-admin-sidemenu.link.label.app-configuration-legal',
+        icon: mdiScaleBalance,
+      },
+      { state: 'configuration', label: 'app-admin-sidemenu.link.label.app-configuration', icon: mdiCogOutline },
+    ],
+  },
+]

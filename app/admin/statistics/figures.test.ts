@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { figuresOf } from './figures'
+import type { StatisticDay } from './StatisticReport'
+
+const day = (confirmedCount: number, invitedCount: number): StatisticDay => ({
+  date: '2026-01-31',
+  userSummary: {
+    activeCount: 1,
+    confirmedCount: 1,
+    invitedCount: 1,
+    summary: { confirmedCount, invitedCount, dailyReportOnCount: 0, notSearchableOnCount: 0 },
+  },
+  messageSummary: { textSentCount: 3, voiceSentCount: 2, docSentCount: 4, imageSentCount: 1 },
+})
+
+test('people are counted on the newest day, messages over the period, and missing parts are nothing', () => {
+  const figures = figuresOf({ days: [day(30, 30), { date: '2026-02-01' }, day(40, 10)], countActiveUsers: 35 })
+  expect(figures.userStatisticForNewestDay).toMatchObject({ allUsersCount: 50, degreeOfActivation: 80 })
+  expect(figures.collaborationStatisticForPeriod.messagesSentInPeriod).toBe(10)
+})
+
+test('without a report every figure is 0', () => {
+  const numbers = Object.values(figuresOf({})).flatMap((part) =>
+    typeof part === 'number' ? part : Object.values(part),
+  )
+  expect(new Set(numbers)).toEqual(new Set([0]))
+})

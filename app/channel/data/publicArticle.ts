@@ -1,0 +1,39 @@
+import { reactive, toRaw } from 'vue'
+import { Config } from '@/shell/config'
+import { ImageUrlService } from '@/tenant/ImageUrlService'
+import type { ArticleWrapper } from '../ChannelWrapper'
+import type { Article } from './Channel'
+
+/** Devices keep the picture, so that it is downloaded once. */
+async function pictureOf({ channelId, id, lastModifiedImage }: Article) {
+  if (Config.IsBuildTargetBrowser)
+    return ImageUrlService.channelArticlePreviewForPublicArea(channelId, id, lastModifiedImage)
+  const { ZvFileCacheService } = await import('@/document/data/ZvFileCacheService')
+  return ZvFileCacheService.getChannelArticlePreviewUrlForPublicArea(channelId, id, lastModifiedImage)
+}
+
+/** A post as visitors see it: without its author. Its picture follows. */
+export function initPublicArticle(article: Article): ArticleWrapper {
+  const wrapper = reactive<ArticleWrapper>({ article, languagesArticleDocuments: {} })
+  if (article.lastModifiedImage)
+    pictureOf(article).then(
+      (url) => (wrapper.imageUrl = url),
+      () => undefined, // then there is no picture
+    )
+  else loadPublicDocuments(wrapper) // the first picture among them stands for it
+  return wrapper
+}
+
+const withDocuments = new WeakSet<Article>()
+
+/** Brings the attached documents of a public post, once: lists of posts mostly need none. */
+export function loadPublicDocuments(wrapper: ArticleWrapper) {
+  const article = toRaw(wrapper.article)
+  const hasDocuments = Object.values(article.languagesDocumentGalleryIds ?? {}).some((ids) => ids.length)
+  if (!hasDocuments || withDocuments.has(article)) return
+  withDocuments.add(article)
+  import('./articleDocuments').then(
+    ({ loadDocuments }) => loadDocuments(wrapper, { forPublicArea: true }),
+    () => withDocuments.delete(article), // the post is there without them
+  )
+}

@@ -1,0 +1,9 @@
+import { BASE_CONFIG } from '@/shell/config'
+import { UserService } from '@/shell/session/UserService'
+
+/** Whose records a cache is to hold now: those of the signed-in user, or what the organisation in use shows to visitors. */
+export const reader = () => UserService.getUserId() ?? `visitors of ${BASE_CONFIG.settings.serverTenantKey}`
+
+/** Somebody can see records: without a public area only a user. */
+export const hasReader = () =>
+  UserService.signedIn() || Boolean(BASE_CONFIG.switches.enablePublicArea && BASE_CONFIG.settings.serverTenantKey)

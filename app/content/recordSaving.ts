@@ -1,0 +1,64 @@
+import { t } from '@/shell/languages/texts'
+import type { Id, Restriction } from '@/shell/records'
+import { markupText } from '@/ui/modal/markupText'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import type { useWorkingCopy } from '@/ui/modal/workingCopy'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { PermissionService, type Areas } from '@/user/roles/PermissionService'
+
+/** It begins the keys of the editor's texts, and its results. */
+type Kind = 'calendar' | 'map' | 'link'
+
+/** How a record reaches the server. These tell the user of a failure, and fail then. */
+export interface RecordWrites<T> {
+  create(record: T): Promise<unknown>
+  update(record: T & { id: Id }): Promise<unknown>
+  remove(record: T & { id: Id }): Promise<unknown>
+}
+
+interface Options<T extends object, Result> extends RecordWrites<T> {
+  kind: Kind
+  work: ReturnType<typeof useWorkingCopy<T, Result>>
+  /** Whether it can be saved; it tells the user itself. */
+  isReady(record: T): boolean
+  /** All that say who sees it. */
+  restrictionsOf(record: T): Restriction[]
+}
+
+/** Saves and deletes what an editor holds, after the questions that belong to it, and closes the editor then. */
+export function recordSaving<T extends Areas & { id?: Id }, Result>(options: Options<T, Result>) {
+  const { kind, work } = options
+
+  /** Whether it has worked. */
+  const perform = (request: () => Promise<unknown>, text?: string) =>
+    withSpinner(request, text).then(
+      () => true,
+      () => false,
+    )
+
+  const save = () =>
+    work.finish(async (form) => {
+      if (!options.isReady(form)) return undefined
+      const restrictions = options.restrictionsOf(form)
+      if (!(await PermissionService.showReallySaveDialogWithRestrictionWarning(restrictions, form))) return undefined
+      const write = () => (form.id ? options.update({ ...form, id: form.id }) : options.create(form))
+      if (!(await perform(write, t('common.notification.save_progress')))) return undefined
+      NotificationFactory.success(t('common.notification.save_success'))
+      return `${kind}_updated_or_created` as Result
+    })
+
+  const remove = () =>
+    work.finish(async (form) => {
+      const isWanted = await ZvPopupService.confirm(
+        t(`add-or-edit-${kind}.popup.title.delete_${kind}`),
+        markupText(`add-or-edit-${kind}.popup.body.delete_${kind}`),
+        t('common.button.yes_delete'),
+      )
+      if (!isWanted || !(await perform(() => options.remove({ ...form, id: form.id! })))) return undefined
+      NotificationFactory.success(t('common.notification.delete_success'))
+      return `${kind}_deleted` as Result
+    })
+
+  return { save, remove }
+}

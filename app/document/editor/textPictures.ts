@@ -1,0 +1,17 @@
+import { embeddedImages } from '@/ui/html/embeddedImages'
+import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
+import { whenSeen } from '@/ui/image/whenSeen'
+import { findMarks } from './imageMarks'
+
+/** Shown texts find their pictures from now on, and load them with the sign-in in the headers. */
+export function showTextPictures() {
+  embeddedImages.findMarks = findMarks
+  embeddedImages.load = (image, url) => {
+    whenSeen(image, () => {
+      ImageInMemoryCacheService.cacheInMemory(url).then(
+        (data) => (image.src = data ?? ''),
+        () => (image.src = ''), // shows the picture's name in its place
+      )
+    })
+  }
+}

@@ -1,0 +1,53 @@
+import { expect, test, vi } from 'vitest'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { FlowType, FormRecipientList } from '../data/Form'
+import { formDefaults } from '../data/formDefaults'
+import { isReadyForVisitors } from './publicArea'
+import { closeSettings, openSettings, prepareFlow } from './settings'
+
+const people = (...userIds: string[]): FormRecipientList => ({
+  title: { en: 'Team' },
+  restriction: { userIds, userGroupIds: [], emails: [] },
+})
+const mail = (address: string): FormRecipientList => ({
+  title: { en: 'Office' },
+  restriction: { userIds: [], userGroupIds: [], emails: [address] },
+})
+const open = (flowType: FlowType, recipients: Record<string, FormRecipientList[]> | null) =>
+  openSettings({ ...formDefaults.getDefaultConfigForNewTemplate('form'), flowType, recipients })
+
+test.each<[string, FlowType, FlowType, Record<string, FormRecipientList[]> | null, unknown]>([
+  ['nobody is named', 'LEVEL_ONE', 'LEVEL_ONE', null, null],
+  ['one step less', 'LEVEL_TWO', 'LEVEL_ONE', { L1: [people('u1')], L2: [people('u2')] }, { L1: [people('u1')] }],
+  [
+    'now by mail',
+    'LEVEL_ONE',
+    'LEVEL_ZERO',
+    { L1: [people('u1')], CONFIRM: [mail(' a@b.example')] },
+    { CONFIRM: [mail('a@b.example')] },
+  ],
+  [
+    'no longer by mail',
+    'LEVEL_ZERO',
+    'LEVEL_ONE',
+    { CONFIRM: [people('u1')] },
+    { CONFIRM: [{ restriction: people('u1').restriction }] },
+  ],
+])('recipients that stay when the flow changes: %s', (_, before, after, recipients, kept) => {
+  const settings = open(before, recipients)
+  settings.flowType = after
+  prepareFlow(settings)
+  expect(closeSettings(settings)).toMatchObject({ recipients: kept, selectRestriction: null, startRestriction: null })
+  expect(Object.keys(closeSettings(settings).recipients ?? {})).toEqual(Object.keys(kept ?? {}))
+})
+
+test('in a second step people see the questions', () => {
+  expect(open('LEVEL_TWO', null).items[0]!.readable).toEqual(['INIT', 'L1', 'L2', 'CONFIRM', 'CANCEL'])
+})
+
+test('for visitors there is one list with somebody in it', () => {
+  vi.spyOn(ZvPopupService, 'alert').mockReturnValue(Promise.resolve(true) as never)
+  const cases = [null, { L1: [people('u1')] }, { L1: [people('u1'), people('u2')] }]
+  expect(cases.map((recipients) => isReadyForVisitors(open('LEVEL_ONE', recipients)))).toEqual([false, true, false])
+  expect(isReadyForVisitors(open('LEVEL_ZERO', null))).toBe(true)
+})

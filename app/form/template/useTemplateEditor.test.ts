@@ -1,0 +1,84 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { effectScope } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { PermissionService } from '@/user/roles/PermissionService'
+import { formsOf } from '../../../backend/form/forms'
+import { FormCacheService } from '../data/FormCacheService'
+import type { EditTemplateParameters } from '../dialogs'
+import { useTemplateEditor } from './useTemplateEditor'
+
+const backend = useBackend(() => {
+  UserCacheService.start()
+  FormCacheService.start()
+})
+const closeModal = vi.fn<() => void>()
+const askFirst = vi.spyOn(PermissionService, 'showReallySaveDialogWithRestrictionWarningFormCampaignSurvey')
+beforeEach(async () => {
+  await backend.cause('reset')
+  await backend.signInHere('mara')
+  vi.clearAllMocks()
+  vi.spyOn(NotificationFactory, 'unexpectedError').mockReturnValue()
+  askFirst.mockReturnValue(Promise.resolve(true) as never)
+})
+
+const edit = (parameters: EditTemplateParameters) =>
+  effectScope().run(() => useTemplateEditor(parameters, closeModal, async () => undefined))!
+const stored = (id: string) => formsOf(backend.tenant()).templates.get(id)!
+async function editStored(id: string) {
+  const all = await FormCacheService.loadFormTemplatesForAdminRealm()
+  return edit({ formTemplate: all.find((template) => template.id === id) })
+}
+
+test('a new survey is a draft at once; after a refused save every word is still there', async () => {
+  const editor = edit({ type: 'survey' })
+  await editor.start()
+  const { template } = editor
+  expect(stored(template.id!)).toMatchObject({
+    published: false,
+    items: [{ choices: [{ title: { en: 'Option 1' } }] }],
+  })
+  expect(editor.openKey).toBe(template.items[0]!.id)
+
+  template.title = { en: 'Shifts', de: ' ' }
+  const alert = vi.spyOn(ZvPopupService, 'alert').mockReturnValue(Promise.resolve(true) as never)
+  await editor.publish()
+  expect([alert.mock.lastCall![0], askFirst.mock.calls]).toEqual([expect.stringContaining('German'), []])
+
+  template.title.de = 'Schichten'
+  await backend.cause('fail', { status: 500, match: `template/${template.id}` })
+  await editor.publish()
+  expect([closeModal.mock.calls, template.title.en, template.published]).toEqual([[], 'Shifts', false])
+  await editor.publish()
+  expect(closeModal).toHaveBeenCalledWith('form_template_updated_or_created')
+  expect(stored(template.id!)).toMatchObject({ published: true, title: { en: 'Shifts', de: 'Schichten' } })
+})
+
+test('a duplicate is a draft whose parts are all its own; when it fails, the original is edited on', async () => {
+  const editor = await editStored('t7')
+  const original = stored('t7')
+  editor.template.title.en = 'Lunch'
+  await backend.cause('fail', { status: 500, match: 'flow/v1/template' })
+  await editor.duplicate()
+  expect([editor.template.id, editor.template.title.en, closeModal.mock.calls]).toEqual(['t7', 'Lunch', []])
+
+  await editor.duplicate()
+  const { id } = editor.template
+  expect([stored('t7'), stored(id!).title.en, stored(id!).published]).toEqual([original, '[Copy] Lunch', false])
+  const idsOf = (templateId: string) =>
+    [...JSON.stringify([stored(templateId).items, stored(templateId).recipients]).matchAll(/"id":"(\w+)"/g)].map(
+      ([, partId]) => partId,
+    )
+  expect(idsOf(id!)).toHaveLength(idsOf('t7').length)
+  expect(idsOf(id!).filter((partId) => idsOf('t7').includes(partId))).toEqual([])
+})
+
+test('what the server has stored is saved, also when the lists cannot be loaded after it', async () => {
+  const editor = await editStored('t7')
+  await backend.cause('fail', { status: 500, match: 'GET /service/flow/v1/template' })
+  await editor.save()
+  expect(closeModal).toHaveBeenCalledWith('form_template_updated_or_created')
+})

@@ -1,0 +1,36 @@
+import { onScopeDispose, shallowRef, watch } from 'vue'
+import type { Id } from '@/shell/records'
+import { idOf, type RecentEntry } from './recentList'
+
+/** Rows change places at most this often, and a moment after the first news of a burst; milliseconds. */
+const EVERY = 5000
+const BURST = 500
+
+/**
+ * By which date each entry stands in the list. Texts and numbers in the rows are always the newest; their places rest for
+ * some seconds, so that nobody taps a row that has just moved away.
+ */
+export function useCalmOrder(entries: () => readonly RecentEntry[]) {
+  const dates = () => new Map(entries().map((entry) => [idOf(entry), entry.newestBadgeDate]))
+  const shown = shallowRef(new Map<Id, string | undefined>())
+  let last = -EVERY
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function arrange() {
+    timer = undefined
+    last = performance.now()
+    shown.value = dates()
+  }
+  watch(dates, () => (timer ??= setTimeout(arrange, Math.max(BURST, last + EVERY - performance.now()))))
+  onScopeDispose(() => clearTimeout(timer))
+
+  return {
+    /** What has just come stands where it belongs at once. */
+    dateOf(entry: RecentEntry) {
+      const id = idOf(entry)
+      return shown.value.has(id) ? shown.value.get(id) : entry.newestBadgeDate
+    },
+    /** Nobody is looking: everything may take its place. */
+    arrange,
+  }
+}

@@ -1,0 +1,3 @@
+/** What the start page shows of the services that start after the first screen. */
+export { default as DashboardPosts } from './posts/DashboardPosts.vue'
+export { default as TodoBar } from './todos/TodoBar.vue'

@@ -1,0 +1,100 @@
+import { mdiCalendarQuestionOutline, mdiFileAlertOutline } from '@quasar/extras/mdi-v7'
+import { computed, shallowRef } from 'vue'
+import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
+import type { EventWrapper } from '@/event/data/Event'
+import { EventCacheService } from '@/event/data/EventCacheService'
+import type { FormType, FormWrapper } from '@/form/data/Form'
+import { FormCacheService } from '@/form/data/FormCacheService'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { formIcons } from '@/notification/formIcons'
+import { appEvents } from '@/shell/events'
+import { singleFlight } from '@/shell/singleFlight'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { useViewEvents } from '@/shell/viewEvents'
+
+/** So often the server is asked what the user has done elsewhere, while the start page is on screen. */
+const INTERVAL = 60_000
+
+/** One kind of things that wait for the user. */
+export type Todo = { titleKey: string; icon: string } & (
+  | { kind: 'documents'; items: DocumentMetadata[] }
+  | { kind: 'forms'; items: FormWrapper[] }
+  | { kind: 'events'; items: EventWrapper[] }
+)
+
+const isUnread = ({ currentUserRead }: DocumentMetadata) => !currentUserRead
+
+/** What waits for the user, the most important first. Each list is live. */
+export function useTodos() {
+  // Those of groups are stored; the server also knows those of channels and personal ones.
+  const unread = shallowRef(ZvDocumentCacheService.getAllImportantDocuments().filter(isUnread))
+  const documentLoads = singleFlight(async (isOver) => {
+    const documents = await ZvDocumentCacheService.loadImportantUnreadDocuments().catch(() => undefined) // logged there
+    if (documents && !isOver()) unread.value = documents
+  })
+  const refreshDocuments = () => void documentLoads.joinNext()
+
+  const assigned = (type: FormType) => FormCacheService.getFormAssignments().filter(({ form }) => form.type === type)
+  const events = computed(() => {
+    const groupIds = new Set(GroupCacheService.getGroupWrappers().map(({ group }) => group.id))
+    return EventCacheService.getAllUpcomingAndCanceledEventWrappers().filter(
+      ({ event, needsUsersVote, needsUsersParticipationDecision }) =>
+        (needsUsersVote || needsUsersParticipationDecision) && groupIds.has(event.groupId),
+    )
+  })
+
+  function refresh() {
+    refreshDocuments()
+    void FormCacheService.refreshFormAssignments()
+  }
+  function refreshAll() {
+    refresh()
+    EventCacheService.refreshEvents().catch(() => undefined) // reported there
+  }
+  useViewEvents({
+    entered() {
+      refresh()
+      ZvUpdateService.onInterval('dashboard', refreshAll, INTERVAL)
+    },
+    left: () => ZvUpdateService.removeInterval('dashboard'),
+  })
+  ZvUpdateService.onResumeOrOnline('dashboard-todos', refresh, true)
+  appEvents.use('badges:forms', () => void FormCacheService.refreshFormAssignments())
+  appEvents.use('badges:new-document-dispatch-entries', refreshDocuments)
+  appEvents.use('documents:refreshed', refreshDocuments)
+  appEvents.use('group:clearcache', refreshDocuments)
+  appEvents.use('update:document-updated', ({ galleryId, currentUserRead }) => {
+    if (!currentUserRead || !unread.value.some((document) => document.galleryId === galleryId)) return
+    unread.value = unread.value.filter((document) => document.galleryId !== galleryId)
+    refreshDocuments()
+  })
+
+  const forms = (type: FormType, titleKey: string): Todo => ({
+    kind: 'forms',
+    titleKey,
+    icon: formIcons[type],
+    items: assigned(type),
+  })
+  const documents = (): Todo => ({
+    kind: 'documents',
+    titleKey: 'dashboard.label.not_opened_important_documents',
+    icon: mdiFileAlertOutline,
+    items: unread.value,
+  })
+  const todos = computed(() =>
+    [
+      documents(),
+      forms('form', 'dashboard.label.forms_to_process'),
+      forms('campaign', 'dashboard.label.campaigns_to_confirm'),
+      forms('survey', 'dashboard.label.surveys_to_fill'),
+      {
+        kind: 'events',
+        titleKey: 'dashboard.label.event_needs_user_actions',
+        icon: mdiCalendarQuestionOutline,
+        items: events.value,
+      } satisfies Todo,
+    ].filter(({ items }) => items.length),
+  )
+  return { todos, refresh: refreshAll }
+}

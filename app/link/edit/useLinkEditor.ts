@@ -1,0 +1,98 @@
+import { computed, reactive, shallowRef } from 'vue'
+import { recordSaving } from '@/content/recordSaving'
+import { DefaultImageService } from '@/document/image/DefaultImageService'
+import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import type { Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
+import { isNameMissing } from '@/ui/modal/missingName'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { useWorkingCopy } from '@/ui/modal/workingCopy'
+import { isWebAddress } from '@/ui/open-url/isWebAddress'
+import type { NewQuickLink } from '../data/Link'
+import { LinkCacheService } from '../data/LinkCacheService'
+import { networkOf } from '../data/networks'
+import type { EditLinkParameters, EditLinkResult } from '../dialogs'
+import { networkPicture } from './networkPictures'
+
+type EditedLink = NewQuickLink & { id?: Id }
+
+/** Only its creator sees it at first. */
+const newLink = (network: EditLinkParameters['embedSocialLink']): EditedLink => ({
+  names: { [ZvLanguageService.getLanguage()]: '' },
+  urls: {},
+  imageBase64: network ? networkPicture(network) : '',
+  embedded: Boolean(network),
+  activeInInternalArea: true,
+  activeInPublicArea: false,
+  favorite: false,
+  readerRestriction: { userIds: [UserService.getUserId()!], userGroupIds: [] },
+})
+
+const systems = ['iosOnly', 'androidOnly', 'webOnly'] as const
+
+/** A language in which the title or a right address is missing: tells the user in which. */
+const isIncomplete = ({ names, urls }: EditedLink) =>
+  isNameMissing(
+    Object.fromEntries(
+      Object.entries(names).map(([language, name]) => [language, isWebAddress(urls[language]) ? name : '']),
+    ),
+  )
+
+export function useLinkEditor({ link, embedSocialLink }: EditLinkParameters, closeModal: CloseModal<EditLinkResult>) {
+  const work = useWorkingCopy<EditedLink, EditLinkResult>({
+    name: 'AddOrEditLinkController',
+    record: link ?? newLink(embedSocialLink),
+    closeModal,
+    keep: { name: `link/${link?.id ?? 'new'}`, fields: ['names', 'urls'] },
+  })
+  const { copy } = work
+
+  async function loadDefaultPicture() {
+    try {
+      const picture = await ZvFileSystemService.toDataURL(DefaultImageService.getDefaultImageForLink())
+      copy.imageBase64 ||= picture ?? ''
+    } catch (error) {
+      reportFailure(error, 'AddOrEditLinkController: Error loading the default picture')
+    }
+  }
+  if (!copy.imageBase64) void loadDefaultPicture()
+
+  const language = shallowRef('')
+  /** An address on a social network brings its picture. */
+  const address = computed({
+    get: () => copy.urls[language.value] ?? '',
+    set(url) {
+      copy.urls[language.value] = url
+      const network = networkOf(...Object.values(copy.urls))
+      if (network) copy.imageBase64 = networkPicture(network)
+    },
+  })
+  function removeLanguage(removed: string) {
+    delete copy.names[removed]
+    delete copy.urls[removed]
+  }
+
+  return reactive({
+    isNew: !link,
+    link: copy,
+    language,
+    address,
+    removeLanguage,
+    /** Whether it shows on some kinds of devices only. */
+    isRestricted: computed(() => systems.some((system) => copy[system])),
+    restrict: (isWanted: boolean) => systems.forEach((system) => (copy[system] = isWanted || undefined)),
+    ...recordSaving<EditedLink, EditLinkResult>({
+      kind: 'link',
+      work,
+      isReady: (form) => !isIncomplete(form),
+      restrictionsOf: ({ readerRestriction }) => [readerRestriction],
+      create: LinkCacheService.createLink,
+      update: (form) => LinkCacheService.updateLink({ ...link!, ...form }),
+      remove: LinkCacheService.deleteLink,
+    }),
+    /** Without a question: little is lost. */
+    cancel: () => work.close(),
+  })
+}

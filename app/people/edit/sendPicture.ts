@@ -1,0 +1,18 @@
+import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
+import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { UploadService } from '@/document/upload/UploadService'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { ImageUrlService } from '@/tenant/ImageUrlService'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { UserCacheService } from '@/user/data/UserCacheService'
+
+/** Gives somebody a new picture. When it fails, the user has been told. */
+export const sendPicture = (userId: Id, picked: DocumentForUploadResult) =>
+  withSpinner(async () => {
+    await UploadService.uploadImage(ImageUrlService.profileUpload(userId), pictureOf(picked), picked)
+    await ZvFileCacheService.clearProfileCache(userId)
+    const now = await UserCacheService.reloadUser(userId).catch(() => undefined) // the next refresh brings it
+    // The picture gets its new address when the profile is saved. All that isn't named there stays as it is.
+    if (now) await UserCacheService.updateUserProfile(userId, { searchable: !now.user.notSearchable })
+  }, t('common.notification.save_progress'))

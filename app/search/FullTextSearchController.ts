@@ -1,0 +1,148 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { appEvents } from '@/shell/events'
+import { userServices } from '@/shell/subjects'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { mayFindPeople } from '@/user/search/mayFindPeople'
+import { UserSearchService, type FoundUsers } from '@/user/search/UserSearchService'
+import { foundRecords, type FoundRecords } from './data/foundRecords'
+import { FullTextSearchService } from './data/FullTextSearchService'
+
+/** What is typed and pressed within these milliseconds becomes one request. */
+const GATHERS = 500
+/** A list of this length was cut off. */
+const MOST = 30
+
+/** The kinds of hits, in the order of their tabs. */
+const labels = {
+  messages: 'common.label.messages',
+  articles: 'common.label.posts',
+  'article-comments': 'channel.label.comments',
+  documents: 'common.label.documents',
+  events: 'common.label.events',
+  forms: 'common.label.forms',
+  campaigns: 'common.label.campaigns',
+  surveys: 'common.label.surveys',
+  users: 'common.label.user',
+} satisfies Record<keyof FoundRecords | 'users', string>
+export type ContentType = keyof typeof labels
+
+function isEnabled(type: ContentType) {
+  const { formEnabled, campaignEnabled, surveyEnabled } = TenantConfigurationService.getTenantProperties()
+  const switches: Partial<Record<ContentType, boolean>> = {
+    forms: formEnabled ?? false,
+    campaigns: campaignEnabled ?? false,
+    surveys: surveyEnabled ?? false,
+    users: mayFindPeople(),
+  }
+  return switches[type] ?? true
+}
+
+const nobody: FoundUsers = { allUsersFromServer: [], fullCount: 0, moreHitsAvailable: false }
+
+/** Searches everything that people have written, and the people, for one text. */
+export function useFullTextSearchController(initialText = '') {
+  const searchText = ref(initialText)
+  const state = ref<'idle' | 'loading' | 'loaded' | 'failed'>('idle')
+  const found = shallowRef<FoundRecords>()
+  const people = shallowRef(nobody)
+  const isFindingPeople = ref(false)
+  const selectedContentType = ref<ContentType>()
+  let searchStartedForText = ''
+  let newest = 0
+
+  const countOf = (type: ContentType) =>
+    type === 'users' ? people.value.allUsersFromServer.length : (found.value?.[type].length ?? 0)
+  const isCut = (type: ContentType) => (type === 'users' ? people.value.moreHitsAvailable : countOf(type) >= MOST)
+  /** Before a search all of them, so that people see what can be found. */
+  const tabs = computed(() =>
+    (Object.keys(labels) as ContentType[])
+      .filter((type) => isEnabled(type) && (state.value === 'idle' || countOf(type)))
+      .map((type) => {
+        const count = state.value === 'idle' ? undefined : `${isCut(type) ? '>' : ''}${countOf(type)}`
+        return { name: type, labelKey: labels[type], count }
+      }),
+  )
+
+  /** The open tab stays as long as it has hits. */
+  function selectTab() {
+    const isFilled = tabs.value.some(({ name }) => name === selectedContentType.value)
+    if (!isFilled) selectedContentType.value = tabs.value[0]?.name
+  }
+
+  function clear() {
+    state.value = 'idle'
+    found.value = undefined
+    people.value = nobody
+    isFindingPeople.value = false
+    selectedContentType.value = undefined
+  }
+
+  /** Only the newest text fills the lists, however the answers come in. The same text isn't searched twice in a row. */
+  async function fullTextSearch({ isForced = false } = {}) {
+    const text = searchText.value.trim()
+    if (text === searchStartedForText && !isForced) return
+    searchStartedForText = text
+    const mine = ++newest
+    const isNewest = () => mine === newest
+    if (!text) return clear()
+    state.value = 'loading'
+    isFindingPeople.value = mayFindPeople()
+    await Promise.all([new Promise((resolve) => setTimeout(resolve, GATHERS)), userServices.started])
+    if (isNewest())
+      await Promise.all([findContent(text, isNewest), isFindingPeople.value && findPeople(text, isNewest)])
+  }
+
+  async function findContent(text: string, isNewest: () => boolean) {
+    try {
+      const result = await FullTextSearchService.fullTextSearch(text)
+      if (!isNewest()) return
+      found.value = foundRecords(result)
+      state.value = 'loaded'
+      selectTab()
+    } catch (error) {
+      if (!isNewest()) return
+      reportFailure(error, 'FullTextSearchController: Error searching app')
+      state.value = 'failed'
+      searchStartedForText = ''
+    }
+  }
+
+  /** Those whom the app knows from the user's own groups are found without the server as well. */
+  async function findPeople(text: string, isNewest: () => boolean) {
+    const answer = await UserSearchService.serverBasicSearch(text).catch((error: unknown) => {
+      reportFailure(error, 'FullTextSearchController: Error searching users')
+      return nobody
+    })
+    if (!isNewest()) return
+    const held = UserSearchService.findUsersInOwnGroups(text)
+    const users = UserSearchService.mergeSearchResult(held, answer.allUsersFromServer)
+    people.value = { ...answer, allUsersFromServer: users }
+    isFindingPeople.value = false
+    if (state.value === 'loaded') selectTab()
+  }
+
+  /** Somebody has been deleted in his profile. */
+  function dropDeletedUsers() {
+    const present = people.value.allUsersFromServer.filter(({ smallProfile }) => !smallProfile.deleted)
+    people.value = { ...people.value, allUsersFromServer: present }
+  }
+
+  const searchAgain = () => void fullTextSearch({ isForced: true })
+  appEvents.use('form-questions-answered', searchAgain)
+  appEvents.use('form:deleted', searchAgain)
+  if (initialText) void fullTextSearch()
+
+  return reactive({
+    searchText,
+    state,
+    found,
+    people,
+    tabs,
+    selectedContentType,
+    isCut,
+    noResultsAtAll: computed(() => state.value === 'loaded' && !isFindingPeople.value && !tabs.value.length),
+    fullTextSearch,
+    dropDeletedUsers,
+  })
+}

@@ -1,0 +1,11 @@
+import { fromBottom } from '@/ui/modal/ZvModalService'
+
+export const dialogs = {
+  /** Searches the whole app, at once when there is a text. */
+  showFullTextSearch: fromBottom<{ text?: string }>(() => import('./FullTextSearch.vue')),
+}
+
+type Rows = typeof dialogs
+declare module '@/ui/modal/ZvModalService' {
+  interface Dialogs extends Rows {}
+}

@@ -1,0 +1,18 @@
+import { getTextWithoutHtmlTags } from '@/ui/utilities/htmlText'
+
+const LONGEST = 240
+/** So much of a long text stands before the found words. */
+const BEFORE = 60
+
+/** The part of a text in which the searched words stand, as plain text. */
+export function excerpt(html: string, wanted: string) {
+  const text = getTextWithoutHtmlTags(html.replace(/<br\b[^>]*>/gi, ' '))
+    .replace(/\s+/g, ' ')
+    .trim()
+  if (text.length <= LONGEST) return text
+  const place = text.toLowerCase().indexOf(wanted.trim().toLowerCase())
+  const start = place <= LONGEST - BEFORE ? 0 : text.indexOf(' ', place - BEFORE) + 1
+  const end = start + LONGEST
+  const shown = text.slice(start, end).replace(/[\uD800-\uDBFF]$/, '')
+  return `${start ? '… ' : ''}${shown}${end < text.length ? '…' : ''}`
+}

@@ -1,0 +1,14 @@
+import { byName } from '@/content/byName'
+import { calendarCache } from '@/calendar/data/calendarCache'
+import { formTemplateStore } from '@/form/data/formTemplateStore'
+import { LinkCacheService } from '@/link/data/LinkCacheService'
+import { MapCacheService } from '@/place/data/MapCacheService'
+
+/** What the organisation shows to everybody beside its posts, by its names. Live. */
+export const publicContent = {
+  forms: () => byName(formTemplateStore.visible(), ({ formDisplayName }) => formDisplayName),
+  calendars: () => byName(calendarCache.list(), ({ calendarDisplayName }) => calendarDisplayName),
+  maps: MapCacheService.getCachedMaps,
+  /** In the organisation's order. */
+  links: LinkCacheService.getCachedLinks,
+}

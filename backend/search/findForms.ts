@@ -1,0 +1,48 @@
+import type { FormItem, FormType } from '@/form/data/Form'
+import type { FoundSending } from '@/search/data/FullTextSearchService'
+import type { User } from '@/user/data/User'
+import { formFor, formsOf, isWith, maySee, type StoredForm } from '../form/forms'
+import { sendingsFor } from '../form/sendings'
+import { templatesOf } from '../form/templates'
+import type { Tenant } from '../frame/tenant'
+import type { FindNewest } from './findNewest'
+
+const lastStep = ({ histories }: Pick<StoredForm, 'histories'>) => histories.at(-1)?.createdAt
+
+/** What was typed or chosen. */
+function answerOf({ value, values, otherValue, choices }: FormItem) {
+  const isChosen = (id: unknown) => value === id || values?.some((entry) => entry === id)
+  const chosen = choices?.filter(({ id }) => isChosen(id)).map(({ title }) => title)
+  return [otherValue, ...(chosen ?? [typeof value === 'string' ? value : undefined])]
+}
+
+/** Forms that were sent, by their names and by the answers that are shown. */
+export function findForms(tenant: Tenant, me: User, find: FindNewest) {
+  const templateIds = new Set(templatesOf(tenant, me).map(({ id }) => id))
+  const forms = [...formsOf(tenant).forms.values()].filter(
+    (form) =>
+      form.type === 'form' && form.flowState !== 'INIT' && templateIds.has(form.templateId) && maySee(tenant, me, form),
+  )
+  const found = find(forms, lastStep, ({ title, items, flowState }) => [
+    title,
+    ...items.filter(({ readable }) => readable.includes(flowState)).flatMap(answerOf),
+  ])
+  return found.map((form) => formFor(tenant, me, form))
+}
+
+/** What waits for the user stands there as the form to be answered, all else as it was sent. */
+export function findSendings(tenant: Tenant, me: User, find: FindNewest, type: FormType): FoundSending[] {
+  const waiting = [...formsOf(tenant).forms.values()]
+    .filter((form) => form.type === type && form.flowState !== 'INIT' && isWith(tenant, me, form))
+    .map((form) => formFor(tenant, me, form))
+  const waitingIds = new Set(waiting.map(({ id }) => id))
+  const sent = templatesOf(tenant, me)
+    .filter((template) => template.type === type)
+    .flatMap(({ id }) => sendingsFor(tenant, me, id))
+    .filter(({ formId, statistic }) => statistic ?? !waitingIds.has(formId ?? ''))
+  return find<FoundSending>(
+    [...waiting, ...sent],
+    (entry) => ('histories' in entry ? lastStep(entry) : entry.sentAt),
+    ({ title, description, items }) => [title, description, ...items.map((item) => item.title)],
+  )
+}

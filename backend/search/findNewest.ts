@@ -1,0 +1,36 @@
+import type { Iso, Ms, Multilingual } from '@/shell/records'
+import { getTextWithoutHtmlTags } from '@/ui/utilities/htmlText'
+
+type Text = Multilingual | string | null | undefined
+
+/** A picture inside a text. */
+const MARK = /\{###-.*?-###\}/g
+const MOST = 30
+
+/** For comparing: what people read of a text, without case. Names of files can have their accents apart. */
+const plain = (text: string) =>
+  getTextWithoutHtmlTags(text.replace(MARK, ' ').replace(/<br\b[^>]*>/gi, ' '))
+    .normalize()
+    .toLowerCase()
+    .replace(/\s+/g, ' ')
+    .trim()
+
+/** Finds records that contain a text, in any of their own texts: the newest first, and no more than a list holds. */
+export function finderOf(text: string) {
+  const wanted = plain(text.replaceAll('<', '&lt;')) // what somebody types is no markup
+  const contains = (entry: Text): boolean =>
+    typeof entry === 'string' ? plain(entry).includes(wanted) : Object.values(entry ?? {}).some(contains)
+
+  return <T>(records: T[], dateOf: (record: T) => Iso | Ms | undefined, textsOf: (record: T) => Text[]) => {
+    const found: T[] = []
+    if (!wanted) return found
+    const dated = records.map((record) => ({ record, date: dateOf(record) ?? '' }))
+    dated.sort((a, b) => (a.date === b.date ? 0 : a.date < b.date ? 1 : -1))
+    for (const { record } of dated) {
+      if (found.length === MOST) break
+      if (textsOf(record).some(contains)) found.push(record)
+    }
+    return found
+  }
+}
+export type FindNewest = ReturnType<typeof finderOf>

@@ -1,0 +1,81 @@
+// @vitest-environment node
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { FullTextSearchResult } from '@/search/data/FullTextSearchService'
+import type { ChatMessage } from '@/group/Group'
+import { postsOf } from '../channel/posts'
+import { messagesOf } from '../chat/messages'
+import { allEvents } from '../event/events'
+import { formsOf } from '../form/forms'
+import { issueToken } from '../frame/tokens'
+import { startTestServer } from '../testClient'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeAll(async () => {
+  server = await startTestServer({ testSwitches: true })
+})
+beforeEach(() => server.cause('reset'))
+afterAll(() => server.stop())
+
+async function find(userId: string, text: string): Promise<FullTextSearchResult> {
+  const tenant = server.tenant()
+  const token = issueToken(tenant, tenant.users.get(userId)!)
+  return (await server.ask(`/service/content/v1/search?text=${encodeURIComponent(text)}`, { token })).data
+}
+/** How many hits of each kind somebody gets. */
+const count = async (userId: string, text: string) =>
+  Object.fromEntries(Object.entries(await find(userId, text)).map(([kind, list]) => [kind, list.length]))
+
+const write = (groupId: string, content: string, more: Partial<ChatMessage> = {}) =>
+  messagesOf(server.tenant(), groupId).push({
+    id: `x${content}`,
+    userId: 'u1',
+    content,
+    messageType: 'TEXT',
+    systemMessage: false,
+    creationDate: Date.now() + messagesOf(server.tenant(), groupId).length,
+    ...more,
+  })
+
+test('words are found as people read them, the newest first', async () => {
+  write('g1', '<p>Die <b>Zwet</b>schgen &amp; Pflaumen</p>')
+  write('g1', '<p><a href="https://zwetschgen.example">Obst</a></p>')
+  write('g1', '{"zwetschgen":1}', { systemMessage: true })
+  expect((await find('u4', 'ZWETSCHGEN  & p')).messages).toMatchObject([{ groupId: 'g1', userId: 'u1' }])
+  expect([await find('u4', 'zwetschgenkuchen'), await find('u4', '  ')]).toEqual([{}, {}])
+  for (let n = 0; n < 40; n++) write('g1', `Kirsche ${n}`)
+  const { messages } = await find('u4', 'kirsche')
+  expect([messages?.length, messages?.[0]?.content, messages?.at(-1)?.content]).toEqual([
+    30,
+    'Kirsche 39',
+    'Kirsche 10',
+  ])
+})
+
+test('nobody finds what he may not read', async () => {
+  const tenant = server.tenant()
+  write('r1', 'Zwetschge') // a chat of u1 and u4
+  const [post, draft] = [...postsOf(tenant).values()].filter(
+    ({ channelId, comments }) => channelId === 'c1' && comments.length,
+  )
+  for (const entry of [post!, draft!]) {
+    entry.languages.de!.heading = 'Zwetschge'
+    entry.comments[0]!.text = '<p>Zwetschge</p>'
+  }
+  draft!.published = false
+  const event = allEvents(tenant).find(
+    ({ groupId, published, markedAsTrash }) => groupId === 'g1' && !published && !markedAsTrash,
+  )!
+  event.name = 'Zwetschge'
+  const form = [...formsOf(tenant).forms.values()].find(({ type, flowState }) => type === 'form' && flowState === 'L1')!
+  form.title = { de: 'Zwetschge' }
+  const [processor] = form.receivers.L1!.userIds
+
+  const own = await count('u4', 'zwetschge')
+  expect(own).toMatchObject({ messages: 1, articles: 1, comments: 1 })
+  expect(await count('u3', 'zwetschge')).not.toHaveProperty('messages')
+  expect(own).not.toHaveProperty('events')
+  expect(await count('u1', 'zwetschge')).toHaveProperty('events', 1)
+  expect(await count(processor!, 'zwetschge')).toHaveProperty('forms', 1)
+  expect(await count('u20', 'zwetschge')).not.toHaveProperty('forms')
+  expect((await server.ask('/service/content/v1/search?text=zwetschge')).status).toBe(401)
+})

@@ -1,0 +1,109 @@
+import { Hono } from 'hono'
+import type { FullTextSearchResult } from '@/search/data/FullTextSearchService'
+import type { User } from '@/user/data/User'
+import { channelsOfUser } from '../channel/channels'
+import { articleFor, commentFor, postsOf } from '../channel/posts'
+import { messagesOf } from '../chat/messages'
+import { documentsOf, metadataOf } from '../document/documents'
+import { momentOf } from '../event/dates'
+import { allEvents, eventFor, maySee, type StoredEvent } from '../event/events'
+import { signedIn, type CallEnv } from '../frame/call'
+import { isMember } from '../frame/membership'
+import type { Tenant } from '../frame/tenant'
+import { finderOf, type FindNewest } from './findNewest'
+import { findForms, findSendings } from './findForms'
+
+export const searchService = new Hono<CallEnv>()
+
+const groupsOfMember = (tenant: Tenant, me: User) =>
+  [...tenant.groups.values()].filter((group) => isMember(tenant, group, me))
+
+/** What people have written; files are found by their names. */
+function findMessages(tenant: Tenant, me: User, find: FindNewest) {
+  const written = groupsOfMember(tenant, me).flatMap(({ id: groupId }) =>
+    messagesOf(tenant, groupId)
+      .filter(({ systemMessage, messageType }) => !systemMessage && messageType === 'TEXT')
+      .map((message) => ({ groupId, message })),
+  )
+  const found = find(
+    written,
+    ({ message }) => message.creationDate,
+    ({ message }) => [message.content],
+  )
+  return found.map(({ groupId, message }) => ({ ...message, groupId }))
+}
+
+function findNews(tenant: Tenant, me: User, find: FindNewest) {
+  const channelIds = new Set(channelsOfUser(tenant, me).map(({ id }) => id))
+  const posts = [...postsOf(tenant).values()].filter(
+    ({ channelId, published, deleted }) => published && !deleted && channelIds.has(channelId),
+  )
+  const articles = find(
+    posts,
+    ({ publishedAt }) => publishedAt,
+    ({ languages }) =>
+      Object.values(languages).flatMap((texts) => [
+        texts.heading,
+        texts.subHeading,
+        texts.teaserText,
+        texts.contentText,
+      ]),
+  )
+  const comments = find(
+    posts.flatMap((post) => post.comments.map((comment) => ({ post, comment }))),
+    ({ comment }) => comment.createdAt,
+    ({ comment }) => [comment.text],
+  )
+  return {
+    articles: articles.map((post) => articleFor(tenant, me, post)),
+    comments: comments.map(({ comment, post: { id: articleId, channelId, languages, showAuthorEnabled } }) => ({
+      ...commentFor(me, comment),
+      channelArticleInfo: { articleId, channelId, languages, showAuthorEnabled },
+    })),
+  }
+}
+
+function findDocuments(tenant: Tenant, me: User, find: FindNewest) {
+  const found = find(
+    documentsOf(tenant, me),
+    ({ uploadAt }) => uploadAt,
+    ({ filename, details }) => [filename, details?.comment],
+  )
+  return found.map((file) => ({ entry: metadataOf(tenant, me, file) }))
+}
+
+/** Of a poll the first of its dates counts. */
+const startOf = ({ dates, selectedDate }: StoredEvent) => {
+  const date = selectedDate ?? dates[0]?.date
+  return date && momentOf(date).getTime()
+}
+
+function findEvents(tenant: Tenant, me: User, find: FindNewest) {
+  const groups = new Map(groupsOfMember(tenant, me).map((group) => [group.id, group]))
+  const events = allEvents(tenant).filter((event) => {
+    const group = groups.get(event.groupId)
+    return group && !event.markedAsTrash && maySee(tenant, group, me, event)
+  })
+  const found = find(events, startOf, ({ name, description, selectedLocation }) => [
+    name,
+    description,
+    selectedLocation,
+  ])
+  return found.map((event) => eventFor(tenant, me, event))
+}
+
+searchService.get('/search', (call) => {
+  const { tenant, me } = signedIn(call)
+  const find = finderOf(call.req.query('text') ?? '')
+  const result: FullTextSearchResult = {
+    messages: findMessages(tenant, me, find),
+    ...findNews(tenant, me, find),
+    documents: findDocuments(tenant, me, find),
+    events: findEvents(tenant, me, find),
+    forms: findForms(tenant, me, find),
+    campaigns: findSendings(tenant, me, find, 'campaign'),
+    surveys: findSendings(tenant, me, find, 'survey'),
+  }
+  // An answer without any list says that nothing was found.
+  return call.json(Object.fromEntries(Object.entries(result).filter(([, list]) => list.length)))
+})

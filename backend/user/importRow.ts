@@ -1,0 +1,114 @@
+import type { Multilingual } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import { newId, touch, type Tenant } from '../frame/tenant'
+import { conflictOf, writeValues } from './profile'
+import { addRegistration, registrationOf, remind } from './registrations'
+import type { ImportColumn, ImportRow } from './userImport'
+import { displayName, findByAddress, findByPhone, findPresent, newUser, slotOf } from './users'
+
+export type Outcome = 'SKIPPED' | 'CREATED' | 'INVITED' | 'UPDATED' | 'ACTIVATED' | 'DEACTIVATED' | 'DELETED' | 'ERROR'
+type Result = { state: Outcome; code?: string; errors?: ImportRow['errors'] }
+const failed = (value: string, fieldNames?: Multilingual): Result => ({
+  state: 'ERROR',
+  errors: [{ value, fieldNames }],
+})
+
+/** Does what a row of the table wants, and says what came of it. */
+export function applyRow(
+  tenant: Tenant,
+  columns: ImportColumn[],
+  row: ImportRow,
+  invite: boolean,
+  admin: User,
+): Result {
+  const { action: wanted, ...sent } = valuesOf(columns, row)
+  const user = findUser(tenant, columns, sent)
+  const action = wanted?.toUpperCase() ?? (user ? 'UPDATE' : 'CREATE')
+  if (action === 'SKIP') return { state: 'SKIPPED' }
+  if (action === 'CREATE') return user ? failed('user exists already') : create(tenant, sent, invite, admin)
+  if (!user) return failed('no such user')
+  if (action === 'INVITE') return inviteUser(tenant, user)
+  if (action === 'UPDATE') {
+    const conflict = conflictOf(tenant, user, sent)
+    if (conflict) return failed(conflict.message, conflict.field?.names)
+    const before = JSON.stringify(user)
+    writeValues(tenant, user, sent, admin)
+    if (sent.language) user.language = sent.language
+    if (JSON.stringify(user) === before) return { state: 'SKIPPED' }
+  } else if (action === 'ACTIVATE' || action === 'DEACTIVATE') user.enabled = action === 'ACTIVATE'
+  else if (action === 'DELETE') user.state = 'DELETED'
+  else return failed(`unknown action ${wanted}`)
+  touch(user)
+  return { state: `${action}D` as Outcome }
+}
+
+const plainColumns: Record<string, string> = {
+  ID: 'id',
+  ACTION: 'action',
+  LANGUAGE: 'language',
+  LOGIN_EMAIL_ADDRESS: 'username',
+  LOGIN_MOBILE_PHONE_NUMBER: 'mobilePhoneNumber',
+  FIRSTNAME: 'firstname',
+  LASTNAME: 'lastname',
+}
+
+/** A row's values by the names of the user's fields. Empty cells and unknown options say nothing. */
+function valuesOf(columns: ImportColumn[], row: ImportRow) {
+  const values: Record<string, string> = {}
+  for (const { fieldId, type, customFieldId, multiAttributeMappings } of columns) {
+    const value = row.data.find((cell) => cell.fieldId === String(fieldId))?.value.trim()
+    const name = type === 'CUSTOM_FIELD' ? slotOf(Number(customFieldId)) : plainColumns[type]
+    const wanted = value && multiAttributeMappings ? mapped(value, multiAttributeMappings) : value
+    if (name && wanted) values[name] = wanted
+  }
+  return values
+}
+
+const mapped = (value: string, mappings: { original: string; id?: string }[]) =>
+  value
+    .split(';')
+    .map((part) => mappings.find(({ original }) => original === part.trim())?.id)
+    .filter(Boolean)
+    .join(',')
+
+/** By id, else by the field that identifies users, else by address or number. */
+function findUser(tenant: Tenant, columns: ImportColumn[], sent: Record<string, string>) {
+  const named = tenant.users.get(sent.id ?? '')
+  const byId = named?.state === 'DELETED' ? undefined : named
+  const key = columns.find((column) => column.refId && sent[slotOf(Number(column.customFieldId))])
+  const slot = slotOf(Number(key?.customFieldId))
+  const byKey = key && findPresent(tenant, (user) => user[slot] === sent[slot])
+  return (
+    byId ?? byKey ?? findByAddress(tenant, sent.username ?? '') ?? findByPhone(tenant, sent.mobilePhoneNumber ?? '')
+  )
+}
+
+function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, admin: User): Result {
+  if (!sent.lastname) return failed('last name is missing')
+  const user = newUser({
+    id: newId('u'),
+    state: 'INVITED',
+    invitedBy: admin.id,
+    language: sent.language ?? admin.language,
+    notSearchable: Boolean(tenant.properties.userNotSearchable),
+  })
+  const conflict = conflictOf(tenant, user, sent)
+  if (conflict) return failed(conflict.message, conflict.field?.names)
+  writeValues(tenant, user, sent, admin)
+  user.alias = displayName(user.firstname, user.lastname)
+  tenant.users.set(user.id, user)
+  const { code } = addRegistration(tenant, user)
+  if (!invite || !hasAddress(user)) return { state: 'CREATED', code }
+  return { ...inviteUser(tenant, user), code }
+}
+
+/** An invitation has somewhere to go. */
+export const hasAddress = (user: User) => user.emailExists || user.mobilePhoneNumberExists
+
+function inviteUser(tenant: Tenant, user: User): Result {
+  const registration = registrationOf(tenant, user.id)
+  if (!registration || registration.completed) return failed('already registered')
+  if (!hasAddress(user)) return failed('no address to send the invitation to')
+  if (!user.invitationSent) remind(tenant, user)
+  return { state: 'INVITED', code: registration.code }
+}

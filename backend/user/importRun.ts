@@ -1,0 +1,64 @@
+import type { User } from '@/user/data/User'
+import { inSlices } from '../frame/inSlices'
+import { touch, type Tenant } from '../frame/tenant'
+import { applyRow, hasAddress, type Outcome } from './importRow'
+import { allRegistrations, remind } from './registrations'
+import { noCounts, type ImportRow, type UserImport } from './userImport'
+
+const RUN_TIME = 5000
+
+type RunAction = 'RUN' | 'RUN_AND_INVITE' | 'INVITE'
+const results: Record<RunAction, { during: string; after: string }> = {
+  RUN: { during: 'RUN_WITHOUT_INVITATION', after: 'DONE_RUN_WITHOUT_INVITATION' },
+  RUN_AND_INVITE: { during: 'RUN_INVITATION', after: 'DONE_RUN_WITH_INVITATION' },
+  INVITE: { during: 'RUN_INVITATION', after: 'DONE_RUN_INVITATION' },
+}
+
+const outcomes: Record<Outcome, keyof typeof noCounts | undefined> = {
+  SKIPPED: undefined,
+  CREATED: 'countCreated',
+  INVITED: 'countInvited',
+  UPDATED: 'countUpdated',
+  ACTIVATED: 'countActivated',
+  DEACTIVATED: 'countDeactivated',
+  DELETED: 'countDeleted',
+  ERROR: 'countError',
+}
+
+/** Runs for a while, so that it can be watched and cancelled, and changes the users at the end. */
+export function startImport(tenant: Tenant, table: UserImport, action: RunAction, admin: User) {
+  const { during, after } = results[action]
+  table.state = during
+  touch(table)
+  const goesOn = () => table.state === during // neither cancelled nor deleted
+  function finish() {
+    table.state = after
+    touch(table)
+  }
+  const timer = setTimeout(() => {
+    if (action === 'INVITE') inSlices(waitingFor(tenant, table), (user) => invite(tenant, table, user), goesOn, finish)
+    else inSlices(table.records, (row) => run(tenant, table, row, action === 'RUN_AND_INVITE', admin), goesOn, finish)
+  }, RUN_TIME)
+  timer.unref()
+}
+
+function run(tenant: Tenant, table: UserImport, row: ImportRow, withInvitation: boolean, admin: User) {
+  const { state, code, errors } = applyRow(tenant, table.definitions, row, withInvitation, admin)
+  Object.assign(row, { state, code, errors })
+  const counter = outcomes[state]
+  if (counter) table.counts[counter]++
+}
+
+/** Whom a finished import has created and nobody has invited. */
+function waitingFor(tenant: Tenant, { records }: UserImport) {
+  const codes = new Set(records.map((row) => row.code).filter(Boolean))
+  return allRegistrations(tenant)
+    .filter(({ code, user, completed }) => codes.has(code) && !completed && !user.invitationSent && hasAddress(user))
+    .map(({ user }) => user)
+}
+
+function invite(tenant: Tenant, { counts }: UserImport, user: User) {
+  remind(tenant, user)
+  counts.countInvited++
+  counts.countCreated--
+}

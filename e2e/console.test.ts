@@ -1,0 +1,32 @@
+// @vitest-environment node
+import { expect, test } from 'vitest'
+import { useApp } from './support'
+
+const app = useApp()
+const device = useApp('dist-test/device')
+
+test('an administrator goes into the console, through its menu, back out and in again', async () => {
+  const page = await app.openHome({ as: 'mara' })
+  await page.getByRole('button', { name: 'Verwaltung' }).click()
+  await page.waitForURL(/app-admin\/dashboard/)
+  const menu = page.locator('#app-home-sidemenu-left')
+  const current = () => menu.locator('[aria-current=page]').innerText()
+  await menu.getByRole('button', { name: 'Umfragen' }).click()
+  await page.waitForURL(/form-templates\/survey/)
+  await expect.poll(current).toBe('Umfragen')
+
+  await page.goBack()
+  await page.waitForURL(/app-admin\/dashboard/)
+  await expect.poll(current).toBe('Dashboard')
+  await page.goBack()
+  await page.waitForURL(/#\/dashboard/)
+  await page.getByRole('button', { name: 'Vor', exact: true }).click()
+  await page.waitForURL(/app-admin\/dashboard/)
+  await menu.getByRole('button', { name: 'Verwaltung verlassen' }).click()
+  await page.waitForURL(/#\/dashboard/)
+})
+
+test('the installed app sends members home as browsers do', async () => {
+  const page = await device.openLink('/app-admin/user-administration')
+  await page.waitForURL(/#\/dashboard/)
+})
