@@ -71,6 +71,10 @@ export interface Settings {
     calendarHelpUrl?: string
     /** Explains user groups to administrators. */
     userGroupHelpUrl?: string
+    /** Explains the organisation's colours to administrators. */
+    designHelpUrl?: string
+    /** Explains the sign-in through the organisation's own directory to administrators. */
+    companySignInHelpUrl?: string
     /** Scripts that turn links to social networks into their posts. */
     socialEmbedScriptUrls: string[]
     /** Receives reports of failures; without it they only stand in the browser's console. */
