@@ -74,6 +74,8 @@ export interface Settings {
     userGroupHelpUrl?: string
     dispatchHelpUrl?: string
     formHelpUrls?: Partial<Record<'form' | 'campaign' | 'survey', string>>
+    designHelpUrl?: string
+    companySignInHelpUrl?: string
     /** Scripts that turn links to social networks into their posts. */
     socialEmbedScriptUrls: string[]
     /** Receives reports of failures; without it they only stand in the browser's console. */
