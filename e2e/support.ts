@@ -6,6 +6,9 @@ import { rendered } from '@/testing/servePage'
 
 export { PASSWORD, rendered }
 
+/** Where somebody is who isn't signed in. */
+export const START = /#\/(switch|start|public\/start)/
+
 /** The settings with which Chromium is a phone. */
 export const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
 
@@ -54,7 +57,7 @@ async function startApp(folder: string) {
   /** What the app has stored after its first start: it takes a signed-in user without that for one of an old version. */
   async function visitFirst() {
     const page = await open()
-    await page.waitForURL(/#\/(switch|start)/)
+    await page.waitForURL(START)
     return page.context().storageState()
   }
   let visited: ReturnType<typeof visitFirst> | undefined
@@ -84,8 +87,17 @@ async function startApp(folder: string) {
     return page
   }
 
+  /** From the visitors' start page to the ways into the app, which other builds show at once. */
+  async function showWaysIn(page: Page) {
+    const signInButton = page.locator('#public-navbar').getByRole('button', { name: /^(Sign In|Anmelden)$/ })
+    const ways = page.getByRole('button', { name: /^Use your (own password|company account)$/ })
+    await signInButton.or(ways).first().waitFor()
+    if (!(await ways.count())) await signInButton.click()
+  }
+
   /** Signs in as people do, and waits for the home screen, or the group or channel in which the last session has ended. */
   async function signIn(page: Page, name = 'tom') {
+    await showWaysIn(page)
     await page.getByRole('button', { name: 'Use your own password' }).click()
     await page.getByRole('button', { name: 'Log in' }).click()
     await page.locator('input[name=username]').fill(`${name}@demo.example`)
@@ -110,7 +122,7 @@ async function startApp(folder: string) {
 
   async function signOut(page: Page) {
     await (await openMySpace(page)).getByText(/^(Sign Out|Abmelden)$/).click()
-    await page.waitForURL(/#\/(switch|start)/)
+    await page.waitForURL(START)
   }
 
   return {
@@ -119,6 +131,7 @@ async function startApp(folder: string) {
     openLink,
     openHome,
     openGroup,
+    showWaysIn,
     signIn,
     seeUser,
     signOut,
