@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { claimsIn } from '../backend/testClient'
-import { endClickGuard, PASSWORD, useApp } from './support'
+import { endClickGuard, PASSWORD, START, useApp } from './support'
 
 const app = useApp()
 
@@ -80,6 +80,7 @@ const ways: Record<string, (page: Page, name?: string) => Promise<string | undef
   },
   async 'uses a company account'(page, name) {
     if (name) await app.signOut(page)
+    await app.showWaysIn(page)
     await page.getByRole('button', { name: 'Use your company account' }).click()
     await page.getByRole('link', { name: /Iris Fontaine/ }).click()
     await page.waitForURL(/dashboard/)
@@ -125,6 +126,6 @@ test.each([
   await page.locator(shown).waitFor()
   await app.cause('token', { userId: 'u4', action: 'expire' })
   await page.evaluate(() => window.dispatchEvent(new Event('online'))) // asks the server for news
-  await page.waitForURL(/#\/switch/)
+  await page.waitForURL(START)
   await expect.poll(() => page.locator(shown).count()).toBe(0)
 })

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { describe, expect, test } from 'vitest'
-import { endClickGuard, useApp } from './support'
+import { endClickGuard, START, useApp } from './support'
 
 const app = useApp()
 
@@ -45,7 +45,7 @@ test.each([
 ])('%s before the sign-in', async (link, notice) => {
   const page = await app.open(`#${link}`)
   await page.getByText(notice).first().waitFor()
-  await page.waitForURL(/#\/switch/)
+  await page.waitForURL(START)
 })
 
 test.each([
@@ -132,7 +132,7 @@ test('"back" never drops changes, and what is clicked after it opens', async () 
 })
 
 test('a dialog at the first entry of a tab keeps "back" in the app', async () => {
-  const page = await app.open()
+  const page = await app.open('#/switch')
   await page.getByRole('button', { name: 'Use your own password' }).click()
   await page.getByRole('button', { name: 'Log in' }).click()
   await page.getByRole('dialog').waitFor()
@@ -165,5 +165,5 @@ test("another organisation's link signs nobody out before it is known and agreed
   await follow('hafenwerk')
   await answer('Sign Out')
   await page.getByText('Consent legal documents').waitFor()
-  await page.waitForURL(/#\/switch/)
+  await page.waitForURL(START)
 })

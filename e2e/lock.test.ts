@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { provideDevice, tellLifecycle } from './deviceStandIns'
-import { endClickGuard, PASSWORD, PHONE, useApp } from './support'
+import { endClickGuard, PASSWORD, PHONE, START, useApp } from './support'
 
 const app = useApp('dist-test/device')
 
@@ -80,7 +80,7 @@ test('no way past the lock: restart, cancelling and an expired session', async (
 
   await app.cause('fail', { status: 401, times: 1, match: 'GET /service/user/v1/u4' })
   await page.reload()
-  await page.waitForURL(/#\/switch/)
+  await page.waitForURL(START)
   await cover(page).waitFor({ state: 'detached' })
 })
 
@@ -93,7 +93,7 @@ test('a forgotten password leads out, and then to a new one', async () => {
   await page.unroute('**/service/**')
   await endClickGuard(page)
   await page.getByRole('button', { name: 'Forgot Password?' }).click()
-  await page.waitForURL(/#\/switch/)
+  await page.waitForURL(START)
   await page.getByText('tom@demo.example').waitFor()
   await cover(page).waitFor({ state: 'detached' })
 })

@@ -18,6 +18,7 @@ async function submit(page: Page) {
 
 async function openRegistration(way: string) {
   const page = await app.open()
+  await app.showWaysIn(page)
   await press(page, 'Use your own password')
   await press(page, 'Create Account')
   await press(page, way)

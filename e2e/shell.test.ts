@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { describe, expect, test } from 'vitest'
-import { endClickGuard, useApp } from './support'
+import { endClickGuard, START, useApp } from './support'
 
 const app = useApp()
 const multi = useApp('dist-test/multi')
@@ -8,7 +8,7 @@ const device = useApp('dist-test/device')
 
 test('a sign-in lasts over a reload and the loss of local storage, a sign-out as well', async () => {
   const page = await app.open()
-  await page.waitForURL(/#\/switch/)
+  await page.waitForURL(START)
   await app.signIn(page)
   await page.reload()
   await app.seeUser(page, 'Keller, Tom')
@@ -20,10 +20,10 @@ test('a sign-in lasts over a reload and the loss of local storage, a sign-out as
   await app.signOut(page)
   await page.evaluate(() => localStorage.clear())
   await page.goto(`${app.origin}/`)
-  await page.waitForURL(/#\/switch/)
+  await page.waitForURL(START)
   await page.goto(`${app.origin}/#/dashboard`)
   await page.getByText('Please sign in first.').waitFor()
-  await expect.poll(() => page.url()).toMatch(/#\/switch/)
+  await expect.poll(() => page.url()).toMatch(START)
 })
 
 test('typed addresses lead where the user may go', async () => {
@@ -39,7 +39,7 @@ test('typed addresses lead where the user may go', async () => {
 
 describe('failures of the back end', () => {
   test.each([
-    [401, /#\/switch/, undefined],
+    [401, START, undefined],
     [521, /#\/dashboard/, 'Necessary work on the system'],
   ])('%i, whatever asked for it', async (status, url, notice) => {
     const page = await app.openHome()
@@ -93,7 +93,8 @@ test('without a connection a missing part can be tried again, and signing out wo
   await endClickGuard(page)
   await page.getByRole('button', { name: 'Close' }).last().click()
   await page.getByText('Sign Out', { exact: true }).click()
-  await page.waitForURL(/#\/switch/)
+  await page.waitForURL(START)
+  await app.showWaysIn(page)
   await page.getByRole('button', { name: 'Use your own password' }).waitFor()
 })
 

@@ -11,7 +11,7 @@ const address = (page: Page) => page.getByLabel('Email or phone number')
 const password = (page: Page) => page.getByLabel('Password', { exact: true })
 
 async function openSignIn(options?: Parameters<typeof app.open>[1]) {
-  const page = await app.open('', options)
+  const page = await app.open('#/switch', options)
   await press(page, 'Use your own password')
   await press(page, 'Log in')
   return page
@@ -24,7 +24,7 @@ test.each([
   ['0049 171 3920001', 'en-GB'],
   ['(0171) 392-0001', 'de-DE'],
 ])('%s signs in with the keyboard alone', async (name, locale) => {
-  const page = await app.open('', { locale })
+  const page = await app.open('#/switch', { locale })
   const focused = () =>
     page.evaluate(() => document.activeElement?.getAttribute('name') ?? document.activeElement?.tagName)
   await page.getByRole('button').first().waitFor()
@@ -133,14 +133,17 @@ describe('a forgotten password', () => {
 
 test('cancelling at the company leads back to the start, with nothing to close', async () => {
   const page = await app.open()
+  await app.showWaysIn(page)
   await press(page, 'Use your company account')
   await page.getByRole('link', { name: 'Cancel' }).click()
+  await app.showWaysIn(page)
   await page.getByRole('button', { name: 'Use your company account' }).click() // would lie under a popup
   await page.getByRole('link', { name: 'Cancel' }).waitFor()
 })
 
 test('a company account: once in, and after the sign-out neither "back" nor the old address nor a reload lead in again', async () => {
   const page = await app.open()
+  await app.showWaysIn(page)
   await press(page, 'Use your company account')
   const link = page.getByRole('link', { name: /Iris Fontaine/ })
   const answer = (await link.getAttribute('href'))!
@@ -155,6 +158,7 @@ test('a company account: once in, and after the sign-out neither "back" nor the 
     if (way === 'back') await page.goBack()
     else if (way === 'address') await page.goto(answer)
     else await page.reload()
+    await app.showWaysIn(page)
     await page.getByRole('button', { name: 'Use your company account' }).waitFor()
     await expect.poll(() => page.evaluate(() => document.body.classList.contains('not-signed-in'))).toBe(true)
     expect(page.url()).not.toContain('access_token')
@@ -197,7 +201,7 @@ test('a visitor finds the own organisation; its legal documents come before the 
 
 test("an organisation's record that fails at the first start comes by itself; until then the app says what is missing", async () => {
   await app.cause('fail', { match: 'config/app/search', status: 500, times: 2 })
-  const page = await app.open()
+  const page = await app.open('#/switch')
   const message = page.getByText('The settings of your organisation could not be loaded.')
   await message.waitFor()
   expect(await page.getByRole('button', { name: 'Use your company account' }).count()).toBe(0)

@@ -1,5 +1,5 @@
-import { BASE_CONFIG } from '@/shell/config'
-import type { Subject } from '@/shell/Subject'
+import { BASE_CONFIG, startState } from '@/shell/config'
+import { installed, type Subject } from '@/shell/Subject'
 
 const PREPARES_NEXT = 2000
 
@@ -15,8 +15,8 @@ function frame() {
   ]
   const wayOut = () => [
     import('@/account/settings/MySpace.vue'),
-    import('@/account/start/Start.vue'),
-    import('@/account/switch/Switch.vue'),
+    import('@/account/switch/SwitchDialog.vue'),
+    ...installed.flatMap(({ screens = {} }) => ['switch', 'public', startState()].map((name) => screens[name]?.())),
   ]
   setTimeout(() => Promise.all([...chat(), ...wayOut()]).catch(() => undefined), PREPARES_NEXT) // the visit tries again
   return import('./Home.vue')
