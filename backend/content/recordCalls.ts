@@ -15,7 +15,7 @@ interface Kind<T> {
   /** What the kind has of its own of what a client has sent. */
   read(tenant: Tenant, body: Body, before?: T): Omit<T, keyof ContentRecord>
   /** What it adds for one user, or for a visitor. */
-  complete?(tenant: Tenant, record: T, user?: User): T
+  complete?(tenant: Tenant, record: T, user: User | undefined, call: Call): T
   /** Leaves some out, by who asks. */
   isFor?(record: T, call: Call): boolean
 }
@@ -41,8 +41,8 @@ export function recordCalls<T extends ContentRecord & Shared>({
   const calls = new Hono<CallEnv>()
 
   /** The record as one user sees it. */
-  const recordFor = (tenant: Tenant, record: T, user?: User): T => ({
-    ...complete(tenant, record, user),
+  const recordFor = (call: Call, tenant: Tenant, record: T, user?: User): T => ({
+    ...complete(tenant, record, user, call),
     favorite: favoritesOf(tenant).has(`${user?.id} ${record.id}`),
   })
   const all = (tenant: Tenant) => [...recordsOf(tenant).values()]
@@ -55,7 +55,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
     const { tenant, me } = signedIn(call)
     const record = recordsOf(tenant).get(call.req.param('id') ?? '')
     if (!record || !(me.admin || isMember(tenant, record, me))) return refuse(404, 'no such record')
-    return { tenant, me, record, answer: () => call.json(recordFor(tenant, record, me)) }
+    return { tenant, me, record, answer: () => call.json(recordFor(call, tenant, record, me)) }
   }
 
   /** The same for what authors, owners and administrators do. */
@@ -82,7 +82,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
   calls.get('/', (call) => {
     const { tenant, me } = signedIn(call)
     const records = ofUser(tenant, me).filter((record) => isFor(record, call))
-    return call.json(records.map((record) => recordFor(tenant, record, me)))
+    return call.json(records.map((record) => recordFor(call, tenant, record, me)))
   })
 
   calls.get('/public', (call) => {
@@ -91,12 +91,12 @@ export function recordCalls<T extends ContentRecord & Shared>({
     // Who may do what is nobody's business there.
     const nobody = { userIds: [], userGroupIds: [] }
     const restrictions = { readerRestriction: nobody, authorRestriction: nobody, ownerRestriction: nobody }
-    return call.json(records.map((record) => ({ ...recordFor(tenant, record), ...restrictions })))
+    return call.json(records.map((record) => ({ ...recordFor(call, tenant, record), ...restrictions })))
   })
 
   calls.get('/admin', (call) => {
     const { tenant, me } = signedInAdmin(call)
-    return call.json(all(tenant).map((record) => recordFor(tenant, record, me)))
+    return call.json(all(tenant).map((record) => recordFor(call, tenant, record, me)))
   })
 
   calls.post('/', async (call) => {
@@ -105,7 +105,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
     const fields = { ...commonFields(tenant, body), ...read(tenant, body) }
     const record = { id: newId(prefix), favorite: false, ...fields } as unknown as T
     recordsOf(tenant).set(record.id, record)
-    return call.json(recordFor(tenant, record, me))
+    return call.json(recordFor(call, tenant, record, me))
   })
 
   calls.put('/:id', async (call) => {

@@ -24,6 +24,16 @@ const { calls, recordsOf } = recordCalls<QuickLink>({
       webOnly: body.webOnly === true || undefined,
     }
   },
+  /** Addresses of this server's own pages are stored without its name. */
+  complete: (_tenant, link, _user, call) => ({
+    ...link,
+    urls: Object.fromEntries(
+      Object.entries(link.urls).map(([language, url = '']) => [
+        language,
+        url.startsWith('/') ? new URL(url, call.req.url).href : url,
+      ]),
+    ),
+  }),
   isFor(link, call) {
     const system = systems[call.req.header('X-OS') as keyof typeof systems]
     return Boolean(link[system]) || !(link.iosOnly || link.androidOnly || link.webOnly)

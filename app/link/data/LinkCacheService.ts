@@ -17,6 +17,7 @@ const wrapLink = (link: QuickLink): LinkWrapper => ({
 
 /** The link that the app shows inside of itself. */
 const activeLinkId = ref<Id>()
+const setActiveLinkId = (id?: Id) => void (activeLinkId.value = id)
 
 const cache = recordCache<QuickLink, LinkWrapper>({
   name: 'links',
@@ -60,7 +61,7 @@ export const LinkCacheService = {
   start() {
     cache.start()
     caches.LinkCacheService = { clearCache: cache.clearCache }
-    subjects.link = { setActive: (id) => void (activeLinkId.value = id) }
+    subjects.link = { setActive: setActiveLinkId }
   },
   clearCache: cache.clearCache,
 
@@ -68,6 +69,7 @@ export const LinkCacheService = {
   getCachedLinks: () => cache.list().toSorted((a, b) => inOrder(a.link, b.link)),
   getCachedLink: cache.find,
   getActiveLinkId: () => activeLinkId.value,
+  setActiveLinkId,
   /** For `listState`. */
   getLinksLoadingState: cache.loadingState,
   /** Visitors get those of the public area. */

@@ -18,6 +18,8 @@ import { networkPicture } from './networkPictures'
 
 type EditedLink = NewQuickLink & { id?: Id }
 
+const nobody = { userIds: [], userGroupIds: [] }
+
 /** Only its creator sees it at first. */
 const newLink = (network: EditLinkParameters['embedSocialLink']): EditedLink => ({
   names: { [ZvLanguageService.getLanguage()]: '' },
@@ -30,8 +32,6 @@ const newLink = (network: EditLinkParameters['embedSocialLink']): EditedLink => 
   readerRestriction: { userIds: [UserService.getUserId()!], userGroupIds: [] },
 })
 
-const systems = ['iosOnly', 'androidOnly', 'webOnly'] as const
-
 /** A language in which the title or a right address is missing: tells the user in which. */
 const isIncomplete = ({ names, urls }: EditedLink) =>
   isNameMissing(
@@ -43,7 +43,7 @@ const isIncomplete = ({ names, urls }: EditedLink) =>
 export function useLinkEditor({ link, embedSocialLink }: EditLinkParameters, closeModal: CloseModal<EditLinkResult>) {
   const work = useWorkingCopy<EditedLink, EditLinkResult>({
     name: 'AddOrEditLinkController',
-    record: link ?? newLink(embedSocialLink),
+    record: link ? { ...link, readerRestriction: { ...nobody, ...link.readerRestriction } } : newLink(embedSocialLink),
     closeModal,
     keep: { name: `link/${link?.id ?? 'new'}`, fields: ['names', 'urls'] },
   })
@@ -80,9 +80,6 @@ export function useLinkEditor({ link, embedSocialLink }: EditLinkParameters, clo
     language,
     address,
     removeLanguage,
-    /** Whether it shows on some kinds of devices only. */
-    isRestricted: computed(() => systems.some((system) => copy[system])),
-    restrict: (isWanted: boolean) => systems.forEach((system) => (copy[system] = isWanted || undefined)),
     ...recordSaving<EditedLink, EditLinkResult>({
       kind: 'link',
       work,

@@ -1,0 +1,19 @@
+import { isWebAddress } from '@/ui/open-url/isWebAddress'
+import { networkOf } from '../data/networks'
+
+/**
+ * How the page of a link shows inside the app: in a frame, as a file, as a network's own page, or only as a link, since a
+ * secure page may not hold an insecure one. Nothing for what isn't an address in the web.
+ */
+export function displayOf(address: string, ownOrigin = location.origin) {
+  const url = address.trim()
+  if (!isWebAddress(url)) return undefined
+  const { protocol, origin, pathname } = new URL(url)
+  const network = networkOf(url)
+  if (network === 'facebook' || network === 'twitter') return { kind: network, url }
+  if (protocol === 'http:' && ownOrigin.startsWith('https:')) return { kind: 'link' as const, url }
+  // Browsers show files only in a frame without limits. Our own server also delivers what users have uploaded.
+  if (pathname.endsWith('.pdf') && origin !== ownOrigin) return { kind: 'page' as const, url }
+  const origins = origin === ownOrigin ? '' : 'allow-same-origin '
+  return { kind: 'page' as const, url, sandbox: `${origins}allow-scripts allow-forms allow-popups` }
+}
