@@ -37,13 +37,13 @@ test('posts stay when the server fails, and come when they are asked for anew', 
   const log = vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
   const load = posts.getPublicArticlesLoadingPromise
   await backend.cause('fail', { status: 500, times: 1, match: 'article/public' })
-  await expect(load()).rejects.toThrow()
-  await expect(load()).rejects.toThrow() // the same answer
+  await expect(load()).rejects.toThrow('500')
+  await expect(load()).rejects.toThrow('500') // the same answer
   expect([posts.getLoadingState(), log.mock.calls.length]).toEqual(['posts_loading_error', 1])
 
   const loaded = await load(true)
   expect(loaded.map(({ article }) => article.publicEnabled && article.published)).toEqual(Array(5).fill(true))
   await backend.cause('fail', { status: 500, times: 1, match: 'article/public' })
-  await expect(load(true)).rejects.toThrow()
+  await expect(load(true)).rejects.toThrow('500')
   expect([posts.getLoadingState(), posts.getPublicArticles()]).toEqual(['posts_loading_error', loaded])
 })
