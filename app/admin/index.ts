@@ -12,7 +12,6 @@ function frame() {
 export const admin: Subject = {
   screens: {
     'app-admin': frame,
-    'app-admin': () => import('./Admin.vue'),
     'app-admin.main.configuration': () => import('./configuration/GeneralConfiguration.vue'),
     'app-admin.main.configuration-design': () => import('./configuration/design/DesignConfiguration.vue'),
     'app-admin.main.configuration-legal': () => import('./configuration/legal/LegalTexts.vue'),
