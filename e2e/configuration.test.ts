@@ -19,7 +19,7 @@ test('a colour shows at once, goes when it is dropped, and reaches others once i
   await expect.poll(() => colorOf(page)).toBe('#7b2d5e')
   await page.getByText('App Configuration', { exact: true }).click()
   await page.getByRole('button', { name: 'Yes, leave page' }).click()
-  await page.waitForURL(/app-admin\/configuration$/)
+  await page.waitForURL(/app-admin\/configuration(\?|$)/)
   expect(await colorOf(page)).toBe(before)
 
   await page.goBack()
@@ -50,7 +50,7 @@ test('what two administrators change at the same time holds, and a legal text ou
   await text.fill('Be kind to each other.')
   await app.cause('fail', { match: 'PUT /service/tenant/v1/config/legal/term', status: 500, times: 1 })
   await save(first)
-  await first.getByRole('alertdialog').getByRole('button').click()
+  await first.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await save(first)
   await text.waitFor({ state: 'detached' })
   const visitor = await app.open('#/legal/terms')

@@ -37,7 +37,7 @@ test('a colleague is found by a few letters, and others by what their profiles s
 
 test('on a phone people follow the groups that the filter of the start page finds', async () => {
   const page = await app.openHome(PHONE)
-  await page.getByLabel('Search chats and groups').fill('ozt')
+  await page.getByLabel('Search chats, groups and channels').fill('ozt')
   await people(page).getByText('Öztürk, Jonas').waitFor()
 })
 
@@ -45,7 +45,7 @@ test('a directory that is for others stays closed, also to those who type its ad
   app.tenant().properties.showUserDirectoryProtection = ['ADMIN']
   const page = await app.openLink('/userdirectory')
   await page.waitForURL(/dashboard/)
-  await page.getByLabel('Search chats and groups').fill('ozt')
+  await page.getByLabel('Search chats, groups and channels').fill('ozt')
   await page.getByText('No results found').waitFor()
   expect(await page.getByRole('button', { name: 'User Directory' }).count()).toBe(0)
   expect(await people(page).count()).toBe(0)

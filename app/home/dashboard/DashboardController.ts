@@ -42,7 +42,14 @@ export function useDashboardController() {
   })
   const { dateOf, arrange } = useCalmOrder(() => entries.value)
   const recentList = computed(() => byActivity(entries.value, dateOf))
-  const state = computed(() => listState(GroupCacheService.getGroupsMetaData().groupsLoadingState))
+  const states = computed(() => [
+    listState(GroupCacheService.getGroupsMetaData().groupsLoadingState),
+    ...(showsChannels.value ? [listState(channelStore.metaData().channelsLoadingState)] : []),
+  ])
+  /** The list is whole, so that nothing moves away under a finger. */
+  const isReady = computed(() =>
+    Boolean(appearance.value && states.value.every(({ loading, refreshing }) => !loading || refreshing)),
+  )
   const clearSearch = () => void (searchInput.value = '')
 
   const posts = useTemplateRef<{ refresh(): void }>('posts')
@@ -79,8 +86,8 @@ export function useDashboardController() {
     showsChannels,
     recentList,
     shownList: computed(() => matching(recentList.value, searchInput.value)),
-    isLoading: computed(() => !appearance.value || (state.value.loading && !state.value.refreshing)),
-    error: computed(() => state.value.error),
+    isReady,
+    error: computed(() => states.value.find(({ error }) => error)?.error),
     doRefresh,
   }
 }
