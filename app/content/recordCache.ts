@@ -49,9 +49,11 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     }
   })
 
+  /** A visitor has signed in. */
+  const dropOthers = () => void (store.reader() && store.reader() !== reader() && reset())
   /** Loads them: those of the user, or of the public area. Fails when it can't; the loading state tells of it, too. */
   function refresh() {
-    if (store.reader() && store.reader() !== reader()) reset() // a visitor has signed in
+    dropOthers()
     return loads.joinNext()
   }
   /** For those who don't wait. */
@@ -136,7 +138,10 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     )
     ZvUpdateService.onSignInAndSignOut(
       name,
-      () => ZvTaskPoolService.runWithHighPrio(`${task}_after_signin`, reload),
+      () => {
+        dropOthers()
+        return ZvTaskPoolService.runWithHighPrio(`${task}_after_signin`, reload)
+      },
       signedOut,
     )
     ZvUpdateService.onChangedLanguage(name, store.derive)

@@ -38,7 +38,10 @@ function start() {
   )
   ZvUpdateService.onSignInAndSignOut(
     'form-templates',
-    () => ZvTaskPoolService.runWithHighPrio(`${TASK}_after_signin`, refresh),
+    () => {
+      formTemplates.dropOthers()
+      return ZvTaskPoolService.runWithHighPrio(`${TASK}_after_signin`, refresh)
+    },
     signedOut,
   )
   ZvUpdateService.onInterval(
