@@ -1,4 +1,4 @@
-import { appEvents } from '@/shell/events'
+import { appEvents, rootEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
@@ -138,12 +138,10 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     )
     ZvUpdateService.onSignInAndSignOut(
       name,
-      () => {
-        dropOthers()
-        return ZvTaskPoolService.runWithHighPrio(`${task}_after_signin`, reload)
-      },
+      () => ZvTaskPoolService.runWithHighPrio(`${task}_after_signin`, reload),
       signedOut,
     )
+    rootEvents.on('user:signin', dropOthers) // the loading itself begins a moment later
     ZvUpdateService.onChangedLanguage(name, store.derive)
     // Who sends personal documents doesn't stand in the token.
     if (name !== 'documentDispatchDefinitions') appEvents.on(`usertoken:${name}-have-changed`, reload)
