@@ -28,7 +28,7 @@ const { calls, recordsOf } = recordCalls<QuickLink>({
   complete: (_tenant, link, _user, call) => ({
     ...link,
     urls: Object.fromEntries(
-      Object.entries(link.urls).map(([language, url = '']) => [
+      Object.entries(link.urls).map(([language, url]) => [
         language,
         url.startsWith('/') ? new URL(url, call.req.url).href : url,
       ]),
