@@ -1,9 +1,21 @@
 import type { Subject } from '@/shell/Subject'
 
+const PREPARES_NEXT = 1000
+
+/** From here administrators mostly go to the people, whose screen comes while nobody waits for it. */
+function frame() {
+  setTimeout(() => import('@/people/admin/UserAdministration.vue').catch(() => undefined), PREPARES_NEXT)
+  return import('./Admin.vue')
+}
+
 /** The console's frame and what belongs to no other subject. */
 export const admin: Subject = {
   screens: {
-    'app-admin': () => import('./Admin.vue'),
+    'app-admin': frame,
+    'app-admin.main.configuration': () => import('./configuration/GeneralConfiguration.vue'),
+    'app-admin.main.configuration-design': () => import('./configuration/design/DesignConfiguration.vue'),
+    'app-admin.main.configuration-legal': () => import('./configuration/legal/LegalTexts.vue'),
+    'app-admin.main.active-directory': () => import('./configuration/sign-in/CompanySignIn.vue'),
     'app-admin.main.dashboard': () => import('./dashboard/AdminDashboard.vue'),
     'app-admin.main.managed-groups': () => import('./groups/ManagedGroupsAdmin.vue'),
   },

@@ -52,12 +52,15 @@ test('the newest text wins when answers overtake each other, and an emptied fiel
   expect([dialog.found, dialog.state]).toEqual([undefined, 'idle'])
 })
 
-test('the same text is searched once, unless it has failed', async () => {
+test('the same text is searched once, unless it has failed, and an emptied field forgets the failure', async () => {
   vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
   const dialog = open()
   const failed = await search(dialog, 'quay')
   await failed.fail()
   expect(dialog.state).toBe('failed')
+  dialog.searchText = ''
+  void dialog.fullTextSearch()
+  expect(dialog.state).toBe('idle')
   const again = await search(dialog, 'quay')
   await again.answer({})
   expect(dialog.noResultsAtAll).toBe(true)

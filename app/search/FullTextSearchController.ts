@@ -48,7 +48,8 @@ export function useFullTextSearchController(initialText = '') {
   const people = shallowRef(nobody)
   const isFindingPeople = ref(false)
   const selectedContentType = ref<ContentType>()
-  let searchStartedForText = ''
+  /** Nothing after a failure, so that the same text can be searched again. */
+  let searchStartedForText: string | undefined = ''
   let newest = 0
 
   const countOf = (type: ContentType) =>
@@ -98,13 +99,14 @@ export function useFullTextSearchController(initialText = '') {
       const result = await FullTextSearchService.fullTextSearch(text)
       if (!isNewest()) return
       found.value = foundRecords(result)
+      if (isFindingPeople.value) people.value = nobody // those are of the text before
       state.value = 'loaded'
       selectTab()
     } catch (error) {
       if (!isNewest()) return
       reportFailure(error, 'FullTextSearchController: Error searching app')
       state.value = 'failed'
-      searchStartedForText = ''
+      searchStartedForText = undefined
     }
   }
 

@@ -10,8 +10,9 @@ export function excerpt(html: string, wanted: string) {
     .replace(/\s+/g, ' ')
     .trim()
   if (text.length <= LONGEST) return text
-  const place = text.toLowerCase().indexOf(wanted.trim().toLowerCase())
-  const start = place <= LONGEST - BEFORE ? 0 : text.indexOf(' ', place - BEFORE) + 1
+  const place = text.toLowerCase().indexOf(wanted.replace(/\s+/g, ' ').trim().toLowerCase())
+  const blank = text.indexOf(' ', place - BEFORE)
+  const start = place <= LONGEST - BEFORE ? 0 : blank < place && blank > 0 ? blank + 1 : place
   const end = start + LONGEST
   const shown = text.slice(start, end).replace(/[\uD800-\uDBFF]$/, '')
   return `${start ? '… ' : ''}${shown}${end < text.length ? '…' : ''}`

@@ -69,8 +69,13 @@ export interface Settings {
     helpDeskScriptUrl?: string
     /** Explains how calendar programs subscribe to the app's dates. */
     calendarHelpUrl?: string
-    /** Explains user groups to administrators. */
+    /* These explain a subject to administrators. */
+    userImportHelpUrl?: string
     userGroupHelpUrl?: string
+    dispatchHelpUrl?: string
+    formHelpUrls?: Partial<Record<'form' | 'campaign' | 'survey', string>>
+    designHelpUrl?: string
+    companySignInHelpUrl?: string
     /** Scripts that turn links to social networks into their posts. */
     socialEmbedScriptUrls: string[]
     /** Receives reports of failures; without it they only stand in the browser's console. */

@@ -12,7 +12,7 @@ const oneOf =
   (value) =>
     values.includes(value)
 const colour: Check = (value) => typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value)
-const colours: Check = (value) => Array.isArray(value) && value.length <= 7 && value.every((c) => c === '' || colour(c))
+const colours: Check = (value) => Array.isArray(value) && value.length <= 7 && value.every((c) => !c || colour(c))
 const protection: Check = (value) => Array.isArray(value) && value.every(oneOf('ADMIN', 'SUPERIOR'))
 const pattern: Check = (value) => {
   try {
@@ -21,11 +21,14 @@ const pattern: Check = (value) => {
     return false
   }
 }
+/** Clients open these, and pages load them. */
+const address: Check = (value) => text(value) && /^(https?:\/\/|\/)/i.test(value as string)
+/** Without a time it is four hours. */
 const screenLock: Check = (value) =>
   isRecord(value) &&
   flag(value.mandatoryEnabled) &&
   flag(value.backupWithCodeEnabled) &&
-  (value.mandatoryAfter === undefined || number(value.mandatoryAfter))
+  (value.mandatoryAfter === undefined || value.mandatoryAfter === null || number(value.mandatoryAfter))
 
 const checked = <Key extends keyof TenantProperties>(check: Check, ...keys: Key[]) =>
   keys.map((key) => [key, check] as const)
@@ -53,7 +56,8 @@ const editable = new Map<keyof TenantProperties, Check>([
     'dailyReportUserEnabled',
     'sliderDisabled',
   ),
-  ...checked(text, 'title', 'supportEmail', 'supportPhone', 'docURL', 'appInfosUrl'),
+  ...checked(text, 'title', 'supportEmail', 'supportPhone'),
+  ...checked(address, 'docURL', 'appInfosUrl'),
   ...checked(pattern, 'emailWhitelistRegex'),
   ...checked(number, 'maxMembersInRapidGroup', 'dashboardArticleDesktopCount', 'dashboardArticleMobileCount'),
   ...checked(
@@ -92,15 +96,19 @@ const editable = new Map<keyof TenantProperties, Check>([
 const required = ['title', 'primaryColor', 'secondaryColor']
 
 /** Takes over the record that the admin console sends back whole: a field that it leaves out is no longer set. */
-export function saveProperties({ properties }: Tenant, sent: Record<string, unknown>) {
+export function saveProperties({ properties }: Tenant, sent: Record<string, unknown>, origin: string) {
   const given = (key: string) => sent[key] !== undefined && sent[key] !== null && sent[key] !== ''
   for (const [key, isValid] of editable) if (given(key) && !isValid(sent[key])) refuse(400, `invalid ${key}`)
   for (const key of required) if (!given(key)) refuse(400, `${key} is missing`)
   for (const key of editable.keys()) Object.assign(properties, { [key]: given(key) ? sent[key] : undefined })
+  for (const key of ['docURL', 'appInfosUrl'] as const) properties[key] = short(origin, properties[key])
 }
 
 /** The back end's own addresses are stored without its origin, which only a call tells. */
 const full = (origin: string, address: string | undefined) => (address?.startsWith('/') ? origin + address : address)
+
+const short = (origin: string, address: string | undefined) =>
+  address?.startsWith(`${origin}/`) ? address.slice(origin.length) : address
 
 /** The profile fields for the clients. */
 export function fieldsFor({ properties }: Tenant, origin: string) {

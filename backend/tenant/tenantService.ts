@@ -49,7 +49,7 @@ tenantService.get('/config/app/search', (call) => {
 
 tenantService.put('/config/app', async (call) => {
   const { tenant, body } = await adminCall(call)
-  saveProperties(tenant, body)
+  saveProperties(tenant, body, originOf(call))
   return call.json(recordFor(tenant, originOf(call)))
 })
 

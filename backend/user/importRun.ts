@@ -1,5 +1,6 @@
 import type { User } from '@/user/data/User'
 import { inSlices } from '../frame/inSlices'
+import { endLostSubscriptions } from '../frame/socket'
 import { touch, type Tenant } from '../frame/tenant'
 import { applyRow, hasAddress, type Outcome } from './importRow'
 import { allRegistrations, remind } from './registrations'
@@ -34,6 +35,7 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
   function finish() {
     table.state = after
     touch(table)
+    endLostSubscriptions(tenant)
   }
   const timer = setTimeout(() => {
     if (action === 'INVITE') inSlices(waitingFor(tenant, table), (user) => invite(tenant, table, user), goesOn, finish)

@@ -1,4 +1,4 @@
-import { utils, write } from '@e965/xlsx'
+import { CFB, utils, write } from '@e965/xlsx'
 import { expect, test, vi } from 'vitest'
 import { XlsxService } from './XlsxService'
 
@@ -40,6 +40,29 @@ test('reads the first sheet as it shows, without its empty rows', async () => {
 
 test('says why a file cannot be read', async () => {
   await expect(XlsxService.readFile(new Blob([]))).rejects.toMatchObject({ fileIsPasswordProtectedError: false })
+})
+
+/** What spreadsheet programs make of a file with a password. */
+function protectedFile() {
+  const file = CFB.utils.cfb_new()
+  CFB.utils.cfb_add(file, '/EncryptionInfo', Buffer.from('\x04\0\x04\0\x40\0\0\0<encryption></encryption>'))
+  CFB.utils.cfb_add(file, '/EncryptedPackage', Buffer.from('secret'))
+  return new Uint8Array(CFB.write(file, { type: 'buffer' }) as ArrayBuffer)
+}
+function halfFile() {
+  const book = utils.book_new()
+  utils.book_append_sheet(book, utils.aoa_to_sheet([['Name'], ['Mara']]), 'one')
+  return new Uint8Array(write(book, { type: 'array', bookType: 'xlsx' }) as ArrayBuffer).slice(0, 2000)
+}
+test.each([
+  ['protected by a password', protectedFile, true, false],
+  ['empty', () => new Uint8Array(), false, true],
+  ['cut off', halfFile, false, false],
+  ['a document', () => Buffer.from('%PDF-1.4\n%\xe2\xe3\n1 0 obj', 'latin1'), false, false],
+  ['a picture', () => Uint8Array.from([0xff, 0xd8, 0xff, 0xe0, 0, 16, 0x4a, 0x46, 0x49, 0x46, 0, 1]), false, false],
+])('tells when a file is %s', async (_case, bytes, fileIsPasswordProtectedError, fileIsEmptyError) => {
+  const reading = XlsxService.readFile(new Blob([bytes()]))
+  await expect(reading).rejects.toMatchObject({ fileIsPasswordProtectedError, fileIsEmptyError })
 })
 
 test('writes columns in their order, wide enough, and what it writes can be read', async () => {

@@ -2,6 +2,10 @@ import { read, utils } from '@e965/xlsx'
 import { EMPTY, type SheetReadResult } from './sheet'
 
 const DATE = 'yyyy-mm-dd;@'
+/** The library takes documents and pictures for text. */
+// oxlint-disable-next-line no-control-regex
+const NO_TEXT = /^%PDF-|[\0-\x08]/
+const LOOKED_AT = 100
 
 /** Tables of plain text without a mark of their encoding are mostly UTF-8; older programs write in Windows' own. */
 function textIn(bytes: Uint8Array) {
@@ -26,6 +30,8 @@ function rowsOf(bytes: Uint8Array) {
 export function readSheet(bytes: Uint8Array): SheetReadResult {
   const [head, ...rows] = rowsOf(bytes)
   if (!head?.length) throw new Error(EMPTY)
+  if ([head, ...rows.slice(0, LOOKED_AT)].some((row) => row.some((cell) => cell && NO_TEXT.test(cell))))
+    throw new Error('The file is no spreadsheet')
   const names = Array.from(head, (name) => name ?? '')
   const data = rows.map((row) =>
     Object.fromEntries(

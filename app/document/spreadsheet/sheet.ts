@@ -16,6 +16,6 @@ export const EMPTY = 'The file has no rows'
 
 export const failureOf = (error: unknown): SheetReadFailure => ({
   error,
-  fileIsPasswordProtectedError: String(error) === 'Error: File is password-protected',
+  fileIsPasswordProtectedError: /password-protected|encrypt/i.test(String(error)),
   fileIsEmptyError: String(error) === `Error: ${EMPTY}`,
 })

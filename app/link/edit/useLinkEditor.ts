@@ -1,9 +1,8 @@
 import { computed, reactive, shallowRef } from 'vue'
-import { recordSaving } from '@/content/recordSaving'
+import { recordSaving, type Unsaved } from '@/content/recordSaving'
 import { DefaultImageService } from '@/document/image/DefaultImageService'
 import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
@@ -16,7 +15,9 @@ import { networkOf } from '../data/networks'
 import type { EditLinkParameters, EditLinkResult } from '../dialogs'
 import { networkPicture } from './networkPictures'
 
-type EditedLink = NewQuickLink & { id?: Id }
+type EditedLink = NewQuickLink & Unsaved
+
+const nobody = { userIds: [], userGroupIds: [] }
 
 /** Only its creator sees it at first. */
 const newLink = (network: EditLinkParameters['embedSocialLink']): EditedLink => ({
@@ -30,8 +31,6 @@ const newLink = (network: EditLinkParameters['embedSocialLink']): EditedLink => 
   readerRestriction: { userIds: [UserService.getUserId()!], userGroupIds: [] },
 })
 
-const systems = ['iosOnly', 'androidOnly', 'webOnly'] as const
-
 /** A language in which the title or a right address is missing: tells the user in which. */
 const isIncomplete = ({ names, urls }: EditedLink) =>
   isNameMissing(
@@ -43,9 +42,9 @@ const isIncomplete = ({ names, urls }: EditedLink) =>
 export function useLinkEditor({ link, embedSocialLink }: EditLinkParameters, closeModal: CloseModal<EditLinkResult>) {
   const work = useWorkingCopy<EditedLink, EditLinkResult>({
     name: 'AddOrEditLinkController',
-    record: link ?? newLink(embedSocialLink),
+    record: link ? { ...link, readerRestriction: { ...nobody, ...link.readerRestriction } } : newLink(embedSocialLink),
     closeModal,
-    keep: { name: `link/${link?.id ?? 'new'}`, fields: ['names', 'urls'] },
+    keep: { name: `link/${link?.id ?? 'new'}`, fields: ['cmId', 'names', 'urls'] },
   })
   const { copy } = work
 
@@ -60,13 +59,15 @@ export function useLinkEditor({ link, embedSocialLink }: EditLinkParameters, clo
   if (!copy.imageBase64) void loadDefaultPicture()
 
   const language = shallowRef('')
-  /** An address on a social network brings its picture. */
+  const network = () => networkOf(...Object.values(copy.urls))
+  /** An address on another social network brings its picture. */
   const address = computed({
     get: () => copy.urls[language.value] ?? '',
     set(url) {
+      const before = network()
       copy.urls[language.value] = url
-      const network = networkOf(...Object.values(copy.urls))
-      if (network) copy.imageBase64 = networkPicture(network)
+      const now = network()
+      if (now && now !== before) copy.imageBase64 = networkPicture(now)
     },
   })
   function removeLanguage(removed: string) {
@@ -80,9 +81,6 @@ export function useLinkEditor({ link, embedSocialLink }: EditLinkParameters, clo
     language,
     address,
     removeLanguage,
-    /** Whether it shows on some kinds of devices only. */
-    isRestricted: computed(() => systems.some((system) => copy[system])),
-    restrict: (isWanted: boolean) => systems.forEach((system) => (copy[system] = isWanted || undefined)),
     ...recordSaving<EditedLink, EditLinkResult>({
       kind: 'link',
       work,

@@ -2,12 +2,12 @@ import { expect, it } from 'vitest'
 import type { MultiSelectAttribute } from '@/tenant/TenantProperties'
 import { fieldOptions } from './fieldOptions'
 
-const option = (id: string, position: number) =>
-  ({ multiSelectAttributeId: id, names: { en: id }, position }) as MultiSelectAttribute
+const option = (id: string, position = 0) =>
+  ({ multiSelectAttributeId: id, names: { en: id }, position }) as unknown as MultiSelectAttribute
 
 it('puts a new option last whatever gaps there are, and finds it again before it was saved', () => {
   const options = [option('a', 1), option('b', 4)]
-  fieldOptions.add(options, { names: { en: 'c' } } as MultiSelectAttribute)
+  fieldOptions.add(options, option('c'))
   expect(options.map(({ position }) => position)).toEqual([1, 4, 5])
 
   const added = options[2]!

@@ -11,10 +11,15 @@ const BASE_LETTERS: Record<string, string> = {
   ı: 'i',
 }
 
+/** Most names have plain letters only, and thousands are compared while somebody types. */
+const hasOtherLetters = /[^ -~]/
+
 /** For comparing and sorting names: without case and accents. */
-export const normalForm = (text: string) =>
-  text
-    .toLowerCase()
+export function normalForm(text: string) {
+  const lowerCase = text.toLowerCase()
+  if (!hasOtherLetters.test(lowerCase)) return lowerCase
+  return lowerCase
     .normalize('NFD')
     .replace(/\p{M}/gu, '')
     .replace(/[ßæœøłđðþı]/g, (letter) => BASE_LETTERS[letter]!)
+}

@@ -1,0 +1,54 @@
+import { describe, expect, it } from 'vitest'
+import { changesOf } from '@/tenant/tenantChanges'
+import { colorScheme, generatedColors } from './design/colorGeneration'
+import { errorsOf } from './generalErrors'
+import { settingsOf, signInFormOf } from './sign-in/companySignIn'
+
+it('finds what was changed, and what was taken away', () => {
+  const before = { title: 'A', lock: { on: true }, phone: '1', list: ['ADMIN'] }
+  expect(changesOf<object>(before, { title: 'B', lock: { on: true }, list: [] })).toEqual({
+    title: 'B',
+    phone: undefined,
+    list: [],
+  })
+})
+
+describe('colours made of the primary one', () => {
+  it('are safe on every screen, and stay grey when it is', () => {
+    for (const color of ['#0a6c74', '#ffffff', '#000000', '#e2793b']) {
+      expect(colorScheme(color)).toHaveLength(12)
+      for (const made of colorScheme(color)) expect(made).toMatch(/^#(00|33|66|99|cc|ff){3}$/)
+    }
+    for (const made of colorScheme('#808080')) expect(made).toMatch(/^#(..)\1\1$/)
+  })
+
+  it('leave the others to follow', () => {
+    const { secondaryColor, warningColor, ...rest } = generatedColors('#0a6c74')
+    expect(secondaryColor).toBe(warningColor)
+    expect(rest).toMatchObject({ noticeColor: expect.stringMatching(/^#f/), primaryColorLight: undefined })
+    expect(rest).not.toHaveProperty('primaryColor')
+  })
+})
+
+it.each([
+  [{ title: 'A' }, 'title'],
+  [{ docURL: 'www.example.com' }, 'docURL'],
+  [{ docURL: 'javascript:alert(1)' }, 'docURL'],
+  [{ supportEmail: 'support' }, 'supportEmail'],
+  [{ emailWhitelistRegex: '(' }, 'emailWhitelistRegex'],
+  [{ maxMembersInRapidGroup: 1 }, 'maxMembersInRapidGroup'],
+  [{ maxMembersInRapidGroup: 1000 }, 'maxMembersInRapidGroup'],
+])('%o is not saved', (changes, wrong) => {
+  const right = { title: 'App', docURL: 'https://example.com', appInfosUrl: 'https://example.com' }
+  const wrongIn = (record: object) =>
+    Object.entries(errorsOf(record)).flatMap(([name, errors]) => (Object.values(errors).some(Boolean) ? [name] : []))
+  expect(wrongIn(right)).toEqual([])
+  expect(wrongIn({ ...right, ...changes })).toEqual([wrong])
+})
+
+it('sends the secret of the company sign-in only when one was typed', () => {
+  const form = signInFormOf({ outboundAuthenticationTenantId: 'directory' })
+  expect(settingsOf(form)).toMatchObject({ cloud: 'global', tenantId: 'directory' })
+  expect(settingsOf({ ...form, clientSecret: '' })).not.toHaveProperty('clientSecret')
+  expect(settingsOf({ ...form, clientSecret: 'x' })).toHaveProperty('clientSecret', 'x')
+})

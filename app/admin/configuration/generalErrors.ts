@@ -1,0 +1,46 @@
+import { computed, type Ref } from 'vue'
+import { t } from '@/shell/languages/texts'
+import type { TenantProperties } from '@/tenant/TenantProperties'
+import type { FieldErrors } from '@/ui/blocks/form'
+import { isWebAddress } from '@/ui/open-url/isWebAddress'
+import { ZvEmailService } from '@/ui/utilities/ZvEmailService'
+
+/** Members of a chat; without a number there is no limit. */
+const FEWEST = 2
+const MOST = 999
+
+const error = (isWrong: boolean, key: string) => isWrong && t(`common.error.${key}`)
+
+const addressErrors = (address = ''): FieldErrors => ({
+  required: error(!address.trim(), 'required'),
+  url: error(!isWebAddress(address), 'url'),
+})
+
+function isPattern(text: string) {
+  try {
+    return Boolean(new RegExp(text, 'i'))
+  } catch {
+    return false
+  }
+}
+
+/** What is wrong with the settings, by their fields. */
+export const errorsOf = (record: TenantProperties) => {
+  const { title = '', supportEmail, emailWhitelistRegex = '', maxMembersInRapidGroup: members } = record
+  return {
+    title: { required: error(!title.trim(), 'required'), minlength: error(title.trim().length < 2, 'minlength') },
+    appInfosUrl: addressErrors(record.appInfosUrl),
+    docURL: addressErrors(record.docURL),
+    supportEmail: {
+      email: error(Boolean(supportEmail) && !ZvEmailService.isValidEmailAddress(supportEmail!), 'email'),
+    },
+    emailWhitelistRegex: { regexp: error(!isPattern(emailWhitelistRegex), 'regexp') },
+    maxMembersInRapidGroup: {
+      number: error(members !== undefined && !Number.isInteger(members), 'number'),
+      number_min: error(members !== undefined && members < FEWEST, 'number_min'),
+      number_max: error(members !== undefined && members > MOST, 'number_max'),
+    },
+  } satisfies Record<string, FieldErrors>
+}
+
+export const generalErrors = (record: Ref<TenantProperties>) => computed(() => errorsOf(record.value))

@@ -1,0 +1,61 @@
+import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { TenantDataService, type LegalTextByLanguage } from '@/tenant/TenantDataService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { openDialog } from '@/ui/modal/openDialog'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+
+interface LegalText {
+  /** As the settings call it. */
+  name: string
+  /** The state on which everybody reads it. */
+  page: string
+  load(): Promise<LegalTextByLanguage | undefined>
+  save(texts: Record<string, string>): Promise<unknown>
+}
+
+export const legalTexts: LegalText[] = [
+  {
+    name: 'legalNotice',
+    page: 'show_legal_notice',
+    load: TenantDataService.getLegalNotice,
+    save: TenantDataService.updateLegalNotice,
+  },
+  {
+    name: 'term',
+    page: 'show_legal_terms',
+    load: TenantDataService.getLegalTerm,
+    save: TenantDataService.updateLegalTerm,
+  },
+  {
+    // The built-in text is nobody's to edit.
+    name: 'privacy',
+    page: 'show_legal_privacy',
+    load: async () => (await TenantDataService.getLegalPrivacy()).extraPrivacy,
+    save: TenantDataService.updateLegalPrivacy,
+  },
+]
+
+/** Opens the text as the server has it now; it is saved before the editor closes. */
+export async function editLegalText({ name, load, save }: LegalText) {
+  let stored: LegalTextByLanguage | undefined
+  try {
+    stored = await withSpinner(load)
+  } catch (error) {
+    return reportFailure(error, 'AppConfigurationLegalController: Error loading a legal text', { tell: true })
+  }
+  const entries = Object.entries(stored ?? {})
+  const texts = entries.map(([language, { value }]) => [language, value])
+  const dialog = ZvModalService.showEditRichText({
+    oldContentLanguages: texts.length ? Object.fromEntries(texts) : { [ZvLanguageService.getLanguage()]: '' },
+    lastModifiedDates: Object.fromEntries(entries.map(([language, { lastModified }]) => [language, lastModified])),
+    doneButtonTranslationKey: 'common.button.save',
+    name,
+    save: (edited) => withSpinner(() => save(edited), t('common.notification.save_progress')),
+    modalId: 'modal-edit-rich-text',
+  })
+  if (await openDialog(dialog, 'AppConfigurationLegalController: Error opening the editor'))
+    NotificationFactory.success()
+}

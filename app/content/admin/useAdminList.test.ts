@@ -1,0 +1,63 @@
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, h, KeepAlive } from 'vue'
+import { Config } from '@/shell/config'
+import { later } from '@/testing/later'
+import { useAdminList, type AdminListState } from './useAdminList'
+
+interface Thing {
+  id: string
+}
+const named = (ids: string) => [...ids].map((id) => ({ id }))
+const idsOf = (things: Thing[]) => things.map(({ id }) => id).join('')
+
+const load = vi.fn<() => Promise<Thing[]>>()
+const reorder = vi.fn<(ids: string) => Promise<void>>()
+
+async function open() {
+  let list: AdminListState<Thing>
+  const Screen = defineComponent(() => {
+    list = useAdminList({ name: 'things', load, reorder: (things) => reorder(idsOf(things)) })
+    return () => h('p')
+  })
+  mount(() => h(KeepAlive, () => h(Screen)))
+  await vi.waitFor(() => expect(idsOf(list.items)).toBe('abc'))
+  const move = (from: number, to: number) => {
+    list.items.splice(to, 0, ...list.items.splice(from, 1))
+    return list.saveOrder!()
+  }
+  return { ...list!, move }
+}
+
+beforeEach(() => {
+  Config.startupCompleted = true
+  load.mockReset().mockResolvedValue(named('abc'))
+  reorder.mockReset().mockResolvedValue()
+})
+
+test('moves that come while an order is on its way follow it together', async () => {
+  const { move } = await open()
+  const first = later()
+  reorder.mockReturnValueOnce(first.promise)
+  const moved = move(2, 1)
+  void move(1, 0)
+  void move(2, 1)
+  first.resolve()
+  await moved
+  expect(reorder.mock.calls).toEqual([['acb'], ['cba']])
+})
+
+test('an older answer does not undo a move, and a failed load keeps what is there', async () => {
+  const list = await open()
+  const answer = later<Thing[]>()
+  load.mockReturnValueOnce(answer.promise)
+  const loaded = list.load()
+  await list.move(0, 2)
+  answer.resolve(named('abc'))
+  await loaded
+  expect([idsOf(list.items), list.state.value]).toEqual(['bca', 'loaded'])
+
+  load.mockRejectedValueOnce(new Error('away'))
+  await list.load()
+  expect([idsOf(list.items), list.state.value]).toEqual(['bca', 'failed'])
+})

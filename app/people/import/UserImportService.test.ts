@@ -1,0 +1,153 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { SheetReadResult } from '@/document/spreadsheet/sheet'
+import { XlsxService } from '@/document/spreadsheet/XlsxService'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { tenant } from '@/tenant/tenantRecord'
+import { UserDataService } from '@/user/data/UserDataService'
+import { UserExportService } from '../export/UserExportService'
+import { problemsOf } from './checkColumns'
+import { previewOf } from './previewRows'
+import { UserImportService } from './UserImportService'
+
+const backend = useBackend(() => undefined)
+beforeEach(() => {
+  tenant.value.tenantConfigProfileFieldResponseList = structuredClone(
+    backend.tenant().properties.tenantConfigProfileFieldResponseList,
+  )
+})
+
+/** A sheet as it is read: the titles, then the rows. */
+function sheet([titles, ...rows]: string[][]): SheetReadResult {
+  return {
+    cols: titles!.map((fieldName, fieldId) => ({ fieldId, fieldName })),
+    data: rows.map((row) =>
+      Object.fromEntries(
+        row.flatMap((value, column) => (value ? [[column, { fieldName: titles![column], value }]] : [])),
+      ),
+    ),
+  }
+}
+const tableOf = (...rows: string[][]) => UserImportService.transformExcelCsvData(sheet(rows), 'a.csv')
+
+test.each([
+  [' E-Mail Address ', 'login-email-address'],
+  ['Nachname', 'lastname'],
+  ['Last Name', 'lastname'],
+  ['custom2', '2'],
+  ['Personalnummer', '1'],
+  ['Personnel number', '1'],
+  ['Remark', undefined],
+  ['', undefined],
+])('a column "%s" finds its field', (title, field) => {
+  expect(tableOf([title], ['x']).cols[0]!.matched?.value).toBe(field)
+})
+
+test('a profile field with the title of another one wins', () => {
+  tenant.value.tenantConfigProfileFieldResponseList![0]!.names.en = 'Phone'
+  expect(tableOf(['phone'], ['1']).cols[0]!.matched!.type).toBe('CUSTOM_FIELD')
+})
+
+test('names what is wrong before anything starts', () => {
+  const table = tableOf(
+    ['Surname', 'Action', 'Action', 'Personnel number'],
+    ['Lindt', 'create', 'later', 'P-1'],
+    ['', 'Skip', '', ''],
+  )
+  const [surname, good, bad, number] = table.cols
+  expect(surname!.error).toBe('Error: This column must not contain empty values.')
+  expect(number).toMatchObject({
+    error: undefined,
+    warning: 'Warning: This column should not contain empty values.',
+    exampleData: "Example data: 'P-1' '<empty>' ",
+  })
+  expect([good!.matched?.type, bad!.matched]).toEqual(['ACTION', undefined])
+  UserImportService.setMatched(
+    table,
+    bad!,
+    table.possibleFields.find(({ type }) => type === 'ACTION')!,
+  )
+  expect(bad!.error).toBe('Invalid action: later')
+  expect(problemsOf(table)).toEqual({ required: [], recommended: [], blocked: true })
+
+  const others = tableOf(['Given name'], ['Mara'])
+  expect(problemsOf(others)).toEqual({
+    required: ['The field "Surname" is required. Please assign it to a column.'],
+    recommended: ['The field "Personnel number" is recommended but not assigned to any column yet.'],
+    blocked: true,
+  })
+})
+
+test('values find their options by name and as an earlier import had them', () => {
+  const field = tenant.value.tenantConfigProfileFieldResponseList!.find(({ type }) => type === 'multi-select')!
+  const options = ['Red', 'Blue'].map((en, index) => ({ ...field.multiSelectAttributes![index]!, names: { en } }))
+  field.multiSelectAttributes = options
+  const [red, blue] = options.map(({ multiSelectAttributeId }) => multiSelectAttributeId)
+  const table = tableOf(['Surname', field.names.en!], ['A', 'Red; Blue'], ['B', 'blue;Red;'])
+  const column = table.cols[1]!
+  const found = () =>
+    column.multiSelectAttributesFromImportFile!.map((entry) => [entry.valueFromImport, entry.matchedValue])
+
+  expect(found()).toEqual([
+    ['', undefined],
+    ['Blue', blue],
+    ['Red', red],
+    ['blue', undefined],
+  ])
+  expect(column.warning).toBe('These values could not be assigned automatically:  blue')
+  expect(previewOf(table).rows).toEqual([
+    ['A', 'Red; Blue'],
+    ['B', 'Red'],
+  ])
+
+  const earlier = { ...UserImportService.definitionOf(column), fieldId: 7 }
+  earlier.multiAttributeMappings = [{ original: 'blue', id: blue }, { original: 'Red' }]
+  UserImportService.takeOverDefinitions(table, [earlier])
+  expect(found()).toEqual([
+    ['', undefined],
+    ['Blue', blue],
+    ['Red', undefined],
+    ['blue', blue],
+  ])
+  expect(column.fieldId).toBe(1)
+})
+
+test('shows the first 49 people, and that there are more', () => {
+  const rows = Array.from({ length: 50 }, (_, index) => [`Name ${index}`, 'x'])
+  expect(previewOf(tableOf(['Surname', 'Other'], ...rows)).rows.slice(48)).toEqual([['Name 48'], ['...']])
+  expect(previewOf(tableOf(['Surname', 'Other'], ...rows.slice(1))).rows).toHaveLength(49)
+})
+
+test.each(['en', 'de'])(
+  'an export (%s) comes back with every column in its place, and changes nobody',
+  async (language) => {
+    await backend.signInHere('mara')
+    await ZvLanguageService.setLanguage(language)
+    let saved: Blob | undefined
+    vi.spyOn(URL, 'createObjectURL').mockImplementation((blob) => ((saved = blob as Blob), 'blob:1'))
+    vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
+    const found = await UserDataService.loadUserExportData({})
+    await UserExportService.generateExportFile(found)
+
+    const table = UserImportService.transformExcelCsvData(await XlsxService.readFile(saved!), 'export.xlsx')
+    const fields = table.cols.slice(0, found.definitions.length)
+    expect(fields.map(({ matched }) => matched?.type)).toEqual(found.definitions.map(({ type }) => type))
+    expect(problemsOf(table).blocked).toBe(false)
+
+    const before = structuredClone([...backend.tenant().users.values()])
+    const { id } = await UserImportService.createImportMetaData(table.cols, table.data, table.filename)
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    await UserImportService.startImport(id, true).finally(() => vi.advanceTimersByTime(5000))
+    vi.useRealTimers()
+    await expect
+      .poll(() => UserDataService.loadUserImport(id))
+      .toMatchObject({
+        state: 'DONE_RUN_WITH_INVITATION',
+        countTotal: found.records.length,
+        countError: 0,
+        countUpdated: 0,
+      })
+    expect([...backend.tenant().users.values()]).toEqual(before)
+  },
+)

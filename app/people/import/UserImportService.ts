@@ -1,0 +1,96 @@
+import { markRaw } from 'vue'
+import type { SheetReadResult } from '@/document/spreadsheet/sheet'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import type { UserImportData, UserImportDefinition, UserImportMetaData } from '@/user/data/UserImport'
+import { UserDataService } from '@/user/data/UserDataService'
+import { matchAsStored, matchColumnsAutomatically, setMatched, takeOverDefinitions } from './assignment'
+import type { UserImportColumn, UserImportRow, UserImportTable } from './importTable'
+import { buildPossibleFields } from './possibleFields'
+
+const EXAMPLES = 5
+
+const emptyMarker = () => `<${t('common.label.empty')}>`
+
+function exampleOf(fieldId: number, rows: UserImportRow[]) {
+  const values = rows.slice(0, EXAMPLES).map((row) => `'${row[fieldId]?.value ?? emptyMarker()}' `)
+  return `${t('users.label.example_data')}: ${values.join('')}`
+}
+
+const newTable = (
+  filename: string,
+  cols: Pick<UserImportColumn, 'fieldId' | 'fieldName'>[],
+  data: UserImportRow[],
+  id?: Id,
+): UserImportTable => ({
+  id,
+  filename,
+  possibleFields: buildPossibleFields(),
+  cols: cols.map(({ fieldId, fieldName }) => ({ fieldId, fieldName, exampleData: exampleOf(fieldId, data) })),
+  data: markRaw(data),
+})
+
+/** What was read from a file, with the columns that find their fields themselves. */
+function transformExcelCsvData({ cols, data }: SheetReadResult, filename: string) {
+  const named = cols.map(({ fieldId, fieldName }) => ({ fieldId, fieldName: fieldName.trim() || emptyMarker() }))
+  const table = newTable(filename, named, data)
+  matchColumnsAutomatically(table)
+  return table
+}
+
+/** A stored import, assigned as it was stored. */
+function transformServerData({ id, filename, definitions, records }: UserImportData) {
+  const data = records.map((record) =>
+    Object.fromEntries(record.data.map(({ fieldId, value }) => [fieldId, { value }])),
+  )
+  const named = definitions.map(({ fieldId, fieldName }) => ({
+    fieldId,
+    fieldName: fieldName || '<missing field name>',
+  }))
+  const table = newTable(filename, named, data, id)
+  matchAsStored(table, definitions)
+  return table
+}
+
+function definitionOf(column: UserImportColumn): UserImportDefinition {
+  const { fieldId, fieldName, matched, multiSelectAttributesFromImportFile: values } = column
+  const { type = 'NO_MAPPING', value, isRefId } = matched ?? {}
+  if (type !== 'CUSTOM_FIELD') return { fieldId, fieldName, type }
+  const multiAttributeMappings = values?.map(({ valueFromImport, matchedValue }) => ({
+    original: valueFromImport,
+    id: matchedValue || undefined,
+  }))
+  return { fieldId, fieldName, type, customFieldId: value, refId: isRefId, multiAttributeMappings }
+}
+
+const buildImportMetaData = (
+  cols: UserImportColumn[],
+  rows: UserImportRow[],
+  filename: string,
+): UserImportMetaData => ({
+  filename,
+  definitions: cols.map(definitionOf),
+  records: rows.map((row) => ({
+    data: Object.entries(row).map(([fieldId, { value }]) => ({ fieldId, value })),
+  })),
+})
+
+const createImportMetaData = (cols: UserImportColumn[], rows: UserImportRow[], filename: string) =>
+  UserDataService.createUserImportMetaData(buildImportMetaData(cols, rows, filename))
+
+const updateImportMetaData = (id: Id, cols: UserImportColumn[], rows: UserImportRow[], filename: string) =>
+  UserDataService.updateUserImportMetaData(id, buildImportMetaData(cols, rows, filename))
+
+const startImport = (id: Id, invite: boolean) => UserDataService.processImport(id, invite ? 'RUN_AND_INVITE' : 'RUN')
+
+/** Tables of people on their way from a file to the server. */
+export const UserImportService = {
+  transformExcelCsvData,
+  transformServerData,
+  takeOverDefinitions,
+  definitionOf,
+  setMatched,
+  createImportMetaData,
+  updateImportMetaData,
+  startImport,
+}

@@ -1,0 +1,62 @@
+import type { Id } from '@/shell/records'
+import type { MultiSelectAttribute } from '@/tenant/TenantProperties'
+import type { UserImportDefinition } from '@/user/data/UserImport'
+
+/** A rule for the values of a column. */
+export type UserImportRestriction =
+  | 'RESTRICTION_NO_EMPTY_VALUES'
+  | 'RESTRICTION_NO_EMPTY_VALUES_RECOMMENDED'
+  | 'RESTRICTION_ONLY_ACTION_VALUES_ALLOWED'
+
+/** A field of users to which a column can be assigned. */
+export interface UserImportPossibleField {
+  /** Nothing for columns that aren't imported, the id of a profile field as text. */
+  value: string
+  description: string
+  type: UserImportDefinition['type']
+  /** Titles by which a column finds its field itself. */
+  searchValues: string[]
+  restrictions: UserImportRestriction[]
+  required?: boolean
+  recommended?: boolean
+  /** The profile field that identifies people. */
+  isRefId?: boolean
+  /** The options of a profile field that has some. */
+  multiSelectAttributes?: MultiSelectAttribute[]
+}
+
+/** A value of the file, and the option for which it stands. */
+export interface ImportedValue {
+  valueFromImport: string
+  /** Nothing: it isn't imported. */
+  matchedValue?: string
+  matchedDescription?: string
+}
+
+export interface UserImportColumn {
+  /** Its place in the sheet, from 0. */
+  fieldId: number
+  fieldName: string
+  exampleData: string
+  /** The field that it is assigned to. */
+  matched?: Pick<UserImportPossibleField, 'type' | 'value' | 'description' | 'isRefId'>
+  error?: string
+  warning?: string
+  /** These stand only in a column of options. */
+  unknownValues?: string[]
+  multiSelectAttributesFromImportFile?: ImportedValue[]
+  multiSelectAttributes?: { value: string; description: string }[]
+}
+
+/** The cells that hold something, by the place of their column. */
+export type UserImportRow = Record<string, { value: string }>
+
+/** What the wizard works on. The rows are many and never change. */
+export interface UserImportTable {
+  /** Of the stored import. */
+  id?: Id
+  filename: string
+  possibleFields: UserImportPossibleField[]
+  cols: UserImportColumn[]
+  data: UserImportRow[]
+}

@@ -1,0 +1,102 @@
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { t } from '@/shell/languages/texts'
+import { AppSystemService } from '@/tenant/AppSystemService'
+import type { UserProfileCustomField } from '@/tenant/TenantProperties'
+import { nameOf } from '@/user/custom-fields/customFields'
+import type { UserImportPossibleField } from './importTable'
+
+type Field = Omit<UserImportPossibleField, 'description' | 'restrictions'> &
+  Partial<Pick<UserImportPossibleField, 'restrictions'>> & { label: string }
+
+const titles = (list: string) => list.split(', ')
+const emailTitles = titles(
+  'email, e-mail, email address, email-address, e-mail address, e-mail-address, email adresse, email-adresse, ' +
+    'e-mail adresse, e-mail-adresse, login email, login e-mail, login-e-mail',
+)
+const phoneTitles = titles(
+  'phone, phone number, mobile number, mobilephonenumber, login phone number, telefon, telefonnummer, ' +
+    'login telefonnummer, login-telefonnummer',
+)
+
+const fields: Field[] = [
+  { value: '', type: 'NO_MAPPING', label: 'do_not_import', searchValues: [] },
+  {
+    value: 'id',
+    type: 'ID',
+    label: 'unique_id',
+    searchValues: ['id', 'identifier'],
+    restrictions: ['RESTRICTION_NO_EMPTY_VALUES_RECOMMENDED'],
+  },
+  {
+    value: 'action',
+    type: 'ACTION',
+    label: 'action',
+    searchValues: ['action', 'aktion'],
+    restrictions: ['RESTRICTION_ONLY_ACTION_VALUES_ALLOWED'],
+  },
+  {
+    value: 'language',
+    type: 'LANGUAGE',
+    label: 'language',
+    searchValues: ['language', 'sprache'],
+    restrictions: ['RESTRICTION_NO_EMPTY_VALUES'],
+  },
+  {
+    value: 'login-email-address',
+    type: 'LOGIN_EMAIL_ADDRESS',
+    label: 'login_email_address',
+    searchValues: emailTitles,
+  },
+  {
+    value: 'login-phone-number',
+    type: 'LOGIN_MOBILE_PHONE_NUMBER',
+    label: 'login_phone_number',
+    searchValues: phoneTitles,
+  },
+  {
+    value: 'firstname',
+    type: 'FIRSTNAME',
+    label: 'firstname',
+    searchValues: titles('firstname, first_name, givenname, given name, given_name, vorname'),
+  },
+  {
+    value: 'lastname',
+    type: 'LASTNAME',
+    label: 'lastname',
+    searchValues: titles('lastname, last_name, last name, surname, sur_name, sur name, nachname'),
+    restrictions: ['RESTRICTION_NO_EMPTY_VALUES'],
+    required: true,
+  },
+]
+
+/** A title as it is compared. */
+export const plainTitle = (title: string) => title.trim().toLowerCase()
+
+function fromProfileField(field: UserProfileCustomField): UserImportPossibleField {
+  const { customFieldId, names, refId, type, multiSelectAttributes = [] } = field
+  const ownTitles = [
+    names[ZvLanguageService.getLanguage()],
+    names[ZvLanguageService.getFallbackLanguage()],
+    `custom${customFieldId}`,
+  ]
+  return {
+    value: String(customFieldId),
+    type: 'CUSTOM_FIELD',
+    description: nameOf(names),
+    searchValues: ownTitles.flatMap((title) => plainTitle(title ?? '') || []),
+    restrictions: refId ? ['RESTRICTION_NO_EMPTY_VALUES_RECOMMENDED'] : [],
+    recommended: refId,
+    isRefId: refId,
+    multiSelectAttributes: type === 'multi-select' ? multiSelectAttributes : undefined,
+  }
+}
+
+/** Everything that a file can say about people, named in the language in use. */
+export const buildPossibleFields = (): UserImportPossibleField[] => [
+  ...fields.map(({ label, restrictions = [], ...field }) => ({
+    ...field,
+    restrictions,
+    description: t(`users.label.possible-fields.${label}`),
+  })),
+  ...AppSystemService.getUserProfileCustomFields().map(fromProfileField),
+]

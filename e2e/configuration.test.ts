@@ -1,0 +1,58 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
+import { useApp } from './support'
+
+const app = useApp()
+beforeEach(() => void (app.tenant().users.get('u1')!.language = 'en'))
+
+const open = (page: string) => app.openLink(`/app-admin/${page}`, { as: 'mara' })
+const field = (page: Page, name: string) => page.locator(`input[name=${name}]`)
+const save = (page: Page) => page.getByRole('button', { name: 'Save' }).click()
+const colorOf = (page: Page) =>
+  page.evaluate(() => getComputedStyle(document.documentElement).getPropertyValue('--zvPrimaryColor'))
+
+test('a colour shows at once, goes when it is dropped, and reaches others once it is saved', async () => {
+  const page = await open('configuration-design')
+  const before = await colorOf(page)
+  await field(page, 'primaryColor').fill('#7b2d5e')
+  await expect.poll(() => colorOf(page)).toBe('#7b2d5e')
+  await page.getByText('App Configuration', { exact: true }).click()
+  await page.getByRole('button', { name: 'Yes, leave page' }).click()
+  await page.waitForURL(/app-admin\/configuration(\?|$)/)
+  expect(await colorOf(page)).toBe(before)
+
+  await page.goBack()
+  await field(page, 'primaryColor').fill('#7b2d5')
+  await save(page)
+  await page.getByText('The value in this field has too few characters.').waitFor()
+  await field(page, 'primaryColor').fill('#7b2d5e')
+  await save(page)
+  await expect.poll(() => page.getByRole('button', { name: 'Save' }).count()).toBe(0)
+  expect(await colorOf(await app.openHome())).toBe('#7b2d5e')
+})
+
+test('what two administrators change at the same time holds, and a legal text outlives a refused save', async () => {
+  const [first, second] = await Promise.all([open('configuration'), open('configuration')])
+  await field(first, 'title').fill('Harbour App')
+  await field(second, 'supportPhoneNumber').fill('+49 30 1234')
+  for (const page of [first, second]) {
+    await save(page)
+    await expect.poll(() => page.getByRole('button', { name: 'Save' }).count()).toBe(0)
+  }
+  expect(app.tenant().properties).toMatchObject({ title: 'Harbour App', supportPhone: '+49 30 1234' })
+  expect(await field(second, 'title').inputValue()).toBe('Harbour App')
+
+  await first.getByText('Legal Documents').click()
+  await first.getByRole('button', { name: 'Edit: App Terms of Use' }).click()
+  const text = first.locator('.edit-rich-text [contenteditable=true]')
+  await first.getByRole('button', { name: 'English', exact: true }).click()
+  await text.fill('Be kind to each other.')
+  await app.cause('fail', { match: 'PUT /service/tenant/v1/config/legal/term', status: 500, times: 1 })
+  await save(first)
+  await first.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+  await save(first)
+  await text.waitFor({ state: 'detached' })
+  const visitor = await app.open('#/legal/terms')
+  await visitor.getByText('Be kind to each other.').waitFor()
+})

@@ -1,0 +1,55 @@
+// @vitest-environment node
+import { readFile } from 'node:fs/promises'
+import { read, utils } from '@e965/xlsx'
+import { expect, test } from 'vitest'
+import { endClickGuard, PHONE, useApp } from './support'
+
+const app = useApp()
+
+const FILE = `Personnel number;Given name;Family name;Email
+P-9001;Konstantin;Albrecht;k.albrecht@demo.example
+P-1004;Tommy;Keller;
+`
+
+test('an administrator imports a file, mends a column, reads the report and invites', async () => {
+  app.tenant().users.get('u1')!.language = 'en'
+  const page = await app.openLink('/app-admin/user-import', { as: 'mara', ...PHONE })
+  const press = async (name: string) => {
+    await endClickGuard(page)
+    await page.getByRole('button', { name, exact: true }).last().click()
+  }
+  const choose = async (action: string) => {
+    await press('Action: people.csv')
+    await press(action)
+  }
+
+  await press('Import/update users')
+  const file = { name: 'people.csv', mimeType: 'text/csv', buffer: Buffer.from(FILE) }
+  await page.locator('input[type=file]').setInputFiles(file)
+  await page.getByText('The field "Surname" is required.').waitFor()
+  expect(await page.getByRole('button', { name: 'Next' }).isDisabled()).toBe(true)
+  await page.getByLabel('Family name').selectOption('Surname')
+  await page.reload()
+  await press('Next')
+  await page.getByRole('cell', { name: 'Albrecht', exact: true }).waitFor()
+  expect(decodeURIComponent(page.url())).toMatch(/user-import\/step-3\/\w+(\?tenantKey=\w+)?$/)
+  await press('Import now')
+  await press('Yes, Import')
+  await page.getByRole('row', { name: /people.csv.*Running/ }).waitFor()
+
+  await expect.poll(() => app.tenant().users.get('u4')!.firstname).toBe('Tommy')
+  await page.reload()
+  await page.getByRole('row', { name: /people.csv.*Done/ }).waitFor()
+  const download = page.waitForEvent('download')
+  await choose('Download import report')
+  const { SheetNames, Sheets } = read(await readFile(await (await download).path()))
+  const report = utils.sheet_to_json<string[]>(Sheets[SheetNames[0]!]!, { header: 1 })
+  expect(report.slice(1).map((row) => [row[2], row[5]])).toEqual([
+    ['Albrecht', 'CREATED'],
+    ['Keller', 'UPDATED'],
+  ])
+
+  await choose('Invite created users')
+  await press('Yes, Invite')
+  await page.getByRole('row', { name: /people.csv.*Running/ }).waitFor()
+})
