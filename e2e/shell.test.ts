@@ -76,10 +76,13 @@ test('code that did not arrive: a reload leads where the user wanted to go', asy
 
 test('without a connection a missing part can be tried again, and signing out works', async () => {
   const page = await app.openHome()
-  await page.waitForFunction(() =>
-    ['MySpace', 'Switch'].every((part) =>
-      performance.getEntriesByType('resource').some(({ name }) => name.includes(`/${part}-`) && name.endsWith('.js')),
-    ),
+  await page.addInitScript(() => performance.setResourceTimingBufferSize(2000))
+  await page.reload()
+  await page.waitForFunction(
+    () =>
+      ['MySpace', 'SwitchDialog', 'PublicStart'].every((part) =>
+        performance.getEntriesByType('resource').some(({ name }) => name.includes(`/${part}-`) && name.endsWith('.js')),
+      ) && [...document.querySelectorAll<HTMLLinkElement>('link[rel=stylesheet]')].every(({ sheet }) => sheet),
   )
   await page.context().setOffline(true)
   await app.seeUser(page, 'Keller, Tom')

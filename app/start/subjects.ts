@@ -109,7 +109,7 @@ function laterServices(list: Subject[]) {
     }
   }
   function start(subject: Subject, services: LoadServices | undefined) {
-    if (!services) return undefined
+    if (!services) return Promise.resolve()
     const started = starts.get(services) ?? load(subject, services)
     starts.set(services, started)
     return started

@@ -1,0 +1,45 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { endClickGuard, useApp } from './support'
+
+const app = useApp()
+
+const press = async (page: Page, name: string | RegExp) => {
+  await endClickGuard(page)
+  await page.getByRole('button', { name, exact: true }).last().click()
+}
+
+test('the order of channels and a new quick link reach the menu of a member', async () => {
+  const page = await app.openLink('/app-admin/channels', { as: 'mara' })
+  const rows = page.locator('.zv-admin-row')
+  const saved = page.waitForResponse('**/channel/order')
+  await rows.nth(2).hover()
+  await page.mouse.down()
+  await rows.nth(1).hover()
+  await rows.nth(0).hover()
+  await page.locator('li:first-child .zv-admin-row', { hasText: 'Handbuch' }).waitFor()
+  await page.mouse.up()
+  await saved
+
+  await press(page, 'Schnellzugriffe')
+  await press(page, 'URL-Link hinzufügen')
+  await page.getByLabel('Titel').fill('Gezeiten')
+  await page.getByLabel('URL').fill('javascript:alert(1)')
+  await press(page, 'Speichern')
+  await page.getByText('Das ist keine gültige URL').waitFor()
+  await page.getByLabel('URL').fill('https://demo.example/gezeiten')
+  await press(page, /hinzufügen: Lesen/)
+  await page.getByText('Alle, die einen Standort haben').click()
+  await press(page, 'Hinzufügen (1)')
+  await press(page, 'Speichern')
+  await press(page, 'Änderungen speichern')
+  await rows.filter({ hasText: 'Gezeiten' }).waitFor()
+
+  const member = await app.openHome()
+  const section = (name: string) => member.locator('#home-sidemenu-left section').filter({ hasText: name })
+  await section('Channels').getByRole('button').first().click()
+  await expect.poll(() => section('Channels').locator('.zv-row').nth(1).innerText()).toContain('Handbook')
+  await section('Quick Links').getByRole('button').first().click()
+  await section('Quick Links').getByText('Gezeiten').waitFor()
+})

@@ -1,0 +1,35 @@
+// @vitest-environment node
+import { expect, test } from 'vitest'
+import { endClickGuard, useApp } from './support'
+
+const app = useApp()
+
+test('a visitor reads a post, opens a link, plays the quiz to its result and signs in', async () => {
+  const page = await app.open()
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click()
+  await page.getByRole('article', { name: 'Our roof has started to work' }).click()
+  const post = page.getByRole('dialog')
+  await post.getByRole('heading', { name: 'Our roof has started to work' }).waitFor()
+  expect(await post.getByRole('button', { name: 'Comment' }).count()).toBe(0)
+  await page.keyboard.press('Escape')
+  await post.waitFor({ state: 'detached' })
+  await endClickGuard(page)
+
+  await press('Quick Links & Apps')
+  await press('Help with the app')
+  await page.waitForURL(/public\/externalcontent\/l1/)
+  expect(await page.getByRole('button', { name: 'Menu of the day' }).count()).toBe(0) // for members
+
+  await press('Port quiz')
+  await press('Play')
+  for (const answer of ['Bow', 'The crane operator', '20 feet']) await press(answer)
+  await page.getByText('2 of 3 correct').waitFor()
+  await page.goBack() // the quiz is one step
+  await page.waitForURL(/externalcontent/)
+  await app.signIn(page)
+  await app.signOut(page)
+
+  await page.goBack() // nothing of the last user
+  await page.locator('#public-navbar').waitFor()
+  expect(await page.getByText('Project Harbour').count()).toBe(0)
+})
