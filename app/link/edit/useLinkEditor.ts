@@ -59,13 +59,15 @@ export function useLinkEditor({ link, embedSocialLink }: EditLinkParameters, clo
   if (!copy.imageBase64) void loadDefaultPicture()
 
   const language = shallowRef('')
-  /** An address on a social network brings its picture. */
+  const network = () => networkOf(...Object.values(copy.urls))
+  /** An address on another social network brings its picture. */
   const address = computed({
     get: () => copy.urls[language.value] ?? '',
     set(url) {
+      const before = network()
       copy.urls[language.value] = url
-      const network = networkOf(...Object.values(copy.urls))
-      if (network) copy.imageBase64 = networkPicture(network)
+      const now = network()
+      if (now && now !== before) copy.imageBase64 = networkPicture(now)
     },
   })
   function removeLanguage(removed: string) {
