@@ -6,8 +6,9 @@ const GUARD_TIME = 500
 const SAME_PLACE = 20
 
 const CLICKABLE = 'button, a, [role=button], .q-item--clickable, [data-click]'
-/** Here people click fast on purpose: to the next month, hour or picture, and on the tools of a text. */
-const FAST = '[zv-allow-fastclick=true], .q-date, .q-time, .q-carousel, .q-color-picker, .zv-month, .zv-tool, .pswp'
+/** Here people click fast on purpose: to the next month, hour or picture, into a map, and on the tools of a text. */
+const FAST =
+  '[zv-allow-fastclick=true], .q-date, .q-time, .q-carousel, .q-color-picker, .zv-month, .zv-month-view, .zv-pin-map__zoom, .zv-tool, .pswp'
 
 const accepted = new WeakMap<Element, number>()
 let last: { element: Element; at: number; x: number; y: number } | undefined
