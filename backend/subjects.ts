@@ -33,6 +33,7 @@ import { addGroups, addHafenwerkGroup } from './group/demo/groups'
 import { groupService } from './group/groupService'
 import { badgeService } from './notification/badgeService'
 import { addBadges } from './notification/demo/badges'
+import { startReport } from './report/history'
 import { reportService } from './report/reportService'
 import { searchService } from './search/searchService'
 import { tenantService } from './tenant/tenantService'
@@ -72,7 +73,7 @@ export const subjects: Subject[] = [
   },
   { services: { event: eventService, image: eventPictures }, demo: { tellimora: addEvents }, start: archiveEvents },
   { services: { content: searchService } },
-  { services: { report: reportService } },
+  { services: { report: reportService }, start: startReport },
   {
     services: { authentication: authenticationService, registration: registrationService, user: passwordReset },
     demo: { tellimora: addSignIns, hafenwerk: setPasswords },

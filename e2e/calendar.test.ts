@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { calendarsOf } from '../backend/calendar/calendarService'
 import { settingsOf } from '../backend/user/settings'
-import { PHONE, useApp } from './support'
+import { endClickGuard, PHONE, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => void (app.tenant().users.get('u3')!.language = 'en'))
@@ -11,10 +11,11 @@ beforeEach(() => void (app.tenant().users.get('u3')!.language = 'en'))
 const dialog = (page: Page) => page.getByRole('dialog').last()
 const press = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true }).click()
 const day = (page: Page, date: string) => page.locator(`.zv-month-view [data-day="${date}"]`)
-const festival = () =>
+const festivals = () =>
   calendarsOf(app.tenant())
     .get('k1')!
-    .entries.find(({ names }) => names.en === 'Harbour festival')
+    .entries.filter(({ names }) => names.en === 'Harbour festival')
+const festival = () => festivals()[0]
 
 /** What a calendar program reads. */
 const fetchFeed = async (url: string) => {
@@ -38,8 +39,14 @@ test('a festival of three days stands on all three, in the list and in the feed,
     .locator(`[data-day="${year}-07-05"]`)
     .click()
   await press(page, 'Done')
+  // An entry that has arrived without an answer is saved again, and there once.
+  await page.route('**/k1/entry', async (route) => void (await route.fetch(), await route.abort()), { times: 1 })
+  await press(page, 'Save')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+  await endClickGuard(page)
   await press(page, 'Save')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
+  expect(festivals()).toHaveLength(1)
 
   const stands = async () => {
     const label = (date: number) => day(page, `${year}-07-0${date}`).getAttribute('aria-label')

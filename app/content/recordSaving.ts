@@ -10,6 +10,12 @@ import { PermissionService, type Areas } from '@/user/roles/PermissionService'
 /** It begins the keys of the editor's texts, and its results. */
 type Kind = 'calendar' | 'map' | 'link'
 
+export interface Unsaved {
+  id?: Id
+  /** The editor's number for a new one: sent again after a lost answer, it stays one. */
+  cmId?: string
+}
+
 /** How a record reaches the server. These tell the user of a failure, and fail then. */
 export interface RecordWrites<T> {
   create(record: T): Promise<unknown>
@@ -27,7 +33,7 @@ interface Options<T extends object, Result> extends RecordWrites<T> {
 }
 
 /** Saves and deletes what an editor holds, after the questions that belong to it, and closes the editor then. */
-export function recordSaving<T extends Areas & { id?: Id }, Result>(options: Options<T, Result>) {
+export function recordSaving<T extends Areas & Unsaved, Result>(options: Options<T, Result>) {
   const { kind, work } = options
 
   /** Whether it has worked. */
@@ -37,8 +43,10 @@ export function recordSaving<T extends Areas & { id?: Id }, Result>(options: Opt
       () => false,
     )
 
-  const save = () =>
-    work.finish(async (form) => {
+  function save() {
+    const unsaved: Unsaved = work.copy
+    if (!unsaved.id) unsaved.cmId ??= String(Date.now())
+    return work.finish(async (form) => {
       if (!options.isReady(form)) return undefined
       const restrictions = options.restrictionsOf(form)
       if (!(await PermissionService.showReallySaveDialogWithRestrictionWarning(restrictions, form))) return undefined
@@ -47,6 +55,7 @@ export function recordSaving<T extends Areas & { id?: Id }, Result>(options: Opt
       NotificationFactory.success(t('common.notification.save_success'))
       return `${kind}_updated_or_created` as Result
     })
+  }
 
   const remove = () =>
     work.finish(async (form) => {

@@ -1,20 +1,20 @@
 import { reactive, shallowRef } from 'vue'
 import { BASE_CONFIG } from '@/shell/config'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import type { Id, Restriction } from '@/shell/records'
+import type { Restriction } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { useWorkingCopy } from '@/ui/modal/workingCopy'
 import type { EntryType, RecordWithEntries } from './ContentRecord'
-import { recordSaving, type RecordWrites } from './recordSaving'
+import { recordSaving, type RecordWrites, type Unsaved } from './recordSaving'
 
 /** They begin the keys of the editor's texts, and its results. */
 export type RecordKind = 'calendar' | 'map'
 export type RecordEditorResult = `${RecordKind}_updated_or_created` | `${RecordKind}_deleted`
 
-type Edited = Omit<RecordWithEntries<EntryType, object>, 'id'> & { id?: Id }
+type Edited = Omit<RecordWithEntries<EntryType, object>, 'id'> & Unsaved
 
 interface Options<T extends Edited, Result> extends RecordWrites<T> {
   kind: RecordKind
@@ -55,7 +55,7 @@ export function useRecordEditor<T extends Edited, Result extends RecordEditorRes
     closeModal,
     // Entries are saved one by one.
     plain: ({ entries: _entries, favorite: _favorite, ...edited }) => edited as unknown as Partial<T>,
-    keep: { name: `${kind}/${record?.id ?? 'new'}`, fields: ['names', 'types'] },
+    keep: { name: `${kind}/${record?.id ?? 'new'}`, fields: ['cmId', 'names', 'types'] },
   })
   const copy = work.copy
 

@@ -16,5 +16,6 @@ export const place: Subject = {
     const { default: MapList } = await import('./menu/MapList.vue')
     return () => h(MapList, { onlyFavorites: true })
   },
-  servicesOfPublicArea: async () => [(await import('./data/MapCacheService')).MapCacheService],
+  servicesOfPublicArea: async () => [(await import('./data/mapCache')).mapCache],
+  servicesWhenSignedIn: async () => [(await import('./data/MapCacheService')).MapCacheService],
 }

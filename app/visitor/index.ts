@@ -1,3 +1,4 @@
+import { Config } from '@/shell/config'
 import type { Subject } from '@/shell/Subject'
 import { dialogs } from './dialogs'
 
@@ -9,7 +10,8 @@ const quizResult = () => import('./quiz/QuizResult.vue')
 export const visitor: Subject = {
   screens: {
     public: () => import('./frame/PublicHome.vue'),
-    'public.main.start': () => import('./start/PublicStart.vue'),
+    'public.main.start': () =>
+      Config.isMobileOrTablet ? import('./start/PulledStart.vue') : import('./start/PublicStart.vue'),
     'public.main.overview': () => import('./posts/PublicOverview.vue'),
     'public.main.all-articles': () => import('./posts/AllArticles.vue'),
     'public.main.info_and_help': () => import('./info/PublicInfoAndHelp.vue'),

@@ -2,13 +2,13 @@ import { byName } from '@/content/byName'
 import { calendarCache } from '@/calendar/data/calendarCache'
 import { formTemplateStore } from '@/form/data/formTemplateStore'
 import { LinkCacheService } from '@/link/data/LinkCacheService'
-import { MapCacheService } from '@/place/data/MapCacheService'
+import { mapCache } from '@/place/data/mapCache'
 
 /** What the organisation shows to everybody beside its posts, by its names. Live. */
 export const publicContent = {
   forms: () => byName(formTemplateStore.visible(), ({ formDisplayName }) => formDisplayName),
   calendars: () => byName(calendarCache.list(), ({ calendarDisplayName }) => calendarDisplayName),
-  maps: MapCacheService.getCachedMaps,
+  maps: () => byName(mapCache.list(), ({ mapDisplayName }) => mapDisplayName),
   /** In the organisation's order. */
   links: LinkCacheService.getCachedLinks,
 }

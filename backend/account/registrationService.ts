@@ -5,7 +5,7 @@ import { readUpload } from '../document/files'
 import { setPicture, uploadedPicture } from '../document/ownPictures'
 import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
 import { mayUse } from '../frame/rights'
-import { newId, touch, type Tenant } from '../frame/tenant'
+import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
 import { announceRegistered } from '../group/memberChanges'
 import { fieldsOf, writeProfile } from '../user/profile'
@@ -133,6 +133,7 @@ registrationService.post('/confirmation/:id/password', async (call) => {
   if (!user.emailExists && !user.mobilePhoneNumberExists) refuse(400, 'no address to sign in with')
   setPassword(tenant, user, textOf((await bodyOf(call)).password))
   registration.completed = true
+  registration.completedAt = new Date(now()).toISOString()
   user.state = 'CONFIRMED'
   user.alias ??= displayName(user.firstname, user.lastname)
   touch(user)

@@ -118,3 +118,23 @@ it('changes and deletes one entry, and leaves the others', async () => {
   expect(changed).toEqual(entries.map((old, index) => (index === 1 ? { ...old, typeId: 'k1t2' } : old)))
   expect((await call('u3', path, 'DELETE')).data.entries).toHaveLength(entries.length - 1)
 })
+
+const pier = { title: 'Pier', address: 'Quay 3', latitude: 53, longitude: 10 }
+const shifts = { types: [{ color: '#112233' }], ownerRestriction: { userIds: ['u1'] } }
+test.each([
+  ['an entry', 'calendar/k1/entry', { ...entry, ...july }, { names: { en: 'Festival' } }],
+  [
+    'a location',
+    'mapview/m1/entry',
+    { typeId: 'm1t1', infos: { en: pier } },
+    { infos: { en: { ...pier, title: 'Quay' } } },
+  ],
+  ['a calendar', 'calendar', { ...shifts, names: { en: 'Shfits' } }, { names: { en: 'Shifts' } }],
+])('%s that is sent again after a lost answer is there once, as it was sent last', async (_case, path, sent, news) => {
+  const send = async (body: object) => (await call('u1', `content/v1/${path}`, 'POST', { cmId: '7', ...body })).data
+  const idsIn = ({ id, entries }: Calendar) => [id, ...entries.map(({ entryId }) => entryId)]
+  const first = await send(sent)
+  const second = await send({ ...sent, ...news })
+  expect(idsIn(second)).toEqual(idsIn(first))
+  expect(second.entries.at(-1) ?? second).toMatchObject(news)
+})

@@ -3,6 +3,7 @@ import type { Id, Multilingual } from '@/shell/records'
 import type { EntryType, RecordWithEntries } from '@/content/ContentRecord'
 import { bodyOf, isRecord, refuse, textOf, type Call, type CallEnv } from '../frame/call'
 import { namesFrom, type recordCalls } from './recordCalls'
+import { createdByClients } from './sentBefore'
 import { restrictionFrom, type Shared } from '../frame/rights'
 import { newId, type Tenant } from '../frame/tenant'
 
@@ -36,9 +37,13 @@ export function addEntryCalls<E extends Entry, T extends RecordWithEntries<Entry
   writableRecordOfCall: ReturnType<typeof recordCalls<T>>['writableRecordOfCall'],
   read: (body: Body) => Omit<E, keyof Entry>,
 ) {
-  async function write(call: Call, before?: E) {
+  const created = createdByClients()
+
+  async function write(call: Call, changed?: E) {
     const body = await bodyOf(call)
-    const { record, answer } = writableRecordOfCall(call)
+    const { tenant, me, record, answer } = writableRecordOfCall(call)
+    const sentId = created.find(tenant, me, body.cmId)
+    const before = changed ?? record.entries.find(({ entryId }) => entryId === sentId)
     const typeId = textOf(body.typeId)
     // The type of an older entry can be gone.
     const isKnown = typeId === before?.typeId || record.types.some((type) => type.typeId === typeId)
@@ -46,6 +51,7 @@ export function addEntryCalls<E extends Entry, T extends RecordWithEntries<Entry
     const entry = { entryId: before?.entryId ?? newId('n'), typeId, ...read(body) } as unknown as E
     if (before) record.entries = record.entries.map((held) => (held.entryId === entry.entryId ? entry : held))
     else record.entries.push(entry)
+    created.note(tenant, me, body.cmId, entry.entryId)
     return answer()
   }
 

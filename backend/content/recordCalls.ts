@@ -6,6 +6,7 @@ import { bodyOf, byLanguage, refuse, signedIn, signedInAdmin, textOf, type Call,
 import { isMember, isOwner } from '../frame/membership'
 import { isIn, restrictionFrom, type Shared } from '../frame/rights'
 import { newId, ownRecords, type Tenant } from '../frame/tenant'
+import { createdByClients } from './sentBefore'
 
 type Body = Record<string, unknown>
 
@@ -38,6 +39,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
   const recordsOf = ownRecords(() => new Map<Id, T>())
   /** Whose favourites they are, as "user record". */
   const favoritesOf = ownRecords(() => new Set<string>())
+  const created = createdByClients()
   const calls = new Hono<CallEnv>()
 
   /** The record as one user sees it. */
@@ -102,9 +104,11 @@ export function recordCalls<T extends ContentRecord & Shared>({
   calls.post('/', async (call) => {
     const body = await bodyOf(call)
     const { tenant, me } = signedInAdmin(call)
-    const fields = { ...commonFields(tenant, body), ...read(tenant, body) }
-    const record = { id: newId(prefix), favorite: false, ...fields } as unknown as T
+    const before = recordsOf(tenant).get(created.find(tenant, me, body.cmId) ?? '')
+    const fields = { ...commonFields(tenant, body), ...read(tenant, body, before) }
+    const record = { id: before?.id ?? newId(prefix), favorite: false, ...fields } as unknown as T
     recordsOf(tenant).set(record.id, record)
+    created.note(tenant, me, body.cmId, record.id)
     return call.json(recordFor(call, tenant, record, me))
   })
 

@@ -4,7 +4,7 @@ import { answerFile, calendarFile } from '../calendar/calendarFile'
 import { feedFor } from '../document/feeds'
 import { bodyOf, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
 import { groupOfCall, mayMakeEvents } from '../frame/membership'
-import { newId } from '../frame/tenant'
+import { newId, now } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
 import { announceChange } from './announce'
 import { fileEntryOf } from './calendarFeed'
@@ -121,6 +121,7 @@ eventService.put('/:eventId/group/:groupId/publication', async (call) => {
   const { tenant, me, event, answer: answerWithEvent } = ownEventOfCall(call)
   if (event.published) return answerWithEvent() // the first answer was lost on the way
   event.published = true
+  event.publishedAt = new Date(now()).toISOString()
   presumeReplies(tenant, event)
   labelDocuments(tenant, event)
   touchEvent(tenant, event)

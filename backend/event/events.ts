@@ -1,5 +1,5 @@
 import type { EventRecord, UserParticipation } from '@/event/data/Event'
-import type { Id } from '@/shell/records'
+import type { Id, Iso } from '@/shell/records'
 import type { Group } from '@/group/Group'
 import type { User } from '@/user/data/User'
 import { nextChange } from '../document/feeds'
@@ -36,6 +36,7 @@ export interface StoredEvent extends CommonFields {
   answers: Map<Id, Answer>
   checkedIn: Set<Id>
   createdBy: Id
+  publishedAt?: Iso
   /** The number of the last change, for the change feed. */
   change: number
 }
@@ -67,7 +68,16 @@ const votesFor = ({ votes }: Choice, userId: Id) => ({
 
 /** The record as one user sees it. */
 export function eventFor(tenant: Tenant, { id: userId }: User, event: StoredEvent): EventRecord {
-  const { dates, places, answers, checkedIn: _checkedIn, createdBy: _createdBy, change: _change, ...common } = event
+  const {
+    dates,
+    places,
+    answers,
+    checkedIn: _checkedIn,
+    createdBy: _createdBy,
+    publishedAt: _publishedAt,
+    change: _change,
+    ...common
+  } = event
   const isOpen = event.state === 'VOTE'
   const waitsForVote = (choices: Choice[]) => isOpen && choices.some(({ votes }) => !votes.has(userId))
   const answersOf = [...answers].map(([participant, answer]) => ({ userId: participant, ...answer }))

@@ -30,6 +30,20 @@ test('90 days of figures that fit together and stay the same', async () => {
   expect((await ask('mara', '2001-01-01', '2001-02-01')).data.days).toEqual([])
 })
 
+test('what people do counts from then on', async () => {
+  const today = async () => (await ask('mara', dayBefore(0))).data.days[0]!
+  const { messageSummary, userSummary } = await today()
+  const token = await server.signIn('mara')
+  const message = { content: '<p>Good morning!</p>', cmId: 1 }
+  await server.ask('/service/message/v1/group/g1', { method: 'POST', body: message, token })
+  const invited = { firstname: 'Ina', lastname: 'Berg', username: 'ina@demo.example' }
+  await server.ask('/service/registration/v1/appinvitation', { method: 'POST', body: invited, token })
+  expect(await today()).toMatchObject({
+    messageSummary: { ...messageSummary, textSentCount: messageSummary!.textSentCount + 1 },
+    userSummary: { invitedCount: userSummary!.invitedCount + 1 },
+  })
+})
+
 test('only for administrators, and only with dates', async () => {
   expect((await ask('tom', dayBefore(30))).status).toBe(400)
   expect((await ask('mara', 'yesterday')).status).toBe(400)

@@ -1,100 +1,100 @@
 import type { StatisticDay, StatisticReport } from '@/admin/statistics/StatisticReport'
-import { postsOf } from '../channel/posts'
 import { allEvents } from '../event/events'
 import { now, type Tenant } from '../frame/tenant'
+import { registrationOf } from '../user/registrations'
 import { settingsOf } from '../user/settings'
 import { presentUsers } from '../user/users'
+import { realActivity } from './activity'
+import {
+  arrivalOf,
+  countArrivals,
+  dateOf,
+  dayOf,
+  firstRealDay,
+  isReal,
+  isWeekend,
+  share,
+  shareOfToday,
+} from './history'
 
-const DAY = 24 * 3600 * 1000
 /** As far as the figures go back. */
 const KEPT_DAYS = 90
-/** In so many days everybody has come and everything been made that is there now. */
-const GROWN_IN = 400
 
-/** Between 0 and 1, and always the same for the same numbers: yesterday's figures stay when they are asked for again. */
-function share(...numbers: number[]) {
-  const value =
-    Math.sin(numbers.reduce((sum, number, place) => sum + number * (12.9898 + 65.2431 * place), 1)) * 43758.5
-  return value - Math.floor(value)
-}
-
-/** How many of a number of things came within one day, and how many there were at its end. */
-function growth(count: number, kind: number) {
-  const ages = Array.from({ length: count }, (_, index) => Math.floor(share(index, kind) * GROWN_IN))
-  return (age: number) => ({
-    created: ages.filter((each) => each === age).length,
-    total: ages.filter((each) => each >= age).length,
+/** When people were invited, and when they registered: most of them soon. */
+function countUsers(tenant: Tenant) {
+  const users = presentUsers(tenant).map((user) => {
+    const invited = arrivalOf(tenant, user, true)
+    const completedAt = registrationOf(tenant, user.id)?.completedAt
+    const soon = 1 + Math.floor(6 * share(Number(user.id.replaceAll(/\D/g, '')), 2) ** 2)
+    const madeUp = isReal(tenant, user.createdAt) ? invited : Math.min(invited + soon, firstRealDay(tenant) - 1)
+    return { invited, registered: user.state === 'CONFIRMED' && (completedAt ? dayOf(completedAt) : madeUp) }
   })
-}
-
-const dateOf = (day: number) => new Date(day * DAY).toISOString().slice(0, 10)
-const isOn = (day: number, moment: string | number) => Math.floor(new Date(moment).getTime() / DAY) === day
-
-/** What people have written today; that of former days is made up. */
-function messagesOf(tenant: Tenant, day: number) {
-  const sent = [...tenant.messages.values()]
-    .flat()
-    .filter(({ systemMessage, creationDate }) => !systemMessage && isOn(day, creationDate))
-  const count = (type: string) => sent.filter(({ messageType }) => messageType === type).length
   return {
-    textSentCount: count('TEXT'),
-    voiceSentCount: count('VOICE'),
-    docSentCount: count('DOCUMENT'),
-    imageSentCount: count('IMAGE'),
+    invited: countArrivals(users.map(({ invited }) => invited)),
+    registered: countArrivals(users.map(({ registered }) => registered).filter((day) => day !== false)),
   }
 }
 
-function postsOfDay(tenant: Tenant, day: number) {
-  const posts = [...postsOf(tenant).values()].filter(({ deleted }) => !deleted)
+/** What most people did that day: less on weekends, and more from week to week. */
+function usualActivity(tenant: Tenant, day: number, registered: number) {
+  const begun = day === dayOf(now()) ? shareOfToday() : 1
+  const upTo = (most: number, kind: number) =>
+    Math.round(most * begun * (isWeekend(day) ? 0.3 : 1) * (0.75 + 0.25 * share(day, kind)))
+  const adoption = Math.min(0.85, 0.75 + (day - firstRealDay(tenant)) / 400)
+  const activeCount = upTo(registered * adoption, 5)
+  const posts = upTo(2.4 * share(day, 12), 16)
+  // News are what people read, like and talk about.
+  const interest = activeCount * (0.4 + 0.5 * posts)
+  const some = (share_: number, kind: number) => Math.round(share_ * (0.75 + 0.5 * share(day, kind)))
   return {
-    articlePublishedCount: posts.filter(({ published, publishedAt }) => published && isOn(day, publishedAt ?? 0))
-      .length,
-    commentCount: posts.flatMap(({ comments }) => comments).filter(({ createdAt }) => isOn(day, createdAt)).length,
-    reactionCount: posts.flatMap(({ likes }) => [...likes.values()]).filter((since) => isOn(day, since)).length,
+    activeCount,
+    textSentCount: some(activeCount * 2.2, 6),
+    voiceSentCount: some(activeCount * 0.2, 7),
+    docSentCount: some(activeCount * 0.12, 8),
+    imageSentCount: some(activeCount * 0.35, 9),
+    fixPublishedCount: upTo(2 * share(day, 10), 17),
+    pollPublishedCount: upTo(1.2 * share(day, 11), 18),
+    articlePublishedCount: posts,
+    readCount: some(interest * 1.5, 15),
+    commentCount: some(interest * 0.1, 13),
+    reactionCount: some(interest * 0.4, 14),
   }
 }
 
 /** The figures of the last 90 days, earliest first. */
 function allDays(tenant: Tenant): StatisticDay[] {
-  const today = Math.floor(now() / DAY)
-  const users = presentUsers(tenant)
-  const registered = users.filter(({ state }) => state === 'CONFIRMED')
-  const groups = [...tenant.groups.values()]
+  const today = dayOf(now())
+  const users = countUsers(tenant)
+  const all = presentUsers(tenant)
+  const settings = all.filter(({ state }) => state === 'CONFIRMED').map(({ id }) => settingsOf(tenant, id))
+  const withNotification = (name: string) => settings.filter(({ notification }) => notification[name]).length
+  const groupsOf = (isChat: boolean) =>
+    countArrivals(
+      [...tenant.groups.values()].filter(({ rapid }) => rapid === isChat).map((group) => arrivalOf(tenant, group)),
+    )
+  const [groups, chats] = [groupsOf(false), groupsOf(true)]
   const events = allEvents(tenant).filter(({ published, archived, canceled }) => published && !archived && !canceled)
   const fixCount = events.filter(({ state }) => state === 'FINALIZED').length
-  const settings = registered.map(({ id }) => settingsOf(tenant, id))
-  const withNotification = (name: string) => settings.filter(({ notification }) => notification[name]).length
-  const grown = {
-    registered: growth(registered.length, 1),
-    invited: growth(users.length - registered.length, 2),
-    groups: growth(groups.filter(({ rapid }) => !rapid).length, 3),
-    chats: growth(groups.filter(({ rapid }) => rapid).length, 4),
-  }
+  const dailyReportOnCount = settings.filter(({ dailyReport }) => dailyReport).length
+  const notSearchableOnCount = all.filter(({ notSearchable }) => notSearchable).length
 
   return Array.from({ length: KEPT_DAYS }, (_, index) => {
     const day = today - KEPT_DAYS + 1 + index
-    const age = today - day
-    const [confirmed, invited, ownGroups, chats] = [
-      grown.registered(age),
-      grown.invited(age),
-      grown.groups(age),
-      grown.chats(age),
-    ]
-    const isWeekend = [0, 6].includes(new Date(day * DAY).getUTCDay())
-    const upTo = (most: number, kind: number) =>
-      Math.round(most * (isWeekend ? 0.25 : 1) * (0.6 + 0.4 * share(day, kind)))
-    const activeCount = upTo(confirmed.total * 0.75, 5)
+    const confirmedCount = users.registered.upTo(day)
+    const usual = usualActivity(tenant, day, confirmedCount)
+    const real = realActivity(tenant, day)
+    const count = (name: keyof typeof real) => usual[name] + real[name]
     return {
       date: dateOf(day),
       userSummary: {
-        activeCount,
-        confirmedCount: confirmed.created,
-        invitedCount: invited.created,
+        activeCount: usual.activeCount,
+        confirmedCount: users.registered.on(day),
+        invitedCount: users.invited.on(day),
         summary: {
-          confirmedCount: confirmed.total,
-          invitedCount: invited.total,
-          dailyReportOnCount: settings.filter(({ dailyReport }) => dailyReport).length,
-          notSearchableOnCount: users.filter(({ notSearchable }) => notSearchable).length,
+          confirmedCount,
+          invitedCount: users.invited.upTo(day) - confirmedCount,
+          dailyReportOnCount,
+          notSearchableOnCount,
         },
       },
       notificationTargetSummary: {
@@ -103,38 +103,31 @@ function allDays(tenant: Tenant): StatisticDay[] {
         channelEmailOn: withNotification('channelArticleEmailEnabled'),
         channelPushOn: withNotification('channelArticlePushEnabled'),
       },
-      messageSummary: age
-        ? {
-            textSentCount: upTo(activeCount * 2.6, 6),
-            voiceSentCount: upTo(activeCount * 0.2, 7),
-            docSentCount: upTo(activeCount * 0.15, 8),
-            imageSentCount: upTo(activeCount * 0.35, 9),
-          }
-        : messagesOf(tenant, day),
+      messageSummary: {
+        textSentCount: count('textSentCount'),
+        voiceSentCount: count('voiceSentCount'),
+        docSentCount: count('docSentCount'),
+        imageSentCount: count('imageSentCount'),
+      },
       eventSummary: {
-        fixPublishedCount: upTo(1.6, 10),
-        pollPublishedCount: upTo(0.8, 11),
+        fixPublishedCount: count('fixPublishedCount'),
+        pollPublishedCount: count('pollPublishedCount'),
         summary: { fixCount, pollCount: events.length - fixCount },
       },
       groupSummary: {
-        privateCreatedCount: ownGroups.created,
-        rapidCreatedCount: chats.created,
-        summary: { privateCount: ownGroups.total, rapidCount: chats.total },
+        privateCreatedCount: groups.on(day),
+        rapidCreatedCount: chats.on(day),
+        summary: { privateCount: groups.upTo(day), rapidCount: chats.upTo(day) },
       },
       channelSummary: {
-        ...(age
-          ? {
-              articlePublishedCount: upTo(2, 12),
-              commentCount: upTo(activeCount * 0.1, 13),
-              reactionCount: upTo(activeCount * 0.5, 14),
-            }
-          : postsOfDay(tenant, day)),
-        readCount: upTo(activeCount * 1.8, 15),
+        articlePublishedCount: count('articlePublishedCount'),
+        readCount: usual.readCount,
+        commentCount: count('commentCount'),
+        reactionCount: count('reactionCount'),
       },
     }
   })
 }
-
 /** The days between two dates, both included, with what they come to. */
 export function reportOf(tenant: Tenant, start: string, end: string): StatisticReport {
   const days = allDays(tenant).filter(({ date }) => date >= start && date <= end)

@@ -1,4 +1,4 @@
-import type { Id } from '@/shell/records'
+import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { refuse } from '../frame/call'
 import { send } from '../frame/outbox'
@@ -14,6 +14,7 @@ export interface Registration {
   code: string
   user: User
   completed: boolean
+  completedAt?: Iso
   reminders: number
 }
 

@@ -46,5 +46,7 @@ export interface CalendarEntryWrapper {
 /** An entry as its editor holds it: a new one has no id yet. */
 export interface EditedCalendarEntry extends Omit<CalendarEntry, 'entryId' | 'start' | 'end' | 'isAllDay'> {
   entryId?: Id
+  /** The editor's number for a new one: sent again after a lost answer, it stays one entry. */
+  cmId?: string
   selectedDateInfos: Pick<DateInfos, 'isAllDay' | 'startAsRealDate' | 'endAsRealDate'>
 }

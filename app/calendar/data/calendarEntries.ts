@@ -42,7 +42,10 @@ function requestOf({ typeId, names, descriptions, locations, selectedDateInfos: 
 /* Each of these tells the user of a failure, and fails then; otherwise it gives the calendar as it is now. */
 
 export const addCalendarEntry = (calendarId: Id, entry: EditedCalendarEntry) =>
-  calendarCache.change(() => CalendarDataService.addEntry(calendarId, requestOf(entry)), 'creating an entry')
+  calendarCache.change(
+    () => CalendarDataService.addEntry(calendarId, { cmId: entry.cmId, ...requestOf(entry) }),
+    'creating an entry',
+  )
 
 export const saveCalendarEntry = (calendarId: Id, entry: EditedCalendarEntry & { entryId: Id }) =>
   calendarCache.change(

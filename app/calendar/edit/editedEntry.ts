@@ -9,6 +9,7 @@ import type { EditCalendarEntryParameters } from '../dialogs'
 
 /** What the form changes of an entry. */
 export interface EntryForm {
+  cmId?: string
   typeId?: Id
   names: Multilingual
   descriptions: Multilingual
@@ -43,10 +44,11 @@ export function formOf({ calendarWrapper, calendarEntry, selectedDate }: EditCal
 /** Texts that were taken away aren't sent. */
 const given = (texts: Multilingual) => Object.fromEntries(Object.entries(texts).filter(([, text]) => text?.trim()))
 
-export function entryOf({ typeId = '', names, descriptions, locations, period }: EntryForm): EditedCalendarEntry {
+export function entryOf({ cmId, typeId = '', names, descriptions, locations, period }: EntryForm): EditedCalendarEntry {
   // An end that was typed a moment ago may still lie before its start.
   const { date, end } = withEndCorrected(period)
   return {
+    cmId,
     typeId,
     names,
     descriptions: given(descriptions),

@@ -8,6 +8,9 @@ import type { PullUpFooterState } from '@/ui/slide-up/pullUpFooterStates'
 import type { CalendarEntryWrapper } from '../data/Calendar'
 import { CalendarCacheService } from '../data/CalendarCacheService'
 
+/** How often the open calendar looks for what others have written; milliseconds. */
+const INTERVAL = 20_000
+
 /** The screen of one calendar; every calendar has its own. */
 export function useCalendar(calendarId: Id) {
   const calendarWrapper = computed(() => CalendarCacheService.getCachedCalendar(calendarId))
@@ -49,16 +52,21 @@ export function useCalendar(calendarId: Id) {
   )
 
   const refresh = () => CalendarCacheService.refreshCalendars().catch(() => undefined)
-  const entered = () =>
-    ZvUpdateService.afterStartup(
-      'calendar',
-      () => {
-        NavigationService.closeTheWronglyOpenedArticleDialog()
-        return refresh()
-      },
-      true,
-    )
-  useViewEvents({ entered })
+  const intervalKey = `calendar/${calendarId}`
+  useViewEvents({
+    entered() {
+      ZvUpdateService.afterStartup(
+        'calendar',
+        () => {
+          NavigationService.closeTheWronglyOpenedArticleDialog()
+          return refresh()
+        },
+        true,
+      )
+      ZvUpdateService.onInterval(intervalKey, refresh, INTERVAL)
+    },
+    left: () => ZvUpdateService.removeInterval(intervalKey),
+  })
 
   return { calendarWrapper, entries, view, pickedDay, panelState, readId, readOn, refresh }
 }

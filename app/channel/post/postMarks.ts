@@ -4,30 +4,9 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { createRealDate } from '@/ui/date-choice/serverDates'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import type { Article } from '../data/Channel'
+import { importantMark, newsMarks, type PostMark } from './newsMarks'
 
-export interface PostMark {
-  kind: 'news' | 'important' | 'state'
-  text: string
-  /** It is about comments: a tap leads to them. */
-  leadsToComments?: boolean
-}
-
-const news = (name: string, leadsToComments?: boolean): PostMark => ({
-  kind: 'news',
-  text: t(`channel.label.post_reported_${name}`),
-  leadsToComments,
-})
 const state = (text: string): PostMark => ({ kind: 'state', text })
-
-/** What is new about a post. */
-export const newsMarks = (wrapper: ArticleWrapper): PostMark[] => [
-  ...(wrapper.wasReportedAsNew ? [news('new')] : []),
-  ...(wrapper.wasReportedWithNewComment ? [news('new_comment', true)] : []),
-  ...(wrapper.wasReportedWithNewReaction ? [news('new_like')] : []),
-]
-
-export const importantMark = ({ importantEnabled }: Article): PostMark[] =>
-  importantEnabled ? [{ kind: 'important', text: t('common.label.important') }] : []
 
 function stateMarks({ published, scheduledEnabled, publishedScheduledStart: start, publicEnabled }: Article) {
   const marks: PostMark[] = []

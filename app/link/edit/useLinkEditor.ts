@@ -1,9 +1,8 @@
 import { computed, reactive, shallowRef } from 'vue'
-import { recordSaving } from '@/content/recordSaving'
+import { recordSaving, type Unsaved } from '@/content/recordSaving'
 import { DefaultImageService } from '@/document/image/DefaultImageService'
 import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
@@ -16,7 +15,7 @@ import { networkOf } from '../data/networks'
 import type { EditLinkParameters, EditLinkResult } from '../dialogs'
 import { networkPicture } from './networkPictures'
 
-type EditedLink = NewQuickLink & { id?: Id }
+type EditedLink = NewQuickLink & Unsaved
 
 const nobody = { userIds: [], userGroupIds: [] }
 
@@ -45,7 +44,7 @@ export function useLinkEditor({ link, embedSocialLink }: EditLinkParameters, clo
     name: 'AddOrEditLinkController',
     record: link ? { ...link, readerRestriction: { ...nobody, ...link.readerRestriction } } : newLink(embedSocialLink),
     closeModal,
-    keep: { name: `link/${link?.id ?? 'new'}`, fields: ['names', 'urls'] },
+    keep: { name: `link/${link?.id ?? 'new'}`, fields: ['cmId', 'names', 'urls'] },
   })
   const { copy } = work
 
@@ -60,13 +59,15 @@ export function useLinkEditor({ link, embedSocialLink }: EditLinkParameters, clo
   if (!copy.imageBase64) void loadDefaultPicture()
 
   const language = shallowRef('')
-  /** An address on a social network brings its picture. */
+  const network = () => networkOf(...Object.values(copy.urls))
+  /** An address on another social network brings its picture. */
   const address = computed({
     get: () => copy.urls[language.value] ?? '',
     set(url) {
+      const before = network()
       copy.urls[language.value] = url
-      const network = networkOf(...Object.values(copy.urls))
-      if (network) copy.imageBase64 = networkPicture(network)
+      const now = network()
+      if (now && now !== before) copy.imageBase64 = networkPicture(now)
     },
   })
   function removeLanguage(removed: string) {

@@ -31,7 +31,11 @@ export interface MapEntry {
   infos: Record<string, MapEntryInfo>
 }
 /** The server gives the id. */
-export type NewMapEntry = Omit<MapEntry, 'entryId'> & { entryId?: Id }
+export type NewMapEntry = Omit<MapEntry, 'entryId'> & {
+  entryId?: Id
+  /** The editor's number for it: sent again after a lost answer, it stays one location. */
+  cmId?: string
+}
 
 /** A map that the organisation keeps for its people. */
 export interface MapView extends RecordWithEntries<MapLocationType, MapEntry> {

@@ -15,6 +15,7 @@ import { isComplete, useAddressSearch, type EditedInfo } from './addressSearch'
 
 interface LocationForm {
   entryId?: Id
+  cmId?: string
   typeId?: Id
   infos: Record<string, EditedInfo>
 }
@@ -47,7 +48,7 @@ export function useLocationEditor({ map, location }: EditLocationParameters, clo
     name: 'AddOrEditLocationController',
     record: location ?? { typeId: map.types[0]?.typeId, infos: { [ZvLanguageService.getLanguage()]: emptyInfo() } },
     closeModal,
-    keep: { name: `map/${map.id}/${location?.entryId ?? 'new'}`, fields: ['typeId', 'infos'] },
+    keep: { name: `map/${map.id}/${location?.entryId ?? 'new'}`, fields: ['cmId', 'typeId', 'infos'] },
   })
   const { infos } = work.copy
   const language = shallowRef('')
@@ -63,6 +64,7 @@ export function useLocationEditor({ map, location }: EditLocationParameters, clo
 
   async function save() {
     await search.finish()
+    if (!location) work.copy.cmId ??= String(Date.now())
     return work.finish(async (form) => {
       const incomplete = Object.keys(form.infos).find((key) => !isComplete(form.infos[key]!))
       if (incomplete) return tellIncomplete(incomplete) as undefined

@@ -145,11 +145,24 @@ const created = [20, 33, 47, 61, 75]
 const invited = [22, 36, 50, 64, 78]
 const deactivated = [29, 55, 83]
 
+/** Not everybody wants to hear of everything. */
+function chooseNotifications(tenant: Tenant, n: number) {
+  const mine = settingsOf(tenant, `u${n}`)
+  mine.dailyReport = n % 9 < 2
+  Object.assign(mine.notification, {
+    pushEnabled: n % 11 > 1,
+    emailEnabled: n % 5 < 2,
+    channelArticlePushEnabled: n % 7 > 1,
+    channelArticleEmailEnabled: n % 3 === 1,
+  })
+}
+
 /** One of many: everything follows from the number. */
 function addGenerated(tenant: Tenant, n: number) {
   const index = n - 16
   const site = (['2', '12', '21'] as const)[n % 3]!
   const waiting = created.includes(n) || invited.includes(n)
+  chooseNotifications(tenant, n)
   return addUser(tenant, {
     id: `u${n}`,
     // Each round through the surnames meets them with other given names.

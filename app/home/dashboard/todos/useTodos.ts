@@ -1,5 +1,5 @@
 import { mdiCalendarQuestionOutline, mdiFileAlertOutline } from '@quasar/extras/mdi-v7'
-import { computed, shallowRef } from 'vue'
+import { computed, onMounted, shallowRef } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import type { EventWrapper } from '@/event/data/Event'
@@ -52,13 +52,12 @@ export function useTodos() {
     refresh()
     EventCacheService.refreshEvents().catch(() => undefined) // reported there
   }
-  useViewEvents({
-    entered() {
-      refresh()
-      ZvUpdateService.onInterval('dashboard', refreshAll, INTERVAL)
-    },
-    left: () => ZvUpdateService.removeInterval('dashboard'),
-  })
+  function entered() {
+    refresh()
+    ZvUpdateService.onInterval('dashboard', refreshAll, INTERVAL)
+  }
+  onMounted(entered) // the page itself is there already
+  useViewEvents({ entered, left: () => ZvUpdateService.removeInterval('dashboard') })
   ZvUpdateService.onResumeOrOnline('dashboard-todos', refresh, true)
   appEvents.use('badges:forms', () => void FormCacheService.refreshFormAssignments())
   appEvents.use('badges:new-document-dispatch-entries', refreshDocuments)

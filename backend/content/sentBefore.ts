@@ -1,0 +1,16 @@
+import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import { textOf } from '../frame/call'
+import { ownRecords, type Tenant } from '../frame/tenant'
+
+/** Remembers what clients have created, by their own numbers for it: sent again after a lost answer, it stays one. */
+export function createdByClients() {
+  const idsOf = ownRecords(() => new Map<string, Id>())
+  const keyOf = (user: User, cmId: unknown) => `${user.id} ${textOf(cmId)}`
+  return {
+    find: (tenant: Tenant, user: User, cmId: unknown) => idsOf(tenant).get(keyOf(user, cmId)),
+    note(tenant: Tenant, user: User, cmId: unknown, id: Id) {
+      if (textOf(cmId)) idsOf(tenant).set(keyOf(user, cmId), id)
+    },
+  }
+}

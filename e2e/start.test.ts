@@ -1,0 +1,59 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { seeStored, useApp } from './support'
+
+const app = useApp()
+const WIDE = { viewport: { width: 1440, height: 900 } }
+
+const todo = (page: Page, name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) })
+const news = (page: Page) => page.getByRole('region', { name: 'My news' }).getByRole('article')
+
+test('the start page tells what is new and what to do; a group opens from it, and "back" returns', async () => {
+  const page = await app.openHome(WIDE)
+  await todo(page, 'Events to answer').click()
+  const count = await todo(page, 'Events to answer').innerText()
+  await expect.poll(() => page.locator('.zv-event').count()).toBe(Number(/\d+/.exec(count)![0]))
+
+  await expect.poll(() => news(page).count()).toBe(5)
+  const edges = await news(page).evaluateAll((cards) => cards.map((card) => card.getBoundingClientRect().top))
+  expect(new Set(edges).size).toBe(3) // the first one leads, and the others stand in pairs
+
+  const asked: string[] = []
+  page.on('request', (request) => request.url().includes('article') && asked.push(request.url()))
+  await page.setViewportSize({ width: 390, height: 844 })
+  await expect.poll(() => news(page).count()).toBe(4)
+  await page.setViewportSize(WIDE.viewport)
+  await expect.poll(() => news(page).count()).toBe(5)
+  expect(asked).toEqual([])
+
+  await page.getByLabel('Search chats, groups and channels').fill('KITCH')
+  await page.locator('[data-ready=home] li').getByText('Kitchen').click()
+  await page.waitForURL(/groupId=/)
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
+  await page.waitForURL(/dashboard/)
+  await todo(page, 'Events to answer').waitFor()
+})
+
+test('what is done elsewhere leaves, and a server that fails takes nothing away', async () => {
+  const [page, other] = await Promise.all([app.openHome(WIDE), app.openHome(WIDE)])
+  const documents = (each: Page) => todo(each, 'Important documents to open')
+  await documents(page).waitFor()
+  await documents(other).click()
+  await other.getByText('Safety rules for the quay').click()
+  await documents(other).waitFor({ state: 'detached' })
+  const comeBack = () => page.evaluate(() => ['blur', 'focus'].forEach((name) => dispatchEvent(new Event(name))))
+  await comeBack()
+  await documents(page).waitFor({ state: 'detached' })
+
+  await expect.poll(() => news(page).count()).toBe(5)
+  await seeStored(page, 'newestArticleWrappers', 'quay')
+  await page.route('**/article/search', (route) => route.fulfill({ status: 500 }))
+  await page.reload()
+  await page.getByText('Posts could not be refreshed!').waitFor()
+  expect(await news(page).count()).toBe(5)
+  await page.unroute('**/article/search')
+  await page.getByRole('button', { name: 'Try again.' }).click()
+  await page.getByText('Posts could not be refreshed!').waitFor({ state: 'detached' })
+  expect(await news(page).count()).toBe(5)
+})
