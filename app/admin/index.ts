@@ -18,5 +18,8 @@ export const admin: Subject = {
     'app-admin.main.active-directory': () => import('./configuration/sign-in/CompanySignIn.vue'),
     'app-admin.main.dashboard': () => import('./dashboard/AdminDashboard.vue'),
     'app-admin.main.managed-groups': () => import('./groups/ManagedGroupsAdmin.vue'),
+    'app-admin.main.statistics-collaboration': () => import('./statistics/CollaborationStatistics.vue'),
+    'app-admin.main.statistics-communication': () => import('./statistics/CommunicationStatistics.vue'),
+    'app-admin.main.statistics-user': () => import('./statistics/UserStatistics.vue'),
   },
 }

@@ -1,4 +1,4 @@
-import { appEvents } from '@/shell/events'
+import { appEvents, rootEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
@@ -49,9 +49,11 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     }
   })
 
+  /** A visitor has signed in. */
+  const dropOthers = () => void (store.reader() && store.reader() !== reader() && reset())
   /** Loads them: those of the user, or of the public area. Fails when it can't; the loading state tells of it, too. */
   function refresh() {
-    if (store.reader() && store.reader() !== reader()) reset() // a visitor has signed in
+    dropOthers()
     return loads.joinNext()
   }
   /** For those who don't wait. */
@@ -139,6 +141,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
       () => ZvTaskPoolService.runWithHighPrio(`${task}_after_signin`, reload),
       signedOut,
     )
+    rootEvents.on('user:signin', dropOthers) // the loading itself begins a moment later
     ZvUpdateService.onChangedLanguage(name, store.derive)
     // Who sends personal documents doesn't stand in the token.
     if (name !== 'documentDispatchDefinitions') appEvents.on(`usertoken:${name}-have-changed`, reload)

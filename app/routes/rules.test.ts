@@ -63,7 +63,7 @@ test.each([
   zvStorage.set('currentBrowserCacheVersion', '1.0')
   signedIn.mockReturnValue(isSignedIn)
   for (let start = 0; start < 2; start++) {
-    expect(await startRule()).toMatchObject({ name: isSignedIn ? 'home.main.dashboard' : 'switch' })
+    expect(await startRule()).toMatchObject({ name: isSignedIn ? 'home.main.dashboard' : 'public.main.start' })
   }
   expect(clearCache).toHaveBeenCalledTimes(clears)
 })

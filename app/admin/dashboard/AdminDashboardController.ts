@@ -6,8 +6,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { UserWrapper } from '@/user/data/User'
 import { UserSearchService } from '@/user/search/UserSearchService'
-import { AppAdminStatisticService } from '../statistics/AppAdminStatisticService'
-import type { StatisticOverview } from '../statistics/figures'
+import { AppAdminStatisticService, type StatisticOverview } from '../statistics/AppAdminStatisticService'
 
 const PERIOD_DAYS = 30
 

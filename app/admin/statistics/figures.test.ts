@@ -25,3 +25,21 @@ test('without a report every figure is 0', () => {
   )
   expect(new Set(numbers)).toEqual(new Set([0]))
 })
+
+test('shares are those of all people, also of the invited ones', () => {
+  const newest = day(40, 10)
+  Object.assign(newest.userSummary!.summary, { dailyReportOnCount: 25, notSearchableOnCount: 5 })
+  const targets = { privateGroupEmailOn: 10, privateGroupPushOn: 20, channelEmailOn: 30, channelPushOn: 33 }
+  expect(figuresOf({ days: [{ ...newest, notificationTargetSummary: targets }] }).userStatisticForNewestDay).toEqual({
+    confirmedUsersCount: 40,
+    invitedUsersCount: 10,
+    allUsersCount: 50,
+    degreeOfActivation: 80,
+    degreeOfDailyReportOn: 50,
+    degreeOfListedInUserdirectory: 90,
+    degreeOfPrivateGroupEmailOn: 20,
+    degreeOfPrivateGroupPushOn: 40,
+    degreeOfChannelEmailOn: 60,
+    degreeOfChannelPushOn: 66,
+  })
+})

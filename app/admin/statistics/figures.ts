@@ -1,43 +1,66 @@
 import type { StatisticDay, StatisticReport } from './StatisticReport'
 
-/** A day of which nothing is known. */
-const noSummary = { confirmedCount: 0, invitedCount: 0, dailyReportOnCount: 0, notSearchableOnCount: 0 }
-
-/** How many people there are at the end of a period. */
-function userFigures(newestDay?: StatisticDay) {
-  const { confirmedCount, invitedCount } = newestDay?.userSummary?.summary ?? noSummary
+/** How many people there are at the end of a period, and which share of them has switched something on. */
+function userFigures({ userSummary, notificationTargetSummary: targets }: Partial<StatisticDay> = {}) {
+  const {
+    confirmedCount = 0,
+    invitedCount = 0,
+    dailyReportOnCount,
+    notSearchableOnCount = 0,
+  } = userSummary?.summary ?? {}
   const allUsersCount = confirmedCount + invitedCount
-  const percentage = (count: number) => (allUsersCount ? Math.round((count / allUsersCount) * 100) : 0)
+  const percentage = (count = 0) => (allUsersCount ? Math.round((count / allUsersCount) * 100) : 0)
   return {
     confirmedUsersCount: confirmedCount,
     invitedUsersCount: invitedCount,
     allUsersCount,
     degreeOfActivation: percentage(confirmedCount),
+    degreeOfDailyReportOn: percentage(dailyReportOnCount),
+    degreeOfListedInUserdirectory: percentage(allUsersCount - notSearchableOnCount),
+    degreeOfPrivateGroupEmailOn: percentage(targets?.privateGroupEmailOn),
+    degreeOfPrivateGroupPushOn: percentage(targets?.privateGroupPushOn),
+    degreeOfChannelEmailOn: percentage(targets?.channelEmailOn),
+    degreeOfChannelPushOn: percentage(targets?.channelPushOn),
   }
 }
 
+/** What there is at the end of a period. */
+const collaborationFigures = ({ groupSummary, eventSummary }: Partial<StatisticDay> = {}) => ({
+  privateGroupCount: groupSummary?.summary?.privateCount ?? 0,
+  oneToOneChatCount: groupSummary?.summary?.rapidCount ?? 0,
+  upcomingEventFinalizedCount: eventSummary?.summary?.fixCount ?? 0,
+  upcomingEventPollCount: eventSummary?.summary?.pollCount ?? 0,
+})
+
 /** What a report comes to, as the screens show it. */
-export function figuresOf({ days, countActiveUsers }: Partial<StatisticReport>) {
+export function figuresOf({ days = [], countActiveUsers = 0 }: Partial<StatisticReport>) {
   const sumOf = (read: (day: StatisticDay) => number | undefined) =>
-    (days ?? []).reduce((sum, day) => sum + (read(day) ?? 0), 0)
+    days.reduce((sum, day) => sum + (read(day) ?? 0), 0)
   const finalizedEventsPublishedInPeriod = sumOf((day) => day.eventSummary?.fixPublishedCount)
   const pollEventsPublishedInPeriod = sumOf((day) => day.eventSummary?.pollPublishedCount)
   return {
-    userStatisticForNewestDay: userFigures(days?.at(-1)),
-    countActiveUsers: countActiveUsers ?? 0,
+    userStatisticForNewestDay: userFigures(days.at(-1)),
+    collaborationStatisticForNewestDay: collaborationFigures(days.at(-1)),
+    countActiveUsers,
+    userStatisticForPeriod: {
+      newlyConfirmedUsersInPeriod: sumOf((day) => day.userSummary?.confirmedCount),
+      newlyInvitedUsersInPeriod: sumOf((day) => day.userSummary?.invitedCount),
+    },
     communicationStatisticForPeriod: {
       articlesPublishedInPeriod: sumOf((day) => day.channelSummary?.articlePublishedCount),
+      articleReadsInPeriod: sumOf((day) => day.channelSummary?.readCount),
+      articleCommentsInPeriod: sumOf((day) => day.channelSummary?.commentCount),
+      articleLikesInPeriod: sumOf((day) => day.channelSummary?.reactionCount),
     },
     collaborationStatisticForPeriod: {
       /** Text and voice; pictures and documents come with a text. */
-      messagesSentInPeriod: sumOf(
-        ({ messageSummary }) => messageSummary && messageSummary.textSentCount + messageSummary.voiceSentCount,
-      ),
+      messagesSentInPeriod:
+        sumOf((day) => day.messageSummary?.textSentCount) + sumOf((day) => day.messageSummary?.voiceSentCount),
       finalizedEventsPublishedInPeriod,
       pollEventsPublishedInPeriod,
       allEventsPublishedInPeriod: finalizedEventsPublishedInPeriod + pollEventsPublishedInPeriod,
+      newGroupsInPeriod: sumOf((day) => day.groupSummary?.privateCreatedCount),
+      newOneToOneChatsInPeriod: sumOf((day) => day.groupSummary?.rapidCreatedCount),
     },
   }
 }
-
-export type StatisticOverview = ReturnType<typeof figuresOf>

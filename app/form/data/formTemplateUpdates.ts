@@ -1,5 +1,5 @@
 import { caches } from '@/shell/caches'
-import { appEvents } from '@/shell/events'
+import { appEvents, rootEvents } from '@/shell/events'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { hasReader, reader } from '@/content/readers'
@@ -41,6 +41,7 @@ function start() {
     () => ZvTaskPoolService.runWithHighPrio(`${TASK}_after_signin`, refresh),
     signedOut,
   )
+  rootEvents.on('user:signin', formTemplates.dropOthers) // the loading itself begins a moment later
   ZvUpdateService.onInterval(
     'form-templates',
     () => ZvUpdateService.callWithDelayAndLowPrio(`${TASK}_interval`, INTERVAL_DELAY, refresh),

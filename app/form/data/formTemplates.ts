@@ -76,9 +76,12 @@ function reset() {
   formTemplateStore.reset()
 }
 
+/** A visitor has signed in. */
+const dropOthers = () => void (formTemplateStore.reader() && formTemplateStore.reader() !== reader() && reset())
+
 /** Loads the templates: those of the user, or of the public area. */
 function refresh() {
-  if (formTemplateStore.reader() && formTemplateStore.reader() !== reader()) reset() // a visitor has signed in
+  dropOthers()
   return loads.joinNext()
 }
 
@@ -87,5 +90,6 @@ export const formTemplates = {
   findFormTemplateWrapper,
   markFormTemplateAsFavorite,
   getBadgeCountSum,
+  dropOthers,
   reset,
 }

@@ -1,4 +1,4 @@
-import { useElementSize } from './useElementSize'
+import { useElementSize } from '../../utilities/useElementSize'
 import { onScopeDispose, reactive, type Ref } from 'vue'
 import { transitionDuration } from '../../modal/dialogFrame'
 import type { MapView } from '../mapProvider'
