@@ -3,6 +3,8 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { AppSystemService } from '@/tenant/AppSystemService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { TenantDataService } from '@/tenant/TenantDataService'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import { useForm } from '@/ui/blocks/form'
 import { isNameMissing } from '@/ui/modal/missingName'
@@ -11,6 +13,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/workingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { mergeChanges } from '../mergeChanges'
 import { fieldOptions } from './fieldOptions'
 
 const text = (key: string) => t(`add-or-edit-custom-field.${key}`)
@@ -30,17 +33,29 @@ const newField = () => ({
 /** Only text fields have these. */
 const noTextFlags = { unique: false, refId: false, multiFactorAuth: false }
 
+/** Saves what was changed here on top of what others have saved: an option that got lost would be lost in all profiles. */
+async function update(before: UserProfileCustomField, edited: UserProfileCustomField) {
+  const { tenantKey = '' } = TenantConfigurationService.getTenantProperties()
+  const newest = await TenantDataService.getTenantPropertiesFromServerViaTenantKey(tenantKey)
+  const isSame = ({ customFieldId }: UserProfileCustomField) => customFieldId === before.customFieldId
+  const versions = { before, edited, newest: newest.tenantConfigProfileFieldResponseList?.find(isSame) ?? before }
+  return AppSystemService.updateUserProfileCustomField(
+    mergeChanges(versions, 'multiSelectAttributes', fieldOptions.idOf),
+  )
+}
+
 export function useFieldEditor(
   customField: UserProfileCustomField | undefined,
   closeModal: CloseModal<UserProfileCustomField[]>,
 ) {
+  const opened = {
+    ...newField(),
+    ...customField,
+    multiSelectAttributes: fieldOptions.byPosition(customField?.multiSelectAttributes),
+  } as UserProfileCustomField & Required<Pick<UserProfileCustomField, 'multiSelectAttributes'>>
   const { copy, cancel, finish } = useWorkingCopy({
     name: 'AddOrEditUserProfileCustomFieldController',
-    record: {
-      ...newField(),
-      ...customField,
-      multiSelectAttributes: fieldOptions.byPosition(customField?.multiSelectAttributes),
-    } as UserProfileCustomField & Required<Pick<UserProfileCustomField, 'multiSelectAttributes'>>,
+    record: opened,
     closeModal,
     keep: { name: `profileField/${customField?.customFieldId ?? 'new'}`, fields: ['names'] },
   })
@@ -91,8 +106,8 @@ export function useFieldEditor(
         t('common.button.yes_save_changes'),
       )
       if (!isSure) return undefined
-      const { createUserProfileCustomField: create, updateUserProfileCustomField: update } = AppSystemService
-      return change(() => (customField ? update(field) : create(field))).catch(explainDuplicates)
+      const save = () => (customField ? update(opened, field) : AppSystemService.createUserProfileCustomField(field))
+      return change(save).catch(explainDuplicates)
     })
   }
 

@@ -1,6 +1,7 @@
 import { reactive, shallowRef } from 'vue'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
 import { useForm } from '@/ui/blocks/form'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
@@ -12,6 +13,7 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { UserGroup } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { PermissionService } from '@/user/roles/PermissionService'
+import { mergeChanges } from '../mergeChanges'
 import { UsagesOfUserGroupService } from './UsagesOfUserGroupService'
 
 type Result = UserGroup | 'user_group_deleted'
@@ -34,6 +36,19 @@ async function mayDelete({ id }: UserGroup) {
   return false
 }
 
+type Edited = Omit<UserGroup, 'id'> & { id?: Id }
+
+/** Saves what was changed here on top of what others have saved since the group was opened. */
+async function update(id: Id, before: Edited, edited: Edited) {
+  const groups = await UserCacheService.loadUserGroupsForAdminRealm().catch((error) => {
+    reportFailure(error, 'AddOrEditUserGroupController: Error loading the newest user group', { tell: true })
+    throw error
+  })
+  const newest = groups.find((group) => group.id === id) ?? before
+  const merged = mergeChanges<Edited, 'additionalUserIds'>({ before, edited, newest }, 'additionalUserIds', String)
+  return UserCacheService.updateUserGroup({ ...merged, id })
+}
+
 /** Who changes a group is told of failures there. */
 const change = async <T>(request: () => Promise<T>, text?: string) => {
   try {
@@ -44,11 +59,15 @@ const change = async <T>(request: () => Promise<T>, text?: string) => {
 }
 
 export function useUserGroupEditor(group: UserGroup | undefined, closeModal: CloseModal<Result>) {
-  const { copy, close, finish } = useWorkingCopy<Omit<UserGroup, 'id'> & { id?: string }, Result>({
+  const opened: Edited = { description: {}, additionalUserIds: [], readProtection: [], ...(group ?? newGroup()) }
+  const { copy, close, finish } = useWorkingCopy<Edited, Result>({
     name: 'AddOrEditUserGroupController',
-    record: { description: {}, additionalUserIds: [], readProtection: [], ...(group ?? newGroup()) },
+    record: opened,
     closeModal,
-    keep: { name: `userGroup/${group?.id ?? 'new'}`, fields: ['title', 'description', 'additionalUserIds'] },
+    keep: {
+      name: `userGroup/${group?.id ?? 'new'}`,
+      fields: ['title', 'description', 'additionalUserIds', 'userVisibility', 'readProtection'],
+    },
   })
   const form = useForm()
 
@@ -59,9 +78,8 @@ export function useUserGroupEditor(group: UserGroup | undefined, closeModal: Clo
       if (!record.userVisibility && !record.additionalUserIds.length)
         return void ZvPopupService.alert(...popup('no_user_selected'))
       if (!(await PermissionService.showReallySaveDialog())) return undefined
-      const { createUserGroup, updateUserGroup } = UserCacheService
       const saved = await change(
-        () => (group ? updateUserGroup({ ...record, id: group.id }) : createUserGroup(record)),
+        () => (group ? update(group.id, opened, record) : UserCacheService.createUserGroup(record)),
         t('common.notification.save_progress'),
       )
       if (saved) NotificationFactory.success(t('common.notification.save_success'))

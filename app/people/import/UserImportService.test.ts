@@ -63,6 +63,7 @@ test('names what is wrong before anything starts', () => {
     exampleData: "Example data: 'P-1' '<empty>' ",
   })
   expect([good!.matched?.type, bad!.matched]).toEqual(['ACTION', undefined])
+  expect(bad!.warning).toBe('Invalid action: later')
   UserImportService.setMatched(
     table,
     bad!,

@@ -1,5 +1,6 @@
 import { t } from '@/shell/languages/texts'
 import type { UserImportColumn, UserImportRow, UserImportTable } from './importTable'
+import { plainTitle } from './possibleFields'
 
 const actions = ['SKIP', 'CREATE', 'UPDATE', 'DEACTIVATE', 'ACTIVATE', 'DELETE', 'INVITE']
 
@@ -10,6 +11,7 @@ export const invalidAction = ({ fieldId }: UserImportColumn, rows: UserImportRow
 /** Says of every column what is wrong with its values. */
 export function checkColumns({ cols, possibleFields, data }: UserImportTable) {
   const id = cols.find(({ matched }) => matched?.type === 'ID')?.fieldId
+  const actionTitles = possibleFields.find(({ type }) => type === 'ACTION')!.searchValues
   const says = (kind: string, reason: string) => `${t(`users.label.${kind}`)}: ${t(`users.label.${kind}.${reason}`)}`
   for (const column of cols) {
     const { fieldId, matched, unknownValues = [] } = column
@@ -32,6 +34,10 @@ export function checkColumns({ cols, possibleFields, data }: UserImportTable) {
         warnings.push(says('mapping_warnings', 'no_empty_values_recommend'))
       }
     }
+    // It has found no field by its title: people who should be deleted would stay without a word.
+    const isIgnoredAction = !matched?.value && actionTitles.includes(plainTitle(column.fieldName))
+    const ignored = isIgnoredAction && invalidAction(column, data)
+    if (ignored) warnings.push(`${t('users.label.invalid_action')}: ${ignored}`)
     column.error = errors.join(' ') || undefined
     column.warning = warnings.join(' ') || undefined
   }

@@ -1,17 +1,23 @@
 import { navigationHistory } from '@/navigation/navigationHistory'
 import { NavigationService } from '@/navigation/NavigationService'
 import type { Id } from '@/shell/records'
+import { router } from '@/shell/router'
 
 const LIST = 'app-admin.main.user-import'
 const step = (number: 1 | 2 | 3) => `${LIST}-step-${number}`
 const paramsOf = (importId?: Id): Record<string, string> => (importId ? { importId } : {})
 
+/** Answers can come when the user has gone elsewhere: they move nobody then. */
+const isOnScreen = () => String(router.currentRoute.value.name).startsWith(LIST)
+
 /** The steps of an import are one place in the app's history: "back" leads to the list, where the draft waits. */
 export const importMoves = {
   enter: (number: 1 | 2, importId?: Id) => NavigationService.navigateInAppAdminRealm(step(number), paramsOf(importId)),
-  toStep: (number: 1 | 2 | 3, importId?: Id) => NavigationService.navigate(step(number), paramsOf(importId)),
+  async toStep(number: 1 | 2 | 3, importId?: Id) {
+    if (isOnScreen()) await NavigationService.navigate(step(number), paramsOf(importId))
+  },
   toList() {
     for (const number of [1, 2] as const) navigationHistory.remove(step(number))
-    NavigationService.navigateInAppAdminRealm(LIST)
+    if (isOnScreen()) NavigationService.navigateInAppAdminRealm(LIST)
   },
 }

@@ -1,8 +1,12 @@
 import { ref } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
+import { t } from '@/shell/languages/texts'
+import { useViewEvents } from '@/shell/viewEvents'
 import { keptForm } from '@/ui/modal/keptForm'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
 import type { UserImportDefinition } from '@/user/data/UserImport'
 import { UserDataService } from '@/user/data/UserDataService'
 import type { UserImportTable } from './importTable'
@@ -24,6 +28,7 @@ export function useDraft(id: Id) {
   const hasFailed = ref(false)
   const inviteUsers = ref(false)
   let stored: Kept = { id }
+  let loadedVersion = ''
   const definitions = () => table.value!.cols.map(UserImportService.definitionOf)
 
   async function load() {
@@ -31,6 +36,7 @@ export function useDraft(id: Id) {
     try {
       const draft = await UserDataService.loadUserImport(id)
       if (draft.state !== 'DRAFT') return importMoves.toList()
+      loadedVersion = draft.lastModified
       const kept = choices.take({ id })
       table.value = UserImportService.transformServerData(draft)
       saved()
@@ -44,7 +50,7 @@ export function useDraft(id: Id) {
       reportFailure(error, 'UserImportController: Error loading import meta data')
     }
   }
-  void load()
+  useViewEvents({ entered: () => void (table.value ?? load()) })
 
   const keep = () => choices.keep({ definitions: definitions(), inviteUsers: inviteUsers.value }, stored, { id })
   /** The server knows how the columns are assigned. */
@@ -52,5 +58,27 @@ export function useDraft(id: Id) {
     stored = { id, definitions: definitions(), inviteUsers: false }
   }
 
-  return { table, hasFailed, inviteUsers, load, keep, saved, forget: () => choices.forget({ id }) }
+  /**
+   * Changes the import. When somebody else has changed or started it since it was loaded, it shows that instead: nothing
+   * may start that this user hasn't seen. Tells whether it has worked.
+   */
+  async function change(work: () => Promise<unknown>, logText: string) {
+    try {
+      const isChanged = await withSpinner(async () => {
+        const current = (await UserDataService.loadUserImports()).find((entry) => entry.id === id)
+        if (current?.lastModified !== loadedVersion) return true
+        await work()
+        return false
+      })
+      if (!isChanged) return true
+      const text = (part: string) => t(`users.notification.${part}.import_changed`)
+      NotificationFactory.warning(text('body'), text('title'))
+      await load()
+    } catch (error) {
+      reportFailure(error, logText, { tell: true })
+    }
+    return false
+  }
+
+  return { table, hasFailed, inviteUsers, load, keep, saved, change, forget: () => choices.forget({ id }) }
 }
