@@ -1,4 +1,5 @@
 import { appEvents, rootEvents } from '@/shell/events'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
@@ -12,6 +13,11 @@ import type { RecordCalls } from './recordCalls'
 import { createRecordStore, type Wrapping } from './recordStore'
 
 const FIRST_REFRESH = 20_000
+
+const GONE: [body: string, title: string] = [
+  'mynotifications.popup.body.does_not_exist_anymore',
+  'mynotifications.popup.title.does_not_exist_anymore',
+]
 
 type Entry = Pick<ContentRecord, 'id' | 'favorite'>
 
@@ -73,12 +79,19 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   /** Signed-out start screens tell it at each entry: what visitors have already stays. */
   const signedOut = () => store.reader() === reader() || clearCache()
 
+  /** Somebody else can have deleted meanwhile what the user wants to change. */
+  function report(error: unknown, failure: string, tell = true) {
+    const isGone = ServerErrorService.notFound(error)
+    reportFailure(error, log(failure), { tell: tell && (isGone ? GONE : true) })
+    if (isGone) void reload()
+  }
+
   /** What the user has asked for: tells of a failure, and fails then. */
   async function perform<T>(work: Promise<T>, failure: string, tell = true) {
     try {
       return await sameSession(work)
     } catch (error) {
-      reportFailure(error, log(failure), { tell })
+      report(error, failure, tell)
       throw error
     }
   }
@@ -109,7 +122,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     } catch (error) {
       if (isOver()) return
       show(before)
-      reportFailure(error, log('marking a favourite'), { tell: true })
+      report(error, 'marking a favourite')
     }
   }
 

@@ -1,6 +1,7 @@
-import type { Multilingual } from '@/shell/records'
+import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { newId, touch, type Tenant } from '../frame/tenant'
+import { keyIn, mistakeIn, mixUpOf } from './importChecks'
 import { conflictOf, writeValues } from './profile'
 import { addRegistration, registrationOf, remind } from './registrations'
 import type { ImportColumn, ImportRow } from './userImport'
@@ -13,27 +14,35 @@ const failed = (value: string, fieldNames?: Multilingual): Result => ({
   errors: [{ value, fieldNames }],
 })
 
+interface Run {
+  tenant: Tenant
+  columns: ImportColumn[]
+  invite: boolean
+  /** Who has started it. */
+  admin: User
+  /** Whom the rows so far have named. */
+  met: Set<Id>
+}
+
 /** Does what a row of the table wants, and says what came of it. */
-export function applyRow(
-  tenant: Tenant,
-  columns: ImportColumn[],
-  row: ImportRow,
-  invite: boolean,
-  admin: User,
-): Result {
+export function applyRow({ tenant, columns, invite, admin, met }: Run, row: ImportRow): Result {
   const { action: wanted, ...sent } = valuesOf(columns, row)
   const user = findUser(tenant, columns, sent)
+  const mistake = mistakeIn(sent) ?? (user && mixUpOf(user, columns, sent, wanted, met))
   const action = wanted?.toUpperCase() ?? (user ? 'UPDATE' : 'CREATE')
   if (action === 'SKIP') return { state: 'SKIPPED' }
-  if (action === 'CREATE') return user ? failed('user exists already') : create(tenant, sent, invite, admin)
+  if (mistake) return failed(mistake)
+  if (user) met.add(user.id)
+  if (action === 'CREATE') return user ? failed('user exists already') : create(tenant, sent, invite, admin, met)
   if (!user) return failed('no such user')
+  if (user === admin && ['DEACTIVATE', 'DELETE'].includes(action)) return failed('nobody can lock themselves out')
   if (action === 'INVITE') return inviteUser(tenant, user)
   if (action === 'UPDATE') {
     const conflict = conflictOf(tenant, user, sent)
     if (conflict) return failed(conflict.message, conflict.field?.names)
     const before = JSON.stringify(user)
     writeValues(tenant, user, sent, admin)
-    if (sent.language) user.language = sent.language
+    if (sent.language) user.language = sent.language.toLowerCase()
     if (JSON.stringify(user) === before) return { state: 'SKIPPED' }
   } else if (action === 'ACTIVATE' || action === 'DEACTIVATE') user.enabled = action === 'ACTIVATE'
   else if (action === 'DELETE') user.state = 'DELETED'
@@ -75,21 +84,20 @@ const mapped = (value: string, mappings: { original: string; id?: string }[]) =>
 function findUser(tenant: Tenant, columns: ImportColumn[], sent: Record<string, string>) {
   const named = tenant.users.get(sent.id ?? '')
   const byId = named?.state === 'DELETED' ? undefined : named
-  const key = columns.find((column) => column.refId && sent[slotOf(Number(column.customFieldId))])
-  const slot = slotOf(Number(key?.customFieldId))
-  const byKey = key && findPresent(tenant, (user) => user[slot] === sent[slot])
+  const slot = keyIn(columns, sent)
+  const byKey = slot && findPresent(tenant, (user) => user[slot] === sent[slot])
   return (
     byId ?? byKey ?? findByAddress(tenant, sent.username ?? '') ?? findByPhone(tenant, sent.mobilePhoneNumber ?? '')
   )
 }
 
-function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, admin: User): Result {
+function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, admin: User, met: Set<Id>): Result {
   if (!sent.lastname) return failed('last name is missing')
   const user = newUser({
     id: newId('u'),
     state: 'INVITED',
     invitedBy: admin.id,
-    language: sent.language ?? admin.language,
+    language: sent.language?.toLowerCase() ?? admin.language,
     notSearchable: Boolean(tenant.properties.userNotSearchable),
   })
   const conflict = conflictOf(tenant, user, sent)
@@ -97,6 +105,7 @@ function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, a
   writeValues(tenant, user, sent, admin)
   user.alias = displayName(user.firstname, user.lastname)
   tenant.users.set(user.id, user)
+  met.add(user.id)
   const { code } = addRegistration(tenant, user)
   if (!invite || !hasAddress(user)) return { state: 'CREATED', code }
   return { ...inviteUser(tenant, user), code }

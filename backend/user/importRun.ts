@@ -39,13 +39,16 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
   }
   const timer = setTimeout(() => {
     if (action === 'INVITE') inSlices(waitingFor(tenant, table), (user) => invite(tenant, table, user), goesOn, finish)
-    else inSlices(table.records, (row) => run(tenant, table, row, action === 'RUN_AND_INVITE', admin), goesOn, finish)
+    else {
+      const invite = action === 'RUN_AND_INVITE'
+      const run = { tenant, columns: table.definitions, invite, admin, met: new Set<string>() }
+      inSlices(table.records, (row) => count(table, row, applyRow(run, row)), goesOn, finish)
+    }
   }, RUN_TIME)
   timer.unref()
 }
 
-function run(tenant: Tenant, table: UserImport, row: ImportRow, withInvitation: boolean, admin: User) {
-  const { state, code, errors } = applyRow(tenant, table.definitions, row, withInvitation, admin)
+function count(table: UserImport, row: ImportRow, { state, code, errors }: ReturnType<typeof applyRow>) {
   Object.assign(row, { state, code, errors })
   const counter = outcomes[state]
   if (counter) table.counts[counter]++

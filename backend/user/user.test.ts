@@ -143,3 +143,31 @@ test('an import changes, creates and reports', async () => {
   })
   expect((await call('PUT', `${path}/process`, { action: 'CANCEL' }, admin)).status).toBe(409)
 })
+
+test('an import never mixes people up, and no row of it stops the others', async () => {
+  const admin = await server.signIn('mara')
+  const users = server.tenant().users
+  Object.assign(users.get('u4')!, { username: undefined, mobilePhoneNumber: '+491701' }) // signs in by phone alone
+  const types = ['CUSTOM_FIELD', 'ACTION', 'LASTNAME', 'LOGIN_EMAIL_ADDRESS', 'LOGIN_MOBILE_PHONE_NUMBER', 'ID']
+  const definitions = types.map((type, fieldId) => ({ fieldId, type, customFieldId: '1', refId: !fieldId }))
+  const rows = [
+    ['', '', 'First', 'family@home.example'],
+    ['', '', 'Second', 'family@home.example'],
+    ['P-9100', '', 'Stranger', 'jonas@demo.example'],
+    ['', '', 'Without', 'n/a'],
+    ['', '', 'Keller', '', 'none', 'u4'],
+    ['', 'delete', '', 'mara@demo.example'],
+    ['', '', 'Last', 'last@home.example'],
+  ]
+  const records = rows.map((row) => ({ data: row.map((value, column) => ({ fieldId: `${column}`, value })) }))
+  const { data: draft } = await call('POST', 'user/v1/import', { filename: 'a.csv', definitions, records }, admin)
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  await call('PUT', `user/v1/import/${draft.id}/process`, { action: 'RUN' }, admin)
+  vi.advanceTimersByTime(5000)
+  vi.useRealTimers()
+  const { data: done } = await call('GET', `user/v1/import/${draft.id}`, undefined, admin)
+  const states = done.records.map((row: { state: string }) => row.state)
+  expect(states).toEqual(['CREATED', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'CREATED'])
+  expect([...users.values()].find(({ username }) => username === 'family@home.example')!.lastname).toBe('First')
+  expect(users.get('u2')).toMatchObject({ lastname: 'Öztürk', custom1: 'P-1002' })
+})

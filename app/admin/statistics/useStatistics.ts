@@ -28,12 +28,12 @@ export function useStatistics(controller: string) {
   const ask = newestOnly(AppAdminStatisticService.getStatisticForPeriod)
   async function load() {
     const asked = period.value
+    errorGettingStatistic.value = false
     try {
       const answer = await ask(asked.start, asked.end)
       if (!answer) return // another period was chosen meanwhile
       overview.value = answer
       shownPeriod.value = asked
-      errorGettingStatistic.value = false
     } catch (error) {
       errorGettingStatistic.value = true
       reportFailure(error, `${controller}: Error getting statistic`)

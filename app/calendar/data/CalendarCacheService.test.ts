@@ -76,6 +76,16 @@ it('an entry that cannot be saved changes nothing, and the user is told', async 
   expect([titles(), told.mock.calls.length]).toEqual([before, 1])
 })
 
+it('says that an entry is gone which somebody has deleted while it was edited, and shows it no longer', async () => {
+  const told = vi.spyOn(NotificationFactory, 'error').mockResolvedValue(undefined)
+  const { entryId } = company().calendar.entries[0]!
+  const path = `content/v1/calendar/k1/entry/${entryId}`
+  await backend.cause('act', { userId: 'u1', action: 'call', method: 'DELETE', path })
+  await expect(calendars.saveCalendarEntry('k1', { ...edited('Late'), entryId })).rejects.toMatchObject({ status: 404 })
+  expect(told).toHaveBeenCalledWith('This entry was probably deleted', 'Entry does not exist any more')
+  await vi.waitFor(() => expect(company().calendar.entries.some((entry) => entry.entryId === entryId)).toBe(false))
+})
+
 test.each([
   ['three days', new Date(2027, 6, 3), new Date(2027, 6, 6), [3, 5]],
   ['one day', new Date(2027, 6, 3), new Date(2027, 6, 4), [3, 3]],

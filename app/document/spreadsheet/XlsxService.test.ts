@@ -19,6 +19,26 @@ test('takes the cells of a text table as they were typed', async () => {
   expect(Object.values(data[0]!).map(({ value }) => value)).toEqual(['007', '1/2', '1,5'])
 })
 
+test.each([
+  ['in the encoding of Windows', 'Name;Nr\nKöhn;3/4\n', ['Köhn', '3/4']],
+  [
+    'with more commas than semicolons',
+    'Name;Ort\nAlbrecht, Eva, Dr.;Wien, Österreich\n',
+    ['Albrecht, Eva, Dr.', 'Wien, Österreich'],
+  ],
+])('reads a text table %s cell by cell', async (_case, text, values) => {
+  const bytes = Uint8Array.from(text, (letter) => letter.charCodeAt(0))
+  const { data } = await XlsxService.readFile(new Blob([bytes]))
+  expect(Object.values(data[0]!).map(({ value }) => value)).toEqual(values)
+})
+
+test('reads phone numbers whole that spreadsheets shorten, below empty rows', async () => {
+  const book = utils.book_new()
+  utils.book_append_sheet(book, utils.aoa_to_sheet([[], [], ['Phone'], [491_711_234_567]]), 'one')
+  const { data } = await XlsxService.readFile(new Blob([write(book, { type: 'array', bookType: 'xlsx' })]))
+  expect(data).toEqual([{ 0: cell('Phone', '491711234567') }])
+})
+
 test('reads the first sheet as it shows, without its empty rows', async () => {
   const book = utils.book_new()
   const rows = [['Name', 'Born'], [' Mara ', new Date(Date.UTC(1990, 4, 3))], ['  ', ''], ['', '', 'beside'], [7]]

@@ -1,4 +1,4 @@
-import { read, utils } from '@e965/xlsx'
+import { read, utils, type CellObject, type WorkSheet } from '@e965/xlsx'
 import { EMPTY, type SheetReadResult } from './sheet'
 
 const DATE = 'yyyy-mm-dd;@'
@@ -7,23 +7,43 @@ const DATE = 'yyyy-mm-dd;@'
 const NO_TEXT = /^%PDF-|[\0-\x08]/
 const LOOKED_AT = 100
 
-/** Tables of plain text without a mark of their encoding are mostly UTF-8; older programs write in Windows' own. */
+/** Text files say nothing of their encoding, or begin with a mark. Older programs write in Windows' own. */
 function textIn(bytes: Uint8Array) {
-  const isText = !bytes.subarray(0, 1000).some((byte) => byte < 9)
-  if (!isText) return undefined
+  const isWide = (bytes[0] === 0xff && bytes[1] === 0xfe) || (bytes[0] === 0xfe && bytes[1] === 0xff)
+  if (isWide) return new TextDecoder(bytes[0] === 0xff ? 'utf-16le' : 'utf-16be').decode(bytes)
+  if (bytes.subarray(0, 1000).some((byte) => byte < 9)) return undefined
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {
-    return undefined
+    return new TextDecoder('windows-1252').decode(bytes)
   }
+}
+
+/** What stands between the titles: the cells below can hold more of another one, as "Albrecht, Konstantin" does. */
+function separatorOf(text: string) {
+  const titles = text
+    .trimStart()
+    .split(/[\r\n]/, 1)[0]!
+    .replaceAll(/"[^"]*"/g, '')
+  const count = (separator: string) => titles.split(separator).length
+  return [';', ',', '\t', '|'].toSorted((a, b) => count(b) - count(a))[0]
+}
+
+/** Shows long numbers whole: as spreadsheets show them, many phone numbers would be "4.91711E+11". */
+function showNumbers(sheet: WorkSheet) {
+  for (const cell of Object.values(sheet) as Partial<CellObject>[])
+    if (cell.t === 'n' && cell.z === 'General') cell.w = String(Number((cell.v as number).toPrecision(15)))
 }
 
 function rowsOf(bytes: Uint8Array) {
   if (!bytes.length) throw new Error(EMPTY)
   const text = textIn(bytes)
-  const { SheetNames, Sheets } = text ? read(text, { type: 'string', raw: true }) : read(bytes, { dateNF: DATE })
+  const { SheetNames, Sheets } = text
+    ? read(text, { type: 'string', raw: true, FS: separatorOf(text) })
+    : read(bytes, { dateNF: DATE, cellNF: true })
   const sheet = Sheets[SheetNames[0]!]!
-  return utils.sheet_to_json<(string | undefined)[]>(sheet, { header: 1, raw: false, dateNF: DATE })
+  showNumbers(sheet)
+  return utils.sheet_to_json<(string | undefined)[]>(sheet, { header: 1, raw: false, dateNF: DATE, blankrows: false })
 }
 
 /** The first sheet of a file. */

@@ -122,7 +122,7 @@ test.each<[ExportColumnType, Omit<ExportCell, 'column'>, string, string | number
 it('a wide table of a survey goes on in a second one, with the people again', async () => {
   await backend.signOutHere()
   await backend.signInHere('mara')
-  await vi.waitUntil(() => forms.getFormTemplatesLoadingState() === 'form_templates_loaded')
+  await vi.waitUntil(() => forms.getCachedFormTemplateWrapper('t7')) // visitors' templates are there before
   const [sending] = await forms.loadFormTemplateMultipleIds('t7')
   await FormExportService.generateExportFileCampaignOrSurvey(
     forms.getCachedFormTemplateWrapper('t7')!,

@@ -16,7 +16,7 @@ const backend = useBackend(() => {
 beforeEach(async () => {
   await backend.cause('reset')
   await backend.signInHere('tom')
-  await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrappers().length)
+  await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrapper('t2')) // visitors' templates are there before
   vi.spyOn(NotificationFactory, 'unexpectedError').mockReturnValue()
 })
 

@@ -2,6 +2,7 @@ import { computed, reactive, shallowRef, watch } from 'vue'
 import type { Id } from '@/shell/records'
 import { useViewEvents } from '@/shell/viewEvents'
 import { NavigationService } from '@/navigation/NavigationService'
+import { listState } from '@/ui/blocks/listState'
 import type { MapView as Viewport } from '@/ui/map/mapProvider'
 import { homeButton } from '@/ui/menu/homeButton'
 import { openDialog } from '@/ui/modal/openDialog'
@@ -15,7 +16,6 @@ export function useMapPage(mapId: Id) {
   const wrapper = computed(() => MapCacheService.getCachedMap(mapId))
   const map = computed(() => wrapper.value?.map)
   const pins = computed(() => (map.value ? pinsOf(map.value) : []))
-  const hasFailed = shallowRef(false)
 
   const view = shallowRef<Viewport>()
   /** The map goes back to all locations when one of them has moved, not when its text is another one. */
@@ -34,11 +34,7 @@ export function useMapPage(mapId: Id) {
   const showHome = () => homeButton.show('map')
   watch(location, (isOpen) => (isOpen && isPhone() ? homeButton.hide('map') : showHome()))
 
-  async function refresh() {
-    hasFailed.value = false
-    await MapCacheService.refreshMaps().catch(() => undefined) // its state tells
-    hasFailed.value = !map.value
-  }
+  const refresh = () => MapCacheService.refreshMaps().catch(() => undefined) // its state tells
 
   useViewEvents({
     entered() {
@@ -58,7 +54,7 @@ export function useMapPage(mapId: Id) {
     view,
     selected,
     location,
-    hasFailed,
+    state: computed(() => listState(MapCacheService.getMapsLoadingState())),
     refresh,
     mayEdit: computed(() => map.value && MapCacheService.mayEdit(map.value)),
     mayAdd: computed(() => map.value && MapCacheService.mayEditEntries(map.value)),

@@ -1,0 +1,31 @@
+import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import { plainPhone, slotOf } from './users'
+import type { ImportColumn } from './userImport'
+
+type Sent = Record<string, string>
+
+/** A value that would be nobody's: written, it would bring the next row with the same words to the wrong person. */
+export function mistakeIn({ username, mobilePhoneNumber, language }: Sent) {
+  if (username && !/^[^\s@]+@[^\s@]+$/.test(username)) return `no email address: ${username}`
+  if (mobilePhoneNumber && plainPhone(mobilePhoneNumber).length < 5) return `no phone number: ${mobilePhoneNumber}`
+  if (language && !/^[a-z]{2}$/i.test(language)) return `unknown language: ${language}`
+  return undefined
+}
+
+/** The column whose values identify people, if this row has one. */
+export const keyIn = (columns: ImportColumn[], sent: Sent) => {
+  const key = columns.find((column) => column.refId && sent[slotOf(Number(column.customFieldId))])
+  return key && slotOf(Number(key.customFieldId))
+}
+
+/**
+ * Why a row can't mean the person whom it has found. Families share addresses, and files hold rows twice: without a word on
+ * what to do, a later row never overwrites what an earlier one has written.
+ */
+export function mixUpOf(user: User, columns: ImportColumn[], sent: Sent, action: string | undefined, met: Set<Id>) {
+  if (!action && met.has(user.id)) return 'an earlier row names the same user'
+  const slot = keyIn(columns, sent)
+  const isSomebodyElse = slot && user.id !== sent.id && user[slot] && user[slot] !== sent[slot]
+  return isSomebodyElse ? 'address or number taken' : undefined
+}
