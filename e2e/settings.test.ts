@@ -78,11 +78,11 @@ test('language and look: at once on every open screen; the language is there in 
   const isDark = () => page.locator('body.body--dark').count()
   await expect.poll(isDark).toBe(1)
   await page.reload()
-  await page.getByRole('heading', { name: 'Chats und Gruppen' }).waitFor()
+  await page.getByRole('heading', { name: 'Chats, Gruppen und Kanäle' }).waitFor()
   await expect.poll(isDark).toBe(1)
 
   const second = await app.openHome()
-  await second.getByRole('heading', { name: 'Chats und Gruppen' }).waitFor()
+  await second.getByRole('heading', { name: 'Chats, Gruppen und Kanäle' }).waitFor()
   expect(await second.locator('body.body--dark').count()).toBe(0)
 })
 
