@@ -78,9 +78,6 @@ export interface FormItem extends Identified, FormAnswer {
   columns?: FormOption[]
   lowerBound?: number
   upperBound?: number
-  /** The same as the editor's text. */
-  lowerBoundString?: string
-  upperBoundString?: string
   leftLabel?: Multilingual
   rightLabel?: Multilingual
 }
