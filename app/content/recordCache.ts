@@ -171,6 +171,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     /** For `listState`. */
     loadingState: () => `${name}_${store.progress()}`,
     refresh,
+    reload,
     change: (request: () => Promise<Entity>, failure: string) => perform(change(request), failure),
     markAsFavorite,
     create: (record: Omit<Entity, 'id'>) => write(calls.create(record), 'creating one'),

@@ -1,7 +1,9 @@
 import type { Id } from '@/shell/records'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { sameSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { DocumentDispatchMapping, DocumentDispatchMappingEntry, NewDispatchMapping } from './Dispatch'
+import { dispatchDefinitions } from './dispatchDefinitions'
 import { DocumentDispatchDataService as data } from './DocumentDispatchDataService'
 
 /** As they were last loaded, by their kind. */
@@ -17,10 +19,16 @@ async function ask<T>(request: Promise<T>, what: string, tell = false) {
   }
 }
 
+/** When the kind is gone, or the user may not send it any more, the new list of kinds leads its readers home. */
 async function loadDocumentDispatchMappings(definitionId: Id) {
-  const list = await ask(data.loadDocumentDispatchMappings(definitionId), 'loading document dispatch mappings')
-  lists.set(definitionId, list)
-  return list
+  try {
+    const list = await ask(data.loadDocumentDispatchMappings(definitionId), 'loading document dispatch mappings')
+    lists.set(definitionId, list)
+    return list
+  } catch (error) {
+    if (ServerErrorService.notFound(error)) await dispatchDefinitions.reload()
+    throw error
+  }
 }
 
 /** Nothing when there is no such batch. */

@@ -66,6 +66,7 @@ async function deleteDocumentDispatchDefinition({ id }: Pick<DocumentDispatchDef
 export const dispatchDefinitions = {
   start: cache.start,
   clearCache: cache.clearCache,
+  reload: cache.reload,
   operations: {
     getCachedDocumentDispatchDefinitions,
     /** For `listState`. */

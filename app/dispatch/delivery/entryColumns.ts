@@ -4,6 +4,9 @@ import { nameOf } from '@/user/custom-fields/customFields'
 import type { DocumentDispatchMapping } from '../data/Dispatch'
 import type { EntryRow } from './entryRows'
 
+/** What still needs the sender comes first, in every language. */
+const STEPS: EntryRow['state'][] = ['ERROR', 'NEW', 'DELIVERED']
+
 /** The files of a batch; the column of the identifier has the name of the profile field. */
 export const entryColumns = (batch: DocumentDispatchMapping | undefined): TableColumn<EntryRow>[] => [
   {
@@ -61,6 +64,7 @@ export const entryColumns = (batch: DocumentDispatchMapping | undefined): TableC
     name: 'status',
     title: t('common.label.status'),
     text: ({ stateFormatted }) => stateFormatted,
+    order: ({ state }) => STEPS.indexOf(state).toString(),
     width: 140,
     priority: 2,
     filter: 'choice',

@@ -2,11 +2,13 @@ import { computed, ref, shallowRef } from 'vue'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { NavigationService } from '@/navigation/NavigationService'
 import { Config } from '@/shell/config'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { singleFlight } from '@/shell/singleFlight'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
+import { useBusy } from '@/ui/blocks/busy'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -30,21 +32,28 @@ export function useDelivery(definitionId: Id, batchId: Id) {
     try {
       rows.value = (await DocumentDispatchCacheService.loadDocumentDispatchMappingEntries(batchId)).map(rowOf)
       loadingState.value = 'mapping_entries_loaded'
-    } catch {
+    } catch (error) {
       loadingState.value = 'mapping_entries_loading_error' // the cache has reported it
+      if (ServerErrorService.notFound(error)) showOtherBatches()
     }
   })
   /** What has changed before is in the answer. */
   const loadEntries = () => loads.joinNext()
 
+  /** Somebody has deleted this one. */
+  function showOtherBatches() {
+    if (isShown) NavigationService.navigateToDocumentDispatchDefinition(definitionId)
+  }
+
   async function enter() {
     try {
       const found = await DocumentDispatchCacheService.findDocumentDispatchDefinition(definitionId)
       batch.value = found && (await DocumentDispatchCacheService.getOrLoadCachedDispatchMapping(definitionId, batchId))
-    } catch {
+    } catch (error) {
       if (!isShown) return
       NavigationService.navigateToHome()
-      return NotificationFactory.unexpectedError()
+      if (!ServerErrorService.notFound(error)) NotificationFactory.unexpectedError()
+      return
     }
     if (batch.value) await loadEntries()
     else if (isShown) NavigationService.navigateToHome()
@@ -66,8 +75,7 @@ export function useDelivery(definitionId: Id, batchId: Id) {
       }),
       'DeliverDispatchMappingController: Close modal with error',
     )
-    if (result === 'document_dispatch_definition_deleted')
-      NavigationService.navigateToDocumentDispatchDefinition(definitionId)
+    if (result === 'document_dispatch_definition_deleted') showOtherBatches()
     else if (result) batch.value = result
   }
 
@@ -91,7 +99,10 @@ export function useDelivery(definitionId: Id, batchId: Id) {
     await loadEntries()
   }
 
+  /** Other senders may have added files: nothing leaves that this one hasn't been shown. */
   async function deliver() {
+    await loadEntries()
+    if (loadingState.value !== 'mapping_entries_loaded') return
     const name = 'document-dispatch-delivery.notification'
     const isWanted = await ZvPopupService.confirm(
       t(`${name}.title.really_deliver`),
@@ -113,5 +124,17 @@ export function useDelivery(definitionId: Id, batchId: Id) {
     void open(id, { ...file, type: 'dispatch_mapping' })
   }
 
-  return { wrapper, batch, rows, loadingState, loadEntries, edit, add, remove, deliver, openFile }
+  const { busy } = useBusy()
+  return {
+    wrapper,
+    batch,
+    rows,
+    loadingState,
+    loadEntries,
+    edit,
+    add,
+    remove,
+    deliver: () => busy(deliver),
+    openFile,
+  }
 }

@@ -58,6 +58,8 @@ export function useMyDocumentsController() {
     },
     left: () => (isShown = false),
   })
+  // They may have been read on another device.
+  ZvUpdateService.onResumeOrOnline('my-documents-controller', () => void (isShown && load()), true)
   appEvents.use('badges:new-document-dispatch-entries', () => void refresh())
   appEvents.use('update:document-updated', ({ galleryId, currentUserRead }) => {
     const row = currentUserRead && rows.value.find(({ document }) => document.galleryId === galleryId)
