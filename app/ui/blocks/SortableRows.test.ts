@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { defineComponent, h, nextTick, reactive } from 'vue'
 import SortableRows from './SortableRows.vue'
 
@@ -12,6 +12,7 @@ test('arrow keys move a row, stop at the ends and keep the focus', async () => {
     () => () => h(SortableRows<{ name: string }>, { rows, nameOf, idOf: nameOf }, { default: () => '' }),
   )
   const page = mount(Owner, { global: { plugins: [Quasar] }, attachTo: document.body })
+  await vi.dynamicImportSettled() // else the library arrives after the test
   const order = () => rows.map(nameOf).join('')
   const press = async (key: string) => {
     await page.get('[role="button"][aria-label="b"]').trigger('keydown', { key })
