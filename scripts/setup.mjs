@@ -51,7 +51,14 @@ function hashOf(settings) {
   return hash.digest('hex')
 }
 
-const browserNames = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+/** The first one has no window of its own, which costs the others most of a short test. */
+const browserNames = [
+  'chromium-headless-shell',
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+]
 
 /** The path of the machine's Chromium: the setting CHROMIUM, else the first one on the PATH. */
 export function findChromium() {
@@ -77,7 +84,12 @@ export function provideChromium() {
     console.log('Installing Chromium …')
     const quiet = { DEBIAN_FRONTEND: 'noninteractive' }
     run('apt-get', ['update', '-qq'], quiet)
-    run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'], quiet)
+    const installPackage = (name) => run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', name], quiet)
+    try {
+      installPackage(browserNames[0])
+    } catch {
+      installPackage('chromium') // older systems have only this one
+    }
   }
   const installed = findChromium()
   if (!installed) throw new Error('No Chromium found. Install it, or name its path in the setting CHROMIUM.')
