@@ -52,6 +52,7 @@ export function useTemplateEditor(
         'selectRestriction',
         'startRestriction',
       ],
+      always: 'now and then',
     },
   })
   const template = work.copy
