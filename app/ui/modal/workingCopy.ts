@@ -54,13 +54,13 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
 
   /**
    * Does something with what is edited, and closes with the result. Without one, or after a failure, everything stays as
-   * it is.
+   * it is. `before` is what the server had when the editing began.
    */
-  async function finish(work: (copy: T) => Promise<Result | undefined>) {
+  async function finish(work: (copy: T, before: T) => Promise<Result | undefined>) {
     if (isBusy) return
     isBusy = true
     try {
-      const result = await work(copyOf(copy))
+      const result = await work(copyOf(copy), copyOf(before))
       if (result !== undefined) close(result)
     } catch (error) {
       reportFailure(error, `${options.name}: Error saving`, { tell: true })

@@ -1,5 +1,5 @@
 import { is } from 'quasar'
-import { changesOf } from '@/tenant/tenantChanges'
+import { changesOf } from './tenantChanges'
 
 /** A list that two people have changed: what either has added, removed or edited holds, in the order of `edited`. */
 export function mergeLists<T>(before: T[], edited: T[], newest: T[], idOf: (entry: T) => unknown) {
