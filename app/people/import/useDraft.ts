@@ -1,8 +1,9 @@
 import { is } from 'quasar'
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
 import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { useViewEvents } from '@/shell/viewEvents'
 import { keptForm } from '@/ui/modal/keptForm'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -57,6 +58,7 @@ export function useDraft(id: Id) {
     }
   }
   useViewEvents({ entered: () => void (table.value ?? load()) })
+  watch(ZvLanguageService.getLanguage, () => table.value && load()) // the table names its fields
 
   const keep = () =>
     choices.keep(
