@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
-import { useApp } from './support'
+import { endClickGuard, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => void (app.tenant().users.get('u1')!.language = 'en'))
@@ -27,6 +27,7 @@ test('a colour shows at once, goes when it is dropped, and reaches others once i
   await save(page)
   await page.getByText('The value in this field has too few characters.').waitFor()
   await field(page, 'primaryColor').fill('#7b2d5e')
+  await endClickGuard(page)
   await save(page)
   await expect.poll(() => page.getByRole('button', { name: 'Save' }).count()).toBe(0)
   expect(await colorOf(await app.openHome())).toBe('#7b2d5e')
