@@ -171,8 +171,8 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     create: (record: Omit<Entity, 'id'>) => write(calls.create(record), 'creating one'),
     update: (record: Entity) => write(calls.update(record), 'changing one'),
     remove,
-    /** For administrators: all that there are. */
-    loadAll: () => perform(calls.loadAll(), 'loading all of the organisation', false),
+    /** For administrators: all that there are. Whoever shows them says by itself when they can't be loaded. */
+    loadAll: (tell = false) => perform(calls.loadAll(), 'loading all of the organisation', tell),
     write,
   }
 }
