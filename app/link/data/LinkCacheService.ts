@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import { caches } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
+import { changesOf } from '@/tenant/tenantChanges'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { recordCache } from '@/content/recordCache'
 import { recordCalls } from '@/content/recordCalls'
@@ -42,10 +43,20 @@ function reorderLinks(links: QuickLink[]) {
 const loadLinksForAdminRealm = async () => (await cache.loadAll()).toSorted(inOrder)
 
 /** It comes last. */
-async function createLink(link: NewQuickLink) {
-  const others = await loadLinksForAdminRealm()
-  return cache.create({ ...link, position: others.length + 1 })
-}
+const createLink = (link: NewQuickLink) =>
+  cache.write(
+    LinkDataService.loadAll().then(({ length }) => LinkDataService.create({ ...link, position: length + 1 })),
+    'creating one',
+  )
+
+/** The server takes a link as a whole: it gets the newest one, so that what others have saved meanwhile holds. */
+const updateLink = (before: QuickLink, edited: Partial<QuickLink>) =>
+  cache.write(
+    LinkDataService.loadAll().then((links) =>
+      LinkDataService.update({ ...(links.find(({ id }) => id === before.id) ?? before), ...changesOf(before, edited) }),
+    ),
+    'changing one',
+  )
 
 async function deleteLink({ id }: Pick<QuickLink, 'id'>) {
   await cache.remove(id)
@@ -78,7 +89,7 @@ export const LinkCacheService = {
 
   /* For administrators: */
   createLink,
-  updateLink: cache.update,
+  updateLink,
   deleteLink,
   reorderLinks,
   loadLinksForAdminRealm,
