@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
-import { useApp } from './support'
+import { endClickGuard, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => void (app.tenant().users.get('u1')!.language = 'en'))
@@ -13,19 +13,25 @@ const colorOf = (page: Page) =>
   page.evaluate(() => getComputedStyle(document.documentElement).getPropertyValue('--zvPrimaryColor'))
 
 test('a colour shows at once, goes when it is dropped, and reaches others once it is saved', async () => {
-  const page = await open('configuration-design')
+  const page = await open('configuration')
+  await field(page, 'title').waitFor()
+  await page.getByText('Design', { exact: true }).click()
   const before = await colorOf(page)
   await field(page, 'primaryColor').fill('#7b2d5e')
   await expect.poll(() => colorOf(page)).toBe('#7b2d5e')
+  await page.evaluate(() => history.back())
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
+  expect(page.url()).toContain('configuration-design')
   await page.getByText('App Configuration', { exact: true }).click()
   await page.getByRole('button', { name: 'Yes, leave page' }).click()
   await page.waitForURL(/app-admin\/configuration(\?|$)/)
   expect(await colorOf(page)).toBe(before)
 
-  await page.goBack()
+  await page.getByText('Design', { exact: true }).click()
   await field(page, 'primaryColor').fill('#7b2d5')
   await save(page)
   await page.getByText('The value in this field has too few characters.').waitFor()
+  await endClickGuard(page)
   await field(page, 'primaryColor').fill('#7b2d5e')
   await save(page)
   await expect.poll(() => page.getByRole('button', { name: 'Save' }).count()).toBe(0)

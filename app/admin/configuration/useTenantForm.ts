@@ -1,7 +1,8 @@
 import { extend } from 'quasar'
 import { onScopeDispose, reactive, shallowRef, toRaw, watch } from 'vue'
-import { onBeforeRouteLeave } from 'vue-router'
+import { backEntry } from '@/shell/backEntry'
 import { t } from '@/shell/languages/texts'
+import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { changesOf } from '@/tenant/tenantChanges'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -67,12 +68,15 @@ export function useTenantForm<T extends object>(form: Form, { of, save, failure,
   }
 
   onScopeDispose(askBeforeReload(() => isChanged.value))
-  onBeforeRouteLeave(async () => {
-    if (!isChanged.value) return true
+  // A guard of the screen itself would come before dialogs that the back button closes.
+  const stopAsking = router.beforeEach(async (to, from) => {
+    if (!isChanged.value || to.name === from.name) return true
+    if (backEntry.returnFirst(to)) return false
     if (UserService.signedIn() && !(await ZvPopupService.showReallyLeavePageQuestion())) return false
     cancel()
     return true
   })
+  onScopeDispose(stopAsking)
 
   return { copy, isChanged, round, save: saveChanges, cancel }
 }
