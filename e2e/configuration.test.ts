@@ -48,7 +48,7 @@ test('what two administrators change at the same time holds, and a legal text ou
       await expect.poll(() => page.getByRole('button', { name: 'Save' }).count()).toBe(0)
     }
   }
-  await saveBoth('title', 'Harbour App', 'supportPhoneNumber', '+49 30 1234')
+  await saveBoth('title', 'Harbour App ', 'supportPhoneNumber', '+49 30 1234')
   expect(app.tenant().properties).toMatchObject({ title: 'Harbour App', supportPhone: '+49 30 1234' })
   expect(await field(second, 'title').inputValue()).toBe('Harbour App')
 

@@ -25,6 +25,11 @@ interface Options<T extends object> {
   dropped?(): void
 }
 
+/** Blanks come along with what is pasted, and the server refuses an address that has any. */
+function trimTexts(record: Record<string, unknown>) {
+  for (const [name, value] of Object.entries(record)) if (typeof value === 'string') record[name] = value.trim()
+}
+
 const held = TenantConfigurationService.getTenantProperties
 
 /**
@@ -49,6 +54,7 @@ export function useTenantForm<T extends object>(form: Form, { of, save, failure,
 
   async function saveChanges() {
     if (!(await form.submit())) return
+    trimTexts(copy.value)
     const sent = extend<T>(true, {} as T, toRaw(copy.value))
     try {
       const saved = await withSpinner(() => save(sent, changesOf(before, sent)), t('common.notification.save_progress'))
