@@ -24,6 +24,8 @@ async function reach(page: Page, key: string, name: RegExp, most: number) {
 
 test('a chat by keyboard alone: write, send, look at a photo, open the menu of a message, and go on writing', async () => {
   const page = await app.openHome()
+  await reach(page, 'Tab', /^Groups/, 10)
+  await page.keyboard.press('Enter')
   await reach(page, 'Tab', /^Project Harbour/, 20)
   await page.keyboard.press('Enter')
   await expect.poll(() => focused(page)).toBe('Send a message')

@@ -2,7 +2,8 @@ import { refuse } from '../frame/call'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import type { Bytes, Upload } from './files'
 import { imageFormatOf } from './imageFormat'
-import { drawInitials, drawLandscape } from './pictures'
+import { drawLandscape } from './pictures'
+import { drawPortrait } from './portrait'
 
 /** The one picture that a person, a group … has. */
 export interface OwnPicture {
@@ -33,7 +34,8 @@ export function drawnPicture(draw: (width: number) => Bytes): OwnPicture {
   return { mimeType: 'image/png', read }
 }
 
-export const initialsPicture = (name: string, seed: number) => drawnPicture((size) => drawInitials(name, seed, size))
+export const portrait = (seed: number, hasLongHair = false) =>
+  drawnPicture((size) => drawPortrait(seed, hasLongHair, size))
 
 /** A landscape; `proportion` is height by width. */
 export const landscapePicture = (seed: number, proportion = 1) =>

@@ -40,23 +40,19 @@ function reorderLinks(links: QuickLink[]) {
   return cache.write(LinkDataService.reorder({ linkOrders }), 'reordering them')
 }
 
-const loadLinksForAdminRealm = async () => (await cache.loadAll()).toSorted(inOrder)
+const loadLinksForAdminRealm = async (tell = false) => (await cache.loadAll(tell)).toSorted(inOrder)
 
 /** It comes last. */
-const createLink = (link: NewQuickLink) =>
-  cache.write(
-    LinkDataService.loadAll().then(({ length }) => LinkDataService.create({ ...link, position: length + 1 })),
-    'creating one',
-  )
+async function createLink(link: NewQuickLink) {
+  const others = await loadLinksForAdminRealm(true)
+  return cache.create({ ...link, position: others.length + 1 })
+}
 
 /** The server takes a link as a whole: it gets the newest one, so that what others have saved meanwhile holds. */
-const updateLink = (before: QuickLink, edited: Partial<QuickLink>) =>
-  cache.write(
-    LinkDataService.loadAll().then((links) =>
-      LinkDataService.update({ ...(links.find(({ id }) => id === before.id) ?? before), ...changesOf(before, edited) }),
-    ),
-    'changing one',
-  )
+async function updateLink(before: QuickLink, edited: Partial<QuickLink>) {
+  const newest = (await loadLinksForAdminRealm(true)).find(({ id }) => id === before.id)
+  return cache.update({ ...(newest ?? before), ...changesOf(before, edited) })
+}
 
 async function deleteLink({ id }: Pick<QuickLink, 'id'>) {
   await cache.remove(id)

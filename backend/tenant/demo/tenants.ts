@@ -1,4 +1,4 @@
-import { initialsPicture, setPicture } from '../../document/ownPictures'
+import { portrait, setPicture } from '../../document/ownPictures'
 import type { Tenant } from '../../frame/tenant'
 import { legalText, legalTextsOf } from '../tenantService'
 import { profileField, profileFields } from './profileFields'
@@ -91,7 +91,7 @@ export function createTellimora() {
       en: '<h2>At Tellimora Demo</h2><p>Everything in this demo is forgotten when it stops.</p>',
     }),
   })
-  setPicture(tenant, 'app contact', initialsPicture('Contact Person', 1))
+  setPicture(tenant, 'app contact', portrait(1))
   return tenant
 }
 
