@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import { caches } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
+import { changesOf } from '@/tenant/tenantChanges'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { recordCache } from '@/content/recordCache'
 import { recordCalls } from '@/content/recordCalls'
@@ -39,12 +40,18 @@ function reorderLinks(links: QuickLink[]) {
   return cache.write(LinkDataService.reorder({ linkOrders }), 'reordering them')
 }
 
-const loadLinksForAdminRealm = async () => (await cache.loadAll()).toSorted(inOrder)
+const loadLinksForAdminRealm = async (tell = false) => (await cache.loadAll(tell)).toSorted(inOrder)
 
 /** It comes last. */
 async function createLink(link: NewQuickLink) {
-  const others = await loadLinksForAdminRealm()
+  const others = await loadLinksForAdminRealm(true)
   return cache.create({ ...link, position: others.length + 1 })
+}
+
+/** The server takes a link as a whole: it gets the newest one, so that what others have saved meanwhile holds. */
+async function updateLink(before: QuickLink, edited: Partial<QuickLink>) {
+  const newest = (await loadLinksForAdminRealm(true)).find(({ id }) => id === before.id)
+  return cache.update({ ...(newest ?? before), ...changesOf(before, edited) })
 }
 
 async function deleteLink({ id }: Pick<QuickLink, 'id'>) {
@@ -78,7 +85,7 @@ export const LinkCacheService = {
 
   /* For administrators: */
   createLink,
-  updateLink: cache.update,
+  updateLink,
   deleteLink,
   reorderLinks,
   loadLinksForAdminRealm,
