@@ -14,7 +14,7 @@ function mergeLists<T>(before: T[], edited: T[], newest: T[], idOf: (entry: T) =
 }
 
 /** Value by value, and the texts language by language. */
-function mergeRecords<T extends object>(before: T, edited: T, newest: T): T {
+export function mergeRecords<T extends object>(before: T, edited: T, newest: T): T {
   const changes = changesOf(before, edited)
   for (const key of Object.keys(changes) as (keyof T)[]) {
     const [old, own, now] = [before[key], edited[key], newest[key]]

@@ -141,9 +141,9 @@ it('a changed link leaves alone what others have saved meanwhile', async () => {
   await enter('mara')
   const [link] = await links.loadLinksForAdminRealm()
   const opened = { ...link!, webOnly: true }
-  await links.updateLink(link!, opened)
+  await links.updateLink(opened, link!)
   await links.reorderLinks((await links.loadLinksForAdminRealm()).toReversed())
-  await links.updateLink(opened, { ...link!, embedded: !link!.embedded })
+  await links.updateLink({ ...link!, embedded: !link!.embedded }, opened)
   const saved = (await links.loadLinksForAdminRealm()).at(-1)
   expect(saved).toEqual({ ...link!, embedded: !link!.embedded, position: saved!.position })
 })

@@ -2,7 +2,6 @@ import { ref } from 'vue'
 import { caches } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
-import { changesOf } from '@/tenant/tenantChanges'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { recordCache } from '@/content/recordCache'
 import { recordCalls } from '@/content/recordCalls'
@@ -48,12 +47,6 @@ async function createLink(link: NewQuickLink) {
   return cache.create({ ...link, position: others.length + 1 })
 }
 
-/** The server takes a link as a whole: it gets the newest one, so that what others have saved meanwhile holds. */
-async function updateLink(before: QuickLink, edited: Partial<QuickLink>) {
-  const newest = (await loadLinksForAdminRealm(true)).find(({ id }) => id === before.id)
-  return cache.update({ ...(newest ?? before), ...changesOf(before, edited) })
-}
-
 async function deleteLink({ id }: Pick<QuickLink, 'id'>) {
   await cache.remove(id)
   const others = await loadLinksForAdminRealm().catch(() => []) // it is deleted all the same
@@ -85,7 +78,7 @@ export const LinkCacheService = {
 
   /* For administrators: */
   createLink,
-  updateLink,
+  updateLink: cache.update,
   deleteLink,
   reorderLinks,
   loadLinksForAdminRealm,

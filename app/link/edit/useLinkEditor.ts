@@ -88,7 +88,7 @@ export function useLinkEditor({ link, embedSocialLink }: EditLinkParameters, clo
       isReady: (form) => !isIncomplete(form),
       restrictionsOf: ({ readerRestriction }) => [readerRestriction],
       create: LinkCacheService.createLink,
-      update: (form) => LinkCacheService.updateLink(before!, form),
+      update: LinkCacheService.updateLink,
       remove: LinkCacheService.deleteLink,
     }),
     /** Without a question: little is lost. */
