@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { appEvents, rootEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
@@ -169,7 +170,14 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     rootEvents.on('user:signin', dropOthers) // the loading itself begins a moment later
     ZvUpdateService.onChangedLanguage(name, store.derive)
     // Who sends personal documents doesn't stand in the token.
-    if (name !== 'documentDispatchDefinitions') appEvents.on(`usertoken:${name}-have-changed`, reload)
+    if (name !== 'documentDispatchDefinitions') {
+      appEvents.on(`usertoken:${name}-have-changed`, reload)
+      // That event doesn't tell of the first one that a user may see. A sign-in loads by itself.
+      watch(
+        () => UserService.seesAny(name),
+        (seesAny) => void (seesAny && store.progress() === 'loaded' && reload()),
+      )
+    }
     for (const event of ['userprofile:changed-own-userprofile', 'tenant-properties:updated', 'menu:refresh'] as const)
       appEvents.on(event, reload)
   }

@@ -123,6 +123,20 @@ it('leads home when the link on screen is gone, and for no other', async () => {
   stop()
 })
 
+it('shows the first map that a user may see as soon as there is one', async () => {
+  const path = 'content/v1/mapview'
+  const act = (method: string, place: string, body?: object) =>
+    backend.cause('act', { userId: 'u1', action: 'call', method, path: place, body })
+  const { id: _id, ...map } = maps.getCachedMap('m1')!.map
+  for (const { map: old } of maps.getCachedMaps().slice()) await act('DELETE', `${path}/${old.id}`)
+  await links.refreshLinks() // any answer brings the new rights
+  await maps.refreshMaps()
+  expect(maps.getCachedMaps()).toEqual([])
+  await act('POST', path, map)
+  await links.refreshLinks()
+  await vi.waitFor(() => expect(maps.getCachedMaps()).toHaveLength(1))
+})
+
 it('an administrator keeps the links in their order', async () => {
   await backend.signOutHere()
   await enter('mara')

@@ -206,6 +206,9 @@ function simulateNormalRole() {
 const hasRoleAdmin = () => content.value.admin && !normalRoleSimulated.value
 const hasRoleSuperior = () => content.value.superior && !normalRoleSimulated.value
 
+/** Whether there is anything of a kind that the user may see. */
+const seesAny = (family: Family) => content.value.visible[family].size > 0
+
 const hasRole = (role: keyof TokenContent['roles']) => (id: string) => content.value.roles[role]?.has(id) ?? false
 
 /** Another tab shares our storage: who signs out there is signed out here, and a new user finds nothing of the last. */
@@ -247,6 +250,7 @@ export const UserService = {
   getUserId: () => userId.value,
   hasRoleAdmin,
   hasRoleSuperior,
+  seesAny,
   isGroupOwner: hasRole('groupOwner'),
   isGroupAuthor: hasRole('groupAuthor'),
   isChannelOwner: hasRole('channelOwner'),
