@@ -6,18 +6,14 @@ import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { reportFailure } from '@/ui/modal/reportFailure'
+import { mergeRecords } from '@/tenant/mergeChanges'
+import { reportFailure, tellOfChange } from '@/ui/modal/reportFailure'
 import type { ContentRecord } from './ContentRecord'
 import { hasReader, reader } from './readers'
 import type { RecordCalls } from './recordCalls'
 import { createRecordStore, type Wrapping } from './recordStore'
 
 const FIRST_REFRESH = 20_000
-
-const GONE: [body: string, title: string] = [
-  'mynotifications.popup.body.does_not_exist_anymore',
-  'mynotifications.popup.title.does_not_exist_anymore',
-]
 
 type Entry = Pick<ContentRecord, 'id' | 'favorite'>
 
@@ -81,9 +77,8 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
 
   /** Somebody else can have deleted meanwhile what the user wants to change. */
   function report(error: unknown, failure: string, tell = true) {
-    const isGone = ServerErrorService.notFound(error)
-    reportFailure(error, log(failure), { tell: tell && (isGone ? GONE : true) })
-    if (isGone) void reload()
+    reportFailure(error, log(failure), { tell: tell && tellOfChange(error) })
+    if (ServerErrorService.notFound(error)) void reload()
   }
 
   /** What the user has asked for: tells of a failure, and fails then. */
@@ -133,6 +128,23 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     return result
   }
 
+  /** For administrators: all that there are. Whoever shows them says by itself when they can't be loaded. */
+  const loadAll = (tell = false) => perform(calls.loadAll(), 'loading all of the organisation', tell)
+
+  /** As the server has it now. Owners see theirs only among those that they read. */
+  async function loadNewest(id: Id) {
+    if (UserService.hasRoleAdmin()) return (await loadAll(true)).find((record) => record.id === id)
+    await perform(refresh(), 'loading the newest one')
+    const held = store.find(id)
+    return held && recordOf(held)
+  }
+
+  /** The server takes a record as a whole: it gets the newest one, so that what others have saved meanwhile holds. */
+  async function update(edited: Entity, before: Entity) {
+    const newest = (await loadNewest(edited.id)) ?? before
+    return write(calls.update(mergeRecords(before, edited, newest)), 'changing one')
+  }
+
   async function remove(id: Id) {
     await perform(calls.remove(id), 'deleting one')
     store.remove(id)
@@ -175,10 +187,10 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     change: (request: () => Promise<Entity>, failure: string) => perform(change(request), failure),
     markAsFavorite,
     create: (record: Omit<Entity, 'id'>) => write(calls.create(record), 'creating one'),
-    update: (record: Entity) => write(calls.update(record), 'changing one'),
+    /** `before` is the record as the user has found it. */
+    update,
     remove,
-    /** For administrators: all that there are. */
-    loadAll: () => perform(calls.loadAll(), 'loading all of the organisation', false),
+    loadAll,
     write,
   }
 }

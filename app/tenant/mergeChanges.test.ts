@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest'
+import { mergeChanges } from './mergeChanges'
+
+it('keeps what two administrators have changed in one record at the same time', () => {
+  const option = (id: string, position: number, name = id) => ({ id, position, name })
+  const before = {
+    title: { de: 'Ort', en: 'Site' },
+    isOn: true,
+    rule: { site: ['b'] },
+    options: [option('a', 1), option('b', 2), option('c', 3)],
+  }
+  const edited = {
+    title: { de: 'Standort', en: 'Site' },
+    isOn: true,
+    rule: undefined,
+    options: [option('c', 1), option('a', 2, 'A'), option('new', 3)],
+  }
+  const newest = {
+    title: { de: 'Ort', en: 'Place' },
+    isOn: false,
+    rule: { site: ['b', 'c'] },
+    options: [option('a', 1), option('b', 2), option('c', 3, 'C'), option('d', 4)],
+  }
+  expect(
+    mergeChanges<Partial<typeof before>, 'options'>({ before, edited, newest }, 'options', ({ id }) => id),
+  ).toEqual({
+    title: { de: 'Standort', en: 'Place' },
+    isOn: false,
+    rule: undefined,
+    options: [option('c', 1, 'C'), option('a', 2, 'A'), option('new', 3), option('d', 4)],
+  })
+})
