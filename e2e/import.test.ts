@@ -2,13 +2,14 @@
 import { readFile } from 'node:fs/promises'
 import { read, utils } from '@e965/xlsx'
 import { expect, test } from 'vitest'
+import { importsOf } from '../backend/user/userImport'
 import { endClickGuard, PHONE, useApp } from './support'
 
 const app = useApp()
 
-const FILE = `Personnel number;Given name;Family name;Email
-P-9001;Konstantin;Albrecht;k.albrecht@demo.example
-P-1004;Tommy;Keller;
+const FILE = `Personnel number;Given name;Family name;Email;Room
+P-9001;Konstantin;Albrecht;k.albrecht@demo.example;4.17
+P-1004;Tommy;Keller;;
 `
 
 test('an administrator imports a file, mends a column, reads the report and invites', async () => {
@@ -29,6 +30,8 @@ test('an administrator imports a file, mends a column, reads the report and invi
   await page.getByText('The field "Surname" is required.').waitFor()
   expect(await page.getByRole('button', { name: 'Next' }).isDisabled()).toBe(true)
   await page.getByLabel('Family name').selectOption('Surname')
+  const draft = [...importsOf(app.tenant()).values()].find(({ filename }) => filename === file.name)!
+  Object.assign(draft.definitions[4]!, { type: 'CUSTOM_FIELD', customFieldId: '8' }) // as another administrator does
   await page.reload()
   await press('Next')
   await page.getByRole('cell', { name: 'Albrecht', exact: true }).waitFor()
@@ -38,13 +41,14 @@ test('an administrator imports a file, mends a column, reads the report and invi
   await page.getByRole('row', { name: /people.csv.*Running/ }).waitFor()
 
   await expect.poll(() => app.tenant().users.get('u4')!.firstname).toBe('Tommy')
+  expect([...app.tenant().users.values()].find(({ lastname }) => lastname === 'Albrecht')?.custom8).toBe('4.17')
   await page.reload()
   await page.getByRole('row', { name: /people.csv.*Done/ }).waitFor()
   const download = page.waitForEvent('download')
   await choose('Download import report')
   const { SheetNames, Sheets } = read(await readFile(await (await download).path()))
   const report = utils.sheet_to_json<string[]>(Sheets[SheetNames[0]!]!, { header: 1 })
-  expect(report.slice(1).map((row) => [row[2], row[5]])).toEqual([
+  expect(report.slice(1).map((row) => [row[2], row[6]])).toEqual([
     ['Albrecht', 'CREATED'],
     ['Keller', 'UPDATED'],
   ])

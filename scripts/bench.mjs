@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process'
 import { performance } from 'node:perf_hooks'
 import { longestTask, openChat, storeMessages, timeOfMessage, timeOfOpening } from './benchChat.mjs'
+import { adminScreens, memberScreens, timesOfScreen } from './benchScreens.mjs'
 import { buildApp, buildBackend, install, provideChromium } from './setup.mjs'
 
 install()
@@ -13,11 +14,13 @@ const { chromium } = await import('playwright-core')
 const PASSWORD = 'Bench-password-1'
 const RUNS = 5
 
+const much = { DEMO_USERS: '3000', DEMO_GROUPS: '500', DEMO_EVENTS: '500', DEMO_POSTS: '2000' }
+
 /** Starts the built server as `npm start` does and waits for its address. */
 async function startServer() {
   const started = performance.now()
   const server = spawn(process.execPath, ['dist-backend/main.js'], {
-    env: { ...process.env, PORT: '0', DEMO_PASSWORD: PASSWORD, DEMO_USERS: '3000', DEMO_GROUPS: '500' },
+    env: { ...process.env, ...much, PORT: '0', DEMO_PASSWORD: PASSWORD },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   const address = await new Promise((resolve, reject) => {
@@ -101,6 +104,13 @@ try {
   const other = await (await browser.newContext()).newPage()
   await showSignIn(other, server.address)
   await signIn(other, 'mara')
+  for (const [reader, screens] of [
+    [page, memberScreens],
+    [other, adminScreens],
+  ])
+    for (const screen of screens) report(screen.name, median(await timesOfScreen(reader, screen, RUNS)), 'ms', 300)
+  await Promise.all([page, other].map((reader) => reader.evaluate(() => void (location.hash = '/dashboard'))))
+  await openChat(page)
   await openChat(other)
   const messages = []
   for (let run = 0; run < RUNS; run++) messages.push(await timeOfMessage(page, other, `Message ${run}.`))

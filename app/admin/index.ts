@@ -1,10 +1,14 @@
 import type { Subject } from '@/shell/Subject'
+import { UserCacheService } from '@/user/data/UserCacheService'
 
 const PREPARES_NEXT = 1000
 
 /** From here administrators mostly go to the people, whose screen comes while nobody waits for it. */
 function frame() {
-  setTimeout(() => import('@/people/admin/UserAdministration.vue').catch(() => undefined), PREPARES_NEXT)
+  setTimeout(() => {
+    import('@/people/admin/UserAdministration.vue').catch(() => undefined)
+    UserCacheService.getAllCachedUsers().catch(() => undefined) // thousands take a while to read
+  }, PREPARES_NEXT)
   return import('./Admin.vue')
 }
 

@@ -6,18 +6,13 @@ import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { reportFailure } from '@/ui/modal/reportFailure'
+import { reportFailure, tellOfChange } from '@/ui/modal/reportFailure'
 import type { ContentRecord } from './ContentRecord'
 import { hasReader, reader } from './readers'
 import type { RecordCalls } from './recordCalls'
 import { createRecordStore, type Wrapping } from './recordStore'
 
 const FIRST_REFRESH = 20_000
-
-const GONE: [body: string, title: string] = [
-  'mynotifications.popup.body.does_not_exist_anymore',
-  'mynotifications.popup.title.does_not_exist_anymore',
-]
 
 type Entry = Pick<ContentRecord, 'id' | 'favorite'>
 
@@ -81,9 +76,8 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
 
   /** Somebody else can have deleted meanwhile what the user wants to change. */
   function report(error: unknown, failure: string, tell = true) {
-    const isGone = ServerErrorService.notFound(error)
-    reportFailure(error, log(failure), { tell: tell && (isGone ? GONE : true) })
-    if (isGone) void reload()
+    reportFailure(error, log(failure), { tell: tell && tellOfChange(error) })
+    if (ServerErrorService.notFound(error)) void reload()
   }
 
   /** What the user has asked for: tells of a failure, and fails then. */
@@ -177,8 +171,8 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     create: (record: Omit<Entity, 'id'>) => write(calls.create(record), 'creating one'),
     update: (record: Entity) => write(calls.update(record), 'changing one'),
     remove,
-    /** For administrators: all that there are. */
-    loadAll: () => perform(calls.loadAll(), 'loading all of the organisation', false),
+    /** For administrators: all that there are. Whoever shows them says by itself when they can't be loaded. */
+    loadAll: (tell = false) => perform(calls.loadAll(), 'loading all of the organisation', tell),
     write,
   }
 }

@@ -2,7 +2,7 @@ import { computed, onScopeDispose } from 'vue'
 import { navigationHistory } from '@/navigation/navigationHistory'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openGroupAddress } from '@/navigation/openGroupAddress'
-import { isComing, router } from '@/shell/router'
+import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { GroupCacheService } from './data/GroupCacheService'
 import { tabsOf } from './groupTabs'
@@ -49,8 +49,6 @@ export function useGroupController() {
     stopFollowing?.()
   })
 
-  const tabs = computed(() =>
-    groupWrapper.value ? tabsOf(groupWrapper.value).filter(({ state }) => !isComing(state)) : [],
-  )
+  const tabs = computed(() => (groupWrapper.value ? tabsOf(groupWrapper.value) : []))
   return { groupWrapper, tabs }
 }

@@ -139,6 +139,17 @@ it('walks back and forward, and forgets what is ahead after a turn', () => {
   expect(told.at(-1)).toMatchObject({ backAvailable: true, forwardAvailable: false })
 })
 
+it('leads back from a batch of documents to its kind', () => {
+  service.navigateToDocumentDispatchDefinition('d1')
+  const batch = { name: 'home.main.deliver-dispatch-mapping', params: { dispatchDefinitionId: 'd1' }, query: {} }
+  const route = vi.spyOn(router.currentRoute, 'value', 'get').mockReturnValue(batch as never)
+  service.goBackInHistory()
+  expect(place).toBe('dispatch-definition d1')
+  route.mockRestore()
+  service.goBackInHistory()
+  expect(place).toBe('dashboard')
+})
+
 it('keeps 30 places over a restart, not on Android', () => {
   for (let id = 1; id <= 31; id++) service.navigateToGroup(`g${id}`)
   expect([visited().length, visited()[0], visited().at(-1)]).toEqual([30, 'group g2', 'group g31'])

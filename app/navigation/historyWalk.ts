@@ -1,5 +1,6 @@
 import { appEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { router } from '@/shell/router'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { toAdminState, toArea, toChannel, toExternalContent, toGroup } from './moves'
 import { navigationHistory } from './navigationHistory'
@@ -28,9 +29,20 @@ export function tellAdminConsole(opened: boolean) {
 
 const isAdmin = (entry?: NavigationHistoryEntry) => entry?.type === 'app-admin-realm'
 
+/** A screen below the current place is open, not the place itself. */
+function isBelow(place?: NavigationHistoryEntry) {
+  const { below, param } = areas.documentDispatchDefinition
+  const { name, params } = router.currentRoute.value
+  return place?.type === 'documentDispatchDefinition' && name === below && params[param] === place.id
+}
+
 /** Goes one place back or forward; says whether there was one. */
 export function walk(by: -1 | 1) {
   const left = navigationHistory.current()
+  if (by < 0 && left && isBelow(left)) {
+    open(left)
+    return true
+  }
   const reached = navigationHistory.step(by)
   if (!reached) return false
   if (by < 0) NotificationFactory.back()

@@ -15,6 +15,8 @@ export const areas = {
     state: 'home.main.dispatch-definition',
     key: 'dispatch-definition',
     param: 'dispatchDefinitionId',
+    /** Its batches are no places of their own: back leads from them to it. */
+    below: 'home.main.deliver-dispatch-mapping',
   },
 } as const
 

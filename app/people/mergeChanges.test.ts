@@ -2,13 +2,31 @@ import { expect, it } from 'vitest'
 import { mergeChanges } from './mergeChanges'
 
 it('keeps what two administrators have changed in one record at the same time', () => {
-  const option = (id: string, name = id) => ({ id, name })
-  const before = { title: 'Site', isOn: true, options: ['a', 'b', 'c'].map((id) => option(id)) }
-  const edited = { title: 'Place', isOn: true, options: [option('c'), option('a', 'A'), option('new')] }
-  const newest = { title: 'Site', isOn: false, options: [option('a'), option('b'), option('c', 'C'), option('d')] }
-  expect(mergeChanges({ before, edited, newest }, 'options', ({ id }) => id)).toEqual({
-    title: 'Place',
+  const option = (id: string, position: number, name = id) => ({ id, position, name })
+  const before = {
+    title: { de: 'Ort', en: 'Site' },
+    isOn: true,
+    rule: { site: ['b'] },
+    options: [option('a', 1), option('b', 2), option('c', 3)],
+  }
+  const edited = {
+    title: { de: 'Standort', en: 'Site' },
+    isOn: true,
+    rule: undefined,
+    options: [option('c', 1), option('a', 2, 'A'), option('new', 3)],
+  }
+  const newest = {
+    title: { de: 'Ort', en: 'Place' },
     isOn: false,
-    options: [option('c', 'C'), option('a', 'A'), option('new'), option('d')],
+    rule: { site: ['b', 'c'] },
+    options: [option('a', 1), option('b', 2), option('c', 3, 'C'), option('d', 4)],
+  }
+  expect(
+    mergeChanges<Partial<typeof before>, 'options'>({ before, edited, newest }, 'options', ({ id }) => id),
+  ).toEqual({
+    title: { de: 'Standort', en: 'Place' },
+    isOn: false,
+    rule: undefined,
+    options: [option('c', 1, 'C'), option('a', 2, 'A'), option('new', 3), option('d', 4)],
   })
 })

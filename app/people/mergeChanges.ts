@@ -2,26 +2,34 @@ import { is } from 'quasar'
 import { changesOf } from '@/tenant/tenantChanges'
 
 /** A list that two people have changed: what either has added, removed or edited holds, in the order of `edited`. */
-export function mergeLists<T>(before: T[], edited: T[], newest: T[], idOf: (entry: T) => unknown) {
+function mergeLists<T>(before: T[], edited: T[], newest: T[], idOf: (entry: T) => unknown) {
   const find = (list: T[], entry: T) => list.find((other) => idOf(other) === idOf(entry))
   const own = edited.flatMap((entry) => {
     const old = find(before, entry)
     const now = old && find(newest, entry)
     if (old && !now) return [] // somebody else has removed it
-    return now && is.deepEqual(old, entry) ? now : entry
+    return now && is.object(old) && is.object(entry) && is.object(now) ? mergeRecords(old, entry, now) : entry
   })
   return [...own, ...newest.filter((entry) => !find(before, entry) && !find(edited, entry))]
 }
 
+/** Value by value, and the texts language by language. */
+function mergeRecords<T extends object>(before: T, edited: T, newest: T): T {
+  const changes = changesOf(before, edited)
+  for (const key of Object.keys(changes) as (keyof T)[]) {
+    const [old, own, now] = [before[key], edited[key], newest[key]]
+    if (is.object(old) && is.object(own) && is.object(now)) changes[key] = mergeRecords(old, own, now)
+  }
+  return { ...newest, ...changes }
+}
+
 /** The server takes a record as a whole. It gets the newest one with what was edited: nobody undoes others' changes. */
 export function mergeChanges<T extends object, Key extends keyof T>(
-  versions: { before: T; edited: T; newest: T },
+  { before, edited, newest }: { before: T; edited: T; newest: T },
   list: Key,
   idOf: (entry: T[Key] extends (infer Entry)[] | undefined ? Entry : never) => unknown,
 ): T {
-  const { before, edited, newest } = versions
-  const changes = changesOf(before, edited)
   const listOf = (record: T) => (record[list] ?? []) as Parameters<typeof idOf>[0][]
-  if (list in changes) changes[list] = mergeLists(listOf(before), listOf(edited), listOf(newest), idOf) as T[Key]
-  return { ...newest, ...changes }
+  const merged = mergeLists(listOf(before), listOf(edited), listOf(newest), idOf)
+  return { ...mergeRecords(before, edited, newest), [list]: merged }
 }

@@ -2,14 +2,12 @@ import type { RouteRecordRaw, RouteRecordSingleViewWithChildren } from 'vue-rout
 import { enterHome } from '@/home/enterHome'
 import { installed, type LoadScreen } from '@/shell/Subject'
 
-/** The folders bring their screens; for a state that has none yet, one says so and leads home. */
-const screenOf = (name: string): LoadScreen | undefined =>
-  installed.find(({ screens }) => screens?.[name])?.screens![name]
-const later: LoadScreen = () => import('@/home/placeholder/Placeholder.vue')
+/** The folders bring their screens. */
+const screenOf = (name: string): LoadScreen => installed.find(({ screens }) => screens?.[name])!.screens![name]!
 
 /** One state: its name is what the whole app navigates to. Values of the address reach the screen as props. */
 const state = (name: string, path: string, props: object | true = true) =>
-  ({ name, path, component: screenOf(name) ?? later, props, meta: { isComing: !screenOf(name) } }) as RouteRecordRaw
+  ({ name, path, component: screenOf(name), props }) as RouteRecordRaw
 /** What stands around the screens of several states. */
 const frame = (name: string) => screenOf(name) as RouteRecordSingleViewWithChildren['component']
 

@@ -2,8 +2,9 @@ import { BASE_CONFIG, Config } from './config'
 
 type Level = 'info' | 'warning' | 'error'
 
-/** Addresses of pictures and of the chat socket carry the token as a value. */
-const TOKEN_IN_ADDRESS = /(X-AUTH-TOKEN=)[^&\s"]+/gi
+/** Addresses of pictures and of the chat socket carry the token as a value, those of searches whom somebody looks for. */
+const SECRET_IN_ADDRESS =
+  /(X-AUTH-TOKEN=|[?&](?:alias|custom\d+|firstname|lastname|mobilePhoneNumber|text|username|value)=)[^&\s"]+/gi
 
 const context: { tags: Record<string, string>; extra: Record<string, string>; user?: { id: string } } = {
   tags: {},
@@ -18,7 +19,7 @@ export const errorReporter = {
 
   captureMessage(message: string, level: Level) {
     if (!Config.errorReportingInitialized) return
-    message = message.replace(TOKEN_IN_ADDRESS, '$1<removed>')
+    message = message.replace(SECRET_IN_ADDRESS, '$1<removed>')
     console[level === 'warning' ? 'warn' : level](message)
     const url = BASE_CONFIG.settings.errorReportingUrl
     if (!url) return

@@ -34,8 +34,9 @@ search.put('/', async (call) => {
   return call.json({ users: [...found].map((id) => userFor(tenant, me, tenant.users.get(id)!)) })
 })
 
+/** Only for administrators: it would tell others what profiles hide from them. */
 search.put('/visibility', async (call) => {
-  const { tenant } = signedIn(call)
+  const { tenant } = signedInAdmin(call)
   const visibility = idListsOf((await bodyOf(call)).visibility)
   const reached = presentUsers(tenant).filter((user) => matchesVisibility(visibility, user))
   return call.json(reached.map((user) => user.id))

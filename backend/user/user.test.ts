@@ -81,6 +81,10 @@ test('a dynamic user group follows the profiles, and so do the rights that hang 
   expect(claimsIn(tom).permissions).toContain('M#g4')
   await call('PUT', 'user/v1/u4/profile', { custom2: '2' }, mara)
   expect(await members()).not.toContain('u4')
+  const reach = async (asked: string) =>
+    (await call('PUT', 'user/v1/search/visibility', { visibility: { custom2: ['2'] } }, asked)).data
+  expect(await reach(mara)).toContain('u4')
+  expect(await reach(tom)).not.toContain('u4')
   const { token } = await call('GET', 'user/v1/u4', undefined, tom)
   expect(claimsIn(token).permissions).not.toContain('M#g4')
   expect((await call('GET', 'user/v1/usergroup', undefined, tom)).data).toHaveLength(2)

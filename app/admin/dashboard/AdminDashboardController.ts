@@ -1,6 +1,7 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { AppInvitationService } from '@/account/invitation/AppInvitationService'
 import type { Id } from '@/shell/records'
+import { useViewEvents } from '@/shell/viewEvents'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
@@ -16,6 +17,7 @@ export function useAdminDashboard() {
   const adminUsers = shallowRef<UserWrapper[]>([])
 
   async function loadFigures() {
+    errorGettingStatistic.value = false
     try {
       figures.value = await AppAdminStatisticService.getStatisticForNumberOfDays(PERIOD_DAYS)
     } catch (error) {
@@ -34,6 +36,7 @@ export function useAdminDashboard() {
 
   void loadFigures()
   void loadAdministrators()
+  useViewEvents({ entered: () => errorGettingStatistic.value && void loadFigures() })
 
   return reactive({
     figures,

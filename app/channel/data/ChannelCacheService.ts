@@ -57,15 +57,6 @@ async function loadUserReachCount(wrapper: ChannelWrapper) {
   else reachAsked.delete(id)
 }
 
-/** The user has deleted an attached document. */
-function forgetDocument({ article, languagesArticleDocuments: lists }: ArticleWrapper, galleryId: Id) {
-  const { languagesDocumentGalleryIds: ids } = article
-  for (const language in ids) ids[language] = ids[language]!.filter((id) => id !== galleryId)
-  for (const language in lists)
-    lists[language] = lists[language]!.filter((document) => document.galleryId !== galleryId)
-  channelStore.changed()
-}
-
 const getArticleLink = (channelId: Id, articleId: Id) =>
   `${ZvUtilsService.getWebBaseUrl()}/content/${encodeURIComponent(channelId)}?articleId=${encodeURIComponent(articleId)}`
 
@@ -129,7 +120,6 @@ export const ChannelCacheService = {
   refreshDocumentInfos: (_channelWrapper: ChannelWrapper, wrapper: ArticleWrapper) => loadDocuments(wrapper),
   /** Resolves when documents that are being loaded are there. */
   documentsLoaded,
-  forgetDocument,
 
   ...articleSaving,
   ...articleMarks,

@@ -33,6 +33,23 @@ it('finds a kind right after the sign-in, and nothing of it stays for the next u
   await expect(dispatch.getOrLoadCachedDispatchMapping('dd1', 'dm2')).rejects.toMatchObject({ status: 404 })
 })
 
+it('takes what another sender has deleted as deleted', async () => {
+  await backend.signInHere('lea')
+  const batch = (await dispatch.getOrLoadCachedDispatchMapping('dd1', 'dm2'))!
+  const remove = () => dispatch.deleteDocumentDispatchMappingEntry(batch, { id: 'de5' })
+  await remove()
+  await expect(remove()).resolves.toBeUndefined()
+})
+
+it('tells an administrator when a new kind could not be stored, also when only its place is not known', async () => {
+  const told = vi.spyOn(NotificationFactory, 'unexpectedError').mockImplementation(() => undefined)
+  await backend.signInHere('mara')
+  await backend.cause('fail', { status: 500, match: 'definition/admin' })
+  await expect(dispatch.createDocumentDispatchDefinition({} as never)).rejects.toMatchObject({ status: 500 })
+  expect(told).toHaveBeenCalledOnce()
+  told.mockRestore()
+})
+
 it('takes a favourite back when the server refuses', async () => {
   const told = vi.spyOn(NotificationFactory, 'unexpectedError').mockImplementation(() => undefined)
   await backend.signInHere('lea')

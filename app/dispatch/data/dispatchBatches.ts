@@ -45,8 +45,17 @@ async function take(request: Promise<DocumentDispatchMapping>, what: string) {
   return mapping
 }
 
+/** Another sender can have been faster. */
+async function unlessGone(deletion: Promise<unknown>) {
+  try {
+    await deletion
+  } catch (error) {
+    if (!ServerErrorService.notFound(error)) throw error
+  }
+}
+
 async function deleteDocumentDispatchMapping({ id, dispatchDefinitionId }: DocumentDispatchMapping) {
-  await ask(data.deleteDocumentDispatchMapping(id), 'deleting documentDispatchMapping', true)
+  await ask(unlessGone(data.deleteDocumentDispatchMapping(id)), 'deleting documentDispatchMapping', true)
   lists.delete(dispatchDefinitionId)
 }
 
@@ -54,7 +63,8 @@ async function deleteDocumentDispatchMappingEntry(
   { id }: Pick<DocumentDispatchMapping, 'id'>,
   entry: Pick<DocumentDispatchMappingEntry, 'id'>,
 ) {
-  await ask(data.deleteDocumentDispatchMappingEntry(id, entry.id), 'deleting documentDispatchMappingEntry', true)
+  const deletion = unlessGone(data.deleteDocumentDispatchMappingEntry(id, entry.id))
+  await ask(deletion, 'deleting documentDispatchMappingEntry', true)
 }
 
 /** The batches of personal documents, and the files in them. */

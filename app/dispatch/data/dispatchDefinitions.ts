@@ -42,11 +42,12 @@ async function findDocumentDispatchDefinition(id: Id) {
   return cache.find(id)
 }
 
-const loadDocumentDispatchDefinitionsForAdminRealm = async () => (await cache.loadAll()).toSorted(inOrder)
+const loadDocumentDispatchDefinitionsForAdminRealm = async (tell = false) =>
+  (await cache.loadAll(tell)).toSorted(inOrder)
 
 /** It comes last. */
 async function createDocumentDispatchDefinition(definition: NewDispatchDefinition) {
-  const others = await loadDocumentDispatchDefinitionsForAdminRealm()
+  const others = await loadDocumentDispatchDefinitionsForAdminRealm(true)
   return cache.create({ ...definition, favorite: false, position: others.length + 1 })
 }
 
@@ -58,7 +59,7 @@ function reorderDocumentDispatchDefinitions(definitions: DocumentDispatchDefinit
 
 async function deleteDocumentDispatchDefinition({ id }: Pick<DocumentDispatchDefinition, 'id'>) {
   await cache.remove(id)
-  const others = await loadDocumentDispatchDefinitionsForAdminRealm()
+  const others = await loadDocumentDispatchDefinitionsForAdminRealm().catch(() => []) // it is deleted all the same
   if (others.length) await reorderDocumentDispatchDefinitions(others)
 }
 

@@ -99,4 +99,7 @@ test('writes columns in their order, wide enough, and what it writes can be read
   expect(cols.map(({ fieldName }) => fieldName)).toEqual(['Text', 'Number', 'last'])
   expect(data[0]).toEqual({ 0: cell('Text', formula), 1: cell('Number', '0') })
   expect(data[1]![0]!.value).toMatch(/^x{32766}…$/)
+
+  await XlsxService.writeExcelFile({ 1: 'Name' }, [{ 1: 'Jörg' }], 'Report', 'Report - people.CSV')
+  expect(await saved!.text()).toContain('Jörg')
 })

@@ -6,7 +6,14 @@ export type SheetRow = Record<string, string | number | undefined>
 /** In characters. Longer texts make no valid file. */
 const CELL_LIMIT = 32_767
 const NUMBER_WIDTH = 10
-const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
+/** What a file's name can ask for. */
+const types = {
+  xlsx: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
+  xls: 'application/vnd.ms-excel',
+  csv: 'text/csv',
+}
+const formatOf = (fileName: string) =>
+  (Object.keys(types) as (keyof typeof types)[]).find((ending) => fileName.toLowerCase().endsWith(`.${ending}`))
 
 /** The library is large: screens that will need it let it load while the user still reads. */
 const init = () => import('@e965/xlsx')
@@ -51,7 +58,7 @@ const fitting = (value: string | number | undefined) =>
 
 /**
  * Lets the user save a table as a spreadsheet. The keys of `columns` give the columns; its texts only show when it is also
- * the first of the rows.
+ * the first of the rows. The end of the file's name gives the format.
  */
 async function writeExcelFile(columns: SheetRow, rows: SheetRow[], sheetName: string, fileName: string) {
   const { utils, write } = await init()
@@ -60,8 +67,9 @@ async function writeExcelFile(columns: SheetRow, rows: SheetRow[], sheetName: st
   sheet['!cols'] = keys.map((key) => widthOf(key, rows))
   const book = utils.book_new()
   utils.book_append_sheet(book, sheet, sheetName)
-  const bytes = write(book, { type: 'array', bookType: 'xlsx', compression: true }) as ArrayBuffer
-  saveInBrowser(new Blob([bytes], { type: TYPE }), fileName)
+  const format = formatOf(fileName)
+  const bytes = write(book, { type: 'array', bookType: format ?? 'xlsx', compression: true }) as ArrayBuffer
+  saveInBrowser(new Blob([bytes], { type: types[format ?? 'xlsx'] }), format ? fileName : `${fileName}.xlsx`)
 }
 
 /** Reads and writes spreadsheets. */

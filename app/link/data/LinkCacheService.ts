@@ -39,11 +39,11 @@ function reorderLinks(links: QuickLink[]) {
   return cache.write(LinkDataService.reorder({ linkOrders }), 'reordering them')
 }
 
-const loadLinksForAdminRealm = async () => (await cache.loadAll()).toSorted(inOrder)
+const loadLinksForAdminRealm = async (tell = false) => (await cache.loadAll(tell)).toSorted(inOrder)
 
 /** It comes last. */
 async function createLink(link: NewQuickLink) {
-  const others = await loadLinksForAdminRealm()
+  const others = await loadLinksForAdminRealm(true)
   return cache.create({ ...link, position: others.length + 1 })
 }
 

@@ -248,17 +248,3 @@ it('tells of a group that the user was added to, not of those that come with the
   await vi.waitUntil(() => group('added')?.badges)
   expect(shown).toHaveBeenCalledTimes(1)
 })
-
-it('leaves out of the sums what no screen can clear yet', async () => {
-  raiseGroupBadge(tenant(), 'g1', 'eventNew', 'e20', 'u1')
-  await badgeLoading.loadAnew()
-  const { sum, eventSum } = badges('g1')
-  expect(eventSum).toBeGreaterThan(0)
-  const removeRoutes = ['home.main.group.events', 'home.main.my-documents'].map((name) =>
-    router.addRoute({ name, path: `/${name}`, component: {}, meta: { isComing: true } }),
-  )
-  await badgeLoading.loadAnew()
-  expect(badges('g1')).toMatchObject({ eventSum, sum: sum - eventSum })
-  await vi.waitFor(() => expect(totals()!.dispatchMappingBadgeCount).toBeUndefined())
-  for (const remove of removeRoutes) remove()
-})

@@ -17,7 +17,6 @@ import type {
 } from '@/shell/Badge'
 import { BadgeDataService } from './BadgeDataService'
 import { channelSummary, formSummary, groupSummary, withEmptied, withoutEmptyLists } from './badgeRules'
-import { isComing } from '@/shell/router'
 import { subjects } from '@/shell/subjects'
 import { badgeTotals } from './badgeTotals'
 
@@ -80,11 +79,7 @@ function createKind<Wrapper extends BadgedWrapper, Summary extends { sum: number
 }
 
 /** The numbers of a tab go when it is looked at. Pictures have no such tab: only all news together clear them. */
-function canBeCleared(sum: string) {
-  if (sum === 'eventSum') return !isComing('home.main.group.events')
-  if (sum === 'memberSum') return !isComing('home.main.group.members')
-  return sum !== 'gallerySum'
-}
+const canBeCleared = (sum: string) => sum !== 'gallerySum'
 
 export const groupKind = createKind<GroupWrapper, GroupBadgeSummary>({
   name: 'group',

@@ -4,7 +4,6 @@ import type { Id } from '@/shell/records'
 import { appBadge } from '@/device/appBadge'
 import { appEvents } from '@/shell/events'
 import { pageTitle } from '@/shell/pageTitle'
-import { isComing } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { BadgeTotals } from '@/shell/Badge'
@@ -24,7 +23,7 @@ const current = () =>
     groups: GroupCacheService.getBadgeCountSum(),
     channels: subjects.channel?.badges.getBadgeCountSum(),
     forms: subjects.form?.badges.getBadgeCountSum(),
-    dispatch: isComing('home.main.my-documents') ? undefined : dispatchEntries?.length,
+    dispatch: dispatchEntries?.length,
   })
 
 function tell() {

@@ -2,6 +2,7 @@ import { computed } from 'vue'
 import { XlsxService } from '@/document/spreadsheet/XlsxService'
 import { pickPortrait } from '@/document/upload/pickPortrait'
 import { t } from '@/shell/languages/texts'
+import { useViewEvents } from '@/shell/viewEvents'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { showActions } from '@/ui/modal/showActions'
@@ -20,6 +21,12 @@ export const mayHavePicture = ({ smallProfile }: UserWrapper) => !smallProfile.i
 /** The directory, with all that administrators do with the people in it. */
 export function useUserAdministration(showResults: () => void) {
   const people = useDirectoryController(showResults, true)
+
+  let wasLeft = false
+  useViewEvents({
+    entered: () => wasLeft && people.refresh(), // an import, for one, has brought others
+    left: () => (wasLeft = true),
+  })
 
   async function editProfile(userWrapper: UserWrapper) {
     const dialog = ZvModalService.showEditProfile({ userWrapper, modalId: 'modal-editprofile' })

@@ -54,3 +54,15 @@ test('a text that is typed while everybody loads is looked for in the new list',
   await flushPromises()
   expect(directory.found.allUsersFromServer.map(({ user }) => user.id)).toEqual(['new'])
 })
+
+test('who has come meanwhile joins the list, which stays where it is', async () => {
+  const load = vi.spyOn(UserSearchService, 'getAllUsers').mockResolvedValueOnce(answer('a'))
+  const directory = useDirectoryController(() => {})
+  await flushPromises()
+  const { searchNumber } = directory
+  load.mockResolvedValueOnce(answer('a', 'b'))
+  directory.refresh()
+  await flushPromises()
+  expect(directory.found.fullCount).toBe(2)
+  expect(directory.searchNumber).toBe(searchNumber)
+})

@@ -77,7 +77,7 @@ test('the report of an import stands in the place of its last column when that w
       { data: [{ fieldId: '1', value: 'gone' }], state: 'CREATED' },
     ],
   } as unknown as UserImportData)
-  expect(name).toBe('Report - people.2026.xlsx')
+  expect(name).toBe('Report - people.2026.csv')
   expect(rows.map((row) => Object.values(row))).toEqual([
     ['Surname', 'Site', 'Invitation Code', 'Import State', 'Import State Description'],
     ['Berg', 'Berlin', 'AB12', 'ERROR', '1) Site: taken 2) too long'],

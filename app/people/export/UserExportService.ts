@@ -99,14 +99,15 @@ const ofReport: FurtherColumn[] = [
 ]
 
 function save(rows: SheetRow[], sheetName: string, fileName: string) {
-  return XlsxService.writeExcelFile(rows[0]!, rows, sheetName, `${fileName}.xlsx`)
+  return XlsxService.writeExcelFile(rows[0]!, rows, sheetName, fileName)
 }
 
 /** Lets administrators save people as a spreadsheet. */
 export const UserExportService = {
   /** What `UserSearchService.serverExportSearch` has found, in a form that can be imported again. */
-  generateExportFile: (found: Table) => save(sheetRows(found, ofExport()), 'User Export', `Export ${dayjs().format()}`),
-  /** What an import has done with each of its rows. */
+  generateExportFile: (found: Table) =>
+    save(sheetRows(found, ofExport()), 'User Export', `Export ${dayjs().format()}.xlsx`),
+  /** What an import has done with each of its rows, in a file like the one that was imported. */
   generateReportFile: (table: Table) =>
-    save(sheetRows(table, ofReport), 'User Import Report', `Report - ${table.filename.replace(/\.[^.]*$/, '')}`),
+    save(sheetRows(table, ofReport), 'User Import Report', `Report - ${table.filename}`),
 }

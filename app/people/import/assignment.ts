@@ -24,7 +24,7 @@ function optionFor(value: string, options: MultiSelectAttribute[], mappings: Map
     return options.find(({ multiSelectAttributeId }) => multiSelectAttributeId === id)
   }
   const languages = [ZvLanguageService.getLanguage(), ZvLanguageService.getFallbackLanguage()]
-  return options.findLast(({ names }) => languages.some((language) => names[language] === value))
+  return options.findLast(({ names }) => languages.some((language) => names[language]?.trim() === value))
 }
 
 function assignOptions(

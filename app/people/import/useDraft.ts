@@ -1,7 +1,9 @@
-import { ref } from 'vue'
+import { is } from 'quasar'
+import { ref, watch } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
 import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { useViewEvents } from '@/shell/viewEvents'
 import { keptForm } from '@/ui/modal/keptForm'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -15,6 +17,7 @@ import { importMoves } from './importMoves'
 
 interface Kept {
   id: Id
+  /** Of the columns that were changed: the others stay as somebody else may have stored them meanwhile. */
   definitions?: UserImportDefinition[]
   inviteUsers?: boolean
 }
@@ -27,9 +30,10 @@ export function useDraft(id: Id) {
   const table = ref<UserImportTable>()
   const hasFailed = ref(false)
   const inviteUsers = ref(false)
-  let stored: Kept = { id }
+  let stored: UserImportDefinition[] = []
   let loadedVersion = ''
   const definitions = () => table.value!.cols.map(UserImportService.definitionOf)
+  const changed = () => definitions().filter((definition, index) => !is.deepEqual(definition, stored[index]))
 
   async function load() {
     hasFailed.value = false
@@ -40,8 +44,11 @@ export function useDraft(id: Id) {
       const kept = choices.take({ id })
       table.value = UserImportService.transformServerData(draft)
       saved()
-      if (kept?.definitions)
-        table.value = UserImportService.transformServerData({ ...draft, definitions: kept.definitions })
+      const own = new Map(kept?.definitions?.map((definition) => [definition.fieldId, definition]))
+      if (own.size) {
+        const merged = draft.definitions.map((definition) => own.get(definition.fieldId) ?? definition)
+        table.value = UserImportService.transformServerData({ ...draft, definitions: merged })
+      }
       inviteUsers.value = kept?.inviteUsers ?? false
       keep()
     } catch (error) {
@@ -51,11 +58,17 @@ export function useDraft(id: Id) {
     }
   }
   useViewEvents({ entered: () => void (table.value ?? load()) })
+  watch(ZvLanguageService.getLanguage, () => table.value && load()) // the table names its fields
 
-  const keep = () => choices.keep({ definitions: definitions(), inviteUsers: inviteUsers.value }, stored, { id })
+  const keep = () =>
+    choices.keep(
+      { definitions: changed(), inviteUsers: inviteUsers.value },
+      { definitions: [], inviteUsers: false },
+      { id },
+    )
   /** The server knows how the columns are assigned. */
   function saved() {
-    stored = { id, definitions: definitions(), inviteUsers: false }
+    stored = definitions()
   }
 
   /**
@@ -80,5 +93,15 @@ export function useDraft(id: Id) {
     return false
   }
 
-  return { table, hasFailed, inviteUsers, load, keep, saved, change, forget: () => choices.forget({ id }) }
+  return {
+    table,
+    hasFailed,
+    inviteUsers,
+    load,
+    isChanged: () => changed().length > 0,
+    keep,
+    saved,
+    change,
+    forget: () => choices.forget({ id }),
+  }
 }

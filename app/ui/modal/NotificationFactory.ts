@@ -70,7 +70,6 @@ export const NotificationFactory = {
     showNotice({ kind: 'success', message, subject }, MEDIUM),
   info: timed('info', LONG),
   warning: timed('warning', MEDIUM),
-  comingSoon: () => showNotice({ kind: 'comingSoon', message: 'Functionality coming soon...' }, MEDIUM),
   back: () => showNotice({ kind: 'back' }, SHORT),
   forward: () => showNotice({ kind: 'forward' }, SHORT),
   /** Blocks the page until `hide` or the next notice. */

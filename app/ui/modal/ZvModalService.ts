@@ -1,4 +1,3 @@
-import { NotificationFactory } from './NotificationFactory'
 import {
   ModalPresenterService,
   type LoadDialog,
@@ -27,14 +26,6 @@ const row =
 
 export const fromBottom = row('showFromBottom')
 export const fromRight = row('showFromRight')
-
-/** A dialog that a coming version brings: callers are ready for it and the user is told. */
-export const coming =
-  <Parameters, Result = void>(): ShowDialog<Parameters, Result> =>
-  () => {
-    NotificationFactory.comingSoon()
-    return Promise.resolve(null)
-  }
 
 /** The operations of all dialogs; each folder names its own. */
 // oxlint-disable-next-line typescript/no-empty-object-type

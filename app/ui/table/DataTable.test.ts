@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
 import { nextTick } from 'vue'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { Config } from '@/shell/config'
 import DataTable from './DataTable.vue'
 import { fittingColumns, type TableColumn } from './tableRows'
@@ -35,6 +35,18 @@ const columns: TableColumn<Person>[] = [
   },
 ]
 
+/** Tells the table that its end is in sight. */
+let reachEnd: () => void
+vi.stubGlobal(
+  'IntersectionObserver',
+  class {
+    constructor(callback: (entries: { isIntersecting: boolean }[]) => void) {
+      reachEnd = () => callback([{ isIntersecting: true }])
+    }
+    observe() {}
+    disconnect() {}
+  },
+)
 beforeEach(() => void (Config.ScreenDimensions = { height: 800 } as typeof Config.ScreenDimensions))
 
 function open(rows = people) {
@@ -90,6 +102,17 @@ test('new rows leave page, order and filters as they are', async () => {
   await table.setProps({ rows: many.slice(0, 10) }) // the page is gone
   await nextTick()
   expect(names()).toEqual(['P1', 'P3', 'P5', 'P7', 'P9'])
+})
+
+test('of all rows those are drawn that people come to', async () => {
+  const { table, names, set } = open(Array.from({ length: 250 }, (_row, number) => person(String(number), 'P', '', '')))
+  await table.get('.zv-table__tools select').setValue('0')
+  expect(names()).toHaveLength(100)
+  reachEnd()
+  await nextTick()
+  expect(names()).toHaveLength(200)
+  await set(0, 'p')
+  expect(names()).toHaveLength(100)
 })
 
 test('what matters least folds first', () => {

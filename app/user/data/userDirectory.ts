@@ -14,6 +14,8 @@ const STORED_RESULT = 'user-directory-cache'
 
 /** All users of the directory, as the server last sent them. */
 let allUsers: UserSearchResult | undefined
+/** What this run has stored of them: megabytes that needn't be written again. */
+let storedText: string | undefined
 
 const toResult = ({ users, fullCount }: { users: User[]; fullCount: number }): UserSearchResult => ({
   allUsersFromServer: users.map((user) => userStore.update(user)),
@@ -69,7 +71,10 @@ async function store(result: UserSearchResult) {
   const text = await toTextInSlices(users)
   if (allUsers !== result) return // a newer list, or nobody is signed in any more
   const { fullCount } = result
-  ZvNonvolatileStorage.setItemOnlyNonVolatile(STORED_RESULT, `{"allUsersFromServer":${text},"fullCount":${fullCount}}`)
+  const whole = `{"allUsersFromServer":${text},"fullCount":${fullCount}}`
+  if (whole === storedText) return
+  storedText = whole
+  ZvNonvolatileStorage.setItemOnlyNonVolatile(STORED_RESULT, whole)
 }
 
 export interface VisibleUser {
@@ -125,7 +130,7 @@ export const userDirectory = {
   findUserByEmailAddress: finder(UserDataService.findUserByEmailAddress, 'email'),
   findUserByMobilePhoneNumber: finder(UserDataService.findUserByMobilePhoneNumber, 'mobile phone number'),
   forget() {
-    allUsers = undefined
+    allUsers = storedText = undefined
     ZvNonvolatileStorage.removeItem(STORED_RESULT).catch(() => undefined) // logged by the storage
   },
 }

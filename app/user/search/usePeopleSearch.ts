@@ -39,12 +39,15 @@ export function usePeopleSearch({
   const isSearching = ref(false)
   const error = ref<string>()
   let newest = 0
+  /** The search that the list belongs to: `refresh` brings news to it. */
+  let asked = 0
   /** There are more people than the list of all of them can hold. */
   let isPartOfAll = false
 
   /** Only the newest search fills the list, however the answers come in. */
-  async function run(search: (isNewest: () => boolean) => Promise<unknown>) {
+  async function run(search: (isNewest: () => boolean) => Promise<unknown>, isRefresh = false) {
     const mine = ++newest
+    if (!isRefresh) asked = mine
     const isNewest = () => mine === newest
     isSearching.value = true
     error.value = undefined
@@ -60,12 +63,12 @@ export function usePeopleSearch({
 
   function fill(result: FoundUsers) {
     found.value = result
-    searchNumber.value = newest
+    searchNumber.value = asked
   }
 
   /** Takes a list over; a running search doesn't replace it any more. */
   function show(result: FoundUsers, filter: UserSearchFilter = {}) {
-    newest++
+    asked = ++newest
     isSearching.value = false
     fill(result)
     searched.value = filter
@@ -83,25 +86,30 @@ export function usePeopleSearch({
   }
 
   /** Also closed accounts are asked for: only the whole list is stored, in which names are looked for. */
-  const loadAll = () =>
+  const loadAll = (isRefresh = false) =>
     run(async (isNewest) => {
       const people = await instead?.()
       if (people) return isNewest() && fill(only(people))
-      const all = await UserSearchService.getAllUsers(undefined, (stored) => isNewest() && merge(stored))
+      const showStored = (stored: FoundUsers) => isNewest() && merge(stored)
+      const all = await UserSearchService.getAllUsers(undefined, isRefresh ? undefined : showStored)
       isPartOfAll = all.moreHitsAvailable
-      if (isNewest()) merge(all)
-      else if (text.value && !isAdvanced.value) await findByName() // the list in which it looks is a new one
-    })
+      if (isAdvanced.value) return
+      if (text.value.trim()) await findByName(isRefresh) // the list in which it looks is a new one
+      else if (isNewest()) merge(all)
+    }, isRefresh)
 
   /** Looks through the stored list of all users; the server is only asked when there is none. */
-  const findByName = () =>
+  const findByName = (isRefresh = false) =>
     run(async (isNewest) => {
       const find = () => UserSearchService.findUsersInCache(text.value, findsEnabledOnly)
       const hits = await find().catch(() => UserSearchService.getAllUsers().then(find))
       const held = UserSearchService.findUsersInOwnGroups(text.value, enabledOnly)
       if (!isNewest()) return
       fill({ ...only(UserSearchService.mergeSearchResult(held, hits)), moreHitsAvailable: isPartOfAll })
-    })
+    }, isRefresh)
+
+  /** Brings what has changed while other screens were open. The list stays where it is, and so do the hits of the form. */
+  const refresh = () => void (isAdvanced.value || loadAll(true))
 
   const search = () => (text.value.trim() ? findByName() : loadAll())
 
@@ -136,6 +144,7 @@ export function usePeopleSearch({
     error,
     show,
     search,
+    refresh,
     advancedSearch,
     toggleMode,
   }
