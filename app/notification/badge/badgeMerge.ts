@@ -12,6 +12,8 @@ import { badgeTotals } from './badgeTotals'
 const announcedGroups = new Map<Id, ServerBadges>()
 /** What the user was added to while the app was open: the first badges there are news. */
 const joinedGroups = new Set<Id>()
+/** The groups of the last answer. The list of groups can have brought a new one before its badges. */
+let lastGroups: Set<Id> | undefined
 const announcedChannels = new Set<Id>()
 const announcedForms = new Set<Id>()
 
@@ -76,6 +78,9 @@ function addNew(announced: Set<Id>, unknown: [Id, ServerBadges][]) {
 
 /** Takes over what the server says is new to the user, and tells what has become new since the last time. */
 function merge({ badges, channelBadges, formBadges, dispatchMappingBadges = [] }: UserBadges) {
+  const groups = new Set(Object.keys(badges ?? {}))
+  if (lastGroups) for (const id of groups) if (!lastGroups.has(id)) joinedGroups.add(id)
+  lastGroups = groups
   mergeKind(groupKind, badges, announceNews).forEach(announceGroup)
 
   const newChannelIds = addNew(announcedChannels, mergeKind(channelKind, channelBadges))
@@ -96,6 +101,7 @@ function merge({ badges, channelBadges, formBadges, dispatchMappingBadges = [] }
 function reset() {
   announcedGroups.clear()
   joinedGroups.clear()
+  lastGroups = undefined
   announcedChannels.clear()
   announcedForms.clear()
 }
