@@ -237,3 +237,21 @@ it('leads home whoever looks at a channel that has gone, and forgets all when th
   expect(channels.getContentMetaData().cachedChannelWrappers).toEqual([])
   expect(channels.findArticle('c1a25')).toBeUndefined()
 })
+
+it('a post that somebody deletes while it is read leaves the screen, and its reader is told once', async () => {
+  await channels.refreshChannelArticles(find())
+  const wrapper = lists().articleWrappers![0]!
+  const { id } = wrapper.article
+  const closed = vi.fn<() => void>()
+  const stop = appEvents.on('close-article-modal', closed)
+  await ContentDataService.deleteArticle('c1', id)
+  await Promise.allSettled([
+    channels.toggleArticleReaction(find(), wrapper),
+    channels.loadArticleComments(find(), wrapper),
+    channels.markArticleAsReadForStatistics(find(), wrapper),
+  ])
+  expect(told.mock.calls.map(([title]) => title)).toEqual(['The post is no longer available'])
+  expect(closed).toHaveBeenCalledTimes(1)
+  expect(idsOf(lists().articleWrappers)).not.toContain(id)
+  stop()
+})

@@ -68,6 +68,17 @@ function announceGroup([groupId, badges]: [Id, ServerBadges]) {
   appEvents.send('group:new', { groupId })
 }
 
+/** The groups that are held here and missing in the server's last answer. */
+let missingGroups = new Set<Id>()
+
+/** Only an open chat tells that its group has gone. All others are noticed here, since the server names every group. */
+function findLostGroups(badges: Record<Id, unknown>) {
+  const before = missingGroups
+  const held = GroupCacheService.getGroupWrappers().map(({ group }) => group.id)
+  missingGroups = new Set(held.filter((id) => !(id in badges)))
+  if ([...missingGroups].some((id) => !before.has(id))) appEvents.send('group:lost')
+}
+
 function addNew(announced: Set<Id>, unknown: [Id, ServerBadges][]) {
   const ids = unknown.map(([id]) => id).filter((id) => !announced.has(id))
   for (const id of ids) announced.add(id)
@@ -77,6 +88,7 @@ function addNew(announced: Set<Id>, unknown: [Id, ServerBadges][]) {
 /** Takes over what the server says is new to the user, and tells what has become new since the last time. */
 function merge({ badges, channelBadges, formBadges, dispatchMappingBadges = [] }: UserBadges) {
   mergeKind(groupKind, badges, announceNews).forEach(announceGroup)
+  if (badges) findLostGroups(badges)
 
   const newChannelIds = addNew(announcedChannels, mergeKind(channelKind, channelBadges))
   for (const channelId of newChannelIds) appEvents.send('channel:new', { channelId })
@@ -96,6 +108,7 @@ function merge({ badges, channelBadges, formBadges, dispatchMappingBadges = [] }
 function reset() {
   announcedGroups.clear()
   joinedGroups.clear()
+  missingGroups.clear()
   announcedChannels.clear()
   announcedForms.clear()
 }
