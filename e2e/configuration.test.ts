@@ -13,16 +13,21 @@ const colorOf = (page: Page) =>
   page.evaluate(() => getComputedStyle(document.documentElement).getPropertyValue('--zvPrimaryColor'))
 
 test('a colour shows at once, goes when it is dropped, and reaches others once it is saved', async () => {
-  const page = await open('configuration-design')
+  const page = await open('configuration')
+  await field(page, 'title').waitFor()
+  await page.getByText('Design', { exact: true }).click()
   const before = await colorOf(page)
   await field(page, 'primaryColor').fill('#7b2d5e')
   await expect.poll(() => colorOf(page)).toBe('#7b2d5e')
+  await page.evaluate(() => history.back())
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
+  expect(page.url()).toContain('configuration-design')
   await page.getByText('App Configuration', { exact: true }).click()
   await page.getByRole('button', { name: 'Yes, leave page' }).click()
   await page.waitForURL(/app-admin\/configuration(\?|$)/)
   expect(await colorOf(page)).toBe(before)
 
-  await page.goBack()
+  await page.getByText('Design', { exact: true }).click()
   await field(page, 'primaryColor').fill('#7b2d5')
   await save(page)
   await page.getByText('The value in this field has too few characters.').waitFor()
@@ -35,14 +40,24 @@ test('a colour shows at once, goes when it is dropped, and reaches others once i
 
 test('what two administrators change at the same time holds, and a legal text outlives a refused save', async () => {
   const [first, second] = await Promise.all([open('configuration'), open('configuration')])
-  await field(first, 'title').fill('Harbour App')
-  await field(second, 'supportPhoneNumber').fill('+49 30 1234')
-  for (const page of [first, second]) {
-    await save(page)
-    await expect.poll(() => page.getByRole('button', { name: 'Save' }).count()).toBe(0)
+  const saveBoth = async (name: string, text: string, otherName: string, otherText: string) => {
+    await field(first, name).fill(text)
+    await field(second, otherName).fill(otherText)
+    for (const page of [first, second]) {
+      await save(page)
+      await expect.poll(() => page.getByRole('button', { name: 'Save' }).count()).toBe(0)
+    }
   }
+  await saveBoth('title', 'Harbour App ', 'supportPhoneNumber', '+49 30 1234')
   expect(app.tenant().properties).toMatchObject({ title: 'Harbour App', supportPhone: '+49 30 1234' })
   expect(await field(second, 'title').inputValue()).toBe('Harbour App')
+
+  await Promise.all([first, second].map((page) => page.getByText('Active Directory', { exact: true }).click()))
+  await saveBoth('directoryId', 'harbour', 'mappingAdmin', 'Port office')
+  expect(app.tenant().properties).toMatchObject({
+    outboundAuthenticationTenantId: 'harbour',
+    outboundAuthenticationMappingAdmin: 'Port office',
+  })
 
   await first.getByText('Legal Documents').click()
   await first.getByRole('button', { name: 'Edit: App Terms of Use' }).click()
@@ -52,8 +67,12 @@ test('what two administrators change at the same time holds, and a legal text ou
   await app.cause('fail', { match: 'PUT /service/tenant/v1/config/legal/term', status: 500, times: 1 })
   await save(first)
   await first.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+  const body = { terms: { de: '<p>Von jemand anderem.</p>' } }
+  await app.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path: 'tenant/v1/config/legal/term', body })
   await save(first)
   await text.waitFor({ state: 'detached' })
+  const { terms } = (await app.ask('/service/tenant/v1/config/legal/term/public')).data
+  expect(terms.de.value).toBe(body.terms.de)
   const visitor = await app.open('#/legal/terms')
   await visitor.getByText('Be kind to each other.').waitFor()
 })

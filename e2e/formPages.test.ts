@@ -3,7 +3,7 @@ import type { Page, Route } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { formsOf } from '../backend/form/forms'
 import { topOf } from '../backend/notification/badges'
-import { endClickGuard, useApp } from './support'
+import { endClickGuard, START, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => {
@@ -76,6 +76,9 @@ test('a request is processed, and its sender finds it marked until they have see
 test('a visitor sends a form with files, and it stays as it was sent', async () => {
   const page = await app.open('#/public/form/t3')
   await question(page, 'Your name').getByRole('textbox').fill('Ada')
+  await button(page, 'Start').click() // and back: nothing of it is lost
+  await page.waitForURL(START)
+  await page.goBack()
   await button(page, 'Send form').click()
   await question(page, 'Your message').getByText('This field must be filled').waitFor()
   await question(page, 'Your message').getByRole('textbox').fill('May we visit you?')

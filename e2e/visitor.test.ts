@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, test } from 'vitest'
-import { endClickGuard, useApp } from './support'
+import { endClickGuard, START, useApp } from './support'
 
 const app = useApp()
 
@@ -27,9 +27,15 @@ test('a visitor reads a post, opens a link, plays the quiz to its result and sig
   await page.goBack() // the quiz is one step
   await page.waitForURL(/externalcontent/)
   await app.signIn(page)
+  await page.evaluate(() => void (location.hash = '/my-events')) // typed: an entry of its own in the browser's history
+  await page.waitForURL(/my-events/)
   await app.signOut(page)
 
-  await page.goBack() // nothing of the last user
-  await page.locator('#public-navbar').waitFor()
+  const place = () => page.evaluate(() => history.state.position as number)
+  const last = await place()
+  await page.goBack() // nothing of the last user, and one step nearer to the way out
+  await page.getByText('Not signed in').waitFor()
+  await page.waitForURL(START)
+  expect(await place()).toBe(last - 1)
   expect(await page.getByText('Project Harbour').count()).toBe(0)
 })

@@ -6,6 +6,7 @@ import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { mergeRecords } from '@/tenant/mergeChanges'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { ContentRecord } from './ContentRecord'
 import { hasReader, reader } from './readers'
@@ -127,6 +128,23 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     return result
   }
 
+  /** For administrators: all that there are. Whoever shows them says by itself when they can't be loaded. */
+  const loadAll = (tell = false) => perform(calls.loadAll(), 'loading all of the organisation', tell)
+
+  /** As the server has it now. Owners see theirs only among those that they read. */
+  async function loadNewest(id: Id) {
+    if (UserService.hasRoleAdmin()) return (await loadAll(true)).find((record) => record.id === id)
+    await perform(refresh(), 'loading the newest one')
+    const held = store.find(id)
+    return held && recordOf(held)
+  }
+
+  /** The server takes a record as a whole: it gets the newest one, so that what others have saved meanwhile holds. */
+  async function update(edited: Entity, before: Entity) {
+    const newest = (await loadNewest(edited.id)) ?? before
+    return write(calls.update(mergeRecords(before, edited, newest)), 'changing one')
+  }
+
   async function remove(id: Id) {
     await perform(calls.remove(id), 'deleting one')
     store.remove(id)
@@ -169,10 +187,10 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     change: (request: () => Promise<Entity>, failure: string) => perform(change(request), failure),
     markAsFavorite,
     create: (record: Omit<Entity, 'id'>) => write(calls.create(record), 'creating one'),
-    update: (record: Entity) => write(calls.update(record), 'changing one'),
+    /** `before` is the record as the user has found it. */
+    update,
     remove,
-    /** For administrators: all that there are. Whoever shows them says by itself when they can't be loaded. */
-    loadAll: (tell = false) => perform(calls.loadAll(), 'loading all of the organisation', tell),
+    loadAll,
     write,
   }
 }

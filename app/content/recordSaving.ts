@@ -19,7 +19,7 @@ export interface Unsaved {
 /** How a record reaches the server. These tell the user of a failure, and fail then. */
 export interface RecordWrites<T> {
   create(record: T): Promise<unknown>
-  update(record: T & { id: Id }): Promise<unknown>
+  update(record: T & { id: Id }, before: T & { id: Id }): Promise<unknown>
   remove(record: T & { id: Id }): Promise<unknown>
 }
 
@@ -46,11 +46,12 @@ export function recordSaving<T extends Areas & Unsaved, Result>(options: Options
   function save() {
     const unsaved: Unsaved = work.copy
     if (!unsaved.id) unsaved.cmId ??= String(Date.now())
-    return work.finish(async (form) => {
+    return work.finish(async (form, before) => {
       if (!options.isReady(form)) return undefined
       const restrictions = options.restrictionsOf(form)
       if (!(await PermissionService.showReallySaveDialogWithRestrictionWarning(restrictions, form))) return undefined
-      const write = () => (form.id ? options.update({ ...form, id: form.id }) : options.create(form))
+      const { id } = form
+      const write = () => (id ? options.update({ ...form, id }, { ...before, id }) : options.create(form))
       if (!(await perform(write, t('common.notification.save_progress')))) return undefined
       NotificationFactory.success(t('common.notification.save_success'))
       return `${kind}_updated_or_created` as Result

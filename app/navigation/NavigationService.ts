@@ -1,3 +1,4 @@
+import { BASE_CONFIG } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -36,7 +37,8 @@ const ARTICLE_CLOSES = 600
 const navigate = (stateName: string, params: Record<string, string> = {}) => router.replace({ name: stateName, params })
 
 /** Visitors have no history of the app's own: the browser's back button leads back. */
-const toPublicState = (name: string, params: Record<string, string> = {}) => router.push({ name, params })
+const toPublicState = (name: string, params: Record<string, string> = {}) =>
+  router.push({ name, params, query: { tenantKey: BASE_CONFIG.settings.serverTenantKey } })
 
 function showEventDetailsModal(groupId: Id, eventId: Id) {
   const dialog = subjects.event?.showDetails(groupId, eventId)

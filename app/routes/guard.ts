@@ -6,7 +6,10 @@ import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
 import { isAdminState, isPublicState, isSignedOutState } from './states'
 
-/** Addresses can be typed and links lead anywhere: nobody enters a state that isn't meant for them. */
+/**
+ * Addresses can be typed and links lead anywhere: nobody enters a state that isn't meant for them. What they get in its place
+ * also takes its place in the browser's history, or "back" would lead there for ever.
+ */
 export async function guard(to: RouteLocationNormalized): Promise<RouteLocationRaw | undefined> {
   const name = String(to.name)
   const signedIn = await UserService.signedInNonVolatile().catch(() => false)
@@ -15,9 +18,9 @@ export async function guard(to: RouteLocationNormalized): Promise<RouteLocationR
     appEvents.send('close-all-modals')
     sayNotSignedIn()
     afterSignIn.keep(to.fullPath)
-    return { name: startState() }
+    return { name: startState(), replace: true }
   }
   const notForAdmins = isAdminState(name) && !UserService.hasRoleAdmin()
-  if (signedIn && (notForAdmins || isSignedOutState(name))) return { name: 'home.main.dashboard' }
+  if (signedIn && (notForAdmins || isSignedOutState(name))) return { name: 'home.main.dashboard', replace: true }
   return undefined
 }

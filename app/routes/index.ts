@@ -38,7 +38,7 @@ export function startRoutes() {
 /** The address of what everybody may see names the organisation, so that a copied one leads others to the same. */
 function nameOrganisation({ name, path, query, hash }: RouteLocationNormalized): RouteLocationRaw | undefined {
   if (query.tenantKey || !String(name).startsWith('public.')) return undefined
-  return { path, query: { ...query, tenantKey: BASE_CONFIG.settings.serverTenantKey }, hash }
+  return { path, query: { ...query, tenantKey: BASE_CONFIG.settings.serverTenantKey }, hash, replace: true }
 }
 
 const isForUsers = ({ name, path }: RouteLocation) => (name ? !isPublicState(String(name)) : isLinkForUsers(path))

@@ -1,3 +1,4 @@
+import type { RouteLocation } from 'vue-router'
 import { router } from './router'
 
 /** The app has marked this entry: it has made one below, so that "back" reaches the app before it leaves the page. */
@@ -53,9 +54,26 @@ function takeOver(taker: Taker) {
   takers.push(taker)
 }
 
+/** The browser is at another entry already, and the router still decides whether to follow. */
+let isAhead = false
+
+/**
+ * For a guard that asks before a screen is left. A question that opens while the browser is ahead would take the wrong
+ * entry for its own: true when the guard has to refuse, since the router returns first and then begins anew.
+ */
+function returnFirst({ fullPath }: RouteLocation) {
+  if (!isAhead) return false
+  window.addEventListener('popstate', () => setTimeout(() => void router.replace(fullPath)), { once: true })
+  return true
+}
+
 function watch() {
   let isBack = false
-  router.options.history.listen((_to, _from, { direction }) => (isBack = direction === 'back'))
+  router.options.history.listen((_to, _from, { direction }) => {
+    isBack = direction === 'back'
+    isAhead = true
+  })
+  router.afterEach(() => void (isAhead = false))
   router.beforeEach(() => {
     const taker = isBack ? takers.find(({ wants }) => wants()) : undefined
     isBack = false
@@ -66,4 +84,4 @@ function watch() {
 }
 
 /** Entries of the browser's history, as far as its back button is concerned. */
-export const backEntry = { isOwn: () => isOwn, note, isMarked, hold, leavePage, takeOver }
+export const backEntry = { isOwn: () => isOwn, note, isMarked, hold, leavePage, takeOver, returnFirst }

@@ -18,9 +18,11 @@ export function editableOf({ tenantConfigProfileFieldResponseList: _fields, ...r
   return extend<TenantProperties>(true, {}, Object.fromEntries(entries))
 }
 
-/** The server takes the record as a whole: it gets the newest one, so that what others have saved meanwhile holds. */
-export async function saveTenantChanges(changes: Partial<TenantProperties>) {
-  const { tenantKey = '' } = TenantConfigurationService.getTenantProperties()
-  const newest = await TenantDataService.getTenantPropertiesFromServerViaTenantKey(tenantKey)
-  return TenantConfigurationService.saveTenantProperties({ ...newest, ...changes })
-}
+/** As the server has it now. What is saved as a whole begins with it, so that what others have saved meanwhile holds. */
+export const newestRecord = () =>
+  TenantDataService.getTenantPropertiesFromServerViaTenantKey(
+    TenantConfigurationService.getTenantProperties().tenantKey ?? '',
+  )
+
+export const saveTenantChanges = async (changes: Partial<TenantProperties>) =>
+  TenantConfigurationService.saveTenantProperties({ ...(await newestRecord()), ...changes })

@@ -1,7 +1,8 @@
 import { extend } from 'quasar'
 import { onScopeDispose, reactive, shallowRef, toRaw, watch } from 'vue'
-import { onBeforeRouteLeave } from 'vue-router'
+import { backEntry } from '@/shell/backEntry'
 import { t } from '@/shell/languages/texts'
+import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { changesOf } from '@/tenant/tenantChanges'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -22,6 +23,11 @@ interface Options<T extends object> {
   failure: string
   /** After everything typed was dropped. */
   dropped?(): void
+}
+
+/** Blanks come along with what is pasted, and the server refuses an address that has any. */
+function trimTexts(record: Record<string, unknown>) {
+  for (const [name, value] of Object.entries(record)) if (typeof value === 'string') record[name] = value.trim()
 }
 
 const held = TenantConfigurationService.getTenantProperties
@@ -48,6 +54,7 @@ export function useTenantForm<T extends object>(form: Form, { of, save, failure,
 
   async function saveChanges() {
     if (!(await form.submit())) return
+    trimTexts(copy.value)
     const sent = extend<T>(true, {} as T, toRaw(copy.value))
     try {
       const saved = await withSpinner(() => save(sent, changesOf(before, sent)), t('common.notification.save_progress'))
@@ -67,12 +74,15 @@ export function useTenantForm<T extends object>(form: Form, { of, save, failure,
   }
 
   onScopeDispose(askBeforeReload(() => isChanged.value))
-  onBeforeRouteLeave(async () => {
-    if (!isChanged.value) return true
+  // A guard of the screen itself would come before dialogs that the back button closes.
+  const stopAsking = router.beforeEach(async (to, from) => {
+    if (!isChanged.value || to.name === from.name) return true
+    if (backEntry.returnFirst(to)) return false
     if (UserService.signedIn() && !(await ZvPopupService.showReallyLeavePageQuestion())) return false
     cancel()
     return true
   })
+  onScopeDispose(stopAsking)
 
   return { copy, isChanged, round, save: saveChanges, cancel }
 }

@@ -136,6 +136,18 @@ it('an administrator keeps the links in their order', async () => {
   expect([all[0]!.id, all[4]!.names.en]).toEqual(['l2', 'New'])
 })
 
+it('a changed link leaves alone what others have saved meanwhile', async () => {
+  await backend.signOutHere()
+  await enter('mara')
+  const [link] = await links.loadLinksForAdminRealm()
+  const opened = { ...link!, webOnly: true }
+  await links.updateLink(opened, link!)
+  await links.reorderLinks((await links.loadLinksForAdminRealm()).toReversed())
+  await links.updateLink({ ...link!, embedded: !link!.embedded }, opened)
+  const saved = (await links.loadLinksForAdminRealm()).at(-1)
+  expect(saved).toEqual({ ...link!, embedded: !link!.embedded, position: saved!.position })
+})
+
 test.each([
   ['an author edits a location', 'lea', 'm1', 'm1e1', 1],
   ['one that is gone becomes a new one', 'lea', 'm1', 'gone', 1],

@@ -1,5 +1,6 @@
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
+import { mergeChanges } from '@/tenant/mergeChanges'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { FormTemplate, FormType, NewFormTemplate } from './Form'
 import { FormDataService } from './FormDataService'
@@ -48,8 +49,19 @@ async function createFormTemplate(template: NewFormTemplate) {
   return sortItems(created)
 }
 
-async function updateFormTemplate(template: FormTemplate) {
-  await request(FormDataService.updateFormTemplate(template), 'Error updating formTemplate')
+/** Inserting a question gives all that follow another place: that alone doesn't change them. */
+const withoutPlaces = (template: FormTemplate) => ({
+  ...template,
+  items: template.items.map((item) => ({ ...item, index: 0 })),
+})
+
+/** Saves what was changed since `before` on top of what others have saved meanwhile. */
+async function updateFormTemplate(template: FormTemplate, before: FormTemplate) {
+  const newest = (await loadAll(true)).find(({ id }) => id === template.id) ?? before
+  const versions = { before: withoutPlaces(before), edited: withoutPlaces(template), newest: withoutPlaces(newest) }
+  const merged = mergeChanges(versions, 'items', ({ id, notPersistedClientId }) => id ?? notPersistedClientId)
+  merged.items = merged.items.map((item, index) => ({ ...item, index }))
+  await request(FormDataService.updateFormTemplate(merged), 'Error updating formTemplate')
   await follow(formTemplates.refresh())
 }
 

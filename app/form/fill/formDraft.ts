@@ -46,6 +46,10 @@ interface DraftOptions {
 /** Drafts with work left, by their forms: who opens such a form again goes on with the same draft. */
 const unfinished = new Map<Id, { draft: FormDraft; hasLeft(): boolean }>()
 
+/** What a visitor has written and not sent: the start page forgets the screens that were open, but not their words. */
+export const findUnsentForm = (templateId: Id) =>
+  [...unfinished.values()].find(({ draft, hasLeft }) => draft.form.templateId === templateId && !hasLeft())?.draft
+
 /**
  * Opens a form for editing. Changes are saved by themselves; until the server has them they are kept in this browser, and are
  * there again when the form is opened after a crash or an ended session.

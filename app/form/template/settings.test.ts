@@ -45,6 +45,15 @@ test('in a second step people see the questions', () => {
   expect(open('LEVEL_TWO', null).items[0]!.readable).toEqual(['INIT', 'L1', 'L2', 'CONFIRM', 'CANCEL'])
 })
 
+test('messages that nobody has written yet begin in the own language', () => {
+  expect(open('LEVEL_ONE', null).stateMessages).toEqual({
+    L1: { en: '' },
+    L2: { en: '' },
+    CONFIRM: { en: '' },
+    CANCEL: { en: '' },
+  })
+})
+
 test('for visitors there is one list with somebody in it', () => {
   vi.spyOn(ZvPopupService, 'alert').mockReturnValue(Promise.resolve(true) as never)
   const cases = [null, { L1: [people('u1')] }, { L1: [people('u1'), people('u2')] }]

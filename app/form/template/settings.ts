@@ -1,3 +1,4 @@
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Restriction } from '@/shell/records'
 import type { FlowType, FormRecipientList } from '../data/Form'
 import type { EditedTemplate } from './editedTemplate'
@@ -43,7 +44,10 @@ const complete = (restriction?: Partial<Restriction> | null): Restriction => ({
 
 /** Of a copy that the caller owns. */
 export function openSettings(template: EditedTemplate): EditedSettings {
-  const { selectRestriction, startRestriction, recipients } = template
+  const { selectRestriction, startRestriction, recipients, stateMessages } = template
+  // The first language stays when another one is added.
+  if (!Object.keys(stateMessages.L1).length)
+    for (const texts of Object.values(stateMessages)) texts[ZvLanguageService.getLanguage()] ??= ''
   const settings = {
     ...template,
     selectRestriction: complete(selectRestriction),

@@ -8,6 +8,7 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 import { PermissionService } from '@/user/roles/PermissionService'
 import { formsOf } from '../../../backend/form/forms'
 import { FormCacheService } from '../data/FormCacheService'
+import { FormDataService } from '../data/FormDataService'
 import type { EditTemplateParameters } from '../dialogs'
 import { useTemplateEditor } from './useTemplateEditor'
 
@@ -78,7 +79,21 @@ test('a duplicate is a draft whose parts are all its own; when it fails, the ori
 
 test('what the server has stored is saved, also when the lists cannot be loaded after it', async () => {
   const editor = await editStored('t7')
-  await backend.cause('fail', { status: 500, match: 'GET /service/flow/v1/template' })
+  vi.spyOn(FormDataService, 'loadFormTemplates').mockRejectedValueOnce(new Error('offline'))
   await editor.save()
   expect(closeModal).toHaveBeenCalledWith('form_template_updated_or_created')
+})
+
+test('what another administrator has saved meanwhile stays, unless it was changed here too', async () => {
+  const [editor, other] = [await editStored('t7'), await editStored('t7')]
+  other.template.title.en = 'Lunch'
+  other.template.items[0]!.title.en = 'How often?'
+  await other.save()
+  const [first, second] = editor.template.items
+  editor.template.items.reverse()
+  second!.title.en = 'How good?'
+  await editor.save()
+  const { title, items } = stored('t7')
+  expect([title.en, items.at(-1)!.title.en, items.at(-2)!.title.en]).toEqual(['Lunch', 'How often?', 'How good?'])
+  expect(items.at(-1)!.id).toBe(first!.id)
 })

@@ -52,6 +52,7 @@ export function useTemplateEditor(
         'selectRestriction',
         'startRestriction',
       ],
+      always: 'now and then',
     },
   })
   const template = work.copy
@@ -104,10 +105,11 @@ export function useTemplateEditor(
   /** What others see already, or will see now, is asked about. */
   async function save(published: boolean) {
     await flush()
-    await work.finish(async (copy) => {
+    await work.finish(async (copy, before) => {
       if (isNameMissing(copy.title)) return undefined
       if ((published || copy.published) && !(await askFirst(copy))) return undefined
-      const update = () => FormCacheService.updateFormTemplate({ ...(copy as FormTemplate), published })
+      const edited = { ...(copy as FormTemplate), published }
+      const update = () => FormCacheService.updateFormTemplate(edited, before as FormTemplate)
       if (!(await succeeds(update, t('common.notification.save_progress')))) return undefined
       NotificationFactory.success(t('common.notification.save_success'))
       return 'form_template_updated_or_created'

@@ -40,9 +40,10 @@ const isIncomplete = ({ names, urls }: EditedLink) =>
   )
 
 export function useLinkEditor({ link, embedSocialLink }: EditLinkParameters, closeModal: CloseModal<EditLinkResult>) {
+  const before = link && { ...link, readerRestriction: { ...nobody, ...link.readerRestriction } }
   const work = useWorkingCopy<EditedLink, EditLinkResult>({
     name: 'AddOrEditLinkController',
-    record: link ? { ...link, readerRestriction: { ...nobody, ...link.readerRestriction } } : newLink(embedSocialLink),
+    record: before ?? newLink(embedSocialLink),
     closeModal,
     keep: { name: `link/${link?.id ?? 'new'}`, fields: ['cmId', 'names', 'urls'] },
   })
@@ -87,7 +88,7 @@ export function useLinkEditor({ link, embedSocialLink }: EditLinkParameters, clo
       isReady: (form) => !isIncomplete(form),
       restrictionsOf: ({ readerRestriction }) => [readerRestriction],
       create: LinkCacheService.createLink,
-      update: (form) => LinkCacheService.updateLink({ ...link!, ...form }),
+      update: LinkCacheService.updateLink,
       remove: LinkCacheService.deleteLink,
     }),
     /** Without a question: little is lost. */

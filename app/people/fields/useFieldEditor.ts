@@ -13,7 +13,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/workingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import { mergeChanges } from '../mergeChanges'
+import { mergeChanges } from '@/tenant/mergeChanges'
 import { fieldOptions } from './fieldOptions'
 
 const text = (key: string) => t(`add-or-edit-custom-field.${key}`)

@@ -13,7 +13,7 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { UserGroup } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { PermissionService } from '@/user/roles/PermissionService'
-import { mergeChanges } from '../mergeChanges'
+import { mergeChanges } from '@/tenant/mergeChanges'
 import { UsagesOfUserGroupService } from './UsagesOfUserGroupService'
 
 type Result = UserGroup | 'user_group_deleted'

@@ -59,6 +59,7 @@ function focusFirst(fields: FieldState[]) {
     .filter((element) => element !== null)
     .toSorted((a, b) => (a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1))
   first?.querySelector<HTMLElement>(FOCUSABLE)?.focus()
+  first?.scrollIntoView({ block: 'nearest' }) // its message too
 }
 
 /** Makes a field known to the form around it, if there is one. */

@@ -6,11 +6,17 @@ type Moved = (oldIndex: number, newIndex: number) => void
 /** A list that is still loading gets a second chance after this time, in milliseconds. */
 const RETRY_AFTER = 500
 
+/** In milliseconds. */
+const ANIMATION = 150
+/** Each row that gives way would measure all the others: from so many on that takes longer than a frame. */
+const LONG = 50
+
 const usual: Options & { supportPointer: boolean } = {
-  animation: 150,
+  animation: ANIMATION,
   delay: 300,
   delayOnTouchOnly: true,
   touchStartThreshold: 5, // no finger holds still
+  scrollSpeed: 20, // questions and cards are tall
   supportPointer: false, // else computers with a touch screen drag nothing any more once somebody has scrolled
   ghostClass: 'zv-sortable-ghost',
 }
@@ -31,7 +37,10 @@ async function init<T>(elementId: string, onMoved: Moved, getList: () => T[], op
   const sortable = Sortable.create(element, {
     ...usual,
     ...options,
-    onStart: ({ item }) => void (nextSibling = item.nextSibling),
+    onStart({ item }) {
+      nextSibling = item.nextSibling
+      sortable.option('animation', element.childElementCount > LONG ? 0 : ANIMATION)
+    },
     onEnd({ item, oldIndex, newIndex }) {
       if (oldIndex === undefined || newIndex === undefined || oldIndex === newIndex) return
       // Vue draws the new order, and must find its elements where it left them.

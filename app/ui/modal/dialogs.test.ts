@@ -1,7 +1,7 @@
 import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { Quasar } from 'quasar'
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { defineComponent, effectScope, h, nextTick, type Component } from 'vue'
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { defineComponent, effectScope, h, type Component } from 'vue'
 import { appEvents } from '@/shell/events'
 import { writtenWords } from '@/shell/session/writtenWords'
 import DialogHosts from './DialogHosts.vue'
@@ -234,28 +234,33 @@ test('what was typed when something else closed the dialog stands there again, o
   expect(await reopen()).toEqual({ title: 'Old', picture: '' })
 })
 
-test('a long text is kept while it is typed, and under its own record once the server has it', async () => {
-  writtenWords.belongTo('u1')
-  const open = (record: { id: string; text: string }) => {
-    const scope = effectScope()
-    const keep = { name: ({ id }: typeof record) => `long/${id || 'new'}`, fields: ['text' as const], always: true }
-    const work = scope.run(() => useWorkingCopy({ name: 'Test', record, closeModal: () => undefined, keep }))!
-    return { ...work, kill: () => scope.stop() }
-  }
-  const first = open({ id: '', text: '' })
-  first.copy.text = 'Begun'
-  await nextTick()
-  first.kill()
+test.each([true, 'now and then'] as const)(
+  'a long text is kept (%s) while it is typed, and under its own record once the server has it',
+  async (always) => {
+    vi.useFakeTimers()
+    onTestFinished(() => void vi.useRealTimers())
+    writtenWords.belongTo('u1')
+    const open = (record: { id: string; text: string }) => {
+      const scope = effectScope()
+      const keep = { name: ({ id }: typeof record) => `long/${id || 'new'}`, fields: ['text' as const], always }
+      const work = scope.run(() => useWorkingCopy({ name: 'Test', record, closeModal: () => undefined, keep }))!
+      return { ...work, kill: () => scope.stop() }
+    }
+    const first = open({ id: '', text: '' })
+    first.copy.text = 'Begun'
+    await vi.advanceTimersByTimeAsync(5000)
+    first.kill()
 
-  const second = open({ id: '', text: '' })
-  expect(second.copy.text).toBe('Begun')
-  second.saved({ id: 'a1', text: 'Begun' })
-  second.copy.text = 'Begun and changed'
-  await nextTick()
-  second.kill()
-  expect(open({ id: '', text: '' }).copy.text).toBe('')
-  const third = open({ id: 'a1', text: 'Begun' })
-  expect(third.copy.text).toBe('Begun and changed')
-  third.close()
-  expect(open({ id: 'a1', text: 'Begun' }).copy.text).toBe('Begun')
-})
+    const second = open({ id: '', text: '' })
+    expect(second.copy.text).toBe('Begun')
+    second.saved({ id: 'a1', text: 'Begun' })
+    second.copy.text = 'Begun and changed'
+    await vi.advanceTimersByTimeAsync(5000)
+    second.kill()
+    expect(open({ id: '', text: '' }).copy.text).toBe('')
+    const third = open({ id: 'a1', text: 'Begun' })
+    expect(third.copy.text).toBe('Begun and changed')
+    third.close()
+    expect(open({ id: 'a1', text: 'Begun' }).copy.text).toBe('Begun')
+  },
+)

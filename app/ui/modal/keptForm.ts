@@ -7,8 +7,11 @@ export interface Keep<T> {
   name: string | ((record: T) => string)
   /** Those that are typed or chosen. Files can't be kept. */
   fields: (keyof T & string)[]
-  /** Also while somebody types, for long texts: browsers and batteries end without a word. */
-  always?: boolean
+  /**
+   * Also while somebody types, for long texts: browsers and batteries end without a word. What takes too long for every key is
+   * kept `now and then`.
+   */
+  always?: boolean | 'now and then'
 }
 
 /** What somebody has changed in a form that was closed over their head: it is there when they open the form again. */

@@ -1,5 +1,5 @@
 import { extend, is } from 'quasar'
-import { onScopeDispose, reactive, watch } from 'vue'
+import { onScopeDispose, reactive, toRaw, watch } from 'vue'
 import { appEvents } from '@/shell/events'
 import { askBeforeReload } from '../utilities/leaveWarning'
 import { keptForm, type Keep } from './keptForm'
@@ -20,6 +20,8 @@ export interface WorkingCopyOptions<T extends object, Result> {
   question?: string
 }
 
+const KEEP_EVERY = 5000
+
 const copyOf = <T extends object>(record: T) => extend<T>(true, {}, record)
 
 /**
@@ -35,9 +37,14 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
   let isBusy = false
   let isOver = false
   onScopeDispose(askBeforeReload(isChanged), true)
-  const keep = () => isOver || kept.keep(plain(copyOf(copy)), plain(before), before)
+  const keep = () => isOver || kept.keep(plain(copyOf(toRaw(copy) as T)), plain(before), before)
   appEvents.use('close-all-modals', keep)
-  if (options.keep?.always) watch(() => plain(copy), keep, { deep: true, immediate: true })
+  const always = options.keep?.always
+  if (always === 'now and then') {
+    keep()
+    const timer = setInterval(keep, KEEP_EVERY)
+    onScopeDispose(() => clearInterval(timer), true)
+  } else if (always) watch(() => plain(copy), keep, { deep: true, immediate: true })
 
   function close(result?: Result) {
     isOver = true
@@ -47,13 +54,13 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
 
   /**
    * Does something with what is edited, and closes with the result. Without one, or after a failure, everything stays as
-   * it is.
+   * it is. `before` is what the server had when the editing began.
    */
-  async function finish(work: (copy: T) => Promise<Result | undefined>) {
+  async function finish(work: (copy: T, before: T) => Promise<Result | undefined>) {
     if (isBusy) return
     isBusy = true
     try {
-      const result = await work(copyOf(copy))
+      const result = await work(copyOf(copy), copyOf(before))
       if (result !== undefined) close(result)
     } catch (error) {
       reportFailure(error, `${options.name}: Error saving`, { tell: true })

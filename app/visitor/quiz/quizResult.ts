@@ -1,4 +1,5 @@
 import { BASE_CONFIG } from '@/shell/config'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { router } from '@/shell/router'
 
 /** Travels in the address, so that a result can be opened again. */
@@ -9,6 +10,9 @@ export interface QuizResult {
 
 /** The build's quiz, if it has one. */
 export const quiz = () => BASE_CONFIG.switches.quiz
+
+/** Only in the language of the app: the start page doesn't invite people to a quiz that they can't read. */
+export const nameOfQuiz = () => quiz()?.names[ZvLanguageService.getLanguage()]
 
 /** Nothing when the address holds no result. */
 export function readResult(text: string | undefined): QuizResult | undefined {

@@ -14,6 +14,10 @@ import { isColorCode } from './isColorCode'
 type ColorName = (typeof colorGroups)[number]['colors'][number]['name']
 type Backgrounds = 'backgroundColorScheme' | 'backgroundColorSchemeLight'
 
+/** "#7b2" would pass for a colour on the way to "#7b2d5e". */
+const isHalfTyped = ([name, value]: [string, unknown]) =>
+  name.includes('Color') && typeof value === 'string' && !isColorCode(value)
+
 const held = TenantConfigurationService.getTenantProperties
 
 /** What administrators change of the app's look, painted on the whole app as they go. */
@@ -48,7 +52,8 @@ export function useDesign() {
   function paintSoon() {
     frame ||= requestAnimationFrame(() => {
       frame = 0
-      if (isChanged.value) paint(extend<TenantProperties>(true, {}, toRaw(copy.value)))
+      const typed = Object.entries(toRaw(copy.value)).filter((entry) => !isHalfTyped(entry))
+      if (isChanged.value) paint(extend<TenantProperties>(true, {}, Object.fromEntries(typed)))
     })
   }
   watch(copy, paintSoon, { deep: true })

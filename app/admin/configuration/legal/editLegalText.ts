@@ -1,5 +1,6 @@
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { changesOf } from '@/tenant/tenantChanges'
 import { TenantDataService, type LegalTextByLanguage } from '@/tenant/TenantDataService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
@@ -38,6 +39,9 @@ export const legalTexts: LegalText[] = [
   },
 ]
 
+const valuesOf = (texts: LegalTextByLanguage = {}) =>
+  Object.fromEntries(Object.entries(texts).map(([language, { value }]) => [language, value]))
+
 /** Opens the text as the server has it now; it is saved before the editor closes. */
 export async function editLegalText({ name, load, save }: LegalText) {
   let stored: LegalTextByLanguage | undefined
@@ -46,14 +50,17 @@ export async function editLegalText({ name, load, save }: LegalText) {
   } catch (error) {
     return reportFailure(error, 'AppConfigurationLegalController: Error loading a legal text', { tell: true })
   }
-  const entries = Object.entries(stored ?? {})
-  const texts = entries.map(([language, { value }]) => [language, value])
+  const before = valuesOf(stored)
+  const dates = Object.entries(stored ?? {}).map(([language, { lastModified }]) => [language, lastModified])
+  /** All languages travel together: those that others have written meanwhile go along as they are now. */
+  const saveChanges = async (edited: Record<string, string>) =>
+    save({ ...valuesOf(await load()), ...(changesOf(before, edited) as typeof before) })
   const dialog = ZvModalService.showEditRichText({
-    oldContentLanguages: texts.length ? Object.fromEntries(texts) : { [ZvLanguageService.getLanguage()]: '' },
-    lastModifiedDates: Object.fromEntries(entries.map(([language, { lastModified }]) => [language, lastModified])),
+    oldContentLanguages: stored && Object.keys(stored).length ? before : { [ZvLanguageService.getLanguage()]: '' },
+    lastModifiedDates: Object.fromEntries(dates),
     doneButtonTranslationKey: 'common.button.save',
     name,
-    save: (edited) => withSpinner(() => save(edited), t('common.notification.save_progress')),
+    save: (edited) => withSpinner(() => saveChanges(edited), t('common.notification.save_progress')),
     modalId: 'modal-edit-rich-text',
   })
   if (await openDialog(dialog, 'AppConfigurationLegalController: Error opening the editor'))

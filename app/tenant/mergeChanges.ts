@@ -1,5 +1,5 @@
 import { is } from 'quasar'
-import { changesOf } from '@/tenant/tenantChanges'
+import { changesOf } from './tenantChanges'
 
 /** A list that two people have changed: what either has added, removed or edited holds, in the order of `edited`. */
 function mergeLists<T>(before: T[], edited: T[], newest: T[], idOf: (entry: T) => unknown) {
@@ -14,7 +14,7 @@ function mergeLists<T>(before: T[], edited: T[], newest: T[], idOf: (entry: T) =
 }
 
 /** Value by value, and the texts language by language. */
-function mergeRecords<T extends object>(before: T, edited: T, newest: T): T {
+export function mergeRecords<T extends object>(before: T, edited: T, newest: T): T {
   const changes = changesOf(before, edited)
   for (const key of Object.keys(changes) as (keyof T)[]) {
     const [old, own, now] = [before[key], edited[key], newest[key]]
