@@ -254,3 +254,22 @@ it('tells of a group that the user was added to, not of those that come with the
   await vi.waitUntil(() => group('added')?.badges)
   expect(shown).toHaveBeenCalledTimes(2)
 })
+
+it('lets go of a group that the user has lost while its chat was closed, and of the news from there', async () => {
+  write('g1', 'unread')
+  await badgeLoading.loadAnew()
+  const lost = badges('g1').sum
+  expect(lost).toBeGreaterThan(0)
+  await vi.waitFor(() =>
+    expect(totals()!.groupBadgeCount).toBe(GroupCacheService.getBadgeCountSum().newBadgeCountGroups),
+  )
+  const before = totals()!.groupBadgeCount
+  const { readerRestriction } = tenant().groups.get('g1')!
+  readerRestriction.userIds = readerRestriction.userIds.filter((id) => id !== 'u4')
+  await badgeLoading.loadAnew()
+  await vi.waitFor(() => expect(group('g1')).toBeUndefined())
+  await vi.waitFor(() => expect(totals()!.groupBadgeCount).toBe(before - lost))
+  const { badges: history } = await BadgeCacheService.loadBadgeHistoryForUser()
+  expect(history!.map(({ topId }) => topId)).not.toContain('g1')
+  expect(history).not.toEqual([])
+})
