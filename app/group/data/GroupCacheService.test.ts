@@ -6,6 +6,7 @@ import { postSystemMessage } from '../../../backend/chat/systemMessages'
 import { UserDataService } from '@/user/data/UserDataService'
 import { flushPromises } from '@vue/test-utils'
 import { appEvents, rootEvents } from '@/shell/events'
+import { router } from '@/shell/router'
 import { subjects } from '@/shell/subjects'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
@@ -253,4 +254,15 @@ it('keeps the groups when the server fails, and tries the newest messages again'
   expect(getGroupsMetaData().groupsLoadingState).toBe('groups_loaded')
   await GroupCacheService.refreshLatestMessagesForGroupsIfDirty()
   expect(unknown!.newestEntry?.text).not.toBe('Loading error')
+})
+
+it('loads the newest messages once when many groups have news on the start page', async () => {
+  const load = vi.spyOn(MessagesDataService, 'listLatestMessagesForGroups').mockClear()
+  const route = router.currentRoute.value
+  router.currentRoute.value = { ...route, name: 'home.main.dashboard' }
+  const news = { newGroup: false, newMessage: true, newMember: false, newEventChanges: false, triggeredByReset: false }
+  for (const groupWrapper of getGroupWrappers()) appEvents.send('badges:groups', { groupWrapper, ...news })
+  await flushPromises()
+  router.currentRoute.value = route
+  expect(load).toHaveBeenCalledTimes(1)
 })

@@ -72,8 +72,9 @@ async function loadIfDirty() {
 
 function start() {
   appEvents.on('badges:groups', () => {
-    if (router.currentRoute.value.name === 'home.main.dashboard') void load()
-    else dirty = true
+    dirty = true
+    // Hundreds of groups can change at once, as after a night offline: one request is for all of them.
+    if (router.currentRoute.value.name === 'home.main.dashboard') queueMicrotask(() => void loadIfDirty())
   })
   appEvents.on('message:new-message-sent', ({ activeGroupWrapper, newSentMessage }) =>
     show(activeGroupWrapper.group.id, newSentMessage),

@@ -61,7 +61,7 @@ export function usePosts(appearance: () => Appearance | undefined) {
   const isShown = computed(() => {
     if (!appearance()?.showArticles) return false
     if (state.value.error && isEmpty.value) return true
-    if (appearance()!.onlyNewArticles) return posts.value.some(({ wasReportedAsNew }) => wasReportedAsNew)
+    if (appearance()!.onlyNewArticles) return [hero.value, ...posts.value].some((post) => post?.wasReportedAsNew)
     return !isEmpty.value || state.value.loading
   })
 
