@@ -99,11 +99,19 @@ test('a reader sees the entry of a link, and can change nothing', async () => {
   const entry = calendarsOf(app.tenant())
     .get('k1')!
     .entries.find(({ names }) => names.en === 'First-aid course')!
-  const page = await app.openLink(`/external/calendar/organisation?calendarId=k1&entryId=${entry.entryId}`)
+  const link = `/external/calendar/organisation?calendarId=k1&entryId=${entry.entryId}`
+  const page = await app.openLink(link)
   await page
     .locator('.zv-pull-up')
     .getByRole('button', { name: /First-aid course/ })
     .click()
   await page.getByRole('heading', { name: 'First-aid course' }).waitFor()
   expect(await page.getByRole('button', { name: /^(Menu: First|Add event)/ }).count()).toBe(0)
+
+  await page.keyboard.press('Escape')
+  const picked = page.locator('.zv-month-view [aria-pressed=true]')
+  for (const _month of [1, 2]) await page.locator('.zv-month-view').getByRole('button', { name: 'Next' }).click()
+  await picked.waitFor({ state: 'detached' })
+  await page.evaluate((path) => void (location.hash = path), link)
+  await picked.waitFor()
 })

@@ -26,10 +26,10 @@ test('the gallery opens on the newest picture; the viewer goes through all by ke
   await viewer.getByText('12 / 12').waitFor()
   const shown = viewer.locator('.pswp__item[aria-hidden=false] img.pswp__img:not(.pswp__img--placeholder)')
   await expect.poll(() => shown.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(1000)
-  await caption(page).getByText('Öztürk, Jonas').waitFor()
+  await caption(page).getByText('Keller, Tom').waitFor()
   await page.keyboard.press('ArrowLeft')
   await viewer.getByText('11 / 12').waitFor()
-  await caption(page).getByText('Lindt, Mara').waitFor()
+  await caption(page).getByText('Weiß, Nina').waitFor()
 
   const download = page.waitForEvent('download')
   await viewer.getByRole('button', { name: 'Download' }).click()

@@ -29,6 +29,7 @@ test('an author adds a location and edits it from its pin; a reader sees it and 
   await dialog(page).getByLabel('Address').fill('Nowhere 1')
   await press(page, 'Save')
   const warning = page.getByRole('alertdialog')
+  await warning.getByText('Location not found').waitFor()
   await warning.getByRole('button').last().click()
   await warning.waitFor({ state: 'detached' })
   await dialog(page).getByText('Location not found').waitFor()

@@ -18,6 +18,7 @@ import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import type { ArticleWrapper, ChannelWrapper } from './ChannelWrapper'
 import type { ShowArticleParameters } from './dialogs'
 import type { Article } from './data/Channel'
+import { tellArticleIsGone } from './data/articleGone'
 import { ChannelCacheService } from './data/ChannelCacheService'
 import { getDefaultDashboardArticleCount } from './defaultArticleCount'
 
@@ -289,11 +290,7 @@ async function showArticle(channelId: Id, articleId: Id, opening: Opening = {}) 
     return void (await openDialog(dialog, 'ArticleService: Error opening a post'))
   }
   cleanAddress()
-  if (!found)
-    void ZvPopupService.alert(
-      t('mynotifications.notification.title.post_not_available_anymore'),
-      t('mynotifications.notification.body.post_not_available_anymore'),
-    )
+  if (!found) tellArticleIsGone()
 }
 
 /**

@@ -7,7 +7,7 @@ import { singleFlight } from '@/shell/singleFlight'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { mergeRecords } from '@/tenant/mergeChanges'
-import { reportFailure, tellOfChange } from '@/ui/modal/reportFailure'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import type { ContentRecord } from './ContentRecord'
 import { hasReader, reader } from './readers'
 import type { RecordCalls } from './recordCalls'
@@ -77,7 +77,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
 
   /** Somebody else can have deleted meanwhile what the user wants to change. */
   function report(error: unknown, failure: string, tell = true) {
-    reportFailure(error, log(failure), { tell: tell && tellOfChange(error) })
+    reportFailure(error, log(failure), { tell })
     if (ServerErrorService.notFound(error)) void reload()
   }
 

@@ -23,8 +23,6 @@ interface Options<T extends Edited, Result> extends RecordWrites<T> {
   /** What a new one has of its own. */
   initial: Omit<T, keyof Edited> & Partial<T>
   closeModal: CloseModal<Result>
-  /** More that must be right; it tells the user itself. */
-  isReady?(record: T): boolean
 }
 
 const nobody = (): Restriction => ({ userIds: [], userGroupIds: [] })
@@ -47,7 +45,7 @@ function newRecord(): Edited {
 
 /** What the editors of calendars and maps have in common. `RecordEditor` shows it. */
 export function useRecordEditor<T extends Edited, Result extends RecordEditorResult>(options: Options<T, Result>) {
-  const { kind, record, initial, closeModal, isReady = () => true } = options
+  const { kind, record, initial, closeModal } = options
   const roles = { readerRestriction: nobody(), authorRestriction: nobody(), ownerRestriction: nobody() }
   const work = useWorkingCopy<T, Result>({
     name: `Editor of a ${kind}`,
@@ -62,7 +60,7 @@ export function useRecordEditor<T extends Edited, Result extends RecordEditorRes
   const { save, remove } = recordSaving({
     ...options,
     work,
-    isReady: (form) => !isNameMissing(form.names) && isReady(form),
+    isReady: (form) => !isNameMissing(form.names),
     restrictionsOf: ({ readerRestriction, authorRestriction, ownerRestriction }) => [
       readerRestriction,
       authorRestriction,

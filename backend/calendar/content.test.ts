@@ -83,11 +83,15 @@ it('gives a personal address with what was chosen, which a reset ends', async ()
     (await call('u4', path, 'PUT', { groupEnabled, companyEnabled, resetEnabled })).data.url as string
   const namesAt = async (url: string) =>
     (await fetchFeed(url)).lines.filter((line) => line.startsWith('SUMMARY:')).map((line) => line.slice(8))
+  const infoStand = 'Putting up the info stand'
   const url = await subscribe(true, false)
   const events = await namesAt(url)
   expect(events.length).toBeGreaterThan(2)
   expect(await subscribe(true, true)).toBe(url)
   expect(await namesAt(url)).toEqual(expect.arrayContaining([...events, 'Early shift', 'Company holidays']))
+  await call('u3', 'group/v1/g3/trash', 'PUT', {})
+  expect(await namesAt(url)).toEqual(expect.arrayContaining(events.filter((name) => name !== infoStand)))
+  expect([events.includes(infoStand), (await namesAt(url)).includes(infoStand)]).toEqual([true, false])
   const next = await subscribe(false, true, true)
   expect([(await fetchFeed(url)).status, (await namesAt(next)).includes(events[0]!)]).toEqual([404, false])
 })

@@ -42,7 +42,9 @@ export interface StoredEvent extends CommonFields {
 }
 
 const eventsOf = ownRecords(() => new Map<Id, StoredEvent>())
-export const allEvents = (tenant: Tenant) => [...eventsOf(tenant).values()]
+/** Without those whose group was deleted. */
+export const allEvents = (tenant: Tenant) =>
+  [...eventsOf(tenant).values()].filter(({ groupId }) => tenant.groups.has(groupId))
 export const findEvent = (tenant: Tenant, id: Id) => eventsOf(tenant).get(id)
 
 export function addEvent(tenant: Tenant, event: StoredEvent) {

@@ -4,7 +4,17 @@ import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedInAs, type Call, type CallEnv } from '../frame/call'
 import { groupsOf } from '../frame/groupList'
 import { now, type Tenant } from '../frame/tenant'
-import { badgesOfUser, clearAllBadges, clearBadges, topOf, topsOf, type BadgeEntry, type TopType } from './badges'
+import { isMember } from '../frame/membership'
+import {
+  badgesOfUser,
+  clearAllBadges,
+  clearBadges,
+  topOf,
+  topsOf,
+  type BadgeEntry,
+  type HistoryEntry,
+  type TopType,
+} from './badges'
 
 const eventKeys = [
   'eventNew',
@@ -80,10 +90,20 @@ badgeService.put('/user/reset', async (call) => {
   return call.json(badgesFor(tenant, me))
 })
 
+/** People also lose groups and channels when their profile or a user group changes: the news from there go along. */
+function isHeld(tenant: Tenant, me: User) {
+  const channelIds = new Set(topsOf(tenant, me, 'channel').map(([id]) => id))
+  return ({ topType, topId }: HistoryEntry) => {
+    if (topType === 'channel') return channelIds.has(topId)
+    const group = tenant.groups.get(topId)
+    return topType !== 'group' || Boolean(group && isMember(tenant, group, me))
+  }
+}
+
 badgeService.get('/user/:userId/history', (call) => {
   const { tenant, me } = signedInAs(call, call.req.param('userId'))
   const { lastDisplay, history } = badgesOfUser(tenant, me.id)
-  return call.json({ lastDisplay, badges: history })
+  return call.json({ lastDisplay, badges: history.filter(isHeld(tenant, me)) })
 })
 
 badgeService.put('/user/:userId/history/lastdisplay', (call) => {

@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef, watch } from 'vue'
-import { useRoute } from 'vue-router'
+import { useRoute, useRouter } from 'vue-router'
 import { NavigationService } from '@/navigation/NavigationService'
 import type { Id } from '@/shell/records'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -34,6 +34,7 @@ export function useCalendar(calendarId: Id) {
 
   /** A link names one entry: its day is picked once. */
   const route = useRoute()
+  const router = useRouter()
   const wantedId = shallowRef(route.query.entryId)
   watch(
     [wantedId, entries],
@@ -43,6 +44,9 @@ export function useCalendar(calendarId: Id) {
       wantedId.value = null
       view.value = 'calendar'
       pickedDay.value = wanted.start
+      // The same link leads there again when the user has turned to another month since.
+      const { entryId, ...query } = route.query
+      if (entryId === wanted.entry.entryId) void router.replace({ query })
     },
     { immediate: true },
   )

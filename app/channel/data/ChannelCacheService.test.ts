@@ -198,6 +198,29 @@ it('counts comments, and makes those follow who have written one', async () => {
   expect(wrapper.article.countComments).toBe(before)
 })
 
+it('a post that somebody deletes while it is read leaves the screen for good, and its reader is told once', async () => {
+  const load = channels.loadArticlesOfAllChannels
+  const [wrapper, ...others] = (await load(undefined, 5)).articleWrappers
+  const { id, channelId } = wrapper!.article
+  const channelWrapper = find(channelId)
+  await channels.refreshChannelArticles(channelWrapper)
+  const closed = vi.fn<() => void>()
+  const stop = appEvents.on('close-article-modal', closed)
+  await ContentDataService.deleteArticle(channelId, id)
+  await Promise.allSettled([
+    channels.toggleArticleReaction(channelWrapper, wrapper!),
+    channels.loadArticleComments(channelWrapper, wrapper!),
+    channels.markArticleAsReadForStatistics(channelWrapper, wrapper!),
+  ])
+  expect(told.mock.calls.map(([title]) => title)).toEqual(['The post is no longer available'])
+  expect(closed).toHaveBeenCalledTimes(1)
+  expect(idsOf(lists(channelId).articleWrappers)).not.toContain(id)
+  const shown = vi.fn<(stored: ArticleStream) => void>()
+  await load(undefined, 5, false, shown)
+  expect(idsOf(shown.mock.calls[0]![0].articleWrappers)).toEqual(idsOf(others))
+  stop()
+})
+
 it('shows the stream as it was until the new one is there, and keeps it when its end is reached', async () => {
   const load = channels.loadArticlesOfAllChannels
   const { articleWrappers: first, moreDashboardArticlesAvailable } = await load(undefined, 3)

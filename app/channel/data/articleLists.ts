@@ -2,6 +2,7 @@ import { toRaw } from 'vue'
 import type { Id } from '@/shell/records'
 import type { ArticlesMetaData, ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { articleStore } from './articleStore'
+import { articleStream } from './articleStream'
 import type { Article, ChannelType } from './Channel'
 import { compareDrafts, comparePublished } from './channelRules'
 import { channelStore } from './channelStore'
@@ -60,6 +61,7 @@ function insertPublished(lists: ArticlesMetaData, wrapper: ArticleWrapper, chann
 
 export function removeArticle({ articlesMetaData: lists }: ChannelWrapper, id: Id) {
   articleStore.remove(id)
+  articleStream.forget(id)
   lists.articleWrappersDraft = without(lists.articleWrappersDraft, id)
   lists.articleWrappers = without(lists.articleWrappers, id)
   channelStore.changed()

@@ -3,6 +3,7 @@ import type { ServerDate } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
+import { dropIfGone } from './articleGone'
 import { fileArticle } from './articleLists'
 import { articlePages } from './articlePages'
 import { articleStore } from './articleStore'
@@ -43,14 +44,15 @@ const publishing = (enabled: boolean) => async (channelWrapper: ChannelWrapper, 
 }
 
 /** Counts the user among the readers. Never fails: the reader has the text. */
-async function markArticleAsReadForStatistics({ channel }: ChannelWrapper, wrapper: ArticleWrapper) {
+async function markArticleAsReadForStatistics(channelWrapper: ChannelWrapper, wrapper: ArticleWrapper) {
   const { id } = wrapper.article
   try {
-    const answer = await sameSession(ContentDataService.markArticleAsReadForStatistics(channel.id, id))
+    const answer = await sameSession(ContentDataService.markArticleAsReadForStatistics(channelWrapper.channel.id, id))
     articleStore.order.note(id)
     wrapper.article.userReadDetails = answer.userReadDetails
     channelStore.changed()
   } catch (error) {
+    if (dropIfGone(error, channelWrapper, id)) return
     zvRemoteLogger.error(`ChannelCacheService: Error marking post ${id} as read`, error)
   }
 }

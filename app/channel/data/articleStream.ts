@@ -50,7 +50,20 @@ async function loadArticlesOfAllChannels(
   return { articleWrappers, moreDashboardArticlesAvailable: answer.length > count }
 }
 
+/** Takes a post out of the stored pages: they would bring it back. */
+function forget(id: Id) {
+  for (const key of Object.values(KEYS)) {
+    const stored = zvStorage.p[key] as ArticleWrapper[] | undefined
+    if (stored?.some(({ article }) => article.id === id))
+      zvStorage.set(
+        key,
+        stored.filter(({ article }) => article.id !== id),
+      )
+  }
+}
+
 export const articleStream = {
+  forget,
   loadArticlesOfAllChannels,
   loadMoreArticlesOfAllChannels: (from: Id, count: number) => loadArticlesOfAllChannels(from, count),
   clear: () => Object.values(KEYS).forEach((key) => zvStorage.set(key, undefined)),

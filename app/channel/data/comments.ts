@@ -5,6 +5,7 @@ import { sameSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
 import { findDocuments } from './articleDocuments'
+import { dropIfGone } from './articleGone'
 import { articleStore, findAuthor } from './articleStore'
 import type { Comment } from './Channel'
 import { channelStore } from './channelStore'
@@ -54,11 +55,12 @@ function refresh(held: CommentWrapper, channelId: Id, comment: Comment, newComme
 
 /** All of them, the oldest first. `shown` are those of an earlier answer. */
 async function loadArticleComments(
-  { channel }: ChannelWrapper,
+  channelWrapper: ChannelWrapper,
   { article }: ArticleWrapper,
   newComments?: BadgeEntry[],
   shown: CommentWrapper[] = [],
 ) {
+  const { channel } = channelWrapper
   const held = new Map(shown.map((wrapper) => [wrapper.comment.commentId, wrapper]))
   try {
     const comments = await sameSession(ContentDataService.getArticleComments(channel.id, article.id))
@@ -71,7 +73,8 @@ async function loadArticleComments(
           : initCommentWrapper(channel.id, comment, newComments)
       })
   } catch (error) {
-    reportFailure(error, `ChannelCacheService: Error loading the comments of post ${article.id}`)
+    if (!dropIfGone(error, channelWrapper, article.id))
+      reportFailure(error, `ChannelCacheService: Error loading the comments of post ${article.id}`)
     throw error
   }
 }

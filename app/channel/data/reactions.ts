@@ -3,6 +3,7 @@ import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
+import { dropIfGone } from './articleGone'
 import { fileArticle } from './articleLists'
 import { articleStore } from './articleStore'
 import type { Article, Comment } from './Channel'
@@ -30,6 +31,7 @@ async function toggle<T extends Article | Comment>(
   send: (liked: boolean) => Promise<T>,
   take: (answer: T) => void,
   failure: string,
+  isGone: (error: unknown) => boolean = () => false,
 ) {
   const userId = UserService.getUserId()
   if (!userId) return
@@ -48,6 +50,7 @@ async function toggle<T extends Article | Comment>(
   } catch (error) {
     if (isOver()) return
     if (wish.newest === mine) show(record(), wish.confirmed, userId)
+    if (isGone(error)) return
     const tell: [string, string] = [`channel.notification.body.${failure}`, `channel.notification.title.${failure}`]
     reportFailure(error, 'ChannelCacheService: Error setting a reaction', { tell })
   } finally {
@@ -64,6 +67,7 @@ const toggleArticleReaction = (channelWrapper: ChannelWrapper, wrapper: ArticleW
     (liked) => ContentDataService.setArticleReaction(channelWrapper.channel.id, id, 'LIKE', liked),
     (answer) => fileArticle(channelWrapper, answer),
     'set_post_reaction_error',
+    (error) => dropIfGone(error, channelWrapper, id),
   )
 }
 

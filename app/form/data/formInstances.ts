@@ -65,11 +65,13 @@ async function save(form: FormInstance, publicArea: boolean) {
     formAssignments.take(saved)
     return formWrappers.initForm(saved)
   } catch (error) {
-    if (!ServerErrorService.conflict(error)) {
+    const hasLeft = ServerErrorService.conflict(error)
+    const mustRefresh = hasLeft || ServerErrorService.notFound(error)
+    if (mustRefresh && !publicArea) void formAssignments.refreshAnew() // a visitor would be sent to the sign-in
+    if (!hasLeft) {
       reportFailure(error, 'FormCacheService: Error updating form')
       throw error
     }
-    if (!publicArea) void formAssignments.refreshAnew() // a visitor would be sent to the sign-in
     appEvents.send(ALREADY_SENT, { formId: form.id })
     throw new Error(ALREADY_SENT, { cause: error })
   }

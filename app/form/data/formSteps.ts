@@ -88,7 +88,8 @@ async function save(form: FormInstance, publicArea: boolean) {
     return true
   } catch (error) {
     // Whoever shows the form tells that it was sent already.
-    if ((error as Error).message !== ALREADY_SENT) NotificationFactory.unexpectedError()
+    if ((error as Error).message !== ALREADY_SENT)
+      reportFailure(error, 'FormCacheService: Error saving a form before its next step', { tell: true })
     return false
   }
 }

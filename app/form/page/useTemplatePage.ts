@@ -1,7 +1,8 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { NavigationService } from '@/navigation/NavigationService'
 import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
 import { userServices } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
@@ -41,6 +42,8 @@ export function useTemplatePage(templateId: Id) {
     ZvUpdateService.afterStartup('instance-list', () => void load(true), true)
   }
   useViewEvents({ entered, left: () => void (isShown = false) })
+  // Somebody has deleted or withdrawn the template: its reader is led home.
+  watch(wrapper, (now) => now || !UserService.signedIn() || follow())
   appEvents.use('badges:forms', follow)
   appEvents.use('form-questions-answered', follow)
   appEvents.use('form:deleted', follow)

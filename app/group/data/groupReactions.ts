@@ -121,6 +121,7 @@ function listenToCaches() {
   })
   appEvents.on('menu:refresh', () => void groupEventsLink.refreshEventsAndGroups())
   appEvents.on('user:deleted', () => void reloadList())
+  appEvents.on('group:lost', () => void reloadList())
   appEvents.on('user:updated', nameChatsAnew)
 }
 

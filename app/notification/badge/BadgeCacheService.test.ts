@@ -237,14 +237,39 @@ it('tells whoever looks at another window of a message in the open chat, and cou
 
 it('tells of a group that the user was added to, not of those that come with the sign-in', async () => {
   const shown = vi.spyOn(InAppNotificationService, 'showInAppNotification').mockReturnValue()
-  const added = { ...tenant().groups.get('g1')!, id: 'added', name: 'Added' }
-  tenant().groups.set('added', added)
-  topOf(tenant(), 'u4', 'group', 'added').groupSeen = false
+  const add = (id: string, name: string) => {
+    tenant().groups.set(id, { ...tenant().groups.get('g1')!, id, name })
+    topOf(tenant(), 'u4', 'group', id).groupSeen = false
+  }
+  const texts = () => shown.mock.calls.map(([text]) => text)
+  add('added', 'Added')
   await badgeLoading.loadAnew()
-  await vi.waitFor(() => expect(shown.mock.calls.map(([text]) => text)).toEqual(['New group Added']))
+  await vi.waitFor(() => expect(texts()).toEqual(['New group Added']))
+  add('listed', 'Listed')
+  await groupLoading.loadGroupList() // before its badges
+  await vi.waitFor(() => expect(texts()).toEqual(['New group Added', 'New group Listed']))
 
   await backend.signOutHere()
   await backend.signInHere('tom')
   await vi.waitUntil(() => group('added')?.badges)
-  expect(shown).toHaveBeenCalledTimes(1)
+  expect(shown).toHaveBeenCalledTimes(2)
+})
+
+it('lets go of a group that the user has lost while its chat was closed, and of the news from there', async () => {
+  write('g1', 'unread')
+  await badgeLoading.loadAnew()
+  const lost = badges('g1').sum
+  expect(lost).toBeGreaterThan(0)
+  await vi.waitFor(() =>
+    expect(totals()!.groupBadgeCount).toBe(GroupCacheService.getBadgeCountSum().newBadgeCountGroups),
+  )
+  const before = totals()!.groupBadgeCount
+  const { readerRestriction } = tenant().groups.get('g1')!
+  readerRestriction.userIds = readerRestriction.userIds.filter((id) => id !== 'u4')
+  await badgeLoading.loadAnew()
+  await vi.waitFor(() => expect(group('g1')).toBeUndefined())
+  await vi.waitFor(() => expect(totals()!.groupBadgeCount).toBe(before - lost))
+  const { badges: history } = await BadgeCacheService.loadBadgeHistoryForUser()
+  expect(history!.map(({ topId }) => topId)).not.toContain('g1')
+  expect(history).not.toEqual([])
 })

@@ -12,8 +12,15 @@ import { badgeTotals } from './badgeTotals'
 const announcedGroups = new Map<Id, ServerBadges>()
 /** What the user was added to while the app was open: the first badges there are news. */
 const joinedGroups = new Set<Id>()
+/** The groups of the last answer. The list of groups can have brought a new one before its badges. */
+let lastGroups: Set<Id> | undefined
 const announcedChannels = new Set<Id>()
 const announcedForms = new Set<Id>()
+
+function noteJoinedGroups(groups: Set<Id>) {
+  if (lastGroups) for (const id of groups) if (!lastGroups.has(id)) joinedGroups.add(id)
+  lastGroups = groups
+}
 
 /** Gives the wrappers of one kind their badges; returns those that nobody holds. */
 function mergeKind<Wrapper extends BadgedWrapper>(
@@ -68,6 +75,17 @@ function announceGroup([groupId, badges]: [Id, ServerBadges]) {
   appEvents.send('group:new', { groupId })
 }
 
+/** The groups that are held here and missing in the server's last answer. */
+let missingGroups = new Set<Id>()
+
+/** Only an open chat tells that its group has gone. All others are noticed here, since the server names every group. */
+function findLostGroups(badges: Record<Id, unknown>) {
+  const before = missingGroups
+  const held = GroupCacheService.getGroupWrappers().map(({ group }) => group.id)
+  missingGroups = new Set(held.filter((id) => !(id in badges)))
+  if ([...missingGroups].some((id) => !before.has(id))) appEvents.send('group:lost')
+}
+
 function addNew(announced: Set<Id>, unknown: [Id, ServerBadges][]) {
   const ids = unknown.map(([id]) => id).filter((id) => !announced.has(id))
   for (const id of ids) announced.add(id)
@@ -76,7 +94,9 @@ function addNew(announced: Set<Id>, unknown: [Id, ServerBadges][]) {
 
 /** Takes over what the server says is new to the user, and tells what has become new since the last time. */
 function merge({ badges, channelBadges, formBadges, dispatchMappingBadges = [] }: UserBadges) {
+  if (badges) noteJoinedGroups(new Set(Object.keys(badges)))
   mergeKind(groupKind, badges, announceNews).forEach(announceGroup)
+  if (badges) findLostGroups(badges)
 
   const newChannelIds = addNew(announcedChannels, mergeKind(channelKind, channelBadges))
   for (const channelId of newChannelIds) appEvents.send('channel:new', { channelId })
@@ -96,6 +116,8 @@ function merge({ badges, channelBadges, formBadges, dispatchMappingBadges = [] }
 function reset() {
   announcedGroups.clear()
   joinedGroups.clear()
+  lastGroups = undefined
+  missingGroups.clear()
   announcedChannels.clear()
   announcedForms.clear()
 }

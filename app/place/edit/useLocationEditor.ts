@@ -22,11 +22,11 @@ interface LocationForm {
 
 const emptyInfo = (): EditedInfo => ({ title: '', address: '' })
 
-/** Tells in which language something is missing. */
-function tellIncomplete(language: string) {
+/** Tells in which language something is missing, or that its address isn't known: that field can be out of view. */
+function tellIncomplete(language: string, problem?: string) {
   const name = 'form_not_valid_in_this_language'
   const title = t(`common.notification.title.${name}`, { language: t(`common.language.${language}`) })
-  void ZvPopupService.alert(title, t(`common.notification.body.${name}`))
+  void ZvPopupService.alert(title, problem ?? t(`common.notification.body.${name}`))
 }
 
 const confirmRemoval = () =>
@@ -55,6 +55,14 @@ export function useLocationEditor({ map, location }: EditLocationParameters, clo
   const info = computed(() => infos[language.value])
   const search = useAddressSearch(() => infos)
 
+  /** What is wrong with the address in a language. */
+  function problemText(key: string) {
+    const problem = search.problemOf(key)
+    return (
+      problem && t(`add-or-edit-map.link.label.${problem === 'unknown' ? 'no_lat_lng_found' : 'map_not_initialized'}`)
+    )
+  }
+
   /** The service has told the user of a failure. */
   async function write(request: () => Promise<MapView>, spinnerText?: string, doneText?: string) {
     const changed = await withSpinner(request, spinnerText).catch(() => undefined)
@@ -67,7 +75,7 @@ export function useLocationEditor({ map, location }: EditLocationParameters, clo
     if (!location) work.copy.cmId ??= String(Date.now())
     return work.finish(async (form) => {
       const incomplete = Object.keys(form.infos).find((key) => !isComplete(form.infos[key]!))
-      if (incomplete) return tellIncomplete(incomplete) as undefined
+      if (incomplete) return tellIncomplete(incomplete, problemText(incomplete)) as undefined
       if (!(await confirmSaving())) return undefined
       const send = () =>
         form.entryId
@@ -90,7 +98,7 @@ export function useLocationEditor({ map, location }: EditLocationParameters, clo
     addLanguage: (added: string) => void (infos[added] = emptyInfo()),
     removeLanguage: (removed: string) => void delete infos[removed],
     /** What is wrong with the address of the language in view. */
-    problem: computed(() => search.problemOf(language.value)),
+    problem: computed(() => problemText(language.value)),
     save,
     remove,
     cancel: work.cancel,

@@ -3,10 +3,11 @@ import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { NotificationFactory } from './NotificationFactory'
 
-const GONE: [body: string, title: string] = [
-  'mynotifications.popup.body.does_not_exist_anymore',
-  'mynotifications.popup.title.does_not_exist_anymore',
-]
+/** Somebody else can have deleted the record meanwhile. */
+const GONE = {
+  title: 'mynotifications.popup.title.does_not_exist_anymore',
+  body: 'mynotifications.popup.body.does_not_exist_anymore',
+}
 
 interface Report {
   /** Tells the user as well: in general words, or by the keys of the popup's text and title. */
@@ -24,8 +25,6 @@ export function reportFailure(error: unknown, logText: string, { tell = false }:
   if (ServerErrorService.handleError(error, !tell)) return
   zvRemoteLogger.error(logText, error)
   if (Array.isArray(tell)) void NotificationFactory.error(t(tell[0]), t(tell[1]))
+  else if (tell && ServerErrorService.notFound(error)) void NotificationFactory.error(t(GONE.body), t(GONE.title))
   else if (tell) NotificationFactory.unexpectedError()
 }
-
-/** What to tell of a change that has failed: somebody else can have deleted the record meanwhile. */
-export const tellOfChange = (error: unknown) => (ServerErrorService.notFound(error) ? GONE : true)

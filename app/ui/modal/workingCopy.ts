@@ -4,7 +4,7 @@ import { appEvents } from '@/shell/events'
 import { askBeforeReload } from '../utilities/leaveWarning'
 import { keptForm, type Keep } from './keptForm'
 import type { CloseModal } from './ModalPresenterService'
-import { reportFailure, tellOfChange } from './reportFailure'
+import { reportFailure } from './reportFailure'
 import { ZvActionSheetService } from './ZvActionSheetService'
 
 export interface WorkingCopyOptions<T extends object, Result> {
@@ -63,7 +63,7 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
       const result = await work(copyOf(copy), copyOf(before))
       if (result !== undefined) close(result)
     } catch (error) {
-      reportFailure(error, `${options.name}: Error saving`, { tell: tellOfChange(error) })
+      reportFailure(error, `${options.name}: Error saving`, { tell: true })
     } finally {
       isBusy = false
     }

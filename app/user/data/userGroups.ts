@@ -1,4 +1,4 @@
-import { reportFailure, tellOfChange } from '@/ui/modal/reportFailure'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import type { UserGroup } from './User'
@@ -20,7 +20,7 @@ async function change<T>(what: string, request: Promise<T>) {
   try {
     return await request
   } catch (error) {
-    reportFailure(error, `UserGroupCacheService: Error ${what} user group`, { tell: tellOfChange(error) })
+    reportFailure(error, `UserGroupCacheService: Error ${what} user group`, { tell: true })
     throw error
   }
 }

@@ -42,16 +42,23 @@ const documents = (): [Id, string, string, Id, string, string, Partial<StoredFil
   ['gd7', 'Rechnung_4711.docx', word, 'u2', '2 10:15', checklist, { virusFound: true }],
 ]
 
-/** Twelve pictures over three months, newest last. */
-const pictureMoments = ['88', '81', '74', '66', '59', '52', '43', '36', '24', '15', '7', '4']
+/** Twelve pictures over three months, newest last: moment and uploader. The last two came with messages of the chat. */
+const pictures: [string, Id][] = [
+  ...['88', '81', '74', '66', '59', '52', '43', '36', '24', '15'].map((days, index): [string, Id] => [
+    `${days} 1${index % 8}:20`,
+    `u${(index % 5) + 1}`,
+  ]),
+  ['7 09:30', 'u5'],
+  ['4 08:05', 'u4'],
+]
 
 export function addGroupFiles(tenant: Tenant) {
   const common = { groupId: 'g1', markedAsTrash: false }
-  pictureMoments.forEach((days, index) => {
+  pictures.forEach(([when, uploadBy], index) => {
     const { read, mimeType } = landscapePicture(index + 1, index % 4 === 3 ? 4 / 3 : 2 / 3)
     const [width, height] = [1200, index % 4 === 3 ? 1600 : 800]
-    const uploadAt = isoMoment(`${days} 1${index % 8}:20`)
-    const own = { galleryId: `gp${index + 1}`, filename: `Hafen ${index + 1}.png`, uploadBy: `u${(index % 5) + 1}` }
+    const uploadAt = isoMoment(when)
+    const own = { galleryId: `gp${index + 1}`, filename: `Hafen ${index + 1}.png`, uploadBy }
     addFile(tenant, {
       ...common,
       ...own,

@@ -1,0 +1,30 @@
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { ChannelWrapper } from '../ChannelWrapper'
+import { removeArticle } from './articleLists'
+import { articleStore } from './articleStore'
+import { channelLoading } from './channelLoading'
+
+export const tellArticleIsGone = () =>
+  void ZvPopupService.alert(
+    t('mynotifications.notification.title.post_not_available_anymore'),
+    t('mynotifications.notification.body.post_not_available_anymore'),
+  )
+
+/**
+ * For requests about a post on screen that have failed: when somebody has deleted or withdrawn it meanwhile, it leaves
+ * the screen, and its reader is told why. False for all other failures.
+ */
+export function dropIfGone(error: unknown, channelWrapper: ChannelWrapper, articleId: Id) {
+  if (!ServerErrorService.notFound(error)) return false
+  if (!articleStore.find(articleId)) return true // another request was quicker
+  removeArticle(channelWrapper, articleId)
+  appEvents.send('close-article-modal')
+  appEvents.send('update:article-deleted', { channelWrapper })
+  void channelLoading.reload() // its whole channel can have gone
+  tellArticleIsGone()
+  return true
+}
