@@ -29,6 +29,9 @@ const feed = async (userId: string, mark = '') => {
 }
 const badges = async (userId: string, key: string) =>
   (await call(userId, `badge/v1/user/${userId}`)).data.badges.g1[key]?.values ?? []
+/** Where a user finds a group on the start page. */
+const dateOf = async (userId: string) =>
+  (await call(userId, `badge/v1/user/${userId}`)).data.badges.g1.lastModifiedDisplay as string
 /** The newest line of a chat, as its readers hear it. */
 const lastLine = async (groupId = 'g1') => {
   const { data } = await call('u1', `message/v1/group/${groupId}/new?fromMessageId=&fetchSize=1`)
@@ -86,6 +89,7 @@ it('a poll goes from a draft to an event, and tells everybody each time', async 
   const [first, second] = published.possibleEventDates
   const [park] = published.possibleLocations
   const votes = { dateVotes: [{ id: second!.id }], locationVotes: [{ id: park!.id }] }
+  const before = await dateOf('u2')
   const voted = await put('u4', `${path}/voting`, votes)
   expect(voted.possibleEventDates).toMatchObject([
     { usersAlreadyVoted: ['u3', 'u4'], usersPositivelyVoted: ['u3'], currentUserHasPositivelyVoted: false },
@@ -96,6 +100,7 @@ it('a poll goes from a draft to an event, and tells everybody each time', async 
   const voters = (await badges('u1', 'eventUpdatedVotePoll')) as { originatorUserId: string }[]
   expect(voters.map(({ originatorUserId }) => originatorUserId)).toEqual(['u4', 'u5'])
   expect(await badges('u2', 'eventUpdatedVotePoll')).toEqual([])
+  expect(await dateOf('u2')).toBe(before)
 
   // A new date asks for new votes, those that stay keep theirs.
   const { possibleEventDates, ...rest } = voted

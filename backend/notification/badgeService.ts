@@ -1,4 +1,5 @@
 import { Hono } from 'hono'
+import type { ChatMessage } from '@/group/Group'
 import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedInAs, type Call, type CallEnv } from '../frame/call'
 import { groupsOf } from '../frame/groupList'
@@ -47,12 +48,16 @@ function byType(keys: string[]) {
   return Object.fromEntries(keys.map((key) => [key.replace(/[A-Z]/g, '_$&').toUpperCase(), key]))
 }
 
+/** That somebody votes or comes to an event stands in the chat, but moves no group to the top. */
+const isNews = ({ systemMessage, content }: ChatMessage) =>
+  !systemMessage || !/"type":"EVENT_UPDATED_(VOTE_POLL|FINALIZED_PARTICIPATION)/.test(content)
+
 /** All badge lists of a user, with an entry for each group: its date decides the order on the start page. */
 function badgesFor(tenant: Tenant, me: User) {
   const { dispatch } = badgesOfUser(tenant, me.id)
   const groups = groupsOf(tenant, me).map((group) => {
     const top = topOf(tenant, me.id, 'group', group.id)
-    const lastMessage = tenant.messages.get(group.id)?.at(-1)?.creationDate ?? group.creationDate
+    const lastMessage = tenant.messages.get(group.id)?.findLast(isNews)?.creationDate ?? group.creationDate
     const lastModifiedDisplay = [top.lastModifiedDisplay, new Date(lastMessage).toISOString()].sort().at(-1)
     return [group.id, { ...top.lists, groupSeen: top.groupSeen, lastModifiedDisplay }]
   })

@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
+import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { Id } from '@/shell/records'
 import { BrowserUploadService } from '@/document/upload/BrowserUploadService'
@@ -38,12 +39,13 @@ function keyOf(record: DocumentMetadata) {
 async function choose(clickEvent: Event) {
   if (Config.isMobileOrTablet)
     return DocumentActionSheetUploadService.showDocumentActionSheetWithCameraDirectionBack(false, clickEvent)
-  return ZvModalService.showBrowserUploadDialog({
+  const dialog = ZvModalService.showBrowserUploadDialog({
     multipleUpload: true,
     onlyImages: false,
     cropImages: true,
     modalId: 'modal-browser-upload-dialog',
   })
+  return openDialog(dialog, 'MessageFooterController: Error opening the upload dialog')
 }
 
 async function toFile({ fileInfo, file, uri }: DocumentForUploadResult) {

@@ -30,6 +30,10 @@ async function startChat() {
   const told = vi.spyOn(NotificationFactory, 'error').mockResolvedValue()
   groups.start()
   messages.start()
+  const { computed } = await import('vue')
+  /** As on a screen that was there before its group was opened. */
+  const status = computed(messages.getMessagesLoadingStatus)
+  expect(status.value).toBeUndefined()
 
   const list = (groupId: string) => messages.getCachedMessagesMap()[groupId]?.cachedSubmittedOrReceivedMessages ?? []
   /** Opens a chat; resolves when it is live. */
@@ -39,9 +43,7 @@ async function startChat() {
     await groups.setActiveGroup(groupId)
     await announced.promise
     stop()
-    await vi.waitFor(() =>
-      expect([messages.getMessagesLoadingStatus(), socket.isConnected()]).toEqual(['messages_loaded', true]),
-    )
+    await vi.waitFor(() => expect([status.value, socket.isConnected()]).toEqual(['messages_loaded', true]))
   }
   const texts = (groupId: string) => list(groupId).map(({ content }) => content)
   return {

@@ -1,4 +1,4 @@
-import { reactive, toRaw } from 'vue'
+import { reactive, shallowRef, toRaw } from 'vue'
 import type { Id } from '@/shell/records'
 import { storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
@@ -26,7 +26,8 @@ const stored = storedState<{ map: MessageMap }>({
  */
 let map = reactive<MessageMap>({})
 const statuses = reactive<Record<Id, MessagesLoadingStatus>>({})
-let active: GroupWrapper | undefined
+/** A screen can be there before its group is opened. */
+const active = shallowRef<GroupWrapper>()
 
 /** Takes over what the last run has stored, unless it was another user's; tells whether there was anything. */
 function restore(): boolean {
@@ -138,7 +139,7 @@ export const messageStore = {
   status: (groupId: Id) => statuses[groupId],
   setStatus: (groupId: Id, status: MessagesLoadingStatus) => void (statuses[groupId] = status),
   /** The group that is open, or was open last. */
-  active: () => active && (GroupCacheService.getGroupWrapper(active.group.id) ?? active),
-  activeId: () => active?.group.id,
-  setActive: (groupWrapper?: GroupWrapper) => void (active = groupWrapper),
+  active: () => active.value && (GroupCacheService.getGroupWrapper(active.value.group.id) ?? active.value),
+  activeId: () => active.value?.group.id,
+  setActive: (groupWrapper?: GroupWrapper) => void (active.value = groupWrapper),
 }

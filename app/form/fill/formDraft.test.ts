@@ -91,9 +91,8 @@ it('a failed save is told and tried again; a form that has gone is left alone', 
   await draft.flush()
   expect([toasts.length, draft.isChanged]).toEqual([1, true])
   await draft.flush()
-  expect(await stored()).toBe('Hall 6')
+  expect([toasts.length, await stored()]).toEqual([0, 'Hall 6'])
 
-  toasts.splice(0)
   await FormDataService.processForm({ formId: 'f22', actionType: 'FORWARD', recipientIds: ['t2first'] })
   write(draft, 'Hall 7')
   await draft.flush()

@@ -5,6 +5,7 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { watchSession } from '@/shell/session/sameSession'
+import { withdrawToast } from '@/ui/notices/toasts'
 import { keptForm } from '@/ui/modal/keptForm'
 import type { FormInstance } from '../data/Form'
 import { ALREADY_SENT, formInstances } from '../data/formInstances'
@@ -14,6 +15,10 @@ import { contentOf, restoreContent, type WrittenContent } from './writtenContent
 const PAUSE = 5000
 /** A first save waits for the rest of the word. */
 const SETTLE = 500
+
+const warning = () => t('common.error.error_when_saving')
+/** It would stand beside the news that the form was sent. */
+const withdrawWarning = () => withdrawToast(warning())
 
 export interface FormDraft {
   /** The form as it is edited. Everything that shows or edits it shares this object and may write into it. */
@@ -123,11 +128,12 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
       await formInstances.updateForm(draft.form)
       saved = content
       draft.wasSaved = true
+      withdrawWarning()
     } catch (error) {
       isRefused = ServerErrorService.badRequest(error) || ServerErrorService.notFound(error)
       if ((error as Error).message === ALREADY_SENT) finish()
       else if (!hasLeft() && !ServerErrorService.endsSession(error))
-        InAppNotificationService.showInAppNotificationWarning(t('common.error.error_when_saving'))
+        InAppNotificationService.showInAppNotificationWarning(warning())
     } finally {
       draft.isSaving = false
       nextSave = Date.now() + PAUSE
@@ -156,6 +162,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   function finish() {
     isOver = true
     clearTimeout(timer)
+    withdrawWarning()
     unfinished.delete(form.id)
     if (canKeep) kept.forget(saved)
     Object.assign(draft, { isChanged: false, wasSaved: false })

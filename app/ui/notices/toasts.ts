@@ -45,5 +45,8 @@ export function closeToast(toast: Toast) {
   if (at >= 0) toasts.splice(at, 1)
 }
 
+/** What it tells of is over. */
+export const withdrawToast = (text: string) => toasts.filter((toast) => toast.text === text).forEach(closeToast)
+
 /** News is gone when the list that tells the same opens; it would lie over it. */
 export const closeNews = () => toasts.filter(({ kind }) => kind === 'info').forEach(closeToast)
