@@ -81,7 +81,8 @@ test('a code that fails to load can be asked for again, and never stands in a do
     page.waitForEvent('popup'),
     dialog.getByRole('button', { name: 'PDF with names and codes' }).click(),
   ])
-  await pdf.waitForURL(/^blob:/)
+  // Browsers that can't show it save it.
+  await Promise.any([pdf.waitForURL(/^blob:/), pdf.waitForEvent('download')])
   await page.getByRole('alertdialog').getByText('Novak, Eva').waitFor()
   await press(page, 'Close')
   await again.click()

@@ -21,7 +21,7 @@ test('a user group by rule can be deleted once the calendar that uses it names i
   await expect.poll(() => page.locator('.zv-reach strong').innerText()).toMatch(/^[1-9]/)
   await press(page, 'Speichern')
   await press(page, 'Änderungen speichern')
-  await page.getByRole('button', { name: 'Wien' }).waitFor()
+  await page.getByRole('button', { name: 'Wien', exact: true }).waitFor()
 
   const { userGroups } = app.tenant()
   const { id } = [...userGroups.values()].find(({ title }) => title.de === 'Wien')!
