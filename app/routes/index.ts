@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import type { RouteLocation, RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
 import { ExternalLinkService } from '@/entrance/ExternalLinkService'
 import { afterSignIn } from '@/navigation/afterSignIn'
@@ -6,10 +7,11 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { BASE_CONFIG } from '@/shell/config'
 import { router } from '@/shell/router'
+import { UserService } from '@/shell/session/UserService'
 import { guard } from './guard'
 import { isLinkForUsers, linkRules } from './linkRules'
 import { startRule } from './startRule'
-import { isPublicState, states } from './states'
+import { isAdminState, isPublicState, states } from './states'
 import { tenantKeyRule } from './tenantKeyRule'
 
 /** Adds the states to the router, and the rules that every address passes first, in their order. */
@@ -32,6 +34,11 @@ export function startRoutes() {
   router.onError((error, to) => {
     zvRemoteLogger.error(`AppConfig, routes: Error entering ${to.path}`, error)
     if (!lostCode.offerReload(router.resolve(to).href)) NotificationFactory.unexpectedError()
+  })
+  // Who is no administrator any more leaves the console. The end of a session leads elsewhere by itself.
+  watch(UserService.hasRoleAdmin, (isAdmin) => {
+    const isInConsole = isAdminState(String(router.currentRoute.value.name))
+    if (!isAdmin && isInConsole && UserService.signedIn()) void router.replace({ name: 'home.main.dashboard' })
   })
 }
 

@@ -125,10 +125,11 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     }
   }
 
-  /** `hasAgreed`: the consent that the organisation may ask for has been given, and isn't asked for again. */
+  /** Whoever comes back finds the code again, and isn't asked for consent once more. */
   function openRequestCodeModal() {
     closeModal()
-    const dialog = ZvModalService.showRequestCode({ hasAgreed: true, modalId: 'modal-request-code' })
+    const registration = { optionalCode: code.value }
+    const dialog = ZvModalService.showRequestCode({ registration, modalId: 'modal-request-code' })
     void openDialog(dialog, 'RegisterstartController, error: Close request code modal with error')
   }
 

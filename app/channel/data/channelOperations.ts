@@ -1,3 +1,4 @@
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
@@ -23,7 +24,8 @@ async function perform<T>(action: 'save' | 'delete', logText: string, failure: s
       `createoreditchannel.notification.body.${failure}`,
       `createoreditchannel.notification.title.${failure}`,
     ]
-    reportFailure(error, `ChannelCacheService: ${logText}`, { tell: keys })
+    // Another attempt doesn't help with a channel that somebody else has deleted.
+    reportFailure(error, `ChannelCacheService: ${logText}`, { tell: ServerErrorService.notFound(error) || keys })
     throw error
   }
 }
