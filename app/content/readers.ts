@@ -4,6 +4,9 @@ import { UserService } from '@/shell/session/UserService'
 /** Whose records a cache is to hold now: those of the signed-in user, or what the organisation in use shows to visitors. */
 export const reader = () => UserService.getUserId() ?? `visitors of ${BASE_CONFIG.settings.serverTenantKey}`
 
+/** Whether a cache holds what somebody else has read: a visitor who has signed in, for one. */
+export const isOfOthers = (held: string | undefined) => Boolean(held) && held !== reader()
+
 /** Somebody can see records: without a public area only a user. */
 export const hasReader = () =>
   UserService.signedIn() || Boolean(BASE_CONFIG.switches.enablePublicArea && BASE_CONFIG.settings.serverTenantKey)

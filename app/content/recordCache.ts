@@ -10,7 +10,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { mergeRecords } from '@/tenant/mergeChanges'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { ContentRecord } from './ContentRecord'
-import { hasReader, reader } from './readers'
+import { hasReader, isOfOthers, reader } from './readers'
 import type { RecordCalls } from './recordCalls'
 import { createRecordStore, type Wrapping } from './recordStore'
 
@@ -52,8 +52,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     }
   })
 
-  /** A visitor has signed in. */
-  const dropOthers = () => void (store.reader() && store.reader() !== reader() && reset())
+  const dropOthers = () => void (isOfOthers(store.reader()) && reset())
   /** Loads them: those of the user, or of the public area. Fails when it can't; the loading state tells of it, too. */
   function refresh() {
     dropOthers()

@@ -82,8 +82,9 @@ function allDays(tenant: Tenant): StatisticDay[] {
     const day = today - KEPT_DAYS + 1 + index
     const confirmedCount = users.registered.upTo(day)
     const usual = usualActivity(tenant, day, confirmedCount)
-    const real = realActivity(tenant, day)
-    const count = (name: keyof typeof real) => usual[name] + real[name]
+    // Before that day nothing has really happened: there is nothing to look through.
+    const real = day < firstRealDay(tenant) ? undefined : realActivity(tenant, day)
+    const count = (name: keyof ReturnType<typeof realActivity>) => usual[name] + (real?.[name] ?? 0)
     return {
       date: dateOf(day),
       userSummary: {
@@ -128,6 +129,7 @@ function allDays(tenant: Tenant): StatisticDay[] {
     }
   })
 }
+
 /** The days between two dates, both included, with what they come to. */
 export function reportOf(tenant: Tenant, start: string, end: string): StatisticReport {
   const days = allDays(tenant).filter(({ date }) => date >= start && date <= end)

@@ -4,7 +4,7 @@ import { backEntry } from '@/shell/backEntry'
 import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
-import { changesOf } from '@/tenant/tenantChanges'
+import { changesOf, editableOf, saveTenantChanges } from '@/tenant/tenantChanges'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import type { Form } from '@/ui/blocks/form'
@@ -18,11 +18,18 @@ interface Options<T extends object> {
   /** What the screen edits, as a copy of the organisation's record. */
   of(record: TenantProperties): T
   /** Gives what the server has now. */
-  save(edited: T, changes: Partial<T>): Promise<T>
+  save(changes: Partial<T>): Promise<T>
   /** For the log. */
   failure: string
   /** After everything typed was dropped. */
   dropped?(): void
+}
+
+/** For screens that edit the settings of the record themselves. */
+export const ofSettings: Options<TenantProperties> = {
+  of: editableOf,
+  save: async (changes) => editableOf(await saveTenantChanges(changes)),
+  failure: 'AppConfigurationController: Error saving tenant properties',
 }
 
 /** Blanks come along with what is pasted, and the server refuses an address that has any. */
@@ -57,7 +64,7 @@ export function useTenantForm<T extends object>(form: Form, { of, save, failure,
     trimTexts(copy.value)
     const sent = extend<T>(true, {} as T, toRaw(copy.value))
     try {
-      const saved = await withSpinner(() => save(sent, changesOf(before, sent)), t('common.notification.save_progress'))
+      const saved = await withSpinner(() => save(changesOf(before, sent)), t('common.notification.save_progress'))
       take(saved, changesOf(sent, toRaw(copy.value))) // the fields can be typed in meanwhile
       isChanged.value = hasChanges()
       NotificationFactory.success()

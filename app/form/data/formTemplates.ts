@@ -4,7 +4,7 @@ import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { reader } from '@/content/readers'
+import { isOfOthers } from '@/content/readers'
 import type { FormTemplateWrapper, FormType } from './Form'
 import { formAssignments } from './formAssignments'
 import { FormDataService } from './FormDataService'
@@ -76,8 +76,7 @@ function reset() {
   formTemplateStore.reset()
 }
 
-/** A visitor has signed in. */
-const dropOthers = () => void (formTemplateStore.reader() && formTemplateStore.reader() !== reader() && reset())
+const dropOthers = () => void (isOfOthers(formTemplateStore.reader()) && reset())
 
 /** Loads the templates: those of the user, or of the public area. */
 function refresh() {

@@ -3,8 +3,6 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { AppSystemService } from '@/tenant/AppSystemService'
-import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
-import { TenantDataService } from '@/tenant/TenantDataService'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import { useForm } from '@/ui/blocks/form'
 import { isNameMissing } from '@/ui/modal/missingName'
@@ -14,6 +12,7 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/workingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { mergeChanges } from '@/tenant/mergeChanges'
+import { newestRecord } from '@/tenant/tenantChanges'
 import { fieldOptions } from './fieldOptions'
 
 const text = (key: string) => t(`add-or-edit-custom-field.${key}`)
@@ -35,12 +34,10 @@ const noTextFlags = { unique: false, refId: false, multiFactorAuth: false }
 
 /** Saves what was changed here on top of what others have saved: an option that got lost would be lost in all profiles. */
 async function update(before: UserProfileCustomField, edited: UserProfileCustomField) {
-  const { tenantKey = '' } = TenantConfigurationService.getTenantProperties()
-  const newest = await TenantDataService.getTenantPropertiesFromServerViaTenantKey(tenantKey)
-  const isSame = ({ customFieldId }: UserProfileCustomField) => customFieldId === before.customFieldId
-  const versions = { before, edited, newest: newest.tenantConfigProfileFieldResponseList?.find(isSame) ?? before }
+  const { tenantConfigProfileFieldResponseList: fields } = await newestRecord()
+  const newest = fields?.find(({ customFieldId }) => customFieldId === before.customFieldId) ?? before
   return AppSystemService.updateUserProfileCustomField(
-    mergeChanges(versions, 'multiSelectAttributes', fieldOptions.idOf),
+    mergeChanges({ before, edited, newest }, 'multiSelectAttributes', fieldOptions.idOf),
   )
 }
 
@@ -48,14 +45,13 @@ export function useFieldEditor(
   customField: UserProfileCustomField | undefined,
   closeModal: CloseModal<UserProfileCustomField[]>,
 ) {
-  const opened = {
-    ...newField(),
-    ...customField,
-    multiSelectAttributes: fieldOptions.byPosition(customField?.multiSelectAttributes),
-  } as UserProfileCustomField & Required<Pick<UserProfileCustomField, 'multiSelectAttributes'>>
   const { copy, cancel, finish } = useWorkingCopy({
     name: 'AddOrEditUserProfileCustomFieldController',
-    record: opened,
+    record: {
+      ...newField(),
+      ...customField,
+      multiSelectAttributes: fieldOptions.byPosition(customField?.multiSelectAttributes),
+    } as UserProfileCustomField & Required<Pick<UserProfileCustomField, 'multiSelectAttributes'>>,
     closeModal,
     keep: { name: `profileField/${customField?.customFieldId ?? 'new'}`, fields: ['names'] },
   })
@@ -98,7 +94,7 @@ export function useFieldEditor(
   async function save() {
     hasTried.value = true
     if (isTaken('refId') || isTaken('multiFactorAuth') || !(await form.submit())) return
-    await finish(async (field) => {
+    await finish(async (field, before) => {
       if (isNameMissing(field.names) || lacksOptions.value) return undefined
       const isSure = await ZvPopupService.confirm(
         text('popup.title.save_changes'),
@@ -106,7 +102,7 @@ export function useFieldEditor(
         t('common.button.yes_save_changes'),
       )
       if (!isSure) return undefined
-      const save = () => (customField ? update(opened, field) : AppSystemService.createUserProfileCustomField(field))
+      const save = () => (customField ? update(before, field) : AppSystemService.createUserProfileCustomField(field))
       return change(save).catch(explainDuplicates)
     })
   }

@@ -59,10 +59,9 @@ const change = async <T>(request: () => Promise<T>, text?: string) => {
 }
 
 export function useUserGroupEditor(group: UserGroup | undefined, closeModal: CloseModal<Result>) {
-  const opened: Edited = { description: {}, additionalUserIds: [], readProtection: [], ...(group ?? newGroup()) }
   const { copy, close, finish } = useWorkingCopy<Edited, Result>({
     name: 'AddOrEditUserGroupController',
-    record: opened,
+    record: { description: {}, additionalUserIds: [], readProtection: [], ...(group ?? newGroup()) },
     closeModal,
     keep: {
       name: `userGroup/${group?.id ?? 'new'}`,
@@ -73,13 +72,13 @@ export function useUserGroupEditor(group: UserGroup | undefined, closeModal: Clo
 
   async function save() {
     if (!(await form.submit())) return
-    await finish(async (record) => {
+    await finish(async (record, before) => {
       if (isNameMissing(record.title)) return undefined
       if (!record.userVisibility && !record.additionalUserIds.length)
         return void ZvPopupService.alert(...popup('no_user_selected'))
       if (!(await PermissionService.showReallySaveDialog())) return undefined
       const saved = await change(
-        () => (group ? update(group.id, opened, record) : UserCacheService.createUserGroup(record)),
+        () => (group ? update(group.id, before, record) : UserCacheService.createUserGroup(record)),
         t('common.notification.save_progress'),
       )
       if (saved) NotificationFactory.success(t('common.notification.save_success'))

@@ -8,9 +8,15 @@ const { getLoadingState, getPublicArticles, getPublicArticlesLoadingPromise } = 
 const load = (anew?: boolean) => void getPublicArticlesLoadingPromise(anew).catch(() => undefined) // the state tells
 
 /** All that visitors see is asked for again. */
-export function refreshPublicArea() {
+function refreshPublicArea() {
   appEvents.send('menu:refresh')
   load(true)
+}
+
+/** For pages that are pulled down. */
+export function pulled(done: () => void) {
+  refreshPublicArea()
+  done()
 }
 
 /** The public posts, for a screen on which visitors can begin: each entry to it ends what was before. */
@@ -26,9 +32,6 @@ export function usePublicPosts() {
     isLoading: computed(() => getLoadingState() === 'posts_loading'),
     hasFailed: computed(() => getLoadingState() === 'posts_loading_error'),
     reload: refreshPublicArea,
-    pulled(done: () => void) {
-      refreshPublicArea()
-      done()
-    },
+    pulled,
   }
 }

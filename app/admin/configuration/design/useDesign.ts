@@ -1,12 +1,11 @@
 import { extend } from 'quasar'
 import { computed, onScopeDispose, shallowRef, toRaw, watch } from 'vue'
-import { editableOf, saveTenantChanges } from '@/tenant/tenantChanges'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { effectiveColor } from '@/tenant/tenantColors'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import { useForm } from '@/ui/blocks/form'
 import { HelpCenterService } from '@/ui/help/HelpCenterService'
-import { useTenantForm } from '../useTenantForm'
+import { ofSettings, useTenantForm } from '../useTenantForm'
 import { generatedColors } from './colorGeneration'
 import type { colorGroups } from './colorGroups'
 import { isColorCode } from './isColorCode'
@@ -26,10 +25,8 @@ export function useDesign() {
   const shown = shallowRef(held())
   const isGenerating = shallowRef(false)
 
-  const form = useTenantForm<TenantProperties>(useForm(), {
-    of: editableOf,
-    save: async (_edited, changes) => editableOf(await saveTenantChanges(changes)),
-    failure: 'AppConfigurationController: Error saving tenant properties',
+  const form = useTenantForm(useForm(), {
+    ...ofSettings,
     dropped() {
       isGenerating.value = false
       paint(held())
