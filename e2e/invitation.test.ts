@@ -77,12 +77,12 @@ test('a code that fails to load can be asked for again, and never stands in a do
   const again = eva.getByRole('button', { name: 'Try again' })
   await again.waitFor()
 
-  const [pdf] = await Promise.all([
-    page.waitForEvent('popup'),
-    dialog.getByRole('button', { name: 'PDF with names and codes' }).click(),
-  ])
-  // Browsers that can't show it save it.
-  await Promise.any([pdf.waitForURL(/^blob:/), pdf.waitForEvent('download')])
+  // Browsers that can't show it save it, perhaps before the click is over.
+  const isThere = new Promise((resolve) =>
+    page.once('popup', (pdf) => resolve(Promise.any([pdf.waitForURL(/^blob:/), pdf.waitForEvent('download')]))),
+  )
+  await dialog.getByRole('button', { name: 'PDF with names and codes' }).click()
+  await isThere
   await page.getByRole('alertdialog').getByText('Novak, Eva').waitFor()
   await press(page, 'Close')
   await again.click()

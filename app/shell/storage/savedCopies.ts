@@ -14,6 +14,8 @@ const IN_DATABASE = 'map/'
 const movedToDatabase = new Set<string>()
 /** Counts the writes of each key: one that takes its time must not undo a newer one. */
 const turns = new Map<string, number>()
+/** Secrets on their way into the encryption, which takes a moment at the first sign-in. */
+const unsealed = new Map<string, string>()
 let userWasTold = false
 
 export const turnOf = (key: string) => turns.get(key)
@@ -33,6 +35,7 @@ export async function store(key: string, text: string): Promise<boolean> {
     return isStored
   }
   if (!SECRETS.has(key)) return place(key, text, isNewest)
+  unsealed.set(key, text)
   try {
     const sealed = await seal(text)
     if (!isNewest()) return true
@@ -43,8 +46,16 @@ export async function store(key: string, text: string): Promise<boolean> {
     if (!isNewest()) return true
     localStore.remove(key) // an older secret must not come back
     sessionSecrets.set(PREFIX + key, text)
+    zvRemoteLogger.warn(`zvStorage: '${key}' cannot be encrypted here and is kept for this tab only`)
     return true
+  } finally {
+    if (isNewest()) unsealed.delete(key)
   }
+}
+
+/** For a page that is left before its secrets are encrypted: else who reloads right after the sign-in would be signed out. */
+export function keepUnsealed() {
+  for (const [key, text] of unsealed) sessionSecrets.set(PREFIX + key, text)
 }
 
 async function place(key: string, text: string, isNewest: () => boolean) {
@@ -75,7 +86,10 @@ function tellUser() {
 export async function remove(key: string) {
   const isNewest = takeTurn(key)
   if (isWritten(key)) return removeWritten(key)
-  if (SECRETS.has(key)) sessionSecrets.remove(PREFIX + key)
+  if (SECRETS.has(key)) {
+    unsealed.delete(key)
+    sessionSecrets.remove(PREFIX + key)
+  }
   localStore.remove(key)
   if (!CACHES.has(key) && !movedToDatabase.has(key)) return
   localStore.write(key, REMOVED)

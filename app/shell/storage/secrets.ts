@@ -1,4 +1,3 @@
-import { zvRemoteLogger } from '../remoteLogger'
 import { Database, Unavailable } from './Database'
 
 /**
@@ -46,10 +45,7 @@ const toBase64 = (bytes: Uint8Array) => btoa(Array.from(bytes, (byte) => String.
 /** Without encryption a secret lasts as long as its tab: it survives a reload and is gone when the tab closes. */
 export const sessionSecrets = {
   get: (name: string) => attempt(() => sessionStorage.getItem(name) ?? undefined),
-  set(name: string, text: string) {
-    attempt(() => sessionStorage.setItem(name, text))
-    zvRemoteLogger.warn(`zvStorage: '${name}' cannot be encrypted here and is kept for this tab only`)
-  },
+  set: (name: string, text: string) => attempt(() => sessionStorage.setItem(name, text)),
   remove: (name: string) => attempt(() => sessionStorage.removeItem(name)),
 }
 

@@ -75,6 +75,18 @@ test('sign-in and sign-out survive the loss of local storage', async () => {
   await context.close()
 })
 
+test('who reloads in the moment of the sign-in stays signed in', async () => {
+  const context = await site.openProfile()
+  const page = await open(context)
+  await run(page, `crypto.subtle.encrypt = () => new Promise(() => {})`) // as slow as a device that has much to do
+  await run(page, `ZvNonvolatileStorage.setItem('auth_token', 'a.secret.c'), location.reload()`)
+  await started(page, 2)
+  expect(await run(page, `zvStorage.p.auth_token`)).toBe('a.secret.c')
+  await stored(page, 'auth_token')
+  expect(await run(page, `JSON.stringify([localStorage, sessionStorage])`)).not.toContain('secret')
+  await context.close()
+})
+
 test('a page that closes still stores what nobody has told about', async () => {
   const context = await site.openProfile()
   const page = await open(context)

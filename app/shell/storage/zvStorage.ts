@@ -2,7 +2,7 @@ import { toRaw } from 'vue'
 import { zvRemoteLogger } from '../remoteLogger'
 import { CACHES, isWritten, SECRETS } from './keys'
 import { localStore, PREFIX, REMOVED } from './localStore'
-import { loadTexts, readSecret, remove, store, turnOf } from './savedCopies'
+import { keepUnsealed, loadTexts, readSecret, remove, store, turnOf } from './savedCopies'
 import { toText, toTextInSlices } from './serialise'
 import { readCopy } from './writtenCopies'
 
@@ -110,6 +110,7 @@ function saveWhenHidden() {
   window.addEventListener('pagehide', () => {
     leaving = true
     saveAll()
+    if (!stopped) keepUnsealed()
   })
   document.addEventListener('visibilitychange', () => {
     if (document.hidden && !leaving) saveAll()
