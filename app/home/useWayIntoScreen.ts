@@ -1,4 +1,5 @@
 import { nextTick, onMounted, onScopeDispose, type ShallowRef } from 'vue'
+import { Config } from '@/shell/config'
 import { router } from '@/shell/router'
 
 /**
@@ -24,7 +25,8 @@ export function useWayIntoScreen(screens: Readonly<ShallowRef<HTMLElement | null
       const isInMenu = document.activeElement?.closest('[id$=home-sidemenu-left], #home-button')
       // It went with the screen that had it, or is on a button that leads no further back.
       const isLost = () => to.path !== from.path && document.activeElement?.matches('body, :disabled')
-      if (!isInMenu && isLost()) left.get(shown()!)?.focus({ preventScroll: true })
+      // On phones a field would open their keyboard.
+      if (!Config.isMobileOrTablet && !isInMenu && isLost()) left.get(shown()!)?.focus({ preventScroll: true })
       // A screen with a field to write in has the cursor by now.
       if (isInMenu || isLost()) focusScreen(screens.value)
     }),
