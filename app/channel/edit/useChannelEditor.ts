@@ -66,7 +66,7 @@ export function useChannelEditor({ channelWrapper }: EditChannelParameters, clos
   const channel = work.copy
 
   const save = () =>
-    work.finish(async (form) => {
+    work.finish(async (form, before) => {
       if (isNameMissing(form.names)) return undefined
       const { readerRestriction, authorRestriction, ownerRestriction } = form
       const roles = [readerRestriction, authorRestriction, ownerRestriction]
@@ -77,9 +77,7 @@ export function useChannelEditor({ channelWrapper }: EditChannelParameters, clos
         return created && { type: 'channel_created', channelWrapper: created }
       }
       if (!work.isChanged()) return void work.close()
-      // The star can be another one by now.
-      const { favorite, lastModified } = channelWrapper.channel
-      return ChannelCacheService.updateChannel({ ...form, favorite, lastModified }).then(
+      return ChannelCacheService.updateChannel(form, before).then(
         () => ({ type: 'channel_updated' as const }),
         () => undefined,
       )
