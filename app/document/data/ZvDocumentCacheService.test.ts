@@ -49,7 +49,8 @@ it('keeps what must be read; the whole list comes when a group opens', async () 
   expect(idsIn(service.getCachedDocumentMap().g1)).toEqual(['gd1'])
   expect(service.getAllImportantDocuments()).toHaveLength(1)
   expect(idsIn(service.getImportantUnreadDocuments())).toEqual(['gd1'])
-  const ofChannel = { galleryId: 'x', channelId: 'c1', important: true, active: true }
+  const file = { filename: 'a.pdf', mimeType: 'application/pdf', contentSize: 1, uploadAt: '2026-01-01T00:00:00Z' }
+  const ofChannel = { ...file, galleryId: 'x', type: 'article', channelId: 'c1', important: true } as const
   vi.spyOn(DocumentDataService, 'loadImportantUnreadDocuments').mockResolvedValueOnce([ofChannel])
   await service.loadImportantUnreadDocuments()
   expect(idsIn(service.getImportantUnreadDocuments())).toEqual(['x']) // what the server has told last
