@@ -7,8 +7,6 @@ import { MimeTypeService, type FileInfo } from '../data/MimeTypeService'
 import { ZvFileCacheService } from '../data/ZvFileCacheService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import type { Id } from '@/shell/records'
-import { ImageUrlService } from '@/tenant/ImageUrlService'
-import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import type { DetailsQuestion } from './askDetails'
 import { chooseFiles } from './chooseFiles'
 import { DocumentActionSheetUploadService } from './DocumentActionSheetUploadService'
@@ -19,7 +17,7 @@ import { cancelUpload, startUpload, type DocumentUpload, type UploadAnswer, type
 interface Place extends Pick<UploadPlan, 'hideError' | 'withdraw'> {
   url(isImage: boolean): string
   question?: DetailsQuestion
-  finishImage?(file: Blob | string): UploadPlan['finish']
+  finishImage?: UploadPlan['finish']
 }
 
 function takeDocument(record: DocumentMetadata, { documentMetadata }: UploadAnswer) {
@@ -32,17 +30,14 @@ function takeDocument(record: DocumentMetadata, { documentMetadata }: UploadAnsw
 }
 
 /** Pictures of a chat belong to the group's gallery. */
-const takeChatPicture =
-  (groupId: Id) => (file: Blob | string) => async (record: DocumentMetadata, answer: UploadAnswer) => {
-    const picture = answer.imageMetadata?.[0]
-    if (!picture) throw new Error('UploadDocumentService: The answer names no picture')
-    const { galleryId, width, height } = picture
-    Object.assign(record, { galleryId, width, height, groupId, type: '' })
-    if (typeof file !== 'string')
-      ImageInMemoryCacheService.holdFile(ImageUrlService.galleryPreview(groupId, galleryId), file)
-    // The picture is stored, whether this device can fetch it back or not.
-    record.imageUrl = await ZvFileCacheService.getGalleryPreviewUrl(groupId, galleryId).catch(() => undefined)
-  }
+const takeChatPicture = (groupId: Id) => async (record: DocumentMetadata, answer: UploadAnswer) => {
+  const picture = answer.imageMetadata?.[0]
+  if (!picture) throw new Error('UploadDocumentService: The answer names no picture')
+  const { galleryId, width, height } = picture
+  Object.assign(record, { galleryId, width, height, groupId, type: '' })
+  // The picture is stored, whether this device can fetch it back or not.
+  record.imageUrl = await ZvFileCacheService.getGalleryPreviewUrl(groupId, galleryId).catch(() => undefined)
+}
 
 const chat = (groupId: Id, question?: DetailsQuestion): Place => ({
   url: (isImage) =>
@@ -85,7 +80,7 @@ function start({ url, question, finishImage, ...place }: Place, fileInfo: FileIn
     file,
     url: () => url(isImage),
     question: isImage ? undefined : question,
-    finish: (isImage && (UserService.signedIn() ? finishImage?.(file) : takeVisitorsPicture(file))) || takeDocument,
+    finish: (isImage && (UserService.signedIn() ? finishImage : takeVisitorsPicture(file))) || takeDocument,
   })
 }
 

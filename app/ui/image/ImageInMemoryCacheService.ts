@@ -1,3 +1,4 @@
+import { isBackendUrl } from '@/shell/config'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
@@ -53,7 +54,7 @@ function drop(url: string) {
 
 /** The user has just uploaded the picture: nobody waits until it has come back over the line. */
 function holdFile(url: string, file: Blob) {
-  if (!images.has(url) && DRAWN_EVERYWHERE.test(file.type)) hold(url, URL.createObjectURL(file))
+  if (isBackendUrl(url) && !images.has(url) && DRAWN_EVERYWHERE.test(file.type)) hold(url, URL.createObjectURL(file))
 }
 
 function clear() {
