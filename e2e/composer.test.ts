@@ -125,6 +125,7 @@ test('several pasted files travel with progress, can be cancelled, and go with t
   await page.reload() // what has arrived stays, what was on its way doesn't
   await expect.poll(() => files(page).count()).toBe(1)
   await paste(page, ['crane.png', 'plan.pdf', 'list.pdf'])
+  await expect.poll(() => files(page).count()).toBe(4)
   await page.locator('.composer__send.is-ready').click()
   await lastMessage(page).getByText('list').waitFor()
   await lastMessage(page).getByText('plan').waitFor()
