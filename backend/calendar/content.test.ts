@@ -139,7 +139,7 @@ test.each([
   ['a kind of documents', 'flow/v1/dispatch/definition', { title: { en: 'Pya' } }, { title: { en: 'Pay' } }],
 ])('%s that is sent again after a lost answer is there once, as it was sent last', async (_case, path, sent, news) => {
   const send = async (body: object) => (await call('u1', path, 'POST', { cmId: '7', ...body })).data
-  const idsIn = ({ id, entries = [] }: Calendar) => [id, ...entries.map(({ entryId }) => entryId)]
+  const idsIn = ({ id, entries = [] }: Partial<Calendar>) => [id, ...entries.map(({ entryId }) => entryId)]
   const first = await send(sent)
   const second = await send({ ...sent, ...news })
   expect(idsIn(second)).toEqual(idsIn(first))
