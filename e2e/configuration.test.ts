@@ -62,7 +62,10 @@ test('what two administrators change at the same time holds, and a legal text ou
   await first.getByText('Legal Documents').click()
   await first.getByRole('button', { name: 'Edit: App Terms of Use' }).click()
   const text = first.locator('.edit-rich-text [contenteditable=true]')
-  await first.getByRole('button', { name: 'English', exact: true }).click()
+  await first
+    .getByRole('dialog', { name: 'App Terms of Use' })
+    .getByRole('button', { name: 'English', exact: true })
+    .click()
   await text.getByText('Terms of use').waitFor()
   await text.fill('Be kind to each other.')
   await app.cause('fail', { match: 'PUT /service/tenant/v1/config/legal/term', status: 500, times: 1 })
