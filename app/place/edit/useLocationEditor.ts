@@ -48,7 +48,7 @@ export function useLocationEditor({ map, location }: EditLocationParameters, clo
     name: 'AddOrEditLocationController',
     record: location ?? { typeId: map.types[0]?.typeId, infos: { [ZvLanguageService.getLanguage()]: emptyInfo() } },
     closeModal,
-    keep: { name: `map/${map.id}/${location?.entryId ?? 'new'}`, fields: ['cmId', 'typeId', 'infos'] },
+    keep: { name: `map/${map.id}/${location?.entryId ?? 'new'}`, fields: ['cmId', 'typeId', 'infos'], always: true },
   })
   const { infos } = work.copy
   const language = shallowRef('')
