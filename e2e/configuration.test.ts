@@ -80,3 +80,14 @@ test('what two administrators change at the same time holds, and a legal text ou
   const visitor = await app.open('#/legal/terms')
   await visitor.getByText('Be kind to each other.').waitFor()
 })
+
+test('by keyboard the buttons follow the card that is changed, and the settings keep the keyboard once they are saved', async () => {
+  const page = await open('configuration')
+  const lastOfCard = page.getByRole('checkbox').first()
+  await lastOfCard.press('Space')
+  const button = page.getByRole('button', { name: 'Save' })
+  await button.waitFor()
+  for (const key of ['Tab', 'Tab', 'Enter']) await page.keyboard.press(key)
+  await button.waitFor({ state: 'detached' })
+  await expect.poll(() => lastOfCard.evaluate((box) => box === document.activeElement)).toBe(true)
+})

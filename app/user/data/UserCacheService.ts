@@ -89,6 +89,8 @@ export const UserCacheService = {
   refreshUsers,
   reloadUser: userLoading.reloadUser,
   getCurrentUser: currentUser.getCurrentUser,
+  /** Without asking the server. */
+  findKnownUser: userStore.findAnywhere,
   isUserInCache: (userId: Id) => userId in userStore.users(),
   getAllCachedUsersInOwnGroups: () =>
     Object.values(userStore.users()).filter(({ smallProfile }) => !smallProfile.deleted),
