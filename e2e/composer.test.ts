@@ -124,11 +124,13 @@ test('several pasted files travel with progress, can be cancelled, and go with t
   await plan.asked()
   await page.reload() // what has arrived stays, what was on its way doesn't
   await expect.poll(() => files(page).count()).toBe(1)
-  await paste(page, ['plan.pdf', 'list.pdf'])
+  await paste(page, ['crane.png', 'plan.pdf', 'list.pdf'])
+  await expect.poll(() => files(page).count()).toBe(4)
   await page.locator('.composer__send.is-ready').click()
   await lastMessage(page).getByText('list').waitFor()
   await lastMessage(page).getByText('plan').waitFor()
-  await lastMessage(page).locator('img').first().waitFor()
+  await expect.poll(() => lastMessage(page).locator('img').count()).toBe(2)
+  await lastMessage(page).locator('img[src^="blob:"]').waitFor() // not loaded back from the server
   await expect.poll(() => files(page).count()).toBe(0)
 })
 

@@ -62,7 +62,10 @@ test('what two administrators change at the same time holds, and a legal text ou
   await first.getByText('Legal Documents').click()
   await first.getByRole('button', { name: 'Edit: App Terms of Use' }).click()
   const text = first.locator('.edit-rich-text [contenteditable=true]')
-  await first.getByRole('button', { name: 'English', exact: true }).click()
+  await first
+    .getByRole('dialog', { name: 'App Terms of Use' })
+    .getByRole('button', { name: 'English', exact: true })
+    .click()
   await text.getByText('Terms of use').waitFor()
   await text.fill('Be kind to each other.')
   await app.cause('fail', { match: 'PUT /service/tenant/v1/config/legal/term', status: 500, times: 1 })
@@ -76,4 +79,15 @@ test('what two administrators change at the same time holds, and a legal text ou
   expect(terms.de.value).toBe(body.terms.de)
   const visitor = await app.open('#/legal/terms')
   await visitor.getByText('Be kind to each other.').waitFor()
+})
+
+test('by keyboard the buttons follow the card that is changed, and the settings keep the keyboard once they are saved', async () => {
+  const page = await open('configuration')
+  const lastOfCard = page.getByRole('checkbox').first()
+  await lastOfCard.press('Space')
+  const button = page.getByRole('button', { name: 'Save' })
+  await button.waitFor()
+  for (const key of ['Tab', 'Tab', 'Enter']) await page.keyboard.press(key)
+  await button.waitFor({ state: 'detached' })
+  await expect.poll(() => lastOfCard.evaluate((box) => box === document.activeElement)).toBe(true)
 })

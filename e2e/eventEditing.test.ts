@@ -129,7 +129,7 @@ test('without the group on screen, saving asks before it overwrites what somebod
   expect(eventsNamed('Evening at the beach')).toHaveLength(1)
 })
 
-test('a new event whose answer is lost on the way is there once after the next try', async () => {
+test('a new event whose answer is lost on the way, or with the app, is there once after the next try', async () => {
   const page = await openEvents('mara')
   await (await create(page, 'New Event')).fill('Tour')
   await page.route('**/final', async (route) => {
@@ -140,10 +140,14 @@ test('a new event whose answer is lost on the way is there once after the next t
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await page.unroute('**/final')
   expect(eventsNamed('Tour')).toHaveLength(1)
-  await dialog(page).getByRole('textbox', { name: 'Event Title' }).fill('Long tour')
-  await endClickGuard(page)
-  await press(page, 'Save Draft')
-  await isClosed(page)
+  const again = await page.context().newPage()
+  await page.close() // without a question, as when the browser dies
+  await again.goto(`${app.origin}/#/group/events?groupId=g1`)
+  const title = await create(again, 'New Event')
+  await expect.poll(() => title.inputValue()).toBe('Tour')
+  await title.fill('Long tour')
+  await press(again, 'Save Draft')
+  await isClosed(again)
   expect([eventsNamed('Tour').length, eventsNamed('Long tour').length]).toEqual([0, 1])
 })
 

@@ -72,3 +72,37 @@ test('a dialog takes the keyboard although a tooltip is on its way; a menu whose
   await page.keyboard.press('Escape')
   await expect.poll(() => page.locator('#home-sidemenu-right').getAttribute('inert')).not.toBeNull()
 })
+
+test('Back returns to where the keyboard was, Enter on an answer chooses it, and a row that is deleted hands the keyboard on', async () => {
+  const page = await app.openHome()
+  await page
+    .locator('main')
+    .getByRole('button', { name: /^Project Harbour/ })
+    .focus()
+  await page.keyboard.press('Enter')
+  await expect.poll(() => focused(page)).toBe('Send a message')
+  await page.goBack()
+  await expect.poll(() => focused(page)).toMatch(/^Project Harbour/)
+
+  const events = await app.openLink('/my-events')
+  await events.getByRole('button', { name: 'Site visit at quay 4' }).click()
+  await events.getByRole('button', { name: 'Are you going?' }).click()
+  await events.getByRole('radio', { name: 'Yes' }).press('Enter')
+  expect(await events.getByRole('radio', { name: 'Yes' }).isChecked()).toBe(true)
+  await events.keyboard.press('Enter')
+  await events.getByRole('alertdialog', { name: 'Confirm binding registration?' }).waitFor()
+
+  app.tenant().users.get('u1')!.language = 'en'
+  const links = await app.openLink('/app-admin/links', { as: 'mara' })
+  const rows = links.locator('main li')
+  await rows.last().waitFor()
+  const before = await rows.count()
+  await rows.last().locator('button').first().press('Enter')
+  await links.getByRole('button', { name: 'Delete link' }).press('Enter')
+  await links
+    .getByRole('alertdialog')
+    .getByRole('button', { name: /delete/i })
+    .press('Enter')
+  await expect.poll(() => rows.count()).toBe(before - 1)
+  await expect.poll(() => rows.last().evaluate((row) => row.contains(document.activeElement))).toBe(true)
+})

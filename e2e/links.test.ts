@@ -60,6 +60,14 @@ test.each([
   await page.waitForURL(address)
 })
 
+test('a shared post shows its channel to visitors, and opens after the sign-in', async () => {
+  const page = await app.open('#/publiclink?channelId=c1&articleId=c1a19')
+  await page.waitForURL(/public\/overview\/c1/)
+  await app.signIn(page)
+  await page.getByRole('dialog').getByRole('heading', { name: 'Our roof has started to work' }).waitFor()
+  await page.waitForURL(/content\/c1/)
+})
+
 test('a link that meets the end of a session opens after the sign-in, not what was on screen before', async () => {
   const page = await app.openGroup('g1')
   await page.goto(`${app.origin}/version.json`)

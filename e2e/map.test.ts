@@ -64,8 +64,11 @@ test('on a phone the thumb moves the map and a key or a tap reaches each pin', a
   await page.mouse.down()
   await page.mouse.move(160, 560, { steps: 5 })
   await page.mouse.up()
-  const after = (await cologne.boundingBox())!
-  expect([after.x - before.x, after.y - before.y].map(Math.round)).toEqual([100, -40])
+  const moved = async () => {
+    const { x, y } = (await cologne.boundingBox())!
+    return [x - before.x, y - before.y].map(Math.round)
+  }
+  await expect.poll(moved).toEqual([100, -40])
 
   // Two of the three are next to each other.
   for (const count of ['3', '2']) await page.getByRole('button', { name: count, exact: true }).tap()

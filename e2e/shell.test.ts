@@ -30,6 +30,12 @@ test('typed addresses lead where the user may go', async () => {
   const page = await app.openHome()
   await page.goto(`${app.origin}/#/app-admin/dashboard`)
   await page.waitForURL(/#\/dashboard/)
+  await page.goto(`${app.origin}/#/group/events?groupId=g1`)
+  await page.getByRole('button', { name: 'Subscribe to events' }).click()
+  await page.getByRole('dialog').waitFor()
+  await page.goto(`${app.origin}/#/my-documents?tenantKey=tellimora`)
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+
   await page.goto(`${app.origin}/#/no/such/place`)
   await page.getByText('URL not found').waitFor()
   await page.waitForURL(/#\/dashboard/)

@@ -1,4 +1,5 @@
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import { subjects, userServices } from '@/shell/subjects'
 import { goTo } from '@/navigation/goTo'
 import { NavigationService } from '@/navigation/NavigationService'
@@ -47,7 +48,7 @@ function toEvent(groupId: Id, eventId?: Id) {
   return toEvents(groupId)
 }
 
-/** Opens an event of any group; fails when there is no such event, and has told the user then. */
+/** Opens an event of any group; fails when it finds none, and has told the user then. */
 async function toEventWithoutGroupId(eventId: Id) {
   if (!UserService.signedIn()) return leadToSignIn()
   const events = subjects.event
@@ -55,8 +56,12 @@ async function toEventWithoutGroupId(eventId: Id) {
   if (!events) return NavigationService.navigateToMyEvents()
   let groupId = events.findGroupOfEvent(eventId)
   if (!groupId) {
-    await events.refreshEvents()
+    const error = await events.refreshEvents()
     groupId = events.findGroupOfEvent(eventId)
+    if (error && !groupId) {
+      reportFailure(error, 'GroupNavigationService: Error loading events', { tell: true })
+      throw error
+    }
   }
   if (groupId) return toEvent(groupId, eventId)
   void NotificationFactory.error(

@@ -1,18 +1,43 @@
-import { nextTick, onScopeDispose, type ShallowRef } from 'vue'
+import { nextTick, onMounted, onScopeDispose, type ShallowRef } from 'vue'
+import { Config } from '@/shell/config'
 import { router } from '@/shell/router'
 
-/** Whoever has chosen a screen in the left menu goes on in that screen by Tab, and not through the rest of the menu. */
+/**
+ * Where the keyboard goes on after a change of screen. Whoever has chosen a screen in the left menu goes on in it by Tab, and
+ * not through the rest of the menu. Whoever comes back to a screen goes on where they have left it.
+ */
 export function useWayIntoScreen(screens: Readonly<ShallowRef<HTMLElement | null>>) {
-  onScopeDispose(
-    router.afterEach(async (_to, _from, failure) => {
-      if (failure || !document.activeElement?.closest('[id$=home-sidemenu-left]')) return
-      await nextTick()
-      // A screen with a field to write in has the cursor by now.
-      if (!screens.value || document.activeElement?.closest('main, .q-dialog')) return
-      // Only for now: a click beside the controls would else take the scrolling by key from the screen.
-      screens.value.tabIndex = -1
-      screens.value.addEventListener('blur', () => screens.value?.removeAttribute('tabindex'), { once: true })
-      screens.value.focus({ preventScroll: true })
+  /** What had the keyboard last, by screen. */
+  const left = new WeakMap<Element, HTMLElement>()
+  const shown = () => screens.value?.firstElementChild
+
+  onMounted(() =>
+    screens.value!.addEventListener('focusin', ({ target }) => {
+      const screen = shown()
+      if (screen && target !== screens.value) left.set(screen, target as HTMLElement)
     }),
   )
+  onScopeDispose(
+    router.afterEach(async (to, from, failure) => {
+      if (failure) return
+      await nextTick()
+      if (!screens.value?.isConnected) return
+      const isInMenu = document.activeElement?.closest('[id$=home-sidemenu-left], #home-button')
+      // It went with the screen that had it, or is on a button that leads no further back.
+      const isLost = () => to.path !== from.path && document.activeElement?.matches('body, :disabled')
+      // On phones a field would open their keyboard.
+      if (!Config.isMobileOrTablet && !isInMenu && isLost()) left.get(shown()!)?.focus({ preventScroll: true })
+      // A screen with a field to write in has the cursor by now.
+      if (isInMenu || isLost()) focusScreen(screens.value)
+    }),
+  )
+}
+
+function focusScreen(screens: HTMLElement) {
+  // For screen readers, which tell what has the keyboard.
+  screens.ariaLabel = screens.querySelector('h1')?.textContent.trim() ?? null
+  // Only for now: a click beside the controls would else take the scrolling by key from the screen.
+  screens.tabIndex = -1
+  screens.addEventListener('blur', () => screens.removeAttribute('tabindex'), { once: true })
+  screens.focus({ preventScroll: true })
 }

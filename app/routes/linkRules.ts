@@ -52,9 +52,10 @@ export async function linkRules(
   if (!open) return undefined
   // The link itself doesn't stay in the history: "back" would carry it out again.
   const screen = await screenBelow(from)
-  if (path === '/publiclink' && values.channelId && !UserService.signedIn())
+  const isPublicPost = path === '/publiclink' && values.channelId
+  if (!UserService.signedIn() && (isPublicPost || isLinkForUsers(path))) afterSignIn.keep(to.fullPath)
+  if (!UserService.signedIn() && isPublicPost)
     return { name: 'public.main.overview', params: { channelId: values.channelId }, replace: true }
-  if (isLinkForUsers(path) && !UserService.signedIn()) afterSignIn.keep(to.fullPath)
   afterNavigation(() => open(values))
   return screen
 }

@@ -51,6 +51,7 @@ interface EventAnswers {
   nameOf(groupId: Id, eventId: Id): string | undefined
   /** The group of an event that is still to come, when the event is held. */
   findGroupOfEvent(eventId: Id): Id | undefined
+  /** Gives the error, if there is one. */
   refreshEvents(): Promise<unknown>
   /** Loads one event of a group. */
   load(groupId: Id, eventId: Id): Promise<unknown>

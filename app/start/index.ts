@@ -7,6 +7,8 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { followLanguage } from '@/ui/blocks/quasarLanguage'
 import { startClickGuard } from '@/ui/directives/clickGuard'
 import { pointerPress } from '@/ui/directives/pointerPress'
+import { enterChooses } from '@/ui/keyboard/enterChooses'
+import { keptFocus } from '@/ui/keyboard/keptFocus'
 import { ZvKeyboardService } from '@/ui/keyboard/ZvKeyboardService'
 import { forwardLifecycle, nativeStore } from '@/device/shell'
 import { splashScreen } from '@/device/splashScreen'
@@ -56,6 +58,8 @@ export async function start() {
   setPageClasses()
   ZvKeyboardService.start()
   startClickGuard()
+  enterChooses.start()
+  keptFocus.start()
   pointerPress.start()
   askForNotifications()
   void DeeplinkService.init()

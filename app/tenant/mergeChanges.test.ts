@@ -7,18 +7,21 @@ it('keeps what two administrators have changed in one record at the same time', 
     title: { de: 'Ort', en: 'Site' },
     isOn: true,
     rule: { site: ['b'] },
+    owners: ['u1', 'u2', 'u3'],
     options: [option('a', 1), option('b', 2), option('c', 3)],
   }
   const edited = {
     title: { de: 'Standort', en: 'Site' },
     isOn: true,
     rule: undefined,
+    owners: ['u2', 'u3', 'u4'],
     options: [option('c', 1), option('a', 2, 'A'), option('new', 3)],
   }
   const newest = {
     title: { de: 'Ort', en: 'Place' },
     isOn: false,
     rule: { site: ['b', 'c'] },
+    owners: ['u1', 'u2', 'u5'],
     options: [option('a', 1), option('b', 2), option('c', 3, 'C'), option('d', 4)],
   }
   expect(
@@ -27,6 +30,7 @@ it('keeps what two administrators have changed in one record at the same time', 
     title: { de: 'Standort', en: 'Place' },
     isOn: false,
     rule: undefined,
+    owners: ['u2', 'u4', 'u5'],
     options: [option('c', 1, 'C'), option('a', 2, 'A'), option('new', 3), option('d', 4)],
   })
 })

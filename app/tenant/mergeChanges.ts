@@ -13,12 +13,17 @@ function mergeLists<T>(before: T[], edited: T[], newest: T[], idOf: (entry: T) =
   return [...own, ...newest.filter((entry) => !find(before, entry) && !find(edited, entry))]
 }
 
-/** Value by value, and the texts language by language. */
+const isIds = (value: unknown): value is string[] =>
+  Array.isArray(value) && value.every((entry) => typeof entry === 'string')
+
+/** Value by value, the texts language by language, and what either has put on a list of ids or taken off. */
 export function mergeRecords<T extends object>(before: T, edited: T, newest: T): T {
   const changes = changesOf(before, edited)
   for (const key of Object.keys(changes) as (keyof T)[]) {
     const [old, own, now] = [before[key], edited[key], newest[key]]
-    if (is.object(old) && is.object(own) && is.object(now)) changes[key] = mergeRecords(old, own, now)
+    if (isIds(old) && isIds(own) && isIds(now))
+      changes[key] = mergeLists<string>(old, own, now, String) as T[typeof key]
+    else if (is.object(old) && is.object(own) && is.object(now)) changes[key] = mergeRecords(old, own, now)
   }
   return { ...newest, ...changes }
 }

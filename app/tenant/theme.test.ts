@@ -6,7 +6,6 @@ import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
 import { contrast, lookOf } from './look'
 import { addDerivedColors } from './tenantColors'
 import type { TenantProperties } from './TenantProperties'
-import { tenant } from './tenantRecord'
 import { applyTheme, generateRandomBackgroundColor } from './theme'
 import * as themeColor from './themeColor'
 
@@ -126,10 +125,8 @@ describe('painting', () => {
 describe('theme colour', () => {
   const primaryColorLight = '#aabbcc'
   const current = () => meta.getAttribute('content')
-  beforeEach(async () => {
-    tenant.value = { ...base, primaryColorLight }
-    await paint(tenant.value)
-  })
+  // As an administrator's record that isn't saved yet.
+  beforeEach(() => paint({ ...base, primaryColorLight }))
 
   it('follows dialogs that close in any order', () => {
     const first = themeColor.pushThemeColorPrimaryColor()

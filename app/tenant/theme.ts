@@ -98,7 +98,7 @@ function paint() {
   const dark = isDark(painted)
   document.body.classList.toggle('dark', dark)
   Dark.set(dark)
-  repaintThemeColor(effectiveColor(painted, 'topBarBackgroundColor'))
+  repaintThemeColor(painted)
   keepFirstPaint(lookOf(painted, dark)['--zv-surface']!, dark)
   const text =
     rule(':root', { ...colorVariables(painted, dark), ...lookOf(painted, false) }) +

@@ -2,7 +2,7 @@ import { statusBar } from '@/device/statusBar'
 import { ColorService } from './ColorService'
 import { softColor, textOn } from './look'
 import { effectiveColor, isColor } from './tenantColors'
-import { tenant } from './tenantRecord'
+import type { TenantProperties } from './TenantProperties'
 
 interface Entry {
   color: string
@@ -11,6 +11,8 @@ interface Entry {
 
 /** What lies over the page, lowest first: each dialog and side menu tints the browser's bars or the status bar. */
 let stack: Entry[] = []
+/** What the app is painted with: an administrator sees new colours before they are saved. */
+let painted: TenantProperties = {}
 
 export function setThemeColor(color: string) {
   statusBar.setColor(color, ColorService.getContrastColor(color) !== 'white')
@@ -41,13 +43,13 @@ function push(entry: Entry, secondaryColor?: string) {
 function showTop() {
   const top = stack.at(-1)
   if (top) show(top.color, top.color)
-  else setThemeColor(effectiveColor(tenant.value, 'topBarBackgroundColor'))
+  else setThemeColor(effectiveColor(painted, 'topBarBackgroundColor'))
 }
 
 /** After a change of the colours, or between light and dark. */
-export function repaintThemeColor(topBar: string) {
-  if (stack.length) showTop()
-  else setThemeColor(topBar)
+export function repaintThemeColor(record: TenantProperties) {
+  painted = record
+  showTop()
 }
 
 /** For a side menu that closes. Dialogs that are still open keep their colour. */
@@ -61,7 +63,7 @@ export const pushThemeColorSidemenuOpen = () =>
 
 /** For a dialog that opens; it hands the result to `removeThemeColorFromStack` when it closes. */
 export function pushThemeColorPrimaryColor() {
-  const { primaryColor, primaryColorLight } = tenant.value
+  const { primaryColor, primaryColorLight } = painted
   // The light colour that is derived for an organisation without one of its own is too loud for such a large area.
   const color = isColor(primaryColorLight) ? primaryColorLight : primaryColor && softColor(primaryColor, false)
   return push({ color: color ?? '' }, primaryColor)

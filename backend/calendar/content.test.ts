@@ -126,19 +126,22 @@ it('changes and deletes one entry, and leaves the others', async () => {
 const pier = { title: 'Pier', address: 'Quay 3', latitude: 53, longitude: 10 }
 const shifts = { types: [{ color: '#112233' }], ownerRestriction: { userIds: ['u1'] } }
 test.each([
-  ['an entry', 'calendar/k1/entry', { ...entry, ...july }, { names: { en: 'Festival' } }],
+  ['an entry', 'content/v1/calendar/k1/entry', { ...entry, ...july }, { names: { en: 'Festival' } }],
   [
     'a location',
-    'mapview/m1/entry',
+    'content/v1/mapview/m1/entry',
     { typeId: 'm1t1', infos: { en: pier } },
     { infos: { en: { ...pier, title: 'Quay' } } },
   ],
-  ['a calendar', 'calendar', { ...shifts, names: { en: 'Shfits' } }, { names: { en: 'Shifts' } }],
+  ['a calendar', 'content/v1/calendar', { ...shifts, names: { en: 'Shfits' } }, { names: { en: 'Shifts' } }],
+  ['a channel', 'content/v1/channel', { names: { en: 'Nwes' } }, { names: { en: 'News' } }],
+  ['a user group', 'user/v1/usergroup', { title: { en: 'Al' } }, { title: { en: 'All' } }],
+  ['a kind of documents', 'flow/v1/dispatch/definition', { title: { en: 'Pya' } }, { title: { en: 'Pay' } }],
 ])('%s that is sent again after a lost answer is there once, as it was sent last', async (_case, path, sent, news) => {
-  const send = async (body: object) => (await call('u1', `content/v1/${path}`, 'POST', { cmId: '7', ...body })).data
-  const idsIn = ({ id, entries }: Calendar) => [id, ...entries.map(({ entryId }) => entryId)]
+  const send = async (body: object) => (await call('u1', path, 'POST', { cmId: '7', ...body })).data
+  const idsIn = ({ id, entries = [] }: Partial<Calendar>) => [id, ...entries.map(({ entryId }) => entryId)]
   const first = await send(sent)
   const second = await send({ ...sent, ...news })
   expect(idsIn(second)).toEqual(idsIn(first))
-  expect(second.entries.at(-1) ?? second).toMatchObject(news)
+  expect(second.entries?.at(-1) ?? second).toMatchObject(news)
 })

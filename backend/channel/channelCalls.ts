@@ -4,6 +4,7 @@ import { removePlace } from '../document/documents'
 import { dropFile } from '../document/files'
 import { positionsFrom, bodyOf, refuse, signedIn, signedInAdmin, textOf, type CallEnv } from '../frame/call'
 import { membersOf } from '../frame/membership'
+import { createdByClients } from '../frame/sentBefore'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { forgetTop } from '../notification/badges'
 import {
@@ -22,6 +23,7 @@ import { renumber } from './publishing'
 import { writeChannel } from './writing'
 
 export const channelCalls = new Hono<CallEnv>()
+const created = createdByClients()
 
 export function addChannel(tenant: Tenant, channel: Channel) {
   channelsOf(tenant).set(channel.id, channel)
@@ -50,10 +52,12 @@ channelCalls.get('/latest', (call) => {
 channelCalls.post('/', async (call) => {
   const body = await bodyOf(call)
   const { tenant, me } = signedInAdmin(call)
-  const channel = { id: newId('c'), position: channelsOf(tenant).size + 1, favorite: false } as Channel
+  const sentBefore = channelsOf(tenant).get(created.find(tenant, me, body.cmId) ?? '')
+  const channel = sentBefore ?? ({ id: newId('c'), position: channelsOf(tenant).size + 1, favorite: false } as Channel)
   channel.lastModified = new Date(now()).toISOString()
   writeChannel(tenant, channel, body)
-  addChannel(tenant, channel)
+  if (!sentBefore) addChannel(tenant, channel)
+  created.note(tenant, me, body.cmId, channel.id)
   return call.json(channelFor(tenant, me, channel))
 })
 

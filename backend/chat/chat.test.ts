@@ -229,6 +229,9 @@ test('pictures: drawn ones, uploads by their content, and a new date for the own
   expect((await call('u4', 'POST', 'image/v1/user/u4', form(bytes))).status).toBe(200)
   expect(tenant().users.get('u4')!.lastModified > lastModified).toBe(true)
   expect((await call('u4', 'GET', 'image/v1/user/u15/avatar')).status).toBe(404)
+  tenant().users.get('u2')!.state = 'DELETED'
+  expect((await call('u4', 'GET', 'image/v1/user/u2/avatar')).status).toBe(404)
+  tenant().users.get('u2')!.state = 'CONFIRMED'
 
   const { body } = await call('u4', 'POST', 'image/v1/group/g1/gallery/user/u4/multipart', form(bytes))
   const { body: gallery } = await call('u2', 'GET', 'image/v1/group/g1/gallery/metadata?galleryId=gp12')

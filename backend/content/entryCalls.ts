@@ -3,7 +3,7 @@ import type { Id, Multilingual } from '@/shell/records'
 import type { EntryType, RecordWithEntries } from '@/content/ContentRecord'
 import { bodyOf, isRecord, refuse, textOf, type Call, type CallEnv } from '../frame/call'
 import { namesFrom, type recordCalls } from './recordCalls'
-import { createdByClients } from './sentBefore'
+import { createdByClients } from '../frame/sentBefore'
 import { restrictionFrom, type Shared } from '../frame/rights'
 import { newId, type Tenant } from '../frame/tenant'
 

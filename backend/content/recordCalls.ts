@@ -6,7 +6,7 @@ import { bodyOf, byLanguage, refuse, signedIn, signedInAdmin, textOf, type Call,
 import { isMember, isOwner } from '../frame/membership'
 import { isIn, restrictionFrom, type Shared } from '../frame/rights'
 import { newId, ownRecords, type Tenant } from '../frame/tenant'
-import { createdByClients } from './sentBefore'
+import { createdByClients } from '../frame/sentBefore'
 
 type Body = Record<string, unknown>
 

@@ -52,12 +52,17 @@ test.each([
 
 it('hands each file to the person in its name, once, and to nobody else', async () => {
   const title = { en: 'January' }
-  const { data: batch } = await dispatch('u3', 'mapping', 'POST', {
-    dispatchDefinitionId: 'dd1',
-    title,
-    documentMarker: '_',
-    ownerRestriction: { userIds: ['u2'], userGroupIds: [] }, // isn't the sender's to say
-  })
+  const create = (text: object) =>
+    dispatch('u3', 'mapping', 'POST', {
+      cmId: '7',
+      dispatchDefinitionId: 'dd1',
+      title: text,
+      documentMarker: '_',
+      ownerRestriction: { userIds: ['u2'], userGroupIds: [] }, // isn't the sender's to say
+    })
+  const { data: unanswered } = await create({ en: 'Janaury' })
+  const { data: batch } = await create(title)
+  expect(batch).toMatchObject({ id: unanswered.id, title })
   for (const name of ['Pay_P-1004.pdf', 'Pay_P-1007.pdf', 'Pay_.pdf', 'Own_P-1003.pdf'])
     expect(await upload('u3', batch.id, name)).toBe(200)
   expect(await upload('u2', batch.id, 'Pay_P-1004.pdf')).toBe(404)

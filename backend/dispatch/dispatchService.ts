@@ -14,6 +14,7 @@ import {
   type Call,
   type CallEnv,
 } from '../frame/call'
+import { createdByClients } from '../frame/sentBefore'
 import { newId } from '../frame/tenant'
 import { assign, deliver } from './delivery'
 import {
@@ -35,6 +36,7 @@ type Sent = Record<string, unknown>
 
 /** Kinds of personal documents, and their batches. */
 const calls = new Hono<CallEnv>()
+const created = createdByClients()
 
 /* Kinds: for administrators, and as far as they use them for their senders */
 
@@ -75,9 +77,15 @@ const definitionOfCall = (call: Call) =>
   refuse(404, 'no such kind of documents')
 
 calls.post('/definition', async (call) => {
-  const { tenant } = signedInAdmin(call)
+  const { tenant, me } = signedInAdmin(call)
   const sent = await bodyOf(call)
-  return store(call, sent, { id: newId('dd'), position: dispatchOf(tenant).definitions.size + 1 })
+  const { definitions } = dispatchOf(tenant)
+  const { id, position } = definitions.get(created.find(tenant, me, sent.cmId) ?? '') ?? {
+    id: newId('dd'),
+    position: definitions.size + 1,
+  }
+  created.note(tenant, me, sent.cmId, id)
+  return store(call, sent, { id, position })
 })
 
 calls.put('/definition/order', async (call) => {
@@ -132,11 +140,14 @@ calls.get('/definition/:definitionId/mapping', (call) => {
 calls.post('/mapping', async (call) => {
   const sent = await bodyOf(call)
   const dispatchDefinitionId = textOf(sent.dispatchDefinitionId)
-  const { tenant } = senderOf(call, dispatchDefinitionId)
+  const { tenant, me } = senderOf(call, dispatchDefinitionId)
+  const sentBefore = dispatchOf(tenant).batches.get(created.find(tenant, me, sent.cmId) ?? '')
+  if (sentBefore) return call.json(batchRecord(tenant, Object.assign(sentBefore, textsIn(sent))))
   const { important, notification, customFieldId } = dispatchOf(tenant).definitions.get(dispatchDefinitionId)!
   const settings = { dispatchDefinitionId, important, notification, customFieldId }
   const batch: Batch = { ...textsIn(sent), ...settings, id: newId('dm'), entries: new Map() }
   dispatchOf(tenant).batches.set(batch.id, batch)
+  created.note(tenant, me, sent.cmId, batch.id)
   return call.json(batchRecord(tenant, batch))
 })
 

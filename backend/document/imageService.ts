@@ -24,7 +24,9 @@ export function answerWith(call: Call, picture: OwnPicture | StoredFile | undefi
 imageService.get('/user/:userId/:size{avatar|preview}', (call) => {
   const { tenant } = signedIn(call)
   const { userId, size } = call.req.param()
-  return answerWith(call, findPicture(tenant, `user ${userId}`), Math.min(WIDTHS[size]!, PORTRAIT))
+  const isDeleted = tenant.users.get(userId)?.state === 'DELETED'
+  const picture = isDeleted ? undefined : findPicture(tenant, `user ${userId}`)
+  return answerWith(call, picture, Math.min(WIDTHS[size]!, PORTRAIT))
 })
 
 imageService.get('/group/:groupId/:size{avatar|preview}', (call) => {

@@ -13,10 +13,12 @@ import {
   type CallEnv,
 } from '../frame/call'
 import { mayUse } from '../frame/rights'
+import { createdByClients } from '../frame/sentBefore'
 import { endLostSubscriptions } from '../frame/socket'
 import { newId } from '../frame/tenant'
 
 export const userGroups = new Hono<CallEnv>()
+const created = createdByClients()
 
 function groupFrom(sent: Record<string, unknown>, id: string): UserGroup {
   return {
@@ -37,9 +39,11 @@ userGroups.get('/', (call) => {
 userGroups.get('/admin', (call) => call.json([...signedInAdmin(call).tenant.userGroups.values()]))
 
 userGroups.post('/', async (call) => {
-  const { tenant } = signedInAdmin(call)
-  const group = groupFrom(await bodyOf(call), newId('ug'))
+  const { tenant, me } = signedInAdmin(call)
+  const body = await bodyOf(call)
+  const group = groupFrom(body, created.find(tenant, me, body.cmId) ?? newId('ug'))
   tenant.userGroups.set(group.id, group)
+  created.note(tenant, me, body.cmId, group.id)
   return call.json(group)
 })
 

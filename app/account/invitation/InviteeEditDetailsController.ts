@@ -28,7 +28,7 @@ export function useInviteeEditDetailsController(closeModal: CloseModal<Invited>)
     name: 'AppInvitationService',
     record: emptyForm(),
     save,
-    keep: { name: 'invitee', fields: ['contact', 'firstname', 'lastname', 'values'] },
+    keep: { name: 'invitee', fields: ['contact', 'firstname', 'lastname', 'values'], always: true },
     closeModal(invited) {
       closeModal(invited && { invitedUserWrapper: invited.invitedUserWrapper })
       if (invited) showInstructions(invited.invitedUserWrapper, invited.code)

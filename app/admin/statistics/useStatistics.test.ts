@@ -58,6 +58,9 @@ test('the period chosen last is there on every screen and after a reload', async
   vi.setSystemTime(new Date(2026, 3, 3))
   await openScreen()
   expect(getStatistic).toHaveBeenLastCalledWith('2026-03-27', '2026-04-03')
+  await choose(await openScreen(), 4)
+  const years = { startDateFormatted: "Thu, 3rd Apr '25", endDateFormatted: "Fri, 3rd Apr '26" }
+  expect(await openScreen()).toMatchObject(years)
 })
 
 test('after a failure the next answer shows again', async () => {

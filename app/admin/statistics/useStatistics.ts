@@ -19,7 +19,7 @@ export function useStatistics(controller: string) {
   const dates = computed(() => {
     const days = [period.value.start, period.value.end].map((day) => day.toDate())
     const isThisYear = days.every((day) => day.getFullYear() === new Date().getFullYear())
-    return days.map((day) => (isThisYear ? formatDateShort(day) : formatDate(day))) as [string, string]
+    return days.map((day) => (isThisYear ? formatDateShort(day) : formatDate(day, true))) as [string, string]
   })
   const overview = shallowRef<StatisticOverview>()
   /** To which the figures on screen belong. */

@@ -1,4 +1,5 @@
 // @vitest-environment node
+import { toRaw } from 'vue'
 import { useBackend } from '@/testing/backend'
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { LinkCacheService as links } from '@/link/data/LinkCacheService'
@@ -81,9 +82,29 @@ it('says that an entry is gone which somebody has deleted while it was edited, a
   const { entryId } = company().calendar.entries[0]!
   const path = `content/v1/calendar/k1/entry/${entryId}`
   await backend.cause('act', { userId: 'u1', action: 'call', method: 'DELETE', path })
-  await expect(calendars.saveCalendarEntry('k1', { ...edited('Late'), entryId })).rejects.toMatchObject({ status: 404 })
+  const saving = calendars.saveCalendarEntry('k1', { ...edited('Late'), entryId }, edited('Early'))
+  await expect(saving).rejects.toMatchObject({ status: 404 })
   expect(told).toHaveBeenCalledWith('This entry was probably deleted', 'Entry does not exist any more')
   await vi.waitFor(() => expect(company().calendar.entries.some((entry) => entry.entryId === entryId)).toBe(false))
+})
+
+it('who corrects a title or a place takes back nothing that somebody else has saved meanwhile', async () => {
+  const act = (path: string, body: object) =>
+    backend.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path: `content/v1/${path}`, body })
+  await calendars.addCalendarEntry('k1', edited('Festival'))
+  const entry = () => company().calendar.entries.find(({ names }) => names.en?.startsWith('Festival'))!
+  const moved = { ...entry(), start: new Date(2027, 6, 10).toISOString(), end: new Date(2027, 6, 12).toISOString() }
+  const { entryId } = moved
+  await act(`calendar/k1/entry/${entryId}`, moved)
+  await calendars.saveCalendarEntry('k1', { ...edited('Festival of lights'), entryId }, edited('Festival'))
+  expect(entry()).toMatchObject({ ...moved, names: { en: 'Festival of lights' } })
+
+  const [place] = structuredClone(toRaw(maps.getCachedMap('m1')!.map.entries))
+  const typeId = maps.getCachedMap('m1')!.map.types.find((type) => type.typeId !== place!.typeId)!.typeId
+  await act(`mapview/m1/entry/${place!.entryId}`, { ...place, typeId })
+  const infos = { ...place!.infos, en: { ...Object.values(place!.infos)[0]!, title: 'Gate 2' } }
+  const { entries } = await maps.saveMapEntry('m1', { ...place!, infos }, place!)
+  expect(entries.find((other) => other.entryId === place!.entryId)).toMatchObject({ typeId, infos })
 })
 
 test.each([

@@ -1,5 +1,6 @@
 import type { Id } from '@/shell/records'
 import { ColorService } from '@/tenant/ColorService'
+import { mergeEntry } from '@/content/mergeEntry'
 import { startOfDay } from '@/ui/date-choice/calendarDays'
 import type { Calendar, CalendarEntry, CalendarEntryWrapper, EditedCalendarEntry } from './Calendar'
 import { calendarCache, CalendarDataService } from './calendarCache'
@@ -47,11 +48,17 @@ export const addCalendarEntry = (calendarId: Id, entry: EditedCalendarEntry) =>
     'creating an entry',
   )
 
-export const saveCalendarEntry = (calendarId: Id, entry: EditedCalendarEntry & { entryId: Id }) =>
-  calendarCache.change(
-    () => CalendarDataService.saveEntry(calendarId, { entryId: entry.entryId, ...requestOf(entry) }),
-    'saving an entry',
-  )
+/** `before` is the entry as the user has found it. */
+export async function saveCalendarEntry(
+  calendarId: Id,
+  { entryId, ...entry }: EditedCalendarEntry & { entryId: Id },
+  before: EditedCalendarEntry,
+) {
+  const findNewest = () => calendarCache.find(calendarId)?.calendar.entries.find((other) => other.entryId === entryId)
+  const versions = { before: { entryId, ...requestOf(before) }, edited: { entryId, ...requestOf(entry) } }
+  const merged = await mergeEntry<CalendarEntry>(calendarCache, findNewest, versions)
+  return calendarCache.change(() => CalendarDataService.saveEntry(calendarId, merged), 'saving an entry')
+}
 
 export const deleteCalendarEntry = (calendarId: Id, entryId: Id) =>
   calendarCache.change(() => CalendarDataService.removeEntry(calendarId, entryId), 'deleting an entry')

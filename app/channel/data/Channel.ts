@@ -27,6 +27,8 @@ export interface Channel {
   readerRestriction: Restriction
   authorRestriction: Restriction
   ownerRestriction: Restriction
+  /** Only when a new one is saved: its own number. */
+  cmId?: string
 }
 
 export interface ArticleLanguage {

@@ -206,8 +206,10 @@ it('a post that somebody deletes while it is read leaves the screen for good, an
   await channels.refreshChannelArticles(channelWrapper)
   const closed = vi.fn<() => void>()
   const stop = appEvents.on('close-article-modal', closed)
+  const comment = await channels.createArticleComment(channelWrapper, wrapper!, 'Thanks', [])
   await ContentDataService.deleteArticle(channelId, id)
   await Promise.allSettled([
+    channels.toggleCommentReaction(channelWrapper, wrapper!, comment),
     channels.toggleArticleReaction(channelWrapper, wrapper!),
     channels.loadArticleComments(channelWrapper, wrapper!),
     channels.markArticleAsReadForStatistics(channelWrapper, wrapper!),

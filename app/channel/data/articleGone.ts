@@ -7,6 +7,7 @@ import type { ChannelWrapper } from '../ChannelWrapper'
 import { removeArticle } from './articleLists'
 import { articleStore } from './articleStore'
 import { channelLoading } from './channelLoading'
+import { ContentDataService } from './ContentDataService'
 
 export const tellArticleIsGone = () =>
   void ZvPopupService.alert(
@@ -27,4 +28,13 @@ export function dropIfGone(error: unknown, channelWrapper: ChannelWrapper, artic
   void channelLoading.reload() // its whole channel can have gone
   tellArticleIsGone()
   return true
+}
+
+/** The same for requests about a comment, which can be gone alone. */
+export async function dropIfGoneWithComment(error: unknown, channelWrapper: ChannelWrapper, articleId: Id) {
+  if (!ServerErrorService.notFound(error)) return false
+  return ContentDataService.loadArticle(channelWrapper.channel.id, articleId).then(
+    () => false,
+    (reason: unknown) => dropIfGone(reason, channelWrapper, articleId),
+  )
 }

@@ -2,6 +2,7 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
+import { mergeRecords } from '@/tenant/mergeChanges'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -60,10 +61,15 @@ async function createChannel(channel: Channel): Promise<ChannelWrapper> {
   }
 }
 
-async function updateChannel(channel: Channel) {
-  const update = () => ContentDataService.updateChannel(channel)
+/** The server takes a channel as a whole: it gets the newest one, so that what others have saved meanwhile holds. */
+async function updateChannel(edited: Channel, before: Channel) {
+  const { loadChannels, loadChannelsForAdminRealm: loadAll } = ContentDataService
+  async function update() {
+    const newest = (await (UserService.hasRoleAdmin() ? loadAll : loadChannels)()).find(({ id }) => id === edited.id)
+    return ContentDataService.updateChannel(newest ? mergeRecords(before, edited, newest) : edited)
+  }
   take(await perform('save', 'Error updating channel', 'update_channel_error', update))
-  void refresh(channel)
+  void refresh(edited)
 }
 
 /** Type and rights can be different now, and with them the posts and their order. */

@@ -3,7 +3,7 @@ import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
-import { dropIfGone } from './articleGone'
+import { dropIfGone, dropIfGoneWithComment } from './articleGone'
 import { fileArticle } from './articleLists'
 import { articleStore } from './articleStore'
 import type { Article, Comment } from './Channel'
@@ -31,7 +31,7 @@ async function toggle<T extends Article | Comment>(
   send: (liked: boolean) => Promise<T>,
   take: (answer: T) => void,
   failure: string,
-  isGone: (error: unknown) => boolean = () => false,
+  isGone: (error: unknown) => boolean | Promise<boolean>,
 ) {
   const userId = UserService.getUserId()
   if (!userId) return
@@ -50,7 +50,7 @@ async function toggle<T extends Article | Comment>(
   } catch (error) {
     if (isOver()) return
     if (wish.newest === mine) show(record(), wish.confirmed, userId)
-    if (isGone(error)) return
+    if (await isGone(error)) return
     const tell: [string, string] = [`channel.notification.body.${failure}`, `channel.notification.title.${failure}`]
     reportFailure(error, 'ChannelCacheService: Error setting a reaction', { tell })
   } finally {
@@ -71,7 +71,8 @@ const toggleArticleReaction = (channelWrapper: ChannelWrapper, wrapper: ArticleW
   )
 }
 
-function toggleCommentReaction({ channel }: ChannelWrapper, { article }: ArticleWrapper, wrapper: CommentWrapper) {
+function toggleCommentReaction(channelWrapper: ChannelWrapper, { article }: ArticleWrapper, wrapper: CommentWrapper) {
+  const { channel } = channelWrapper
   const { commentId } = wrapper.comment
   return toggle(
     commentId,
@@ -79,6 +80,7 @@ function toggleCommentReaction({ channel }: ChannelWrapper, { article }: Article
     (liked) => ContentDataService.setCommentReaction(channel.id, article.id, commentId, 'LIKE', liked),
     (answer) => (wrapper.comment = answer),
     'set_post_comment_reaction_error',
+    (error) => dropIfGoneWithComment(error, channelWrapper, article.id),
   )
 }
 

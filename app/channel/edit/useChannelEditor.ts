@@ -14,6 +14,7 @@ import { ChannelCacheService } from '../data/ChannelCacheService'
 import type { EditChannelParameters, EditChannelResult } from '../dialogs'
 
 const EDITED = [
+  'cmId',
   'names',
   'descriptions',
   'options',
@@ -65,8 +66,10 @@ export function useChannelEditor({ channelWrapper }: EditChannelParameters, clos
   })
   const channel = work.copy
 
-  const save = () =>
-    work.finish(async (form) => {
+  function save() {
+    // Sent again after a lost answer, or after the app has died, it stays one channel.
+    if (!channelWrapper) channel.cmId ??= String(Date.now())
+    return work.finish(async (form, before) => {
       if (isNameMissing(form.names)) return undefined
       const { readerRestriction, authorRestriction, ownerRestriction } = form
       const roles = [readerRestriction, authorRestriction, ownerRestriction]
@@ -77,13 +80,12 @@ export function useChannelEditor({ channelWrapper }: EditChannelParameters, clos
         return created && { type: 'channel_created', channelWrapper: created }
       }
       if (!work.isChanged()) return void work.close()
-      // The star can be another one by now.
-      const { favorite, lastModified } = channelWrapper.channel
-      return ChannelCacheService.updateChannel({ ...form, favorite, lastModified }).then(
+      return ChannelCacheService.updateChannel(form, before).then(
         () => ({ type: 'channel_updated' as const }),
         () => undefined,
       )
     })
+  }
 
   const deleteChannel = () =>
     work.finish(async () => {

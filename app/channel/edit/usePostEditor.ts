@@ -13,6 +13,7 @@ import { ArticleService } from '../ArticleService'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import { findAuthor } from '../data/articleStore'
 import type { EditArticleParameters, EditArticleResult } from '../dialogs'
+import { mergePost } from './mergePost'
 import { EDITED, editedFields, hasContent, isScheduled, newPost, noTexts, postOf, type PostForm } from './postForm'
 import { usePostFiles } from './usePostFiles'
 
@@ -62,10 +63,11 @@ export function usePostEditor(
     await flush()
     // Sent again after a lost answer, or after the app has died, it stays one post.
     post.cmId ??= String(Date.now())
-    await work.finish(async (form) => {
+    await work.finish(async (form, before) => {
       const { picked: image, imageDeleted } = form
       const isChanged = work.isChanged()
-      const article = postOf(form)
+      const article = form.id ? await mergePost(postOf(before), postOf(form)) : postOf(form)
+      if (!article) return undefined
       const originalArticle = isChanged ? undefined : article
       const saved = await ArticleService.save({
         channelWrapper,

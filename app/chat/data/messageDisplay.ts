@@ -61,7 +61,9 @@ async function showAttachments(groupId: Id, message: Shown, isSecondTry = false)
     const document = find(groupId, id) ?? previous?.find(({ galleryId }) => galleryId === id)
     return document ? [toRaw(document)] : []
   })
-  showDocuments(message, documents)
+  // Pictures that show already stay: they would flicker.
+  const pictures = previous?.filter(({ galleryId }) => imageIds.includes(galleryId)) ?? []
+  showDocuments(message, [...documents, ...pictures.map((picture) => toRaw(picture))])
   for (const galleryId of imageIds) void addImage(groupId, message, galleryId)
   const missing = documentIds.filter((id) => !find(groupId, id))
   if (!missing.length || isSecondTry) return

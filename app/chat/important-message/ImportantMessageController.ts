@@ -34,7 +34,7 @@ export function useImportantMessageController(groupId: Id, closeModal: CloseModa
       return PdfMakeService.generatePdf(elements, images, message.subject)
     },
     closeModal,
-    keep: { name: `important-message/${groupId}`, fields: ['subject', 'content'] },
+    keep: { name: `important-message/${groupId}`, fields: ['subject', 'content'], always: true },
   })
   const message = editor.copy
 

@@ -12,16 +12,16 @@ export function filesOf(message: CachedMessage | CachedQuote) {
   if (messageType !== 'TEXT') return { media: [], files: [] }
   const pictures = [...new Set(imageEmbeddedGalleryIds)].flatMap((id) => {
     const record = addedDocuments.find(({ galleryId }) => galleryId === id)
-    return record?.fileAlreadyDeleted ? [] : pictureOf(id, record?.imageUrl)
+    return record?.fileAlreadyDeleted ? [] : pictureOf(id, record?.imageUrl, record)
   })
   const others = addedDocuments.filter(({ galleryId }) => !imageEmbeddedGalleryIds.includes(galleryId))
   return { media: [...others.filter(isMedium), ...pictures], files: others.filter((file) => !isMedium(file)) }
 }
 
-/** With its size, as far as the gallery knows it: its room is kept before it has loaded. */
-function pictureOf(galleryId: Id, imageUrl?: string): DocumentMetadata {
+/** With its size, as far as its upload or the gallery has told it: its room is kept before it has loaded. */
+function pictureOf(galleryId: Id, imageUrl?: string, record?: DocumentMetadata): DocumentMetadata {
   const { w, h } = GalleryCacheService.getImagesForActiveGroup()?.find((item) => item.galleryId === galleryId) ?? {}
-  return { galleryId, isImage: true, imageUrl, width: w, height: h }
+  return { galleryId, isImage: true, imageUrl, width: record?.width ?? w, height: record?.height ?? h }
 }
 
 /** Whether there is more to a text than empty markup. */

@@ -21,7 +21,12 @@ export interface DocumentDispatchDefinition extends DispatchSettings {
   position: number
 }
 
-export type NewDispatchDefinition = Omit<DocumentDispatchDefinition, 'id' | 'favorite' | 'position'>
+/** The editor's number for a new record: sent again after a lost answer, it stays one. */
+interface Numbered {
+  cmId?: string
+}
+
+export type NewDispatchDefinition = Omit<DocumentDispatchDefinition, 'id' | 'favorite' | 'position'> & Numbered
 
 /** A batch of files, each for one person. */
 export interface DocumentDispatchMapping extends DispatchSettings {
@@ -31,7 +36,8 @@ export interface DocumentDispatchMapping extends DispatchSettings {
   stats: { totalCount: number; deliveredCount: number }
 }
 /** The server adds the rest. */
-export type NewDispatchMapping = Omit<DocumentDispatchMapping, 'id' | 'customFieldId' | 'customFieldNames' | 'stats'>
+export type NewDispatchMapping = Omit<DocumentDispatchMapping, 'id' | 'customFieldId' | 'customFieldNames' | 'stats'> &
+  Numbered
 
 /** One file of a batch. */
 export interface DocumentDispatchMappingEntry {

@@ -48,6 +48,12 @@ const act = (userId: string, method: string, path: string, body: unknown) =>
 it('keeps what must be read; the whole list comes when a group opens', async () => {
   expect(idsIn(service.getCachedDocumentMap().g1)).toEqual(['gd1'])
   expect(service.getAllImportantDocuments()).toHaveLength(1)
+  expect(idsIn(service.getImportantUnreadDocuments())).toEqual(['gd1'])
+  const file = { filename: 'a.pdf', mimeType: 'application/pdf', contentSize: 1, uploadAt: '2026-01-01T00:00:00Z' }
+  const ofChannel = { ...file, galleryId: 'x', type: 'article', channelId: 'c1', important: true } as const
+  vi.spyOn(DocumentDataService, 'loadImportantUnreadDocuments').mockResolvedValueOnce([ofChannel])
+  await service.loadImportantUnreadDocuments()
+  expect(idsIn(service.getImportantUnreadDocuments())).toEqual(['x']) // what the server has told last
   const list = await open('g1')
   expect(idsIn(list)).toEqual(['gd1', 'gd2', 'gd3', 'gd4', 'gd5', 'gd7', 'gd6'])
   expect(refreshed.at(-1)).toMatchObject([{ groupId: 'g1', documents: { length: 7 } }])

@@ -62,10 +62,6 @@ export const ZvDocumentCacheService = {
   getCachedDocumentMap: documentStore.map,
   getDocumentsMetaData: documentStore.state,
   getDocumentsForActiveGroup,
-  getAllImportantDocuments: () =>
-    Object.values(documentStore.map())
-      .flat()
-      .filter(({ important, active, fileAlreadyDeleted }) => important && active && !fileAlreadyDeleted),
 
   /** The record of one document of a group, for whoever shows it elsewhere; `loadDocument` asks the server if need be. */
   findDocument: groupDocuments.find,

@@ -1,11 +1,13 @@
-import { reactive } from 'vue'
+import { reactive, toRaw } from 'vue'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { Id } from '@/shell/records'
 import { attachProfiles, enrichDocument } from './documentDisplay'
 import { DocumentDataService, type ArticleDocuments } from './DocumentDataService'
 import type { DocumentMetadata, ServerDocument } from './DocumentMetadata'
+import { documentStore } from './documentStore'
 
 /** All documents of a post, by their kind. */
 export interface ArticleDocumentSelection {
@@ -114,9 +116,26 @@ const found = (documents: ServerDocument[]) =>
     return enrichDocumentData({ ...document, ...(meta && { ...meta, active: meta.active ?? true }), index })
   })
 
+/** Those of groups and chats. */
+const getAllImportantDocuments = () =>
+  Object.values(documentStore.map())
+    .flat()
+    .filter(({ important, active, fileAlreadyDeleted }) => important && active && !fileAlreadyDeleted)
+
+/** Important documents that the user hasn't opened, as far as the app knows before the server answers. */
+function getImportantUnreadDocuments(): DocumentMetadata[] {
+  const isUnread = ({ currentUserRead }: DocumentMetadata) => !currentUserRead
+  const { importantUnread } = documentStore.state()
+  if (!importantUnread) return getAllImportantDocuments().filter(isUnread)
+  const newest = (document: ServerDocument) => documentStore.find(document.groupId, document.galleryId) ?? document
+  return found(toRaw(importantUnread).filter((document) => isUnread(newest(document))))
+}
+
 async function loadImportantUnreadDocuments() {
   try {
-    return found(await DocumentDataService.loadImportantUnreadDocuments())
+    const documents = await sameSession(DocumentDataService.loadImportantUnreadDocuments())
+    documentStore.setImportantUnread(documents)
+    return found(documents)
   } catch (error) {
     zvRemoteLogger.error('DocumentCacheService: Error loading important unread documents', error)
     throw error
@@ -143,6 +162,8 @@ export const documentLookup = {
     UserService.signedIn() ? loadArticleDocuments(channelId, galleryIds, false) : SIGNED_OUT,
   findMetadataForArticleDocumentsForPublicAreaWithLimit: (channelId: Id, galleryIds: Id[]) =>
     loadArticleDocuments(channelId, galleryIds, true),
+  getAllImportantDocuments,
+  getImportantUnreadDocuments,
   loadImportantUnreadDocuments,
   loadAllUserDocuments,
 }

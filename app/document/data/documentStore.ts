@@ -21,6 +21,8 @@ export interface DocumentCacheState {
   lastUpdate?: string
   documentLoadingState: DocumentLoadingState
   newestGalleryId?: Id
+  /** As the server has last told, those of channels and personal ones included. */
+  importantUnread?: ServerDocument[]
   /** Whose documents these are. */
   userId?: Id | null
 }
@@ -62,6 +64,7 @@ function reset() {
   for (const groupId of Object.keys(documents)) delete documents[groupId]
   state.lastUpdate = undefined
   state.newestGalleryId = undefined
+  state.importantUnread = undefined
   state.documentLoadingState = 'documents_first_loading'
   state.userId = UserService.getUserId()
   stored.reset({ documents, state })
@@ -166,6 +169,10 @@ export const documentStore = {
   setLoadingState,
   setLastUpdate(lastUpdate?: string) {
     state.lastUpdate = lastUpdate
+    stored.changed('state')
+  },
+  setImportantUnread(found: ServerDocument[]) {
+    state.importantUnread = found
     stored.changed('state')
   },
   listOf,

@@ -1,4 +1,5 @@
 import { mount } from '@vue/test-utils'
+import { effectScope } from 'vue'
 import { beforeEach, expect, it, test, vi } from 'vitest'
 import { BaseUrl } from '@/shell/config'
 import { appEvents } from '@/shell/events'
@@ -7,6 +8,7 @@ import { http } from '@/shell/http/http'
 import { authToken } from '@/shell/session/testToken'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { useImage } from '@/ui/image/useImage'
 import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { calmColor, initialsOf } from '@/user/avatar/initials'
@@ -55,6 +57,16 @@ it('tries again after a failure', async () => {
   get.mockRejectedValueOnce(failure(500))
   await expect(cacheInMemory('/x')).rejects.toThrow('/x')
   expect(await cacheInMemory('/x')).toContain('data:')
+})
+
+it('shows by itself what a broken line has kept back', async () => {
+  get.mockRejectedValueOnce(failure(0))
+  const scope = effectScope()
+  const url = scope.run(() => useImage(() => `${BaseUrl.image}user/1/preview`))!
+  const backOnline = () => window.dispatchEvent(new Event('online')) && url.value
+  await expect.poll(backOnline).toContain('data:')
+  expect(get).toHaveBeenCalledTimes(2)
+  scope.stop()
 })
 
 it('asks nothing for a user who has left, and keeps nothing', async () => {

@@ -1,3 +1,4 @@
+import { withSpinner } from '@/ui/modal/withSpinner'
 import { ACCEPTED_IMAGES, BrowserUploadService } from './BrowserUploadService'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
 
@@ -14,7 +15,9 @@ export async function chooseFiles(kind: keyof typeof inputs): Promise<DocumentFo
   const files = await openChooser(kind)
   // Some choosers also offer what isn't accepted.
   const onlyImages = kind.startsWith('image')
-  return files.length ? BrowserUploadService.browserUpload(files, { onlyImages }) : undefined
+  if (!files.length) return undefined
+  // Large photos take a phone seconds.
+  return withSpinner(() => BrowserUploadService.browserUpload(files, { onlyImages }))
 }
 
 function openChooser(kind: keyof typeof inputs) {

@@ -10,6 +10,7 @@ import type { DocumentMetadata, ServerDocument } from '../data/DocumentMetadata'
 import type { FileInfo } from '../data/MimeTypeService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import { askDetails, type DetailsQuestion, type DocumentDetailsResult } from './askDetails'
 import { showUnknownFailure, showUploadFailure } from './uploadFailures'
@@ -124,7 +125,11 @@ async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
     const { serverResponse } = await send(url, plan, record, signal)
     if (!serverResponse) throw new Error('UploadDocumentService: serverResponse is empty')
     if (signal.aborted) await plan.withdraw?.(serverResponse)
-    else await plan.finish(record, serverResponse)
+    else {
+      await plan.finish(record, serverResponse)
+      const { isImage, imageUrl } = record
+      if (isImage && imageUrl && typeof file !== 'string') ImageInMemoryCacheService.holdFile(imageUrl, file)
+    }
     return record
   })
 }

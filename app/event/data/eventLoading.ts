@@ -16,7 +16,7 @@ const { metaData } = eventStore
 let currentGroupId: Id | undefined
 
 /** Changes in all groups since the last time. One at a time: an older answer would bring old records back. */
-const changes = singleFlight(async (isOver) => {
+const changes = singleFlight(async (isOver): Promise<unknown> => {
   try {
     const { lastUpdate, userEventResponse } = await EventDataService.loadEventsSinceLastUpdate(eventStore.lastUpdate())
     if (isOver()) return
@@ -29,7 +29,9 @@ const changes = singleFlight(async (isOver) => {
     if (isOver()) return
     reportFailure(error, 'EventCacheService, refreshEvents: Error refreshing events')
     metaData.eventsLoadingState = eventStore.lastUpdate() ? 'error_refreshing' : 'error_loading'
+    return error
   }
+  return undefined
 })
 
 /** The list of one group, as it is shown when the group is opened. */
@@ -100,7 +102,7 @@ const getOrLoadEventWrapper = async (groupId: Id, eventId: Id) =>
   eventStore.find(groupId, eventId) ?? (await withSpinner(() => load(groupId, eventId)))
 
 export const eventLoading = {
-  /** Never fails, as the next two: the loading state tells. */
+  /** Never fails, as the next two: the loading state tells. Gives the error, if there is one. */
   refreshEvents: () => changes.joinNext(),
   getEvents: ({ group }: GroupReference) => lists.joinNext(group.id),
   getArchivedEvents: ({ group }: GroupReference) => archives.joinNext(group.id),

@@ -17,6 +17,8 @@ import { ZvEditEventService } from './ZvEditEventService'
 interface EventForm extends EditedEvent {
   /** Chosen, and not on the server yet. */
   picked?: DocumentForUploadResult
+  /** As a new one it was sent like this: the answer can be lost, with the app or on its way. */
+  sentAsNew?: EditedEvent
 }
 
 const KEPT = [
@@ -31,6 +33,7 @@ const KEPT = [
   'documentGalleryIds',
   'options',
   'price',
+  'sentAsNew',
 ] as const
 
 /** What the editors of polls and of scheduled events have in common. `blank` is the new event, when there is none yet. */
@@ -46,9 +49,9 @@ export function useEventEditor(
     record: opened,
     // Others can end the editing while a date or the description is being chosen.
     closeModal: (result) => ModalPresenterService.closeWithUpper(closeModal, result),
-    plain: ({ picked, ...event }) => ({ ...editedFields(event), picked }),
+    plain: ({ picked, sentAsNew, ...event }) => ({ ...editedFields(event), picked, sentAsNew }),
     question: t('events.actionsheet.title.confirm_cancel_edit'),
-    keep: { name: `event/${opened.id ?? `${group.id}/${opened.state}`}`, fields: [...KEPT] },
+    keep: { name: `event/${opened.id ?? `${group.id}/${opened.state}`}`, fields: [...KEPT], always: true },
   })
   const event = work.copy
   const imageUrl = ref(opened.imageUrl)
@@ -62,16 +65,18 @@ export function useEventEditor(
   type Save = (group: { id: string }, event: EditedEvent, image?: DocumentForUploadResult) => Promise<SaveOutcome>
   /** What the server has got is not sent as new again, even if a later step has failed. */
   const saveBy = (save: Save) => () =>
-    work.finish(async ({ picked, ...form }) => {
+    work.finish(async ({ picked, sentAsNew, ...form }) => {
       const missing = missingIn(form)
       if (missing)
         return void ZvPopupService.alert(t(`events.popup.title.${missing}`), t(`events.popup.body.${missing}`))
       const ready = readyToSend(form)
-      if (!(await others.mayOverwrite(ready))) return undefined
+      if (!(await others.mayOverwrite(ready, sentAsNew))) return undefined
+      if (!ready.id) event.sentAsNew = ready
       const outcome = await save(group, ready, picked)
       if (outcome.isDone) return outcome.event
       if (!outcome.event) return undefined
       others.know(outcome.event)
+      event.sentAsNew = undefined
       work.saved(outcome.event)
       if (!outcome.imageFailed) event.picked = undefined
       return undefined

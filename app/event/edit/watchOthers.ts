@@ -35,8 +35,6 @@ export function watchOthers(
   /** What the user has seen, sent or decided to overwrite. */
   let known = [opened]
   let isOverwriting = false
-  /** Its answer can be lost on the way. */
-  let sentAsNew: EditedEvent | undefined
   let popup: ReturnType<typeof tell> | undefined
 
   async function reload(id: Id) {
@@ -82,14 +80,10 @@ export function watchOthers(
    * Asks the server before a save, since only the group on screen hears of changes, and nobody of those to a draft.
    * False when there are some that the user hadn't heard of. A new event that is there already gets its id.
    */
-  async function mayOverwrite(form: EditedEvent) {
-    const unanswered = sentAsNew
-    const stored = unanswered && !id && (await withSpinner(() => findSent(group, unanswered)))
+  async function mayOverwrite(form: EditedEvent, sentAsNew?: EditedEvent) {
+    const stored = sentAsNew && !id && (await withSpinner(() => findSent(group, sentAsNew)))
     if (stored) know(stored)
-    if (!id) {
-      sentAsNew = form
-      return true
-    }
+    if (!id) return true
     form.id = id
     const load = async () => ({ event: await EventCacheService.load(group, id!) })
     const found = await attempt('save', () => withSpinner(load))

@@ -1,3 +1,4 @@
+import { is } from 'quasar'
 import { h, reactive } from 'vue'
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
@@ -10,9 +11,10 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/workingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import type { EventWrapper, UserParticipation } from '../data/Event'
+import type { EventRecord, EventWrapper, UserParticipation } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import type { ParticipationParameters } from '../dialogs'
+import EventDate from '../EventDate.vue'
 import { saveEventToCalendar } from '../saveToCalendar'
 import { findRefusal } from './findRefusal'
 
@@ -47,10 +49,27 @@ async function confirmJoining({ event, calendarEntryId }: EventWrapper) {
   return isSure ? choice : undefined
 }
 
+/** What an answer is about: whoever comes on Tuesday hasn't said so of Friday. */
+const termsOf = ({ selectedDate, selectedEnd, selectedLocation, price }: EventRecord) => ({
+  selectedDate,
+  selectedEnd,
+  selectedLocation,
+  price,
+})
+
+/** Shows when and where the event takes place now. */
+const tellChange = ({ selectedDate: start, selectedEnd: end, selectedLocation }: EventRecord) =>
+  ZvPopupService.alert(t('events.participation.title.event_changed'), () => [
+    h('p', [h(EventDate, { type: 'details', start, end })]),
+    selectedLocation && h('p', selectedLocation),
+    h('p', t('events.participation.body.event_changed')),
+  ])
+
 /** The user's own answer as it is edited. */
 export function useAnswer({ group, eventWrapper }: ParticipationParameters, closeModal: CloseModal<EventWrapper>) {
   const { event } = eventWrapper
   const before = event.userParticipation
+  let seen = event
   const record: UserParticipation = {
     userId: UserService.getUserId() ?? '',
     participationState: before?.participationState,
@@ -58,14 +77,23 @@ export function useAnswer({ group, eventWrapper }: ParticipationParameters, clos
     additionalParticipants: before?.additionalParticipants ?? 0,
   }
 
+  const hasOtherTerms = (now: EventRecord) => !is.deepEqual(termsOf(now), termsOf(seen))
+
   async function save({ participationState, personalNote = '', additionalParticipants }: UserParticipation) {
     const isNew = participationState === 'JOIN' && participationState !== before?.participationState
     const choice = isNew ? await confirmJoining(eventWrapper) : { saveToCalendar: false }
     if (!choice) return undefined
-    const request = () =>
-      EventCacheService.saveUserParticipation(group, event.id, participationState, personalNote, additionalParticipants)
+    /** Nothing when the event has changed since the user has looked. */
+    async function request() {
+      const now = await EventCacheService.load(group, event.id)
+      if (now && hasOtherTerms(now)) return void (seen = now)
+      const { saveUserParticipation } = EventCacheService
+      return saveUserParticipation(group, event.id, participationState, personalNote, additionalParticipants)
+    }
     try {
       const saved = await withSpinner(request, t('common.notification.save_progress'))
+      if (!saved) return void (await tellChange(seen))
+      if (hasOtherTerms(saved.event)) await tellChange(saved.event) // changed in this very moment
       NotificationFactory.success(t('common.notification.save_success'))
       if (choice.saveToCalendar) void saveEventToCalendar(saved, false)
       return saved

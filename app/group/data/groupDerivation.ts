@@ -12,7 +12,13 @@ import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
 import { loadChatMembers } from './chatMembers'
 import { chatFieldsOf } from './chatNames'
-import { colorsOf, initRestrictions, isOlderThanMidnight } from './groupRules'
+import {
+  colorsOf,
+  getAllMemberUserGroupIdsFlatted,
+  getAllMemberUserIdsFlatted,
+  initRestrictions,
+  isOlderThanMidnight,
+} from './groupRules'
 import { groupStore, type Reading } from './groupStore'
 
 const NAME_RETRY = 15_000
@@ -61,6 +67,15 @@ async function nameCreator(wrapper: GroupWrapper) {
   groupStore.changed()
 }
 
+/** Who opens a new chat from somebody's profile has just read the name: it is there before the server has answered. */
+function nameByKnown(chat: Group): Partial<GroupWrapper> | undefined {
+  const members = [...new Set(getAllMemberUserIdsFlatted(chat))].map(UserCacheService.findKnownUser)
+  if (getAllMemberUserGroupIdsFlatted(chat).length || !members.every((member) => member !== undefined)) return undefined
+  const people = members.map(({ user, smallProfile }) => ({ userId: user.id, smallProfile }))
+  // The members are still to be asked for.
+  return { ...chatFieldsOf(people, UserService.getUserId()), rapidGroupMemberCount: undefined }
+}
+
 const hasMembers = (wrapper: GroupWrapper) => wrapper.rapidGroupMemberCount !== undefined
 
 async function nameChat(wrapper: GroupWrapper, mayRetry = true) {
@@ -68,7 +83,7 @@ async function nameChat(wrapper: GroupWrapper, mayRetry = true) {
   const chat = toRaw(wrapper.group)
   // A newer record asks for its members itself.
   const isOutdated = () => hasLeft() || chat !== toRaw(wrapper.group)
-  wrapper.displayName ||= t('common.text.loading')
+  if (!wrapper.displayName) Object.assign(wrapper, nameByKnown(chat) ?? { displayName: t('common.text.loading') })
   try {
     const members = await loadChatMembers(chat)
     if (!isOutdated()) Object.assign(wrapper, chatFieldsOf(members, UserService.getUserId()))

@@ -1,9 +1,12 @@
-import { installed, menuSectionNames } from '@/shell/Subject'
-import { withServices } from '../withServices'
+import { installed, menuSectionNames, type LoadScreen } from '@/shell/Subject'
+import { allWithServices } from '../withServices'
+
+const loads = menuSectionNames.flatMap((name): { name: typeof name; load: LoadScreen }[] => {
+  const load = installed.find(({ menu }) => menu?.[name])?.menu![name]
+  return load ? [{ name, load }] : []
+})
+const loaded = allWithServices(loads.map(({ load }) => load))
 
 /** What the left menu shows: the sections of all subjects in their order. */
-export const sections = menuSectionNames.flatMap((name) => {
-  const load = installed.find(({ menu }) => menu?.[name])?.menu![name]
-  return load ? [{ name, section: withServices(load) }] : []
-})
-export const favorites = installed.flatMap((subject) => (subject.favorites ? [withServices(subject.favorites)] : []))
+export const sections = loads.map(({ name }, index) => ({ name, section: loaded[index]! }))
+export const favorites = allWithServices(installed.flatMap((subject) => subject.favorites ?? []))

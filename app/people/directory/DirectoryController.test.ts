@@ -55,6 +55,20 @@ test('a text that is typed while everybody loads is looked for in the new list',
   expect(directory.found.allUsersFromServer.map(({ user }) => user.id)).toEqual(['new'])
 })
 
+test('in an organisation of more people than the list can hold, names beyond it are found too', async () => {
+  vi.spyOn(UserSearchService, 'getAllUsers').mockResolvedValue({ ...answer('a'), moreHitsAvailable: true })
+  vi.spyOn(UserSearchService, 'findUsersInCache').mockResolvedValue([person('a')])
+  const onServer = vi.spyOn(UserSearchService, 'serverBasicSearch').mockResolvedValueOnce(answer('a', 'z'))
+  const directory = useDirectoryController(() => {})
+  await flushPromises()
+  directory.text = 'x'
+  await directory.search()
+  expect(directory.found).toMatchObject({ fullCount: 2, moreHitsAvailable: false })
+  onServer.mockRejectedValueOnce(new Error('offline'))
+  await directory.search()
+  expect(directory.found).toMatchObject({ fullCount: 1, moreHitsAvailable: true })
+})
+
 test('who has come meanwhile joins the list, which stays where it is', async () => {
   const load = vi.spyOn(UserSearchService, 'getAllUsers').mockResolvedValueOnce(answer('a'))
   const directory = useDirectoryController(() => {})

@@ -21,7 +21,7 @@ type Result = UserGroup | 'user_group_deleted'
 const popup = (name: string) =>
   [t(`add-or-edit-user-group.popup.title.${name}`), t(`add-or-edit-user-group.popup.body.${name}`)] as const
 
-const newGroup = () => ({ title: { [ZvLanguageService.getLanguage()]: '' } })
+const newGroup = () => ({ cmId: String(Date.now()), title: { [ZvLanguageService.getLanguage()]: '' } })
 
 /** Tells the user when the group is in use, or when that can't be found out. */
 async function mayDelete({ id }: UserGroup) {

@@ -5,6 +5,7 @@ import { UserService } from '@/shell/session/UserService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { byName } from '@/content/byName'
+import { mergeEntry } from '@/content/mergeEntry'
 import type { MapEntry, MapView, NewMapEntry } from './Map'
 import { mapCache, MapDataService, wrapMap } from './mapCache'
 
@@ -23,6 +24,13 @@ async function editLocation({ mapId, entryId }: { mapId: Id; entryId: Id }) {
   if (!map || !mayEditEntries(map) || (location && !isEditable(location))) return
   const dialog = ZvModalService.showAddOrEditLocation({ map, location, modalId: 'modal-add-or-edit-location' })
   void openDialog(dialog, 'MapCacheService: Error opening the editor of a location')
+}
+
+/** `before` is the location as the user has found it. */
+async function saveMapEntry(mapId: Id, edited: MapEntry, before: MapEntry) {
+  const findNewest = () => find(mapId)?.map.entries.find(({ entryId }) => entryId === edited.entryId)
+  const merged = await mergeEntry(mapCache, findNewest, { before, edited })
+  return change(() => MapDataService.saveEntry(mapId, merged), 'saving a location')
 }
 
 /**
@@ -53,8 +61,7 @@ export const MapCacheService = {
   /* Each gives the map as it is now. */
   addMapEntry: (mapId: Id, entry: NewMapEntry) =>
     change(() => MapDataService.addEntry(mapId, entry), 'creating a location'),
-  saveMapEntry: (mapId: Id, entry: MapEntry) =>
-    change(() => MapDataService.saveEntry(mapId, entry), 'saving a location'),
+  saveMapEntry,
   deleteMapEntry: (mapId: Id, entryId: Id) =>
     change(() => MapDataService.removeEntry(mapId, entryId), 'deleting a location'),
 

@@ -48,7 +48,7 @@ export function useLocationEditor({ map, location }: EditLocationParameters, clo
     name: 'AddOrEditLocationController',
     record: location ?? { typeId: map.types[0]?.typeId, infos: { [ZvLanguageService.getLanguage()]: emptyInfo() } },
     closeModal,
-    keep: { name: `map/${map.id}/${location?.entryId ?? 'new'}`, fields: ['cmId', 'typeId', 'infos'] },
+    keep: { name: `map/${map.id}/${location?.entryId ?? 'new'}`, fields: ['cmId', 'typeId', 'infos'], always: true },
   })
   const { infos } = work.copy
   const language = shallowRef('')
@@ -73,13 +73,13 @@ export function useLocationEditor({ map, location }: EditLocationParameters, clo
   async function save() {
     await search.finish()
     if (!location) work.copy.cmId ??= String(Date.now())
-    return work.finish(async (form) => {
+    return work.finish(async (form, before) => {
       const incomplete = Object.keys(form.infos).find((key) => !isComplete(form.infos[key]!))
       if (incomplete) return tellIncomplete(incomplete, problemText(incomplete)) as undefined
       if (!(await confirmSaving())) return undefined
       const send = () =>
         form.entryId
-          ? MapCacheService.saveMapEntry(map.id, form as MapEntry)
+          ? MapCacheService.saveMapEntry(map.id, form as MapEntry, before as MapEntry)
           : MapCacheService.addMapEntry(map.id, form as NewMapEntry)
       return write(send, t('common.notification.save_progress'), t('common.notification.save_success'))
     })

@@ -1,3 +1,4 @@
+import { isBackendUrl } from '@/shell/config'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
@@ -5,8 +6,10 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { downloadImage } from './serverImage'
 
 const MAX_IMAGES = 100
+/** Of other files, such as those of some phones, only the server's copy can be shown. */
+const DRAWN_EVERYWHERE = /^image\/(jpeg|png|gif|webp)$/
 
-/** Data URLs by address, in the order in which they came. */
+/** Data URLs, or those of files that were picked here, by address, in the order in which they came. */
 const images = new Map<string, string>()
 /** Addresses without a picture. They take no room, so they drive out no picture. */
 const missing = new Set<string>()
@@ -41,11 +44,21 @@ function hold(url: string, image: string | undefined) {
     return
   }
   images.set(url, image)
-  if (images.size > MAX_IMAGES) images.delete(images.keys().next().value!)
+  if (images.size > MAX_IMAGES) drop(images.keys().next().value!)
+}
+
+function drop(url: string) {
+  URL.revokeObjectURL(images.get(url)!)
+  images.delete(url)
+}
+
+/** The user has just uploaded the picture: nobody waits until it has come back over the line. */
+function holdFile(url: string, file: Blob) {
+  if (isBackendUrl(url) && !images.has(url) && DRAWN_EVERYWHERE.test(file.type)) hold(url, URL.createObjectURL(file))
 }
 
 function clear() {
-  images.clear()
+  for (const url of images.keys()) drop(url)
   missing.clear()
   loads.forget()
 }
@@ -54,5 +67,6 @@ function clear() {
 export const ImageInMemoryCacheService = {
   start: () => ZvUpdateService.onSignInAndSignOut('image-in-memory-cache', undefined, clear),
   cacheInMemory,
+  holdFile,
   isInMemoryCache: (url: string) => images.has(url) || missing.has(url) || loads.isRunning(url),
 }

@@ -1,9 +1,12 @@
 import { ref, watch, type Ref } from 'vue'
 import { isBackendUrl } from '@/shell/config'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { UserService } from '@/shell/session/UserService'
 import { fileAddress } from '@/device/fileAddress'
 import { ImageInMemoryCacheService } from './ImageInMemoryCacheService'
 import { whenSeen } from './whenSeen'
+
+const FIRST_RETRY = 5000
 
 const withoutQuery = (address: string | undefined) => address?.split('?')[0]
 
@@ -26,22 +29,51 @@ export function useImage(address: () => string | undefined, element?: Readonly<R
       }
       let isCurrent = true
       const [hadUser, session] = [UserService.signedIn(), UserService.getSession()]
-      const load = async () => {
+      let stopRetry: (() => void) | undefined
+      const load = async (failures = 0) => {
         // Seen while its user signs out: asking now would be taken for an expired session.
         if (hadUser && session !== UserService.getSession()) return
-        const image = await ImageInMemoryCacheService.cacheInMemory(wanted).catch(() => undefined)
-        if (isCurrent) url.value = image
+        try {
+          const image = await ImageInMemoryCacheService.cacheInMemory(wanted)
+          if (isCurrent) url.value = image
+        } catch (error) {
+          if (!isCurrent) return
+          url.value = undefined
+          if (!isRefused(error)) stopRetry = onceBack(failures, () => void load(failures + 1))
+        }
       }
       const stopWaiting = element && !ImageInMemoryCacheService.isInMemoryCache(wanted) && onceSeen(element, load)
       if (!stopWaiting) void load()
       onCleanup(() => {
         isCurrent = false
+        stopRetry?.()
         if (stopWaiting) stopWaiting()
       })
     },
     { immediate: true },
   )
   return url
+}
+
+/** The server won't give the picture later either. */
+function isRefused(error: unknown) {
+  const status = ServerErrorService.getStatusCode((error as Error).cause) ?? 0
+  return status >= 400 && status < 500
+}
+
+/** Calls back when the line is there again, or the server may be: each time the wait is twice as long. */
+function onceBack(failures: number, callback: () => void) {
+  const goOn = () => {
+    stop()
+    callback()
+  }
+  const timer = setTimeout(goOn, FIRST_RETRY * 2 ** failures)
+  window.addEventListener('online', goOn)
+  function stop() {
+    clearTimeout(timer)
+    window.removeEventListener('online', goOn)
+  }
+  return stop
 }
 
 /** The element may not be on the page yet. */

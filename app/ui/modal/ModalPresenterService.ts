@@ -1,5 +1,6 @@
 import { markRaw, shallowReactive, type Component } from 'vue'
 import { appEvents } from '@/shell/events'
+import { router } from '@/shell/router'
 import { pushThemeColorPrimaryColor, removeThemeColorFromStack } from '@/tenant/themeColor'
 import { dismissQuestions, dismissTopLayer, watchBrowserBack, watchEscape } from './layers'
 
@@ -117,8 +118,19 @@ function closeWithUpper<Result>(closeModal: CloseModal<Result>, result?: Result)
   closeModal(result)
 }
 
+/** An address that is typed, and the browser's way forward, lead to a screen that no dialog of the one before covers. */
+function watchAddressBar() {
+  let isTyped = false
+  router.options.history.listen((_to, _from, { direction }) => (isTyped = direction !== 'back'))
+  router.afterEach((_to, _from, failure) => {
+    if (isTyped && !failure) closeAll(undefined, { asks: true })
+    isTyped = false
+  })
+}
+
 function start() {
   appEvents.on('close-all-modals', (data) => closeAll(undefined, data))
+  watchAddressBar()
   watchEscape()
   watchBrowserBack()
 }

@@ -5,9 +5,9 @@ import { useWorkingCopy, type WorkingCopyOptions } from './workingCopy'
 interface EditorOptions<T extends object, Result> extends WorkingCopyOptions<T, Result> {
   /**
    * Gives the result that the dialog closes with. Nothing: the user has been told what is wrong and goes on editing.
-   * The form stays too when it fails.
+   * The form stays too when it fails. `before` is the record as the editing began.
    */
-  save(copy: T): Promise<Result | undefined>
+  save(copy: T, before: T): Promise<Result | undefined>
 }
 export interface Editor {
   save: () => Promise<void>
@@ -27,6 +27,7 @@ interface FormEditor<T, Result> extends Editor {
  */
 export function useEditor<T extends object, Result>(options: EditorOptions<T, Result>): FormEditor<T, Result> {
   const { copy, cancel, close, finish } = useWorkingCopy(options)
-  const save = () => finish((form) => withSpinner(() => options.save(form), t('common.notification.save_progress')))
+  const save = () =>
+    finish((form, before) => withSpinner(() => options.save(form, before), t('common.notification.save_progress')))
   return { copy, save, cancel, close }
 }

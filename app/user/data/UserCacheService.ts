@@ -63,6 +63,16 @@ async function preloadUsers(ids: Id[]) {
   await userDirectory.loadUserVisibility({ userIds: missing, userGroupIds: [] }).catch(() => undefined) // logged there
 }
 
+/** Also brings what has changed of those who are held: somebody may have been deactivated or deleted a minute ago. */
+async function refreshUsers(ids: Id[]) {
+  if (!ids.length) return
+  const restriction = { userIds: ids, userGroupIds: [] }
+  const present = await userDirectory.loadUserVisibility(restriction).catch(() => undefined) // logged there
+  if (!present) return
+  const found = new Set(present.map(({ userId }) => userId))
+  await userLoading.loadUsers(ids.filter((id) => !found.has(id) && userStore.find(id)))
+}
+
 /** The user's picture as a data URL, for documents; nothing when there is none. */
 async function getUserBase64Image(userId: Id) {
   const wrapper = await getUser(userId)
@@ -76,8 +86,11 @@ export const UserCacheService = {
   clearCache,
   getUser,
   preloadUsers,
+  refreshUsers,
   reloadUser: userLoading.reloadUser,
   getCurrentUser: currentUser.getCurrentUser,
+  /** Without asking the server. */
+  findKnownUser: userStore.findAnywhere,
   isUserInCache: (userId: Id) => userId in userStore.users(),
   getAllCachedUsersInOwnGroups: () =>
     Object.values(userStore.users()).filter(({ smallProfile }) => !smallProfile.deleted),

@@ -108,6 +108,18 @@ it('tells of a change that another answer has brought, once', async () => {
   expect(updated).toHaveBeenCalledTimes(1)
 })
 
+it('brings a list the news of those whom it shows, also who has been deactivated or deleted', async () => {
+  const asked = ask(['u1', 'u2', 'u3'])
+  await vi.advanceTimersByTimeAsync(1000)
+  const [one, two] = await asked
+  const present = [{ ...userWith('u1', '2'), enabled: false }, userWith('u3')]
+  vi.spyOn(UserDataService, 'loadUserVisibility').mockResolvedValue({ users: present })
+  server.set('u2', { ...userWith('u2', '2'), state: 'DELETED' })
+  await UserCacheService.refreshUsers(['u1', 'u2', 'u3'])
+  expect([one!.smallProfile.enabled, two!.smallProfile.deleted]).toEqual([false, true])
+  expect(load).toHaveBeenLastCalledWith(['u2'])
+})
+
 it('asks the server again after a clearing, and fills the objects that are on screen', async () => {
   const asked = ask(['u1'])
   await vi.advanceTimersByTimeAsync(1000)

@@ -59,7 +59,7 @@ const placeholderFor = (id: Id) =>
   }) as UserWrapper
 
 /** Loads users into the store, some at a time. `reason` names the loads in the log. */
-function loadUsers(ids: Id[], reason: string, forced = false) {
+function loadUsers(ids: Id[], reason = 'shown', forced = false) {
   const chunks = Array.from({ length: Math.ceil(ids.length / IDS_PER_REQUEST) }, (_, index) =>
     ids.slice(index * IDS_PER_REQUEST, (index + 1) * IDS_PER_REQUEST),
   )
@@ -118,6 +118,7 @@ const refreshAllUsers = (forced = false) => loadUsers(Object.keys(userStore.user
 
 export const userLoading = {
   loadInBatch: requests.join,
+  loadUsers,
   reloadUser,
   refreshUser,
   refreshAllUsers,

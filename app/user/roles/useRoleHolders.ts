@@ -20,7 +20,7 @@ export function useRoleHolders(restriction: () => Restriction) {
 
   async function loadProfiles(ids: Id[]) {
     ids.filter(UserCacheService.isUserInCache).forEach(loadProfile)
-    await UserCacheService.preloadUsers(ids)
+    await UserCacheService.refreshUsers(ids)
     ids.forEach(loadProfile)
   }
 

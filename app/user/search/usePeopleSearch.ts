@@ -98,14 +98,22 @@ export function usePeopleSearch({
       else if (isNewest()) merge(all)
     }, isRefresh)
 
-  /** Looks through the stored list of all users; the server is only asked when there is none. */
+  /** Looks through the stored list of all users; the server is only asked when there is none, or it can't hold them all. */
   const findByName = (isRefresh = false) =>
     run(async (isNewest) => {
       const find = () => UserSearchService.findUsersInCache(text.value, findsEnabledOnly)
       const hits = await find().catch(() => UserSearchService.getAllUsers().then(find))
       const held = UserSearchService.findUsersInOwnGroups(text.value, enabledOnly)
       if (!isNewest()) return
-      fill({ ...only(UserSearchService.mergeSearchResult(held, hits)), moreHitsAvailable: isPartOfAll })
+      const users = UserSearchService.mergeSearchResult(held, hits)
+      fill({ ...only(users), moreHitsAvailable: isPartOfAll })
+      if (!isPartOfAll) return
+      const others = await UserSearchService.serverBasicSearch(text.value, findsEnabledOnly).catch(
+        (failure) => void reportFailure(failure, 'PeopleSearch: Error looking for people beyond the list'),
+      )
+      if (!others || !isNewest()) return
+      const all = UserSearchService.mergeSearchResult(users, others.allUsersFromServer)
+      fill({ ...others, allUsersFromServer: all, fullCount: Math.max(all.length, others.fullCount) })
     }, isRefresh)
 
   /** Brings what has changed while other screens were open. The list stays where it is, and so do the hits of the form. */

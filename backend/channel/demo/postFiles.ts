@@ -42,7 +42,7 @@ const files: [Id, string, string, PictureName | string[]][] = [
     '19 09:30',
     ['Programm Hafenfest', '10:00  Eröffnung an Kai 4', '11:30  Rundfahrt mit der Barkasse', '15:00  Musik und Kuchen'],
   ],
-  ['cd2', 'Hafenfest.jpg', '19 09:31', 'harbour-festival'],
+  ['cd2', 'Schlepper zur Rundfahrt.jpg', '19 09:31', 'tug-morning'],
   [
     'cd3',
     'Einsatzplan Schwesterschiff.pdf',

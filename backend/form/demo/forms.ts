@@ -91,8 +91,8 @@ function addSending(tenant: Tenant, templateId: Id, when: string, answers: Answe
       ...formAfter(tenant, `f${number}${userId}`, templateId, 'u3', answer, steps),
       sendingId: original.id,
       receivers: { L1: only(userId) },
-      openedAt: state === 'unread' ? undefined : isoMoment('3 15:00'),
-      workedAt: isTouched ? isoMoment('3 15:05') : undefined,
+      openedAt: state === 'unread' ? undefined : isoMoment('3 09:00'),
+      workedAt: isTouched ? isoMoment('3 09:05') : undefined,
     }
   }
   const copies = [...userIds.map(copyFor), copyFor('u4', u4HasAnswered ? 0 : 1)]

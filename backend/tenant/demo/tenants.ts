@@ -88,6 +88,7 @@ export function createTellimora() {
     }),
     defaultPrivacy: legalText(defaultPrivacy),
     extraPrivacy: legalText({
+      de: '<h2>Bei Tellimora Demo</h2><p>Alles in dieser Vorführung ist vergessen, sobald sie endet.</p>',
       en: '<h2>At Tellimora Demo</h2><p>Everything in this demo is forgotten when it stops.</p>',
     }),
   })

@@ -1,7 +1,8 @@
+import { isoMoment } from '../../frame/moments'
 import type { Tenant } from '../../frame/tenant'
 import { registrationOf } from '../registrations'
 import { startImport } from '../importRun'
-import { saveImport, type ImportRow } from '../userImport'
+import { importsOf, saveImport, type ImportRow } from '../userImport'
 
 const definitions = [
   { fieldId: 0, fieldName: 'Personnel number', type: 'CUSTOM_FIELD', customFieldId: '1', refId: true },
@@ -38,4 +39,7 @@ export function addImports(tenant: Tenant) {
 
   save('i4', 'Old export.xls', 'u42').state = 'ERROR'
   save('i5', 'Wrong file.csv', 'u43', 'u44').state = 'CANCEL'
+
+  const days = { i1: '1 16:20', i3: '24 09:05', i5: '24 08:50', i4: '61 11:15' }
+  for (const [id, day] of Object.entries(days)) importsOf(tenant).get(id)!.lastModified = isoMoment(day)
 }

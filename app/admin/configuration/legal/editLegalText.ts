@@ -56,6 +56,7 @@ export async function editLegalText({ name, load, save }: LegalText) {
   const saveChanges = async (edited: Record<string, string>) =>
     save({ ...valuesOf(await load()), ...(changesOf(before, edited) as typeof before) })
   const dialog = ZvModalService.showEditRichText({
+    title: t(`appconfiguration.label.${name}`),
     oldContentLanguages: stored && Object.keys(stored).length ? before : { [ZvLanguageService.getLanguage()]: '' },
     lastModifiedDates: Object.fromEntries(dates),
     doneButtonTranslationKey: 'common.button.save',

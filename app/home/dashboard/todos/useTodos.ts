@@ -21,12 +21,9 @@ export type Todo = { titleKey: string; icon: string } & (
   | { kind: 'events'; items: EventWrapper[] }
 )
 
-const isUnread = ({ currentUserRead }: DocumentMetadata) => !currentUserRead
-
 /** What waits for the user, the most important first. Each list is live. */
 export function useTodos() {
-  // Those of groups are stored; the server also knows those of channels and personal ones.
-  const unread = shallowRef(ZvDocumentCacheService.getAllImportantDocuments().filter(isUnread))
+  const unread = shallowRef(ZvDocumentCacheService.getImportantUnreadDocuments())
   const documentLoads = singleFlight(async (isOver) => {
     const documents = await ZvDocumentCacheService.loadImportantUnreadDocuments().catch(() => undefined) // logged there
     if (documents && !isOver()) unread.value = documents

@@ -1,7 +1,7 @@
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { textOf } from '../frame/call'
-import { ownRecords, type Tenant } from '../frame/tenant'
+import { textOf } from './call'
+import { ownRecords, type Tenant } from './tenant'
 
 /** Remembers what clients have created, by their own numbers for it: sent again after a lost answer, it stays one. */
 export function createdByClients() {

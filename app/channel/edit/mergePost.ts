@@ -1,0 +1,44 @@
+import { is } from 'quasar'
+import { t } from '@/shell/languages/texts'
+import { mergeRecords } from '@/tenant/mergeChanges'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { Article, ArticleLanguage } from '../data/Channel'
+import { ContentDataService } from '../data/ContentDataService'
+import { noTexts } from './postForm'
+
+interface Versions {
+  before: Article
+  edited: Article
+  newest: Article
+}
+
+/** Two people have written the same text: only one of them can stay. */
+function haveSameTextsChanged({ before, edited, newest }: Versions) {
+  const fields: (keyof ArticleLanguage)[] = ['heading', 'subHeading', 'teaserText', 'contentText']
+  return Object.keys(edited.languages).some((language) => {
+    const [old, own, now] = [before, edited, newest].map(({ languages }) => languages[language] ?? noTexts())
+    return fields.some((name) => own![name] !== old![name] && now![name] !== old![name] && own![name] !== now![name])
+  })
+}
+
+/**
+ * The server takes a post as a whole: it gets the newest one with what was edited. Nothing when the user doesn't want to
+ * write over the text of somebody else.
+ */
+export async function mergePost(before: Article, edited: Article): Promise<Article | undefined> {
+  const isSame: boolean = is.deepEqual(before, edited)
+  if (isSame) return edited
+  const load = () => ContentDataService.loadArticle(edited.channelId, edited.id)
+  const newest = await withSpinner(load).catch(() => undefined) // what is wrong is told by the save that follows
+  if (!newest) return edited
+  const versions = { before, edited, newest }
+  const isWanted =
+    !haveSameTextsChanged(versions) ||
+    (await ZvPopupService.confirm(
+      t('channel.popup.title.post_changed'),
+      t('channel.popup.body.post_changed'),
+      t('common.button.yes_save_changes'),
+    ))
+  return isWanted ? mergeRecords(before, edited, newest) : undefined
+}
