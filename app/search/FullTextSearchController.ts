@@ -133,6 +133,7 @@ export function useFullTextSearchController(initialText = '') {
   const searchAgain = () => void fullTextSearch({ isForced: true })
   appEvents.use('form-questions-answered', searchAgain)
   appEvents.use('form:deleted', searchAgain)
+  appEvents.use('update:article-deleted', searchAgain)
   if (initialText) void fullTextSearch()
 
   return reactive({

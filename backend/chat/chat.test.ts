@@ -201,6 +201,11 @@ test('roles decide who changes members, and one owner always stays', async () =>
   expect(body).toMatchObject({ readerRestriction: restriction('u27', 'u5'), ownerRestriction: restriction('u3', 'u4') })
   const { badges } = (await call('u5', 'GET', 'badge/v1/user/u5')).body
   expect(badges.g10.groupSeen).toBe(false)
+  const newMembers = async () =>
+    (await call('u27', 'GET', 'badge/v1/user/u27')).body.badges.g10.memberNew.values.map(({ id }: { id: string }) => id)
+  expect(await newMembers()).toEqual(['u5'])
+  await call('u3', 'DELETE', 'group/v1/g10/member/u5')
+  expect(await newMembers()).toEqual([])
   expect((await call('u4', 'PUT', 'group/v1/invitation/confirm/code', { userId: 'u4', code: 'GRP777' })).body).toEqual({
     groupId: 'g8',
   })

@@ -4,7 +4,7 @@ import { bodyOf, isRecord, refuse, signedInAs, textOf, textsOf, type Call, type 
 import { chatOfCall, groupOfCall, isOwner, mayMakeEvents, membersOf } from '../frame/membership'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { raiseGroupBadge, withdrawBadge } from '../notification/badges'
-import { findPlace, isPublic, kindOf, mayRead, metadataOf, type PlaceKind } from './documents'
+import { findPlace, isPublic, kindOf, mayRead, metadataOf, withdrawReminders, type PlaceKind } from './documents'
 import { feedFor } from './feeds'
 import { answerWithFile } from './fileAnswer'
 import {
@@ -112,6 +112,7 @@ function ownDocumentOfCall(call: Call) {
   if (file.uploadBy !== me.id && !isOwner(tenant, group, me)) refuse(400, 'not your own document')
   const answer = () => {
     touchFile(tenant, file)
+    withdrawReminders(tenant, file)
     return call.json({ documentMetadata: metadataOf(tenant, me, file) })
   }
   return { tenant, me, group, file, answer }

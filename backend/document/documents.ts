@@ -4,7 +4,7 @@ import type { User } from '@/user/data/User'
 import { everyMinute } from '../frame/duties'
 import { isMember, mayMakeEvents, membersOf } from '../frame/membership'
 import { now, ownRecords, type Tenant } from '../frame/tenant'
-import { raiseBadge } from '../notification/badges'
+import { clearBadges, raiseBadge } from '../notification/badges'
 import { allFiles, type FileOwner, type StoredFile } from './files'
 
 /** What documents can lie in besides groups. */
@@ -133,9 +133,20 @@ export function remindOfDocuments(tenant: Tenant) {
   })
 }
 
+const reminderKey = 'galleryDocumentUnread'
+
 function remind(tenant: Tenant, file: StoredFile) {
   const group = tenant.groups.get(file.groupId ?? '')
   if (!group) return
   const userIds = [...membersOf(tenant, group)].filter((userId) => waitsFor(file, userId))
-  raiseBadge(tenant, userIds, { topType: 'group', topId: group.id, key: 'galleryDocumentUnread', id: file.galleryId })
+  raiseBadge(tenant, userIds, { topType: 'group', topId: group.id, key: reminderKey, id: file.galleryId })
+}
+
+/** To be called when a document may no longer wait for everybody. */
+export function withdrawReminders(tenant: Tenant, file: StoredFile) {
+  const group = tenant.groups.get(file.groupId ?? '')
+  if (!group) return
+  for (const userId of membersOf(tenant, group))
+    if (!waitsFor(file, userId))
+      clearBadges(tenant, userId, 'group', group.id, (key, { id }) => key === reminderKey && id === file.galleryId)
 }

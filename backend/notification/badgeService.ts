@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import type { ChatMessage } from '@/group/Group'
+import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedInAs, type Call, type CallEnv } from '../frame/call'
 import { groupsOf } from '../frame/groupList'
@@ -13,6 +14,7 @@ import {
   topsOf,
   type BadgeEntry,
   type HistoryEntry,
+  type Top,
   type TopType,
 } from './badges'
 
@@ -52,6 +54,23 @@ function byType(keys: string[]) {
 const isNews = ({ systemMessage, content }: ChatMessage) =>
   !systemMessage || !/"type":"EVENT_UPDATED_(VOTE_POLL|FINALIZED_PARTICIPATION)/.test(content)
 
+const memberKeys = ['memberNew', 'memberAdminNew']
+
+/** People also lose a group when their profile or a user group changes. */
+function isIn(tenant: Tenant, groupId: Id, userId: Id) {
+  const [group, user] = [tenant.groups.get(groupId), tenant.users.get(userId)]
+  return Boolean(group && user && isMember(tenant, group, user))
+}
+
+/** A new member who has left again is no news. */
+const groupLists = (tenant: Tenant, groupId: Id, lists: Top['lists']): Top['lists'] =>
+  Object.fromEntries(
+    Object.entries(lists).map(([key, list]) => {
+      if (!memberKeys.includes(key)) return [key, list]
+      return [key, { ...list, values: list.values.filter(({ id }) => isIn(tenant, groupId, id)) }]
+    }),
+  )
+
 /** All badge lists of a user, with an entry for each group: its date decides the order on the start page. */
 function badgesFor(tenant: Tenant, me: User) {
   const { dispatch } = badgesOfUser(tenant, me.id)
@@ -59,7 +78,7 @@ function badgesFor(tenant: Tenant, me: User) {
     const top = topOf(tenant, me.id, 'group', group.id)
     const lastMessage = tenant.messages.get(group.id)?.findLast(isNews)?.creationDate ?? group.creationDate
     const lastModifiedDisplay = [top.lastModifiedDisplay, new Date(lastMessage).toISOString()].sort().at(-1)
-    return [group.id, { ...top.lists, groupSeen: top.groupSeen, lastModifiedDisplay }]
+    return [group.id, { ...groupLists(tenant, group.id, top.lists), groupSeen: top.groupSeen, lastModifiedDisplay }]
   })
   const listed = (topType: TopType) =>
     Object.fromEntries(
@@ -90,13 +109,13 @@ badgeService.put('/user/reset', async (call) => {
   return call.json(badgesFor(tenant, me))
 })
 
-/** People also lose groups and channels when their profile or a user group changes: the news from there go along. */
+/** The news from groups and channels that the user has lost go along. */
 function isHeld(tenant: Tenant, me: User) {
   const channelIds = new Set(topsOf(tenant, me, 'channel').map(([id]) => id))
-  return ({ topType, topId }: HistoryEntry) => {
+  return ({ topType, topId, type, id }: HistoryEntry) => {
     if (topType === 'channel') return channelIds.has(topId)
-    const group = tenant.groups.get(topId)
-    return topType !== 'group' || Boolean(group && isMember(tenant, group, me))
+    if (topType !== 'group') return true
+    return isIn(tenant, topId, me.id) && (!memberKeys.includes(type) || isIn(tenant, topId, id))
   }
 }
 

@@ -1,5 +1,6 @@
 import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
@@ -11,6 +12,7 @@ import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { sortArticles } from './articleLists'
 import { articleStore } from './articleStore'
 import type { Article } from './Channel'
+import { channelLoading } from './channelLoading'
 import { compareDrafts, comparePublished } from './channelRules'
 import { channelStore } from './channelStore'
 import { ContentDataService } from './ContentDataService'
@@ -55,6 +57,8 @@ const firstPages = singleFlight(async (isOver, channelId: Id) => {
   } catch (error) {
     if (isOver()) return
     reportFailure(error, `ChannelCacheService: Error loading the posts of channel ${channelId}`)
+    // The channel is gone, or closed to the user: the new list of channels leads its readers home.
+    if (ServerErrorService.notFound(error)) await channelLoading.reload()
     lists.loadingState = lists.articleWrappers ? 'posts_refreshing_error' : 'posts_loading_error'
   }
   channelStore.changed()

@@ -3,6 +3,7 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
+import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
@@ -84,6 +85,10 @@ export function useChannelController(channelId: Id) {
   // After a new sign-in or an emptied cache it is another object, without posts.
   watch(channelWrapper, (wrapper) => wrapper && void loadPosts(wrapper), { immediate: true })
   useViewEvents({ entered, left })
+  useRefreshWhileShown(
+    `channel/${channelId}`,
+    () => channelWrapper.value && refreshChannelArticles(channelWrapper.value),
+  )
   onLinkToPost(channelId, () => openPostOfAddress(channelId, true))
   appEvents.use('channel:newarticles', ({ channelWrapper: { channel } }) => channel.id === channelId && takeNote())
   ZvUtilsService.pauseAllVideosOnLeave()

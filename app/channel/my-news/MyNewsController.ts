@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { appEvents } from '@/shell/events'
+import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { ArticleStream, ArticleWrapper } from '../ChannelWrapper'
@@ -87,6 +88,7 @@ export function useMyNewsController() {
 
   ZvUpdateService.afterStartup('my-articles', doRefresh, true)
   for (const cause of CAUSES) appEvents.use(cause, () => void doRefresh())
+  useRefreshWhileShown('my-articles', doRefresh)
 
   return { articleWrappers, hasMore, loadingState, isLoadingMore, hasMoreFailed, doRefresh, showMore }
 }

@@ -379,3 +379,10 @@ it('shows a stored chat of 10,000 messages at once, page by page, and loads it a
     )
   })
 })
+
+it('keeps no messages of a group that has gone, though it was open', async () => {
+  const mara = await open('mara', 'g1')
+  expect(mara.list('g1').length).toBeGreaterThan(0)
+  await mara.groups.trashGroup(mara.groups.getGroupWrapper('g1')!)
+  await until(() => !mara.messages.getCachedMessagesMap().g1)
+})

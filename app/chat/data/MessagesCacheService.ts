@@ -142,7 +142,8 @@ function start() {
   })
   appEvents.on('group:clearcache', ({ groupId }) => {
     const activeId = messageStore.activeId()
-    if (activeId && groupId !== activeId) messageStore.forget(groupId)
+    const isLost = !GroupCacheService.existsCachedGroup(groupId) // and not only unopened for long
+    if (isLost || (activeId && groupId !== activeId)) messageStore.forget(groupId)
   })
   appEvents.on('documents:refreshed', messageDisplay.documentsRefreshed)
   MessagesWebsocketService.start()

@@ -3,6 +3,7 @@ import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
+import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
 import { rowsOf, type DocumentRow } from './documentRows'
@@ -50,6 +51,13 @@ export function useMyDocumentsController() {
   }
   const refresh = () => load(true)
 
+  /** Somebody is looking at the list: its marks stay. */
+  async function follow() {
+    if (loadingState.value !== 'my_documents_view_loaded') return
+    const documents = await ZvDocumentCacheService.loadAllUserDocuments().catch(() => undefined) // reported there
+    if (documents && loadingState.value === 'my_documents_view_loaded') rows.value = rowsOf(documents)
+  }
+
   ZvUpdateService.afterStartup('my-documents-controller', () => load(), true)
   useViewEvents({
     entered() {
@@ -58,6 +66,7 @@ export function useMyDocumentsController() {
     },
     left: () => (isShown = false),
   })
+  useRefreshWhileShown('my-documents', follow)
   // They may have been read on another device.
   ZvUpdateService.onResumeOrOnline('my-documents-controller', () => void (isShown && load()), true)
   appEvents.use('badges:new-document-dispatch-entries', () => void refresh())

@@ -169,6 +169,15 @@ it('leads home when the open group has gone', async () => {
   expect(getGroupWrapper(other.id)).toBeUndefined()
 })
 
+it('lets go of a group that the user has lost by changing the own profile', async () => {
+  await backend.signOutHere()
+  await backend.signInHere('tom')
+  await vi.waitUntil(() => getGroupWrapper('g4'))
+  backend.tenant().users.get('u4')!.custom2 = '2'
+  appEvents.send('userprofile:changed-own-userprofile')
+  await vi.waitFor(() => expect(getGroupWrapper('g4')).toBeUndefined())
+})
+
 it('the line under a group is the newest that has a text, also when somebody joins after it', async () => {
   const [known, fresh] = getGroupWrappers().filter(({ group }) => !group.rapid)
   const write = (groupId: string, content: string) =>

@@ -122,6 +122,8 @@ function listenToCaches() {
   appEvents.on('menu:refresh', () => void groupEventsLink.refreshEventsAndGroups())
   appEvents.on('user:deleted', () => void reloadList())
   appEvents.on('group:lost', () => void reloadList())
+  // Some groups take their people by their profile.
+  appEvents.on('userprofile:changed-own-userprofile', () => void reloadList())
   appEvents.on('user:updated', nameChatsAnew)
 }
 

@@ -3,6 +3,7 @@ import type { Appearance } from '@/account/appearance/appearance'
 import { ArticleService } from '@/channel/ArticleService'
 import { ChannelCacheService } from '@/channel/data/ChannelCacheService'
 import { appEvents } from '@/shell/events'
+import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { useTenant } from '@/tenant/tenantRecord'
 import { listState } from '@/ui/blocks/listState'
 import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService'
@@ -76,6 +77,7 @@ export function usePosts(appearance: () => Appearance | undefined) {
       .join()
   watch([() => appearance()?.showArticles, needed, channelIds], refresh, { immediate: true })
   for (const cause of CAUSES) appEvents.use(cause, refresh)
+  useRefreshWhileShown('dashboard-posts', refresh)
 
   return { hero, posts, state, isEmpty, isShown, refresh }
 }

@@ -10,11 +10,9 @@ import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { formIcons } from '@/notification/formIcons'
 import { appEvents } from '@/shell/events'
 import { singleFlight } from '@/shell/singleFlight'
+import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
-
-/** So often the server is asked what the user has done elsewhere, while the start page is on screen. */
-const INTERVAL = 60_000
 
 /** One kind of things that wait for the user. */
 export type Todo = { titleKey: string; icon: string } & (
@@ -49,12 +47,9 @@ export function useTodos() {
     refresh()
     EventCacheService.refreshEvents().catch(() => undefined) // reported there
   }
-  function entered() {
-    refresh()
-    ZvUpdateService.onInterval('dashboard', refreshAll, INTERVAL)
-  }
-  onMounted(entered) // the page itself is there already
-  useViewEvents({ entered, left: () => ZvUpdateService.removeInterval('dashboard') })
+  onMounted(refresh) // the page itself is there already
+  useViewEvents({ entered: refresh })
+  useRefreshWhileShown('dashboard', refreshAll) // the user can also have done them elsewhere
   ZvUpdateService.onResumeOrOnline('dashboard-todos', refresh, true)
   appEvents.use('badges:forms', () => void FormCacheService.refreshFormAssignments())
   appEvents.use('badges:new-document-dispatch-entries', refreshDocuments)

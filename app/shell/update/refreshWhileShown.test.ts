@@ -1,0 +1,26 @@
+import { mount } from '@vue/test-utils'
+import { afterEach, expect, it, vi } from 'vitest'
+import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
+import { useRefreshWhileShown } from './refreshWhileShown'
+import { ZvUpdateService } from './ZvUpdateService'
+
+afterEach(() => vi.restoreAllMocks())
+
+it('runs while its screen is shown, also for a part that came after the screen', async () => {
+  const running = new Set<string>()
+  vi.spyOn(ZvUpdateService, 'onInterval').mockImplementation((key) => void running.add(key))
+  vi.spyOn(ZvUpdateService, 'removeInterval').mockImplementation((key) => void running.delete(key))
+  const [isShown, hasPart] = [ref(true), ref(false)]
+  const part = defineComponent(() => (useRefreshWhileShown('part', () => {}), () => 'part'))
+  const screen = defineComponent(() => (useRefreshWhileShown('screen', () => {}), () => hasPart.value && h(part)))
+  const page = mount(() => h(KeepAlive, () => isShown.value && h(screen)))
+  const after = async (change: () => void) => {
+    change()
+    await nextTick()
+    return [...running]
+  }
+  expect(await after(() => (hasPart.value = true))).toEqual(['screen', 'part'])
+  expect(await after(() => (isShown.value = false))).toEqual([])
+  expect(await after(() => (isShown.value = true))).toHaveLength(2)
+  expect(await after(() => page.unmount())).toEqual([])
+})
