@@ -2,6 +2,7 @@
 import { useBackend } from '@/testing/backend'
 import { nextTick } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { UserService } from '@/shell/session/UserService'
 import { toasts } from '@/ui/notices/toasts'
 import type { FormInstance } from '../data/Form'
 import { FormDataService } from '../data/FormDataService'
@@ -97,4 +98,14 @@ it('a failed save is told and tried again; a form that has gone is left alone', 
   write(draft, 'Hall 7')
   await draft.flush()
   expect([toasts.length, draft.isChanged, await stored()]).toEqual([0, false, 'Hall 6'])
+})
+
+it('what is typed in the moment in which a session ends is there after the next sign-in', async () => {
+  const draft = openFormDraft(await load())
+  const ended = UserService.endSession()
+  write(draft, 'Hall 9')
+  await nextTick()
+  await ended
+  await backend.signInHere('tom')
+  expect(place(openFormDraft(await load()).form).value).toBe('Hall 9')
 })

@@ -5,6 +5,7 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { watchSession } from '@/shell/session/sameSession'
+import { UserService } from '@/shell/session/UserService'
 import { withdrawToast } from '@/ui/notices/toasts'
 import { keptForm } from '@/ui/modal/keptForm'
 import type { FormInstance } from '../data/Form'
@@ -95,7 +96,8 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
 
   /** Compares the form with what the server has. */
   function look(content = contentOf(draft.form)) {
-    if (isOver || hasLeft()) return
+    // The form stays on screen for a moment when a session ends by itself: what is typed then is kept too.
+    if (isOver || (hasLeft() && UserService.signedIn())) return
     draft.isChanged = !is.deepEqual(content, saved)
     if (draft.isChanged || draft.isSaving || draft.uploads) unfinished.set(form.id, { draft, hasLeft })
     else unfinished.delete(form.id)
