@@ -155,7 +155,7 @@ test.each([
 
 test('an editor asks before it drops changes, and keeps them when saving fails', async () => {
   const record = { title: 'Old', tags: ['a'] }
-  const save = vi.fn<(copy: typeof record) => Promise<string | undefined>>()
+  const save = vi.fn<(copy: typeof record, before: typeof record) => Promise<string | undefined>>()
   const unexpectedError = vi.spyOn(NotificationFactory, 'unexpectedError').mockImplementation(() => undefined)
   let editor!: ReturnType<typeof useEditor<typeof record, string>>
   const component = defineComponent({
