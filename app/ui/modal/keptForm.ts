@@ -14,6 +14,12 @@ export interface Keep<T> {
   always?: boolean | 'now and then'
 }
 
+interface Kept<T> {
+  edited: Partial<T>
+  /** What the same fields held when the editing began: others can have changed them before it goes on. */
+  before: Partial<T>
+}
+
 /** What somebody has changed in a form that was closed over their head: it is there when they open the form again. */
 export function keptForm<T extends object>({ name, fields }: Keep<T> = { name: '', fields: [] }) {
   const keyOf = (record: T) => `writtenForm/${typeof name === 'string' ? name : name(record)}`
@@ -24,15 +30,17 @@ export function keptForm<T extends object>({ name, fields }: Keep<T> = { name: '
   }
   /** Gives it once. */
   function take(record: T) {
-    const changes = zvStorage.p[keyOf(record)] as Partial<T> | undefined
+    const kept = zvStorage.p[keyOf(record)] as Kept<T> | undefined
     forget(record)
-    return changes
+    return kept
   }
   function keep(copy: Partial<T>, plainRecord: Partial<T>, record: T) {
     const changed = fields.filter((field) => !is.deepEqual(copy[field], plainRecord[field]))
     if (!changed.length) forget(record)
-    else if (writtenWords.areKept())
-      zvStorage.set(keyOf(record), Object.fromEntries(changed.map((field) => [field, copy[field]])))
+    else if (writtenWords.areKept()) {
+      const valuesIn = (form: Partial<T>) => Object.fromEntries(changed.map((field) => [field, form[field]]))
+      zvStorage.set(keyOf(record), { edited: valuesIn(copy), before: valuesIn(plainRecord) })
+    }
   }
   return { take, keep, forget }
 }

@@ -31,8 +31,9 @@ const copyOf = <T extends object>(record: T) => extend<T>(true, {}, record)
 export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOptions<T, Result>) {
   const { plain = (record: T): Partial<T> => record } = options
   const kept = keptForm(options.keep)
-  let before = copyOf(options.record)
-  const copy = reactive({ ...copyOf(before), ...kept.take(before) }) as T
+  const goesOn = kept.take(options.record)
+  let before = copyOf({ ...options.record, ...goesOn?.before })
+  const copy = reactive({ ...copyOf(before), ...goesOn?.edited }) as T
   const isChanged = () => !is.deepEqual(plain(copy), plain(before))
   let isBusy = false
   let isOver = false
@@ -82,5 +83,5 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
     Object.assign(copy, copyOf(record))
   }
 
-  return { copy, isChanged, cancel, close, finish, saved }
+  return { copy, opened: before, isChanged, cancel, close, finish, saved }
 }
