@@ -18,6 +18,8 @@ export interface MultiSelectAttribute {
 export interface UserProfileCustomField {
   /** 1 to 10: the user's value stands in `custom1` to `custom10`. */
   customFieldId: number
+  /** Its creator's own number for it: sent again after a lost answer, it stays one field. */
+  cmId?: string
   position: number
   names: Multilingual
   type: 'text' | 'multi-select' | 'email' | 'tel' | 'url' | 'longitude-latitude'

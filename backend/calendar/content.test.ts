@@ -136,6 +136,13 @@ test.each([
   ['a calendar', 'content/v1/calendar', { ...shifts, names: { en: 'Shfits' } }, { names: { en: 'Shifts' } }],
   ['a channel', 'content/v1/channel', { names: { en: 'Nwes' } }, { names: { en: 'News' } }],
   ['a user group', 'user/v1/usergroup', { title: { en: 'Al' } }, { title: { en: 'All' } }],
+  ['a managed group', 'group/v1', { managed: true, name: 'Doks' }, { name: 'Docks' }],
+  [
+    'a form template',
+    'flow/v1/template',
+    { type: 'form', flowType: 'LEVEL_ZERO', title: { en: 'Ordr' } },
+    { title: { en: 'Order' } },
+  ],
   ['a kind of documents', 'flow/v1/dispatch/definition', { title: { en: 'Pya' } }, { title: { en: 'Pay' } }],
 ])('%s that is sent again after a lost answer is there once, as it was sent last', async (_case, path, sent, news) => {
   const send = async (body: object) => (await call('u1', path, 'POST', { cmId: '7', ...body })).data

@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import { bodyOf, isRecord, refuse, signedIn, signedInAdmin, textOf, type Call, type CallEnv } from '../frame/call'
+import { createdByClients } from '../frame/sentBefore'
 import { newId } from '../frame/tenant'
 import { forgetTop } from '../notification/badges'
 import { formsOf, type StoredTemplate } from './forms'
@@ -7,6 +8,7 @@ import { templateOf } from './reading'
 import { allTemplates, dropTemplate, isPublicTemplate, storeTemplate, templateFor, templatesOf } from './templates'
 
 export const templateCalls = new Hono<CallEnv>()
+const created = createdByClients()
 
 templateCalls.get('/', (call) => {
   const { tenant, me } = signedIn(call)
@@ -31,9 +33,14 @@ const store = (call: Call, template: StoredTemplate) => {
 }
 
 templateCalls.post('/', async (call) => {
-  const { tenant } = signedInAdmin(call)
-  const position = formsOf(tenant).templates.size + 1
-  return store(call, { ...templateOf(await bodyOf(call)), id: newId('t'), version: 1, position })
+  const { tenant, me } = signedInAdmin(call)
+  const body = await bodyOf(call)
+  const { templates } = formsOf(tenant)
+  const sentBefore = templates.get(created.find(tenant, me, body.cmId) ?? '')
+  // One that somebody has found and edited meanwhile is another.
+  const id = sentBefore?.version === 1 ? sentBefore.id : newId('t')
+  created.note(tenant, me, body.cmId, id)
+  return store(call, { ...templateOf(body), id, version: 1, position: sentBefore?.position ?? templates.size + 1 })
 })
 
 templateCalls.put('/order', async (call) => {

@@ -13,11 +13,13 @@ import {
   ownGroupOfCall,
 } from '../frame/membership'
 import { mayUse, restrictionFrom } from '../frame/rights'
+import { createdByClients } from '../frame/sentBefore'
 import { newId, now, ownRecords, touch, type Tenant } from '../frame/tenant'
 import { registrationOf, remind } from '../user/registrations'
 import { changeMembers, setFirstMembers, trashGroup, type Roles } from './memberChanges'
 
 export const groupService = new Hono<CallEnv>()
+const created = createdByClients()
 
 /** Codes by which registered users join a group that they were invited to. */
 const invitationsOf = ownRecords(() => new Map<string, { userId: Id; groupId: Id }>())
@@ -102,14 +104,19 @@ function emptyGroup(me: User): Group {
 
 function createGroup(tenant: Tenant, me: User, body: Record<string, unknown>) {
   if (!mayUse(tenant.properties.createGroupProtection, me)) refuse(400, 'may not create groups')
-  const group = { ...emptyGroup(me), managed: body.managed === true }
+  const sentBefore = tenant.groups.get(created.find(tenant, me, body.cmId) ?? '')
+  const group = sentBefore ?? { ...emptyGroup(me), managed: body.managed === true }
   if (group.managed && !me.admin) refuse(400, 'managed groups come from administrators')
   const roles = rolesFrom(tenant, body)
   checkUserGroups(group, roles, me)
   setNameAndOptions(group, body, me)
   if (!roles.ownerRestriction.userIds.includes(me.id)) roles.ownerRestriction.userIds.push(me.id)
-  tenant.groups.set(group.id, group)
-  setFirstMembers(tenant, group, roles, me)
+  if (sentBefore) changeMembers(tenant, group, roles, me)
+  else {
+    tenant.groups.set(group.id, group)
+    setFirstMembers(tenant, group, roles, me)
+  }
+  created.note(tenant, me, body.cmId, group.id)
   return group
 }
 

@@ -53,9 +53,11 @@ function replaceFields(tenant: Tenant, fields: UserProfileCustomField[]) {
 }
 
 export function createField(tenant: Tenant, sent: Record<string, unknown>) {
-  const used = fieldsOf(tenant).map((field) => field.customFieldId)
+  const cmId = textOf(sent.cmId) || undefined
+  const others = fieldsOf(tenant).filter((field) => !cmId || field.cmId !== cmId)
+  const used = others.map((field) => field.customFieldId)
   const free = Array.from({ length: SLOTS }, (_, index) => index + 1).find((id) => !used.includes(id))
-  replaceFields(tenant, [...fieldsOf(tenant), fieldFrom(sent, free ?? refuse(400, 'no field left'))])
+  replaceFields(tenant, [...others, { ...fieldFrom(sent, free ?? refuse(400, 'no field left')), cmId }])
 }
 
 export function updateField(tenant: Tenant, customFieldId: number, sent: Record<string, unknown>) {

@@ -49,11 +49,12 @@ test('profile fields: values must be able to become unique, and go with their fi
   const { data: left } = await call('DELETE', 'tenant/v1/config/field/9', undefined, admin)
   expect(left).toHaveLength(8)
   expect((await call('GET', 'user/v1/u20', undefined, admin)).data.custom9).toBeUndefined()
-  const { data: more } = await call(
-    'POST',
-    'tenant/v1/config/field',
-    { names: { en: 'Team' }, type: 'text', enabled: true },
-    admin,
-  )
+  // Sent again after a lost answer, it stays one.
+  const create = async (en: string) =>
+    (await call('POST', 'tenant/v1/config/field', { cmId: '7', names: { en }, type: 'text', enabled: true }, admin))
+      .data
+  expect(await create('Taem')).toHaveLength(9)
+  const more = await create('Team')
+  expect(more).toHaveLength(9)
   expect(more.at(-1)).toMatchObject({ customFieldId: 9, names: { en: 'Team' } })
 })

@@ -198,6 +198,24 @@ it('counts comments, and makes those follow who have written one', async () => {
   expect(wrapper.article.countComments).toBe(before)
 })
 
+it('who comments where it became impossible is told so, and keeps the post with the words', async () => {
+  const [wrapper] = (await channels.loadArticlesOfAllChannels(undefined, 5)).articleWrappers
+  const { article } = wrapper!
+  const closed = vi.fn<() => void>()
+  const stop = appEvents.on('close-article-modal', closed)
+  const comment = () => channels.createArticleComment(find(article.channelId), wrapper!, 'Thanks', [])
+  await ContentDataService.updateArticle(article.channelId, { ...article, commentAllowed: false })
+  await expect(comment()).rejects.toMatchObject({ status: 400 })
+  await ContentDataService.deleteArticle(article.channelId, article.id)
+  await expect(comment()).rejects.toMatchObject({ status: 404 })
+  expect(told.mock.calls.map(([title]) => title)).toEqual([
+    'Comments are no longer possible',
+    'The post is no longer available',
+  ])
+  expect(closed).not.toHaveBeenCalled()
+  stop()
+})
+
 it('a post that somebody deletes while it is read leaves the screen for good, and its reader is told once', async () => {
   const load = channels.loadArticlesOfAllChannels
   const [wrapper, ...others] = (await load(undefined, 5)).articleWrappers

@@ -1,13 +1,16 @@
 import { reactive } from 'vue'
 import type { BadgeEntry } from '@/shell/Badge'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
-import { sameSession } from '@/shell/session/sameSession'
+import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
 import { findDocuments } from './articleDocuments'
-import { dropIfGone } from './articleGone'
+import { dropIfGone, tellArticleIsGone } from './articleGone'
 import { articleStore, findAuthor } from './articleStore'
-import type { Comment } from './Channel'
+import type { Article, Comment } from './Channel'
 import { channelStore } from './channelStore'
 import { ContentDataService } from './ContentDataService'
 import { newestPosts } from './newestPosts'
@@ -26,10 +29,26 @@ function initCommentWrapper(channelId: Id, comment: Comment, newComments: BadgeE
   return wrapper
 }
 
-async function send<T>(request: Promise<T>, failure: string) {
+/** Tells why no other try can help. The post stays on screen, and with it what was written there. */
+async function tellIfImpossible(error: unknown, { channelId, id }: Article) {
+  if (!ServerErrorService.badRequest(error) && !ServerErrorService.notFound(error)) return false
+  try {
+    if ((await ContentDataService.loadArticle(channelId, id)).commentAllowed) return false
+    const text = (part: string) => t(`channel.notification.${part}.comments_not_allowed_anymore`)
+    void ZvPopupService.alert(text('title'), text('body'))
+  } catch (reason) {
+    if (!ServerErrorService.notFound(reason)) return false
+    tellArticleIsGone()
+  }
+  return true
+}
+
+async function send<T>(article: Article, request: Promise<T>, failure: string) {
+  const isOver = watchSession()
   try {
     return await sameSession(request)
   } catch (error) {
+    if (isOver() || (await tellIfImpossible(error, article))) throw error
     const tell: [string, string] = [`channel.notification.body.${failure}`, `channel.notification.title.${failure}`]
     reportFailure(error, `ChannelCacheService: ${failure}`, { tell })
     throw error
@@ -89,7 +108,7 @@ async function createArticleComment(
 ) {
   const create = ContentDataService.createArticleComment
   const request = create(channel.id, wrapper.article.id, text, documentEmbeddedGalleryIds, cmId)
-  const comment = await send(request, 'save_post_comment_error')
+  const comment = await send(wrapper.article, request, 'save_post_comment_error')
   wrapper.article.notificationActive = true // who has written hears of answers
   count(wrapper, 1)
   return initCommentWrapper(channel.id, comment)
@@ -104,7 +123,7 @@ async function updateArticleComment(
 ) {
   const update = ContentDataService.updateArticleComment
   const request = update(channel.id, article.id, wrapper.comment.commentId, text, documentEmbeddedGalleryIds)
-  wrapper.comment = await send(request, 'update_comment_error')
+  wrapper.comment = await send(article, request, 'update_comment_error')
   void complete(wrapper, channel.id)
   void newestPosts.refresh()
   return wrapper
@@ -112,7 +131,7 @@ async function updateArticleComment(
 
 async function deleteArticleComment({ channel }: ChannelWrapper, wrapper: ArticleWrapper, { comment }: CommentWrapper) {
   const request = ContentDataService.deleteArticleComment(channel.id, wrapper.article.id, comment.commentId)
-  await send(request, 'delete_comment_error')
+  await send(wrapper.article, request, 'delete_comment_error')
   count(wrapper, -1)
 }
 

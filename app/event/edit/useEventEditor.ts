@@ -57,7 +57,7 @@ export function useEventEditor(
   const imageUrl = ref(opened.imageUrl)
 
   const files = useEventFiles(groupWrapper, event)
-  const others = watchOthers(group, opened, work.close)
+  const others = watchOthers(group, work.opened, work.close)
   const barOwner = 'EventEditor'
   ZvKeyboardService.activateWorkaroundForHtmlSelects(barOwner)
   onScopeDispose(() => ZvKeyboardService.deactivateWorkaroundForHtmlSelects(barOwner))

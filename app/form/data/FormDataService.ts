@@ -44,7 +44,8 @@ export const FormDataService = {
 
   // For administrators.
   loadFormTemplatesForAdminRealm: () => get<FormTemplate[]>('template', 'admin'),
-  createFormTemplate: (template: NewFormTemplate & { position: number }) => post<FormTemplate>(template, 'template'),
+  createFormTemplate: (template: NewFormTemplate & { cmId: string; position: number }) =>
+    post<FormTemplate>(template, 'template'),
   updateFormTemplate: (template: FormTemplate) => put<FormTemplate>(template, 'template', template.id),
   deleteFormTemplate: (templateId: Id) => http.delete(url('template', templateId)),
   reorderFormTemplates: (templateOrders: { templateId: Id; position: number }[]) =>

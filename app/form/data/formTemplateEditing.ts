@@ -39,13 +39,18 @@ async function reorderFormTemplates(templates: FormTemplate[]) {
   return formTemplates.refresh()
 }
 
+/** Of a new template whose answer was lost: the next one takes its place, so that no empty draft is left behind. */
+let unanswered: string | undefined
+
 async function createFormTemplate(template: NewFormTemplate) {
   const others = await loadAll(true)
+  const cmId = (unanswered ??= String(Date.now()))
   const created = await request(
-    FormDataService.createFormTemplate({ ...template, position: others.length + 1 }),
+    FormDataService.createFormTemplate({ ...template, cmId, position: others.length + 1 }),
     'Error creating formTemplate',
   )
-  await follow(reorderFormTemplates([...others, created]))
+  unanswered = undefined
+  await follow(reorderFormTemplates([...others.filter(({ id }) => id !== created.id), created]))
   return sortItems(created)
 }
 

@@ -5,7 +5,10 @@ import { UserService } from '@/shell/session/UserService'
 import type { Group, GroupOptions } from '../Group'
 
 /** A group that doesn't exist yet; the server fills in what is missing. */
-export type NewGroup = Partial<Omit<Group, 'id' | 'ownerRestriction'>> & { ownerRestriction?: Partial<Restriction> }
+export type NewGroup = Partial<Omit<Group, 'id' | 'ownerRestriction'>> & {
+  ownerRestriction?: Partial<Restriction>
+  cmId?: string
+}
 
 const url = (...path: string[]) => BaseUrl.group + path.map(encodeURIComponent).join('/')
 /** The list itself is addressed without the final slash. */

@@ -5,6 +5,8 @@ import { initRestrictions, type Roles } from '../data/groupRules'
 
 /** What can be set of a group, while it is created and later. */
 export interface GroupForm {
+  /** Of a new group: sent again after a lost answer, or after the app has died, it stays one. */
+  cmId?: string
   name: string
   options: GroupOptions
   roles: Roles

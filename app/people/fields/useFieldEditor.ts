@@ -53,7 +53,7 @@ export function useFieldEditor(
       multiSelectAttributes: fieldOptions.byPosition(customField?.multiSelectAttributes),
     } as UserProfileCustomField & Required<Pick<UserProfileCustomField, 'multiSelectAttributes'>>,
     closeModal,
-    keep: { name: `profileField/${customField?.customFieldId ?? 'new'}`, fields: ['names'] },
+    keep: { name: `profileField/${customField?.customFieldId ?? 'new'}`, fields: ['cmId', 'names'] },
   })
   const form = useForm()
   const others = computed(() =>
@@ -94,6 +94,7 @@ export function useFieldEditor(
   async function save() {
     hasTried.value = true
     if (isTaken('refId') || isTaken('multiFactorAuth') || !(await form.submit())) return
+    if (!customField) copy.cmId ??= String(Date.now())
     await finish(async (field, before) => {
       if (isNameMissing(field.names) || lacksOptions.value) return undefined
       const isSure = await ZvPopupService.confirm(

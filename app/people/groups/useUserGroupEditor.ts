@@ -21,7 +21,7 @@ type Result = UserGroup | 'user_group_deleted'
 const popup = (name: string) =>
   [t(`add-or-edit-user-group.popup.title.${name}`), t(`add-or-edit-user-group.popup.body.${name}`)] as const
 
-const newGroup = () => ({ cmId: String(Date.now()), title: { [ZvLanguageService.getLanguage()]: '' } })
+const newGroup = () => ({ title: { [ZvLanguageService.getLanguage()]: '' } })
 
 /** Tells the user when the group is in use, or when that can't be found out. */
 async function mayDelete({ id }: UserGroup) {
@@ -36,7 +36,7 @@ async function mayDelete({ id }: UserGroup) {
   return false
 }
 
-type Edited = Omit<UserGroup, 'id'> & { id?: Id }
+type Edited = Omit<UserGroup, 'id'> & { id?: Id; cmId?: string }
 
 /** Saves what was changed here on top of what others have saved since the group was opened. */
 async function update(id: Id, before: Edited, edited: Edited) {
@@ -65,13 +65,15 @@ export function useUserGroupEditor(group: UserGroup | undefined, closeModal: Clo
     closeModal,
     keep: {
       name: `userGroup/${group?.id ?? 'new'}`,
-      fields: ['title', 'description', 'additionalUserIds', 'userVisibility', 'readProtection'],
+      fields: ['cmId', 'title', 'description', 'additionalUserIds', 'userVisibility', 'readProtection'],
     },
   })
   const form = useForm()
 
   async function save() {
     if (!(await form.submit())) return
+    // Sent again after a lost answer, or after the app has died, it stays one group.
+    if (!group) copy.cmId ??= String(Date.now())
     await finish(async (record, before) => {
       if (isNameMissing(record.title)) return undefined
       if (!record.userVisibility && !record.additionalUserIds.length)

@@ -258,8 +258,12 @@ test.each([true, 'now and then'] as const)(
     await vi.advanceTimersByTimeAsync(5000)
     second.kill()
     expect(open({ id: '', text: '' }).copy.text).toBe('')
-    const third = open({ id: 'a1', text: 'Begun' })
-    expect(third.copy.text).toBe('Begun and changed')
+    const third = open({ id: 'a1', text: 'Changed by somebody else' })
+    // The saving learns on what the changes were based.
+    const texts = new Promise<string[]>((resolve) => {
+      void third.finish(async (edited, before) => void resolve([edited.text, before.text]))
+    })
+    expect(await texts).toEqual(['Begun and changed', 'Begun'])
     third.close()
     expect(open({ id: 'a1', text: 'Begun' }).copy.text).toBe('Begun')
   },

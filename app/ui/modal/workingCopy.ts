@@ -1,6 +1,7 @@
 import { extend, is } from 'quasar'
 import { onScopeDispose, reactive, toRaw, watch } from 'vue'
 import { appEvents } from '@/shell/events'
+import { mergeRecords } from '@/tenant/mergeChanges'
 import { askBeforeReload } from '../utilities/leaveWarning'
 import { keptForm, type Keep } from './keptForm'
 import type { CloseModal } from './ModalPresenterService'
@@ -31,8 +32,10 @@ const copyOf = <T extends object>(record: T) => extend<T>(true, {}, record)
 export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOptions<T, Result>) {
   const { plain = (record: T): Partial<T> => record } = options
   const kept = keptForm(options.keep)
-  let before = copyOf(options.record)
-  const copy = reactive({ ...copyOf(before), ...kept.takeOnto(copyOf(before)) }) as T
+  const goesOn = kept.take(options.record)
+  let before = copyOf({ ...options.record, ...goesOn?.before })
+  const edited = goesOn && mergeRecords(before, { ...before, ...goesOn.edited }, options.record)
+  const copy = reactive(copyOf(edited ?? before)) as T
   const isChanged = () => !is.deepEqual(plain(copy), plain(before))
   let isBusy = false
   let isOver = false
@@ -82,5 +85,5 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
     Object.assign(copy, copyOf(record))
   }
 
-  return { copy, isChanged, cancel, close, finish, saved }
+  return { copy, opened: before, isChanged, cancel, close, finish, saved }
 }
