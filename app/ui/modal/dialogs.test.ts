@@ -155,7 +155,7 @@ test.each([
 
 test('an editor asks before it drops changes, and keeps them when saving fails', async () => {
   const record = { title: 'Old', tags: ['a'] }
-  const save = vi.fn<(copy: typeof record) => Promise<string | undefined>>()
+  const save = vi.fn<(copy: typeof record, before: typeof record) => Promise<string | undefined>>()
   const unexpectedError = vi.spyOn(NotificationFactory, 'unexpectedError').mockImplementation(() => undefined)
   let editor!: ReturnType<typeof useEditor<typeof record, string>>
   const component = defineComponent({
@@ -191,7 +191,7 @@ test('an editor asks before it drops changes, and keeps them when saving fails',
   save.mockResolvedValueOnce('saved')
   await Promise.all([editor.save(), editor.save()])
   expect(save).toHaveBeenCalledTimes(2)
-  expect(save).toHaveBeenLastCalledWith({ title: 'Old', tags: ['a', 'b'] })
+  expect(save).toHaveBeenLastCalledWith({ title: 'Old', tags: ['a', 'b'] }, record)
   expect(await changed).toBe('saved')
 })
 
