@@ -40,6 +40,7 @@ function focusScreen(screens: HTMLElement) {
   screens.ariaLabel = screens.querySelector('h1')?.textContent.trim() ?? null
   // Only for now: a click beside the controls would else take the scrolling by key from the screen.
   screens.tabIndex = -1
-  screens.addEventListener('blur', () => screens.removeAttribute('tabindex'), { once: true })
+  const left = () => ['tabindex', 'aria-label'].forEach((name) => screens.removeAttribute(name))
+  screens.addEventListener('blur', left, { once: true })
   screens.focus({ preventScroll: true })
 }
