@@ -68,7 +68,10 @@ function addDraft(change: (form: StoredForm) => StoredForm = (form) => form) {
 test('every kind of question can be answered, taken back and found again', async () => {
   const id = addDraft()
   const page = await app.openLink(link(id))
-  await question(page, 'Your name').getByRole('textbox').fill('Tom')
+  const name = question(page, 'Your name').getByRole('textbox')
+  await page.locator('.zv-form-buttons').getByRole('button').first().click()
+  await expect.poll(() => name.evaluate((field) => field === document.activeElement)).toBe(true) // it is missing
+  await name.fill('Tom')
   await question(page, 'Your message').getByRole('textbox').fill('One\nTwo')
   await question(page, 'Subject').getByRole('combobox').selectOption('Other…')
   await question(page, 'Subject').getByRole('textbox').fill('Lights')

@@ -83,6 +83,10 @@ test('Back returns to where the keyboard was, Enter on an answer chooses it, and
   await expect.poll(() => focused(page)).toBe('Send a message')
   await page.goBack()
   await expect.poll(() => focused(page)).toMatch(/^Project Harbour/)
+  await page.locator('main li').getByRole('button', { name: /^News/ }).press('Enter')
+  await expect.poll(() => page.evaluate(() => document.activeElement!.ariaLabel)).toBe('News') // the screen as a whole
+  await page.goBack()
+  await expect.poll(() => focused(page)).toMatch(/^News/)
 
   const events = await app.openLink('/my-events')
   await events.getByRole('button', { name: 'Site visit at quay 4' }).click()

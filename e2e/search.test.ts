@@ -4,7 +4,7 @@ import { useApp } from './support'
 
 const app = useApp()
 
-test('a member searches a word, reads on around a message that has it, and goes on into the chat', async () => {
+test('a member searches a word, reads on around a message that has it, and goes on into the chat; a found post leads to its channel', async () => {
   const page = await app.openHome()
   await page.getByRole('button', { name: 'Search', exact: true }).click()
   const search = page.getByRole('dialog', { name: 'Search the app' })
@@ -22,5 +22,12 @@ test('a member searches a word, reads on around a message that has it, and goes 
 
   await around.getByRole('button', { name: 'Jump to group' }).click()
   await page.waitForURL(/group\/messages.*groupId=g1/)
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+
+  await page.getByRole('button', { name: 'Search', exact: true }).click()
+  await search.getByLabel('Search').fill('quay')
+  await search.getByLabel('Search').press('Enter')
+  await search.getByRole('button', { name: 'News' }).first().click()
+  await page.waitForURL(/content\/c1/)
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
 })

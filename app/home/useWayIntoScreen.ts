@@ -23,8 +23,10 @@ export function useWayIntoScreen(screens: Readonly<ShallowRef<HTMLElement | null
       await nextTick()
       if (!screens.value?.isConnected) return
       const isInMenu = document.activeElement?.closest('[id$=home-sidemenu-left], #home-button')
-      // It went with the screen that had it, or is on a button that leads no further back.
-      const isLost = () => to.path !== from.path && document.activeElement?.matches('body, :disabled')
+      // It went with the screen that had it, was on that screen as a whole, or is on a button that leads no further back.
+      const isLost = () =>
+        to.path !== from.path &&
+        (document.activeElement === screens.value || document.activeElement?.matches('body, :disabled'))
       // On phones a field would open their keyboard.
       if (!Config.isMobileOrTablet && !isInMenu && isLost()) left.get(shown()!)?.focus({ preventScroll: true })
       // A screen with a field to write in has the cursor by now.
@@ -38,6 +40,7 @@ function focusScreen(screens: HTMLElement) {
   screens.ariaLabel = screens.querySelector('h1')?.textContent.trim() ?? null
   // Only for now: a click beside the controls would else take the scrolling by key from the screen.
   screens.tabIndex = -1
-  screens.addEventListener('blur', () => screens.removeAttribute('tabindex'), { once: true })
+  const left = () => ['tabindex', 'aria-label'].forEach((name) => screens.removeAttribute(name))
+  screens.addEventListener('blur', left, { once: true })
   screens.focus({ preventScroll: true })
 }

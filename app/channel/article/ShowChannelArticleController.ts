@@ -1,5 +1,6 @@
 import { computed, onMounted, reactive } from 'vue'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import { leaveDialogs } from '@/navigation/leaveDialogs'
 import { NavigationService } from '@/navigation/NavigationService'
 import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
@@ -71,11 +72,6 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
     if (result?.type === 'article_deleted') closeModal()
   }
 
-  function navigateToChannel() {
-    NavigationService.navigateToChannel(channelId)
-    closeModal()
-  }
-
   const showArticleActionSheet = (event: Event) =>
     showActions(
       undefined,
@@ -93,7 +89,7 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
     seesReaders,
     marks,
     editArticle,
-    navigateToChannel,
+    navigateToChannel: () => leaveDialogs(() => NavigationService.navigateToChannel(channelId)),
     showArticleActionSheet,
     subscribeOrUnsubscribe: () =>
       channelWrapper && ArticleService.subscribeOrUnsubscribeArticle(channelWrapper, articleWrapper),

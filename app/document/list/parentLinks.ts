@@ -1,7 +1,7 @@
-import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { subjects } from '@/shell/subjects'
+import { leaveDialogs } from '@/navigation/leaveDialogs'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openForm } from '@/navigation/openForm'
 import { nameIn } from './documentTexts'
@@ -13,11 +13,6 @@ export interface ParentLink {
   name: string
   /** Personal documents have no place to go to. */
   open?(): unknown
-}
-
-function leaveDialogs(navigate: () => unknown) {
-  navigate()
-  appEvents.send('close-all-modals', { asks: true })
 }
 
 /** Opens the group that a document lies in. */

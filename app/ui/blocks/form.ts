@@ -58,8 +58,13 @@ function focusFirst(fields: FieldState[]) {
     .map((field) => field.element())
     .filter((element) => element !== null)
     .toSorted((a, b) => (a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1))
-  first?.querySelector<HTMLElement>(FOCUSABLE)?.focus()
-  first?.scrollIntoView({ block: 'nearest' }) // its message too
+  if (first) focusWithin(first)
+}
+
+/** Brings people to the first control of a field that isn't right yet. */
+export function focusWithin(field: HTMLElement) {
+  field.querySelector<HTMLElement>(FOCUSABLE)?.focus()
+  field.scrollIntoView({ block: 'nearest' }) // its message too
 }
 
 /** Makes a field known to the form around it, if there is one. */
