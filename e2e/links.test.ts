@@ -60,6 +60,22 @@ test.each([
   await page.waitForURL(address)
 })
 
+test('a link to a group that the server fails to give says so, and opens it as soon as it can', async () => {
+  const page = await app.open('#/group/documents?groupId=g3')
+  const groups = '**/service/group/v1'
+  await page.route(groups, (route) => route.fulfill({ status: 500 }))
+  await page.getByRole('button', { name: 'Close' }).click()
+  await endClickGuard(page)
+  await app.signIn(page)
+  const again = page.getByRole('main').getByRole('button', { name: 'Try again' })
+  await again.waitFor()
+  await page.unroute(groups)
+  // A load that was under way already can be quicker.
+  await again.evaluateAll(([button]) => (button as HTMLElement | undefined)?.click())
+  await page.getByRole('heading', { name: 'Volunteers' }).waitFor()
+  await page.waitForURL(/group\/documents\?.*groupId=g3/)
+})
+
 test('a shared post shows its channel to visitors, and opens after the sign-in', async () => {
   const page = await app.open('#/publiclink?channelId=c1&articleId=c1a19')
   await page.waitForURL(/public\/overview\/c1/)

@@ -2,8 +2,10 @@ import { computed, onScopeDispose } from 'vue'
 import { navigationHistory } from '@/navigation/navigationHistory'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openGroupAddress } from '@/navigation/openGroupAddress'
+import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { listState } from '@/ui/blocks/listState'
 import { GroupCacheService } from './data/GroupCacheService'
 import { tabsOf } from './groupTabs'
 import { useShownGroup } from './shownGroup'
@@ -23,9 +25,16 @@ function synchroniseAddress() {
   else if (groupId !== opened) openGroupAddress(path, groupId, { eventId, galleryId })
 }
 
+/** The address leads to a group that isn't there yet: what is written now must not reach the one before. */
+const isAwaited = () => {
+  const groupId = textOf(router.currentRoute.value.query.groupId)
+  return Boolean(isGroupOnScreen() && groupId && !GroupCacheService.existsCachedGroup(groupId))
+}
+
 /** The frame around the tabs of the open group. */
 export function useGroupController() {
-  const groupWrapper = useShownGroup()
+  const shownGroup = useShownGroup()
+  const groupWrapper = computed(() => (isAwaited() ? undefined : shownGroup.value))
   const place = navigationHistory.current()
   let isOver = false
   let stopFollowing: (() => void) | undefined
@@ -50,5 +59,11 @@ export function useGroupController() {
   })
 
   const tabs = computed(() => (groupWrapper.value ? tabsOf(groupWrapper.value) : []))
-  return { groupWrapper, tabs }
+  return {
+    groupWrapper,
+    tabs,
+    /** Why there is no group yet. */
+    error: computed(() => listState(GroupCacheService.getGroupsMetaData().groupsLoadingState).error),
+    retry: () => appEvents.send('menu:refresh'),
+  }
 }

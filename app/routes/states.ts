@@ -62,7 +62,8 @@ const adminConsole = (): RouteRecordRaw => ({
     state('app-admin.main.managed-groups', 'managed-groups'),
     state('app-admin.main.user-profile-fields', 'user-profile-fields'),
     state('app-admin.main.active-directory', 'active-directory'),
-    state('app-admin.main.form-templates', 'form-templates/:type'),
+    // Texts and records go by the type as it is written here.
+    { ...state('app-admin.main.form-templates', 'form-templates/:type(form|campaign|survey)'), sensitive: true },
     state('app-admin.main.links', 'links'),
     state('app-admin.main.calendar', 'calendars'),
     state('app-admin.main.map', 'maps'),

@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import type { Id } from '@/shell/records'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { appEvents } from '@/shell/events'
@@ -50,6 +51,7 @@ async function getOrLoadGroupWrapper(groupId: Id, force = false) {
 }
 
 let wantedGroups = 0
+const isListLoaded = () => groupStore.metaData().groupsLoadingState === 'groups_loaded'
 
 /** Makes a group the one on screen, or none. A group that isn't held yet follows when the list was loaded. */
 async function setActiveGroup(groupId?: Id | null): Promise<void> {
@@ -67,7 +69,8 @@ async function setActiveGroup(groupId?: Id | null): Promise<void> {
         t('navigation.notification.error.title.group_not_found'),
       )
     },
-    () => undefined, // logged; the active group stays
+    // Logged, and shown by the loading state: the group opens when the list could be loaded after all.
+    () => void watch(isListLoaded, () => mine === wantedGroups && setActiveGroup(groupId), { once: true }),
   )
 }
 
