@@ -26,6 +26,24 @@ test('an administrator goes into the console, through its menu, back out and in 
   await page.waitForURL(/#\/dashboard/)
 })
 
+test('whoever loses the role leaves the console, at a refused call as at a reload', async () => {
+  const lea = app.tenant().users.get('u3')!
+  lea.admin = true
+  const page = await app.openLink('/app-admin/channels', { as: 'lea' })
+  const menu = page.locator('#app-home-sidemenu-left')
+  await menu.getByRole('button', { name: 'Karten' }).waitFor()
+  lea.admin = false
+  await menu.getByRole('button', { name: 'Karten' }).click()
+  await page.waitForURL(/#\/dashboard/)
+
+  lea.admin = true
+  const second = await app.openLink('/app-admin/channels', { as: 'lea' })
+  await second.locator('#app-home-sidemenu-left').getByRole('button', { name: 'Karten' }).waitFor()
+  lea.admin = false
+  await second.reload()
+  await second.waitForURL(/#\/dashboard/)
+})
+
 test('the installed app sends members home as browsers do', async () => {
   const page = await device.openLink('/app-admin/user-administration')
   await page.waitForURL(/#\/dashboard/)

@@ -35,9 +35,10 @@ export function startRoutes() {
     zvRemoteLogger.error(`AppConfig, routes: Error entering ${to.path}`, error)
     if (!lostCode.offerReload(router.resolve(to).href)) NotificationFactory.unexpectedError()
   })
-  // Who is no administrator any more leaves the console. The end of a session leads elsewhere by itself.
-  watch(UserService.hasRoleAdmin, (isAdmin) => {
-    const isInConsole = isAdminState(String(router.currentRoute.value.name))
+  // Who is no administrator any more leaves the console, also when that is known while it opens. The end of a session leads
+  // elsewhere by itself.
+  watch([UserService.hasRoleAdmin, router.currentRoute], ([isAdmin, { name }]) => {
+    const isInConsole = isAdminState(String(name))
     if (!isAdmin && isInConsole && UserService.signedIn()) void router.replace({ name: 'home.main.dashboard' })
   })
 }

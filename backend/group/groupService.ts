@@ -26,7 +26,13 @@ const invitationsOf = ownRecords(() => new Map<string, { userId: Id; groupId: Id
 export const addInvitation = (tenant: Tenant, code: string, userId: Id, groupId: Id) =>
   void invitationsOf(tenant).set(code, { userId, groupId })
 
-const managedGroupOf = (call: Call) => managedGroupOfCall(call) ?? refuse(400, 'for administrators of managed groups')
+function managedGroupOf(call: Call) {
+  const found = managedGroupOfCall(call)
+  if (found) return found
+  const { tenant, me } = signedIn(call)
+  const isGone = me.admin && !tenant.groups.has(call.req.param('groupId') ?? '')
+  return isGone ? refuse(404, 'no such group') : refuse(400, 'for administrators of managed groups')
+}
 
 function optionsFrom(value: unknown): NonNullable<Group['options']> {
   const options = isRecord(value) ? value : {}

@@ -28,8 +28,9 @@ async function startHost() {
     const [, what] = request.url!.split('/')
     if (what === 'silent') return
     if (what === 'dropped') return void request.socket.destroy()
+    const withToken = request.url!.includes('token')
     const answer = () =>
-      response.writeHead(Number(what) || 200, what === 'token' ? { 'X-AUTH-TOKEN': freshToken } : {}).end('{}')
+      response.writeHead(Number(what) || 200, withToken ? { 'X-AUTH-TOKEN': freshToken } : {}).end('{}')
     if (request.url!.endsWith('/slow')) void slow.promise.then(answer)
     else answer()
   })
@@ -105,9 +106,15 @@ it('sends nothing to an address that an id leads elsewhere', async () => {
   expect(received).toHaveLength(4)
 })
 
+it('learns of changed rights from a refusal as well', async () => {
+  await failureOf(`${backend}/400/token`)
+  expect(UserService.getToken()).toBe(freshToken)
+})
+
 it('takes tokens and sign-outs from the back end only', async () => {
   const token = UserService.getToken()
   await http.get(`${foreign}/token/x`)
+  await failureOf(`${foreign}/400/token`)
   expect(await failureOf(`${foreign}/401/x`)).toMatchObject({ status: 401 })
   expect(UserService.getToken()).toBe(token)
 

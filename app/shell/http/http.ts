@@ -27,11 +27,11 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
   // The browser lets the next user's request for the same address wait for one that still runs.
   const isReading = request.method === 'GET' && !config.signal
   const signal = isReading ? UserService.getReadingSignal() : config.signal
-  const response = await send({ ...request, signal }).catch((error: unknown) => {
+  const response = await send({ ...request, signal }).catch(async (error: unknown) => {
     const failure = isReading && signal?.aborted ? leftBehind(request) : toFailedResponse(error, request)
     if (failure instanceof FailedResponse) {
       // An answer to the last user must not sign out the next one.
-      if (!isOver()) tokenAuthInterceptor.responseError(failure)
+      if (!isOver()) await tokenAuthInterceptor.responseError(failure)
       errorInterceptor.responseError(failure)
     }
     throw failure

@@ -11,6 +11,12 @@ interface Answer {
 /** Wrong passwords and codes say nothing about who is signed in. */
 const SIGN_IN_ADDRESS = /\/(login|confirmation\/code)$/
 
+async function takeToken({ headers, config }: Answer) {
+  const token = headers['x-auth-token']
+  if (typeof token !== 'string' || !token || !isBackendUrl(config.url ?? '')) return
+  await UserService.accept(token)
+}
+
 /** Carries the sign-in token to the back end and back. Other hosts never see it and can't change who is signed in. */
 export const tokenAuthInterceptor = {
   request<T extends RequestRecord & { zvRemoveAuthToken?: boolean }>(request: T): T {
@@ -19,14 +25,17 @@ export const tokenAuthInterceptor = {
     return { ...request, headers: { ...request.headers, 'X-AUTH-TOKEN': token } }
   },
 
-  async response({ headers, config }: Answer) {
-    const token = headers['x-auth-token']
-    if (typeof token !== 'string' || !token || !isBackendUrl(config.url ?? '')) return
-    await UserService.accept(token)
-  },
+  response: takeToken,
 
-  responseError({ status, config: { url } }: FailedResponse) {
-    if ((status !== 401 && status !== 403) || !isBackendUrl(url) || SIGN_IN_ADDRESS.test(url)) return
+  async responseError(failure: FailedResponse) {
+    const { status, config } = failure
+    const { url } = config
+    if (status !== 401 && status !== 403) {
+      // A refusal tells whoever has lost a right of it.
+      if (UserService.signedIn()) await takeToken(failure)
+      return
+    }
+    if (!isBackendUrl(url) || SIGN_IN_ADDRESS.test(url)) return
     appEvents.send('close-all-modals', { automaticSignOut: true })
     if (UserService.signedIn()) void UserService.endSession()
     else UserService.redirectToStartScreen()
