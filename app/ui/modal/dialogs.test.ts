@@ -155,7 +155,7 @@ test.each([
 
 test('an editor asks before it drops changes, and keeps them when saving fails', async () => {
   const record = { title: 'Old', tags: ['a'] }
-  const save = vi.fn<(copy: typeof record) => Promise<string | undefined>>()
+  const save = vi.fn<(copy: typeof record, before: typeof record) => Promise<string | undefined>>()
   const unexpectedError = vi.spyOn(NotificationFactory, 'unexpectedError').mockImplementation(() => undefined)
   let editor!: ReturnType<typeof useEditor<typeof record, string>>
   const component = defineComponent({
@@ -191,7 +191,7 @@ test('an editor asks before it drops changes, and keeps them when saving fails',
   save.mockResolvedValueOnce('saved')
   await Promise.all([editor.save(), editor.save()])
   expect(save).toHaveBeenCalledTimes(2)
-  expect(save).toHaveBeenLastCalledWith({ title: 'Old', tags: ['a', 'b'] })
+  expect(save).toHaveBeenLastCalledWith({ title: 'Old', tags: ['a', 'b'] }, record)
   expect(await changed).toBe('saved')
 })
 
@@ -264,3 +264,20 @@ test.each([true, 'now and then'] as const)(
     expect(open({ id: 'a1', text: 'Begun' }).copy.text).toBe('Begun')
   },
 )
+
+test('what was kept of a record leaves alone what somebody else has saved since', () => {
+  writtenWords.belongTo('u1')
+  const keep = { name: 'texts/1', fields: ['texts' as const], always: true }
+  const open = (texts: Record<string, string>) => {
+    const scope = effectScope()
+    const work = scope.run(() =>
+      useWorkingCopy({ name: 'Test', record: { texts }, closeModal: () => undefined, keep }),
+    )!
+    return { ...work, kill: () => scope.stop() }
+  }
+  const first = open({ de: 'Hafen', en: 'Habour' })
+  first.copy.texts.en = 'Harbour'
+  appEvents.send('close-all-modals')
+  first.kill()
+  expect(open({ de: 'Hafenfest', en: 'Habour' }).copy.texts).toEqual({ de: 'Hafenfest', en: 'Harbour' })
+})

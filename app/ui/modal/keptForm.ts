@@ -1,6 +1,7 @@
 import { is } from 'quasar'
 import { writtenWords } from '@/shell/session/writtenWords'
 import { zvStorage } from '@/shell/storage/zvStorage'
+import { mergeRecords } from '@/tenant/mergeChanges'
 
 export interface Keep<T> {
   /** Names the form and its record. A function follows a new record that gets its id while it is edited. */
@@ -22,17 +23,26 @@ export function keptForm<T extends object>({ name, fields }: Keep<T> = { name: '
     const key = keyOf(record)
     if (key in zvStorage.p) zvStorage.set(key, undefined)
   }
-  /** Gives it once. */
-  function take(record: T) {
-    const changes = zvStorage.p[keyOf(record)] as Partial<T> | undefined
+  function takeBoth(record: T) {
+    const { before, ...changes } = (zvStorage.p[keyOf(record)] ?? {}) as Partial<T> & { before?: Partial<T> }
     forget(record)
-    return changes
+    return { before, changes: changes as Partial<T> }
+  }
+  /** Gives it once. */
+  const take = (record: T) => takeBoth(record).changes
+  /** The same with what somebody else has saved since: of the texts in all languages perhaps only one was changed here. */
+  function takeOnto(record: T): Partial<T> {
+    const { before, changes } = takeBoth(record)
+    if (!before) return changes
+    const newest = Object.fromEntries(Object.keys(changes).map((field) => [field, record[field as keyof T]]))
+    return is.deepEqual(before, newest) ? changes : mergeRecords(before, changes, newest as Partial<T>)
   }
   function keep(copy: Partial<T>, plainRecord: Partial<T>, record: T) {
     const changed = fields.filter((field) => !is.deepEqual(copy[field], plainRecord[field]))
+    const changedOf = (source: Partial<T>) => Object.fromEntries(changed.map((field) => [field, source[field]]))
     if (!changed.length) forget(record)
     else if (writtenWords.areKept())
-      zvStorage.set(keyOf(record), Object.fromEntries(changed.map((field) => [field, copy[field]])))
+      zvStorage.set(keyOf(record), { ...changedOf(copy), before: changedOf(plainRecord) })
   }
-  return { take, keep, forget }
+  return { take, takeOnto, keep, forget }
 }

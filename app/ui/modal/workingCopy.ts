@@ -32,7 +32,7 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
   const { plain = (record: T): Partial<T> => record } = options
   const kept = keptForm(options.keep)
   let before = copyOf(options.record)
-  const copy = reactive({ ...copyOf(before), ...kept.take(before) }) as T
+  const copy = reactive({ ...copyOf(before), ...kept.takeOnto(copyOf(before)) }) as T
   const isChanged = () => !is.deepEqual(plain(copy), plain(before))
   let isBusy = false
   let isOver = false
