@@ -26,6 +26,7 @@ describe('links in a fresh tab', () => {
   test.each([
     ['/external/nonsense', 'URL not found'],
     ['/group/documents?groupId=unknown', 'Group not found'],
+    ['/start_chat?userId=unknown', 'Entry does not exist any more'],
     ['/external/invitation/smscode?code=ABC123', 'URL not found'],
     ['/external/register?code=USED99', 'Registration already completed!'],
     ['/external/target?groupId=g8&code=WRONG1&userId=u15&invitationAccept=true', 'Could not add you to group.'],

@@ -130,7 +130,7 @@ function createGroup(tenant: Tenant, me: User, body: Record<string, unknown>) {
 function createChat(tenant: Tenant, me: User, body: Record<string, unknown>) {
   if (!mayUse(tenant.properties.createRapidGroupProtection, me)) refuse(400, 'may not start chats')
   const others = restrictionFrom(tenant, body.ownerRestriction).userIds.filter((id) => id !== me.id)
-  if (!others.length) refuse(400, 'nobody to chat with')
+  if (!others.length) refuse(404, 'nobody to chat with')
   checkChatSize(tenant, others.length + 1)
   const existing = others.length === 1 && findChat(tenant, me.id, others[0]!)
   if (existing) {
