@@ -81,7 +81,6 @@ test('an administrator is told of a taken address, also when an older answer com
   const free = await app.hold('GET /service/user/v1/lookup')
   await email.fill('nobody@demo.example')
   await free.asked()
-  expect(await saveButton(page).isDisabled()).toBe(true)
   await email.fill('tom@demo.example')
   await email.blur()
   const message = dialog(page).getByText('A user with this email address already exists.')
@@ -94,7 +93,10 @@ test('an administrator is told of a taken address, also when an older answer com
   expect(await saveButton(page).isDisabled()).toBe(true)
 
   await email.fill('lea.brandt@demo.example')
-  await saveButton(page).click() // waits until it can be pressed
+  await expect.poll(() => saveButton(page).isDisabled()).toBe(false)
+  const phone = field(page, 'inputUserMobilePhoneNumber')
+  await phone.fill('+49 171 3920099')
+  await saveButton(page).click() // while the number is looked up
   await isClosed(page)
   expect(userOf('u3').username).toBe('lea.brandt@demo.example')
 })

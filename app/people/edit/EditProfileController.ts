@@ -93,9 +93,8 @@ export function useEditProfileController(wrapper: UserWrapper, closeModal: Close
     takenFieldId,
     emailState: emailCheck.state,
     phoneState: phoneCheck.state,
-    canSave: computed(() =>
-      [emailCheck.state, phoneCheck.state].every(({ isChecking, outcome }) => !isChecking && outcome === 'free'),
-    ),
+    // Also while an address is looked up: the saving waits for that, and a press on "Save" starts it by leaving the field.
+    canSave: computed(() => [emailCheck.state, phoneCheck.state].every(({ outcome }) => outcome === 'free')),
     mayEditNames: AppSystemService.isProtectedButAllowedForCurrentUser(userChangeNameProtection),
     mayEditLogin: isAdmin,
     seesLogin: isAdmin || userId === UserService.getUserId(),
