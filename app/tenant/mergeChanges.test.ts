@@ -8,6 +8,7 @@ it('keeps what two administrators have changed in one record at the same time', 
     isOn: true,
     rule: { site: ['b'] },
     owners: ['u1', 'u2', 'u3'],
+    date: { year: 2027, month: 6, day: 31 },
     options: [option('a', 1), option('b', 2), option('c', 3)],
   }
   const edited = {
@@ -15,6 +16,7 @@ it('keeps what two administrators have changed in one record at the same time', 
     isOn: true,
     rule: undefined,
     owners: ['u2', 'u3', 'u4'],
+    date: { year: 2027, month: 6, day: 30 },
     options: [option('c', 1), option('a', 2, 'A'), option('new', 3)],
   }
   const newest = {
@@ -22,6 +24,7 @@ it('keeps what two administrators have changed in one record at the same time', 
     isOn: false,
     rule: { site: ['b', 'c'] },
     owners: ['u1', 'u2', 'u5'],
+    date: { year: 2027, month: 7, day: 2 },
     options: [option('a', 1), option('b', 2), option('c', 3, 'C'), option('d', 4)],
   }
   expect(
@@ -31,6 +34,7 @@ it('keeps what two administrators have changed in one record at the same time', 
     isOn: false,
     rule: undefined,
     owners: ['u2', 'u4', 'u5'],
+    date: edited.date,
     options: [option('c', 1, 'C'), option('a', 2, 'A'), option('new', 3), option('d', 4)],
   })
 })

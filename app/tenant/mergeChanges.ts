@@ -16,6 +16,13 @@ function mergeLists<T>(before: T[], edited: T[], newest: T[], idOf: (entry: T) =
 const isIds = (value: unknown): value is string[] =>
   Array.isArray(value) && value.every((entry) => typeof entry === 'string')
 
+/** A date or a period that two people have changed isn't mixed: it would be one that neither has chosen. */
+const isWhole = (value: object) => 'year' in value || 'end' in value
+
+/** Without the languages that were taken off: their keys would still stand for empty texts. */
+const present = <T extends object>(record: T) =>
+  Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
+
 /** Value by value, the texts language by language, and what either has put on a list of ids or taken off. */
 export function mergeRecords<T extends object>(before: T, edited: T, newest: T): T {
   const changes = changesOf(before, edited)
@@ -23,7 +30,8 @@ export function mergeRecords<T extends object>(before: T, edited: T, newest: T):
     const [old, own, now] = [before[key], edited[key], newest[key]]
     if (isIds(old) && isIds(own) && isIds(now))
       changes[key] = mergeLists<string>(old, own, now, String) as T[typeof key]
-    else if (is.object(old) && is.object(own) && is.object(now)) changes[key] = mergeRecords(old, own, now)
+    else if (is.object(old) && is.object(own) && is.object(now) && !isWhole(own))
+      changes[key] = present(mergeRecords(old, own, now))
   }
   return { ...newest, ...changes }
 }

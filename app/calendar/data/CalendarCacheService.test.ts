@@ -98,6 +98,11 @@ it('who corrects a title or a place takes back nothing that somebody else has sa
   await act(`calendar/k1/entry/${entryId}`, moved)
   await calendars.saveCalendarEntry('k1', { ...edited('Festival of lights'), entryId }, edited('Festival'))
   expect(entry()).toMatchObject({ ...moved, names: { en: 'Festival of lights' } })
+  const longer = edited('Festival')
+  longer.selectedDateInfos.endAsRealDate = new Date(2027, 6, 7)
+  await calendars.saveCalendarEntry('k1', { ...longer, entryId }, edited('Festival'))
+  const { startAsRealDate, endAsRealDate } = longer.selectedDateInfos
+  expect([entry().start, entry().end]).toEqual([startAsRealDate.toISOString(), endAsRealDate.toISOString()])
 
   const [place] = structuredClone(toRaw(maps.getCachedMap('m1')!.map.entries))
   const typeId = maps.getCachedMap('m1')!.map.types.find((type) => type.typeId !== place!.typeId)!.typeId

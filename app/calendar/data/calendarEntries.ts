@@ -1,3 +1,4 @@
+import { is } from 'quasar'
 import type { Id } from '@/shell/records'
 import { ColorService } from '@/tenant/ColorService'
 import { mergeEntry } from '@/content/mergeEntry'
@@ -48,6 +49,8 @@ export const addCalendarEntry = (calendarId: Id, entry: EditedCalendarEntry) =>
     'creating an entry',
   )
 
+const periodOf = ({ isAllDay, start, end }: CalendarEntry) => ({ isAllDay, start, end })
+
 /** `before` is the entry as the user has found it. */
 export async function saveCalendarEntry(
   calendarId: Id,
@@ -57,6 +60,9 @@ export async function saveCalendarEntry(
   const findNewest = () => calendarCache.find(calendarId)?.calendar.entries.find((other) => other.entryId === entryId)
   const versions = { before: { entryId, ...requestOf(before) }, edited: { entryId, ...requestOf(entry) } }
   const merged = await mergeEntry<CalendarEntry>(calendarCache, findNewest, versions)
+  const [old, own] = [versions.before, versions.edited].map(periodOf)
+  // As a whole: with the start of one and the end of the other it could end before it begins.
+  if (!is.deepEqual(old, own)) Object.assign(merged, own)
   return calendarCache.change(() => CalendarDataService.saveEntry(calendarId, merged), 'saving an entry')
 }
 

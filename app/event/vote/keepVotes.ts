@@ -12,7 +12,7 @@ export function keepVotes(eventId: Id, ballots: Record<'dates' | 'locations', Ba
   })
   const choices = () => ({ dates: { ...ballots.dates.choices }, locations: { ...ballots.locations.choices } })
   const before = choices()
-  const written = kept.take(before)?.edited
+  const written = kept.take(before)
   Object.assign(ballots.dates.choices, written?.dates)
   Object.assign(ballots.locations.choices, written?.locations)
   appEvents.use('close-all-modals', () => kept.keep(choices(), before, before))

@@ -69,7 +69,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   let saved = contentOf(form)
   const kept = keptForm<WrittenContent>({ name: `form/${form.id}/${form.flowState}`, fields: Object.keys(saved) })
   const canKeep = !isPublic && Boolean(form.id)
-  restoreContent(form, (canKeep && kept.take(saved)?.edited) || {})
+  restoreContent(form, (canKeep && kept.take(saved)) || {})
 
   let running: Promise<void> | undefined
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -41,7 +41,7 @@ export function useDraft(id: Id) {
       const draft = await UserDataService.loadUserImport(id)
       if (draft.state !== 'DRAFT') return importMoves.toList()
       loadedVersion = draft.lastModified
-      const kept = choices.take({ id })?.edited
+      const kept = choices.take({ id })
       table.value = UserImportService.transformServerData(draft)
       saved()
       const own = new Map(kept?.definitions?.map((definition) => [definition.fieldId, definition]))

@@ -7,19 +7,26 @@ import { ZvUpdateService } from './ZvUpdateService'
 afterEach(() => vi.restoreAllMocks())
 
 it('runs while its screen is shown, also for a part that came after the screen', async () => {
-  const running = new Set<string>()
-  vi.spyOn(ZvUpdateService, 'onInterval').mockImplementation((key) => void running.add(key))
+  const running = new Map<string, () => unknown>()
+  vi.spyOn(ZvUpdateService, 'onInterval').mockImplementation((key, refresh) => void running.set(key, refresh))
   vi.spyOn(ZvUpdateService, 'removeInterval').mockImplementation((key) => void running.delete(key))
+  const refresh = vi.fn<() => void>()
   const [isShown, hasPart] = [ref(true), ref(false)]
   const part = defineComponent(() => (useRefreshWhileShown('part', () => {}), () => 'part'))
-  const screen = defineComponent(() => (useRefreshWhileShown('screen', () => {}), () => hasPart.value && h(part)))
+  const screen = defineComponent(() => (useRefreshWhileShown('screen', refresh), () => hasPart.value && h(part)))
   const page = mount(() => h(KeepAlive, () => isShown.value && h(screen)))
   const after = async (change: () => void) => {
     change()
     await nextTick()
-    return [...running]
+    return [...running.keys()]
   }
   expect(await after(() => (hasPart.value = true))).toEqual(['screen', 'part'])
+  const isHidden = vi.spyOn(document, 'hidden', 'get')
+  for (const hidden of [true, false]) {
+    isHidden.mockReturnValue(hidden)
+    running.get('screen')!()
+    expect(refresh).toHaveBeenCalledTimes(hidden ? 0 : 1)
+  }
   expect(await after(() => (isShown.value = false))).toEqual([])
   expect(await after(() => (isShown.value = true))).toHaveLength(2)
   expect(await after(() => page.unmount())).toEqual([])

@@ -7,6 +7,8 @@ import { ImageInMemoryCacheService } from './ImageInMemoryCacheService'
 import { whenSeen } from './whenSeen'
 
 const FIRST_RETRY = 5000
+/** To some hours: a timer can't wait for many more, and would end at once. */
+const MOST_DOUBLINGS = 12
 
 const withoutQuery = (address: string | undefined) => address?.split('?')[0]
 
@@ -67,7 +69,7 @@ function onceBack(failures: number, callback: () => void) {
     stop()
     callback()
   }
-  const timer = setTimeout(goOn, FIRST_RETRY * 2 ** failures)
+  const timer = setTimeout(goOn, FIRST_RETRY * 2 ** Math.min(failures, MOST_DOUBLINGS))
   window.addEventListener('online', goOn)
   function stop() {
     clearTimeout(timer)

@@ -268,3 +268,20 @@ test.each([true, 'now and then'] as const)(
     expect(open({ id: 'a1', text: 'Begun' }).copy.text).toBe('Begun')
   },
 )
+
+test('what was kept of a record leaves alone what somebody else has saved since', () => {
+  writtenWords.belongTo('u1')
+  const keep = { name: 'texts/1', fields: ['texts' as const], always: true }
+  const open = (texts: Record<string, string>) => {
+    const scope = effectScope()
+    const work = scope.run(() =>
+      useWorkingCopy({ name: 'Test', record: { texts }, closeModal: () => undefined, keep }),
+    )!
+    return { ...work, kill: () => scope.stop() }
+  }
+  const first = open({ de: 'Hafen', en: 'Habour' })
+  first.copy.texts.en = 'Harbour'
+  appEvents.send('close-all-modals')
+  first.kill()
+  expect(open({ de: 'Hafenfest', en: 'Habour' }).copy.texts).toEqual({ de: 'Hafenfest', en: 'Harbour' })
+})

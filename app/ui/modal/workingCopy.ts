@@ -31,9 +31,9 @@ const copyOf = <T extends object>(record: T) => extend<T>(true, {}, record)
 export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOptions<T, Result>) {
   const { plain = (record: T): Partial<T> => record } = options
   const kept = keptForm(options.keep)
-  const goesOn = kept.take(options.record)
-  let before = copyOf({ ...options.record, ...goesOn?.before })
-  const copy = reactive({ ...copyOf(before), ...goesOn?.edited }) as T
+  const goesOn = kept.takeOnto(copyOf(options.record))
+  let before = copyOf({ ...options.record, ...goesOn.before })
+  const copy = reactive({ ...copyOf(before), ...goesOn.edited }) as T
   const isChanged = () => !is.deepEqual(plain(copy), plain(before))
   let isBusy = false
   let isOver = false

@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope, ref } from 'vue'
 import { appEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { router } from '@/shell/router'
 import { authToken } from '@/shell/session/testToken'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
+import { useRoleHolders } from '../roles/useRoleHolders'
 import type { User, UserWrapper } from './User'
 import { UserCacheService } from './UserCacheService'
 import { UserDataService } from './UserDataService'
@@ -113,11 +115,17 @@ it('brings a list the news of those whom it shows, also who has been deactivated
   await vi.advanceTimersByTimeAsync(1000)
   const [one, two] = await asked
   const present = [{ ...userWith('u1', '2'), enabled: false }, userWith('u3')]
-  vi.spyOn(UserDataService, 'loadUserVisibility').mockResolvedValue({ users: present })
+  const look = vi.spyOn(UserDataService, 'loadUserVisibility').mockResolvedValue({ users: present })
   server.set('u2', { ...userWith('u2', '2'), state: 'DELETED' })
-  await UserCacheService.refreshUsers(['u1', 'u2', 'u3'])
-  expect([one!.smallProfile.enabled, two!.smallProfile.deleted]).toEqual([false, true])
+  const restriction = ref({ userIds: ['u1', 'u2', 'u3'], userGroupIds: [] })
+  const scope = effectScope()
+  scope.run(() => useRoleHolders(() => restriction.value))
+  await vi.waitFor(() => expect([one!.smallProfile.enabled, two!.smallProfile.deleted]).toEqual([false, true]))
   expect(load).toHaveBeenLastCalledWith(['u2'])
+  restriction.value = { userIds: ['u1', 'u2', 'u3', 'u4'], userGroupIds: [] }
+  await vi.waitFor(() => expect(look).toHaveBeenCalledTimes(2))
+  expect(look).toHaveBeenLastCalledWith(['u4'], []) // and not everybody again
+  scope.stop()
 })
 
 it('asks the server again after a clearing, and fills the objects that are on screen', async () => {

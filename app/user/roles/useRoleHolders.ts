@@ -18,9 +18,10 @@ export function useRoleHolders(restriction: () => Restriction) {
     if (typeof user === 'object') profiles.set(id, user.smallProfile)
   }
 
-  async function loadProfiles(ids: Id[]) {
+  /** With the news of everybody once: the list is a new one with every change of its group. */
+  async function loadProfiles(ids: Id[], before?: Id[]) {
     ids.filter(UserCacheService.isUserInCache).forEach(loadProfile)
-    await UserCacheService.refreshUsers(ids)
+    await (before ? UserCacheService.preloadUsers(ids) : UserCacheService.refreshUsers(ids))
     ids.forEach(loadProfile)
   }
 
