@@ -3,6 +3,7 @@ import { Quasar } from 'quasar'
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { defineComponent, effectScope, h, type Component } from 'vue'
 import { appEvents } from '@/shell/events'
+import { zvStorage } from '@/shell/storage/zvStorage'
 import { writtenWords } from '@/shell/session/writtenWords'
 import DialogHosts from './DialogHosts.vue'
 import EditorDialog from './EditorDialog.vue'
@@ -269,19 +270,28 @@ test.each([true, 'now and then'] as const)(
   },
 )
 
-test('what was kept of a record leaves alone what somebody else has saved since', () => {
+test('what was kept of a record leaves alone what somebody else has saved since, and what was emptied stays empty', () => {
   writtenWords.belongTo('u1')
-  const keep = { name: 'texts/1', fields: ['texts' as const], always: true }
-  const open = (texts: Record<string, string>) => {
+  interface Post {
+    texts: Record<string, string>
+    end?: string
+  }
+  const keep = { name: 'texts/1', fields: ['texts' as const, 'end' as const], always: true }
+  const open = (record: Post) => {
     const scope = effectScope()
     const work = scope.run(() =>
-      useWorkingCopy({ name: 'Test', record: { texts }, closeModal: () => undefined, keep }),
+      useWorkingCopy<Post, void>({ name: 'Test', record, closeModal: () => undefined, keep }),
     )!
     return { ...work, kill: () => scope.stop() }
   }
-  const first = open({ de: 'Hafen', en: 'Habour' })
+  const first = open({ texts: { de: 'Hafen', en: 'Habour' }, end: 'May' })
   first.copy.texts.en = 'Harbour'
+  first.copy.end = undefined
   appEvents.send('close-all-modals')
   first.kill()
-  expect(open({ de: 'Hafenfest', en: 'Habour' }).copy.texts).toEqual({ de: 'Hafenfest', en: 'Harbour' })
+  zvStorage.p['writtenForm/texts/1'] = JSON.parse(JSON.stringify(zvStorage.p['writtenForm/texts/1'])) // as after a reload
+  expect(open({ texts: { de: 'Hafenfest', en: 'Habour' }, end: 'May' }).copy).toEqual({
+    texts: { de: 'Hafenfest', en: 'Harbour' },
+    end: undefined,
+  })
 })

@@ -32,7 +32,9 @@ export function keptForm<T extends object>({ name, fields }: Keep<T> = { name: '
   function take(record: T) {
     const kept = zvStorage.p[keyOf(record)] as Kept<T> | undefined
     forget(record)
-    return kept
+    if (!kept?.edited) return undefined
+    const emptied = Object.fromEntries(Object.keys(kept.before).map((field) => [field, undefined])) // isn't stored
+    return { ...kept, edited: { ...emptied, ...kept.edited } as Partial<T> }
   }
   function keep(copy: Partial<T>, plainRecord: Partial<T>, record: T) {
     const changed = fields.filter((field) => !is.deepEqual(copy[field], plainRecord[field]))
