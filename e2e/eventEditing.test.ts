@@ -149,6 +149,22 @@ test('a new event whose answer is lost on the way, or with the app, is there onc
   await press(again, 'Save Draft')
   await isClosed(again)
   expect([eventsNamed('Tour').length, eventsNamed('Long tour').length]).toEqual([0, 1])
+
+  // What is typed once the server has the event belongs to that one, not to the next new one.
+  await title.waitFor({ state: 'detached' })
+  await (await create(again, 'New Event')).fill('Talk')
+  await app.cause('fail', { match: '/publication', status: 500 })
+  await press(again, 'Save & Publish')
+  await popup(again, 'Publish').getByRole('button', { name: 'Yes, publish' }).click()
+  await popup(again, 'Event not published').getByRole('button', { name: 'Close' }).click()
+  await title.fill('Long talk')
+  const last = await again.context().newPage()
+  await again.close()
+  await last.goto(`${app.origin}/#/group/events?groupId=g1`)
+  expect(await (await create(last, 'New Event')).inputValue()).toBe('')
+  await last.keyboard.press('Escape')
+  await isClosed(last)
+  expect(await (await edit(last, 'Talk')).inputValue()).toBe('Long talk')
 })
 
 test('three whole days with a picture that is sent at the second try; both are there after a reload', async () => {

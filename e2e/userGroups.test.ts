@@ -11,9 +11,14 @@ const press = async (page: Page, name: string | RegExp) => {
   await page.getByRole('button', { name, exact: true }).last().click()
 }
 test('a user group by rule can be deleted once the calendar that uses it names it no more', async () => {
-  const page = await app.openLink('/app-admin/user-groups', { as: 'mara' })
+  const first = await app.openLink('/app-admin/user-groups', { as: 'mara' })
+  await press(first, 'Nutzergruppe hinzufügen')
+  await first.getByLabel('Titel').fill('Wien')
+  const page = await first.context().newPage()
+  await first.close() // without a question, as when the browser dies
+  await page.goto(`${app.origin}/#/app-admin/user-groups`)
   await press(page, 'Nutzergruppe hinzufügen')
-  await page.getByLabel('Titel').fill('Wien')
+  await expect.poll(() => page.getByLabel('Titel').inputValue()).toBe('Wien')
   await press(page, 'Dynamische Auswahl aktivieren')
   await press(page, /^Standort/)
   await page.getByRole('dialog', { name: 'Standort' }).getByText('Wien').click()

@@ -51,7 +51,7 @@ export function useEventEditor(
     closeModal: (result) => ModalPresenterService.closeWithUpper(closeModal, result),
     plain: ({ picked, sentAsNew, ...event }) => ({ ...editedFields(event), picked, sentAsNew }),
     question: t('events.actionsheet.title.confirm_cancel_edit'),
-    keep: { name: `event/${opened.id ?? `${group.id}/${opened.state}`}`, fields: [...KEPT], always: true },
+    keep: { name: ({ id }) => `event/${id ?? `${group.id}/${opened.state}`}`, fields: [...KEPT], always: true },
   })
   const event = work.copy
   const imageUrl = ref(opened.imageUrl)

@@ -45,7 +45,7 @@ export function useLinkEditor({ link, embedSocialLink }: EditLinkParameters, clo
     name: 'AddOrEditLinkController',
     record: before ?? newLink(embedSocialLink),
     closeModal,
-    keep: { name: `link/${link?.id ?? 'new'}`, fields: ['cmId', 'names', 'urls'] },
+    keep: { name: `link/${link?.id ?? 'new'}`, fields: ['cmId', 'names', 'urls'], always: true },
   })
   const { copy } = work
 

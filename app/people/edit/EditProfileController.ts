@@ -32,7 +32,11 @@ export function useEditProfileController(wrapper: UserWrapper, closeModal: Close
     record: before,
     save,
     closeModal: () => closeModal(),
-    keep: { name: `profile/${userId}`, fields: ['firstname', 'lastname', 'email', 'phone', 'values', 'isListed'] },
+    keep: {
+      name: `profile/${userId}`,
+      fields: ['firstname', 'lastname', 'email', 'phone', 'values', 'isListed'],
+      always: true,
+    },
   })
   const profile = editor.copy
 

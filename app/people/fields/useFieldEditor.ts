@@ -53,7 +53,7 @@ export function useFieldEditor(
       multiSelectAttributes: fieldOptions.byPosition(customField?.multiSelectAttributes),
     } as UserProfileCustomField & Required<Pick<UserProfileCustomField, 'multiSelectAttributes'>>,
     closeModal,
-    keep: { name: `profileField/${customField?.customFieldId ?? 'new'}`, fields: ['cmId', 'names'] },
+    keep: { name: `profileField/${customField?.customFieldId ?? 'new'}`, fields: ['cmId', 'names'], always: true },
   })
   const form = useForm()
   const others = computed(() =>

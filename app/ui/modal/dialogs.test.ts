@@ -294,4 +294,19 @@ test('what was kept of a record leaves alone what somebody else has saved since,
     texts: { de: 'Hafenfest', en: 'Harbour' },
     end: undefined,
   })
+  // What has reached the server meanwhile is no change any more.
+  expect(open({ texts: { de: 'Hafenfest', en: 'Harbour' } }).isChanged()).toBe(false)
+})
+
+test('a field that was empty as the editing began is known as empty, whatever others have put there since', async () => {
+  writtenWords.belongTo('u1')
+  const open = (record: { price?: number }) => {
+    const keep = { name: 'price/1', fields: ['price' as const], always: true }
+    return effectScope().run(() => useWorkingCopy({ name: 'Test', record, closeModal: () => undefined, keep }))!
+  }
+  open({}).copy.price = 5
+  appEvents.send('close-all-modals')
+  zvStorage.p['writtenForm/price/1'] = JSON.parse(JSON.stringify(zvStorage.p['writtenForm/price/1'])) // as after a reload
+  const { copy, opened } = open({ price: 7 })
+  expect([copy.price, opened.price]).toEqual([5, undefined])
 })

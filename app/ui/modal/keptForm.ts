@@ -33,8 +33,10 @@ export function keptForm<T extends object>({ name, fields }: Keep<T> = { name: '
     const kept = zvStorage.p[keyOf(record)] as Kept<T> | undefined
     forget(record)
     if (!kept?.edited) return undefined
-    const emptied = Object.fromEntries(Object.keys(kept.before).map((field) => [field, undefined])) // isn't stored
-    return { ...kept, edited: { ...emptied, ...kept.edited } as Partial<T> }
+    // What was empty isn't stored.
+    const empty = Object.fromEntries(Object.keys({ ...kept.before, ...kept.edited }).map((field) => [field, undefined]))
+    const complete = (form: Partial<T>) => ({ ...empty, ...form }) as Partial<T>
+    return { edited: complete(kept.edited), before: complete(kept.before) }
   }
   function keep(copy: Partial<T>, plainRecord: Partial<T>, record: T) {
     const changed = fields.filter((field) => !is.deepEqual(copy[field], plainRecord[field]))

@@ -35,6 +35,8 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
   const goesOn = kept.take(options.record)
   let before = copyOf({ ...options.record, ...goesOn?.before })
   const edited = goesOn && mergeRecords(before, { ...before, ...goesOn.edited }, options.record)
+  // It was saved, and only the answer got lost.
+  if (edited && is.deepEqual(plain(edited), plain(options.record))) before = copyOf(options.record)
   const copy = reactive(copyOf(edited ?? before)) as T
   const isChanged = () => !is.deepEqual(plain(copy), plain(before))
   let isBusy = false
