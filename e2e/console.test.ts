@@ -24,6 +24,13 @@ test('an administrator goes into the console, through its menu, back out and in 
   await page.waitForURL(/app-admin\/dashboard/)
   await menu.getByRole('button', { name: 'Verwaltung verlassen' }).click()
   await page.waitForURL(/#\/dashboard/)
+
+  await page.goto(`${app.origin}/#/app-admin/document-dispatch`)
+  await page.getByRole('button', { name: 'Dokumentenversand-Typ hinzufügen' }).click()
+  await page.getByLabel('Name des Typs').fill('Reisekosten')
+  await page.goto(`${app.origin}/#/dashboard`)
+  await page.getByRole('button', { name: 'Änderungen verwerfen' }).last().click()
+  await page.getByRole('dialog').first().waitFor({ state: 'detached' })
 })
 
 test('whoever loses the role leaves the console, at a refused call as at a reload', async () => {

@@ -96,6 +96,19 @@ it('opens a group that it has to load first, unless the user has gone on', async
   await vi.waitFor(() => expect(told).toContain(`change-group ${id}`))
   expect(activeId()).toBe(id)
 
+  const { id: brought } = await GroupDataService.create({ name: 'Brought by the load before' })
+  const before = await holdNextList()
+  const loaded = groupLoading.reloadList()
+  await before.asked()
+  const own = await holdNextList()
+  await setActiveGroup(brought)
+  await before.release()
+  await loaded
+  await own.asked()
+  expect(activeId()).toBe(brought)
+  await own.release()
+  await groupLoading.settled()
+
   await setActiveGroup('gone')
   await vi.waitFor(() => expect(told).toContain('home'))
   expect(activeId()).toBeUndefined()

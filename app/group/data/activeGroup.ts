@@ -58,8 +58,12 @@ async function setActiveGroup(groupId?: Id | null): Promise<void> {
   const mine = ++wantedGroups
   if (groupId && groupId === groupStore.activeId()) return
   if (!groupId || groupStore.find(groupId)) return activate(groupId)
+  const open = () => mine === wantedGroups && setActiveGroup(groupId)
+  // Any load can bring it: the group before must not stand under its address until the last one is over.
+  const stopWaiting = watch(() => groupStore.find(groupId), open, { once: true })
   loadMissingGroup(groupId).then(
     (wrapper) => {
+      stopWaiting()
       if (mine !== wantedGroups) return // the user has gone on
       activate(wrapper && groupId)
       if (wrapper) return
@@ -70,7 +74,7 @@ async function setActiveGroup(groupId?: Id | null): Promise<void> {
       )
     },
     // Logged, and shown by the loading state: the group opens when the list could be loaded after all.
-    () => void watch(isListLoaded, () => mine === wantedGroups && setActiveGroup(groupId), { once: true }),
+    () => void watch(isListLoaded, open, { once: true }),
   )
 }
 

@@ -41,6 +41,8 @@ export interface OpenModal {
   close: CloseModal<unknown>
   /** Closes it as its user would: what has been changed asks first. Absent while it loads. */
   cancel?(): void
+  /** Called once it has closed. */
+  closed?(result: unknown): void
   release(): void
 }
 
@@ -69,9 +71,11 @@ function open<Result>(from: Side, load: LoadDialog, parameters: ModalParameters,
       isOpen: true,
       isShown: false,
       close(result: unknown) {
+        const wasOpen = modal.isOpen
         resolve((result ?? null) as Result | null)
         modal.isOpen = false
         if (!modal.isShown) remove(modal)
+        if (wasOpen) modal.closed?.(result)
       },
       release: () => resume.splice(0).forEach((end) => end()),
     })
@@ -101,12 +105,23 @@ export function remove(modal: OpenModal) {
 function closeAll(except?: CloseModal<never>, { automaticSignOut = false, asks = false } = {}) {
   if (automaticSignOut) appEvents.send('close-fullscreen-view')
   dismissQuestions(automaticSignOut)
+  if (asks) return leave([...modals].reverse())
   for (const modal of [...modals].reverse()) {
     const stays = modal.close === except || (automaticSignOut && modal.options.dontCloseOnAutomaticSignOut)
-    if (stays) continue
-    if (asks && modal.cancel) modal.cancel()
-    else modal.close()
+    if (!stays) modal.close()
   }
+}
+
+/**
+ * Closes dialogs, topmost first, as their user would. One that asks keeps those below it until its changes are dropped:
+ * what is written there belongs to them.
+ */
+function leave(dialogs: OpenModal[]) {
+  const [modal, ...below] = dialogs.filter(({ isOpen }) => isOpen)
+  if (!modal) return
+  modal.closed = (result) => result ?? leave(below)
+  if (modal.cancel) modal.cancel()
+  else modal.close()
 }
 
 /** Closes a dialog together with all that was opened over it. */

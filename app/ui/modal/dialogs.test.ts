@@ -107,16 +107,22 @@ test('close-all-modals also stops dialogs that are loading, and takes back their
   message.close()
 })
 
-test('news that is opened over a dialog with changes asks for them', async () => {
+test('news that is opened over a dialog with changes asks for them, and keeps what they belong to', async () => {
   const objection = vi.fn<() => void>()
   const profile = open(dialog('profile'))
-  void open(dialog('editor', objection))
-  await shown('#editor')
-  appEvents.send('close-all-modals', { asks: true })
+  for (const dropped of [false, true]) {
+    const editor = open(dialog('editor', objection))
+    const button = await shown('#editor')
+    objection.mockClear()
+    appEvents.send('close-all-modals', { asks: true })
+    expect(objection).toHaveBeenCalledOnce()
+    expect(modals.map(({ isOpen }) => isOpen)).toEqual([true, true])
+    if (dropped) modals.at(-1)!.close()
+    else button.click()
+    expect(await editor).toBe(dropped ? null : 'editor')
+    await vi.waitFor(() => expect(modals).toHaveLength(dropped ? 0 : 1))
+  }
   expect(await profile).toBeNull()
-  expect(objection).toHaveBeenCalledOnce()
-  await vi.waitFor(() => expect(modals).toHaveLength(1))
-  expect(document.getElementById('editor')).not.toBeNull()
 })
 
 test('a dialog can close all others while it is being created', async () => {
