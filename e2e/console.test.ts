@@ -40,7 +40,8 @@ test('whoever loses the role leaves the console, at a refused call as at a reloa
   const menu = page.locator('#app-home-sidemenu-left')
   await menu.getByRole('button', { name: 'Karten' }).waitFor()
   lea.admin = false
-  await menu.getByRole('button', { name: 'Karten' }).click()
+  // Any call may have told it already, and then the menu has gone.
+  await page.evaluate(() => void (location.hash = '#/app-admin/maps'))
   await page.waitForURL(/#\/dashboard/)
 
   lea.admin = true
