@@ -115,3 +115,9 @@ test('frames keep special characters, and empty lines in the body', () => {
   })
   expect(parseFrame('\n')).toBeUndefined()
 })
+
+test('an address that nobody could have meant ends its own connection, not the server', async () => {
+  const { open } = await startOne()
+  await open('//').closed
+  await open('/chat?name=%E0%A4%A').opened
+})

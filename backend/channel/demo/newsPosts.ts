@@ -31,7 +31,7 @@ export const newsPosts = (): DemoPost[] => [
       de: {
         ...text(
           'Erster Anlauf der »Margarethe Osterkamp«',
-          '84 Kolleginnen und Kollegen haben in elf Stunden 2.310 Container gelöscht, drei Stunden schneller als geplant. Möglich machte das die neue Einteilung der Kranbrücken, die Jonas Öztürk mit der Frühschicht entwickelt hat.',
+          '48 Kolleginnen und Kollegen haben in elf Stunden 2.310 Container gelöscht, drei Stunden schneller als geplant. Möglich machte das die neue Einteilung der Kranbrücken, die Jonas Öztürk mit der Frühschicht entwickelt hat.',
           'In zwei Wochen kommt das Schwesterschiff. Wer beim Festmachen dabei sein möchte, findet im Einsatzplan die freien Plätze.',
         ),
         subHeading: 'Um 6:42 Uhr machte das größte Schiff fest, das je an unserem Terminal lag.',
@@ -39,7 +39,7 @@ export const newsPosts = (): DemoPost[] => [
       en: {
         ...text(
           'First call of the “Margarethe Osterkamp”',
-          '84 colleagues unloaded 2,310 containers in eleven hours, three hours faster than planned. What made it possible is the new crane schedule that Jonas Öztürk worked out with the early shift.',
+          '48 colleagues unloaded 2,310 containers in eleven hours, three hours faster than planned. What made it possible is the new crane schedule that Jonas Öztürk worked out with the early shift.',
           'Her sister ship arrives in two weeks. If you would like to help with the mooring, the schedule shows the free places.',
         ),
         subHeading: 'At 6:42 a.m. the largest ship ever to lie at our terminal was moored.',

@@ -3,8 +3,8 @@ import { people, text, type DemoPost } from './posts'
 /** Number, moment and writer, then heading and text in both languages. */
 const short = [
   '9 | 68 09:00 | u2 | Neue Telefonanlage | Am Wochenende ziehen alle Nummern um. Eure Durchwahl bleibt. | New phone system | All numbers move at the weekend. Your extension stays the same.',
-  '8 | 75 09:00 | u3 | Danke fürs Mitmachen | 412 von euch haben an der Umfrage teilgenommen. Die Ergebnisse besprechen wir in den Teams. | Thank you for taking part | 412 of you answered our survey. The teams will talk about the results.',
-  '7 | 83 09:00 | u2 | Büro Wien ist umgezogen | Ihr findet die Kolleginnen und Kollegen jetzt in der Ringgasse 12, dritter Stock. | The Vienna office has moved | You now find our colleagues at Ringgasse 12, third floor.',
+  '8 | 75 09:00 | u3 | Danke fürs Mitmachen | 61 von euch haben an der Umfrage teilgenommen. Die Ergebnisse besprechen wir in den Teams. | Thank you for taking part | 61 of you answered our survey. The teams will talk about the results.',
+  '7 | 83 09:00 | u2 | Büro Wien ist umgezogen | Ihr findet die Kolleginnen und Kollegen jetzt in der Ringgasse 5, dritter Stock. | The Vienna office has moved | You now find our colleagues at Ringgasse 5, third floor.',
   '6 | 91 09:00 | u2 | Sichere Passwörter | Drei Wörter, eine Zahl, ein Zeichen: So merkt ihr es euch, und sonst niemand. | Safe passwords | Three words, a number, a sign: easy for you, hard for everybody else.',
   '5 | 104 09:00 | u3 | Bücherregal im Foyer | Nehmt eins mit, stellt eins hinein. | Bookshelf in the foyer | Take one, leave one.',
   '4 | 118 09:00 | u2 | Winterdienst | Bei Glätte streuen wir zuerst die Wege zu den Toren. | Winter service | When it is icy we grit the paths to the gates first.',

@@ -65,11 +65,11 @@ export const otherPosts = (): Record<string, DemoPost[]> => ({
       texts: {
         de: text(
           'Tellimora Demo erneuert Kai 4',
-          'Hamburg. Die Spundwand des 1974 gebauten Kais wird auf 380 Metern Länge ersetzt. Der Betrieb läuft während der Bauzeit weiter. Die Fertigstellung ist für den kommenden Sommer geplant.',
+          'Hamburg. Die Spundwand des 1974 gebauten Kais wird auf 380 Metern Länge ersetzt. Der Betrieb läuft während der Bauzeit weiter. Die Fertigstellung ist in einem Jahr geplant.',
         ),
         en: text(
           'Tellimora Demo renews quay 4',
-          'Hamburg. The sheet piling of the quay, built in 1974, is being replaced over a length of 380 metres. Work at the terminal goes on meanwhile. The quay is to be finished next summer.',
+          'Hamburg. The sheet piling of the quay, built in 1974, is being replaced over a length of 380 metres. Work at the terminal goes on meanwhile. The quay is to be finished in a year.',
         ),
       },
       more: { publicEnabled: true },

@@ -22,7 +22,7 @@ const chats: Record<Id, Row[]> = {
     ['5 10:12', 'u1', '<p>Wer die Pflanzen gießen kann, meldet sich bitte bei mir.</p>'],
   ],
   g6: [
-    ['4 11:50', 'u5', '<p>Heute gibt es Linsensuppe, bitte Schüsseln zurückbringen.</p>'],
+    ['4 11:50', 'u5', '<p>Heute gibt es Kürbissuppe, bitte Schüsseln zurückbringen.</p>'],
     ['4 12:45', 'u4', '<p>Best soup in weeks!</p>'],
     ['3 09:05', 'u3', '<p>Wer hat den letzten Kaffee genommen, ohne neuen zu kochen? ☕</p>'],
   ],

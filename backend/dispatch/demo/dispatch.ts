@@ -36,30 +36,41 @@ const definitions: StoredDefinition[] = [
 /** Entry, file, its name, when it was delivered, and what stands in it. */
 type Row = [entryId: Id, galleryId: Id, name: string, delivered: string | undefined, ...lines: string[]]
 
-const batches: [Id, Multilingual, Row[]][] = [
-  [
-    'dm1',
-    both('Abrechnung November', 'Pay slips November'),
+/** The newest month of which there are pay slips by now, or one so many before it. */
+function paidMonth(before = 0) {
+  const day = new Date(isoMoment('15 12:00'))
+  const month = new Date(day.getFullYear(), day.getMonth() - before)
+  const nameIn = (language: string) => month.toLocaleDateString(language, { month: 'long' })
+  return both(nameIn('de'), nameIn('en'))
+}
+
+function batches(): [Id, Multilingual, Row[]][] {
+  const [earlier, latest] = [paidMonth(1), paidMonth()]
+  return [
     [
-      ['de1', 'pd1', 'Abrechnung_P-1004.pdf', '18 16:00', 'Abrechnung', 'Tom Keller', 'Auszahlung: 2.841,17 EUR'],
-      ['de2', 'pd2', 'Korrektur_P-1004.pdf', '230', 'Korrektur', 'Tom Keller', 'Nachzahlung: 64,20 EUR'],
+      'dm1',
+      both(`Abrechnung ${earlier.de}`, `Pay slips ${earlier.en}`),
+      [
+        ['de1', 'pd1', 'Abrechnung_P-1004.pdf', '18 16:00', 'Abrechnung', 'Tom Keller', 'Auszahlung: 2.841,17 EUR'],
+        ['de2', 'pd2', 'Korrektur_P-1004.pdf', '230', 'Korrektur', 'Tom Keller', 'Nachzahlung: 64,20 EUR'],
+      ],
     ],
-  ],
-  [
-    'dm2',
-    both('Abrechnung Dezember', 'Pay slips December'),
     [
-      ['de3', 'pd3', 'Dezember_P-1002.pdf', '1 15:00', 'Abrechnung', 'Jonas Öztürk', 'Auszahlung: 3.120,00 EUR'],
-      ['de4', 'pd4', 'Dezember_P-1005.pdf', undefined, 'Abrechnung', 'Nina Weiß', 'Auszahlung: 2.655,40 EUR'],
-      ['de5', 'pd5', 'Dezember_P-1OO1.pdf', undefined, 'Abrechnung', 'Mara Lindt', 'Auszahlung: 4.010,75 EUR'],
+      'dm2',
+      both(`Abrechnung ${latest.de}`, `Pay slips ${latest.en}`),
+      [
+        ['de3', 'pd3', `${latest.de}_P-1002.pdf`, '1 15:00', 'Abrechnung', 'Jonas Öztürk', 'Auszahlung: 3.120,00 EUR'],
+        ['de4', 'pd4', `${latest.de}_P-1005.pdf`, undefined, 'Abrechnung', 'Nina Weiß', 'Auszahlung: 2.655,40 EUR'],
+        ['de5', 'pd5', `${latest.de}_P-1OO1.pdf`, undefined, 'Abrechnung', 'Mara Lindt', 'Auszahlung: 4.010,75 EUR'],
+      ],
     ],
-  ],
-]
+  ]
+}
 
 export function addDispatch(tenant: Tenant) {
   for (const definition of definitions) storeDefinition(tenant, definition)
   const { ownerRestriction: _senders, position: _position, ...settings } = definitions[0]!
-  for (const [id, title, rows] of batches) {
+  for (const [id, title, rows] of batches()) {
     const batch: Batch = { ...settings, id, dispatchDefinitionId: 'dd1', title, description: {}, entries: new Map() }
     dispatchOf(tenant).batches.set(id, batch)
     for (const row of rows) addEntry(tenant, batch, row)

@@ -3,7 +3,7 @@ import type { Group } from '@/group/Group'
 import { landscapePicture, setPicture } from '../../document/ownPictures'
 import type { DemoOptions } from '../../frame/demoOptions'
 import { setFavorite } from '../../frame/groupList'
-import { moment } from '../../frame/moments'
+import { isoMoment, moment } from '../../frame/moments'
 import { now, type Tenant } from '../../frame/tenant'
 import { addInvitation } from '../groupService'
 
@@ -63,7 +63,7 @@ const groups = (): Group[] => [
     'Project Harbour',
     '0',
     { owners: 'u1 u3', members: 'u2 u4 u5 u15' },
-    { description: 'Umbau von Kai 4: Planung, Termine, Fotos.' },
+    { description: 'Umbau von Kai 4: Planung, Termine, Fotos.', createdAt: isoMoment('380 16:40') },
   ),
   newGroup(
     'g2',

@@ -80,7 +80,7 @@ export function addMaps(tenant: Tenant) {
     ],
     entries: entriesOf('m2', [
       ['m2t4', text('Kantine', 'Canteen'), 'Hafenstraße 14, Hamburg', 53.5463, 9.9669],
-      ['m2t4', text('Bootshaus', 'Boathouse'), 'Seestrasse 9, Zürich', 47.3769, 8.5417],
+      ['m2t4', text('Bootshaus', 'Boathouse'), 'An der Alster 9, Hamburg', 53.5611, 10.0047],
     ]),
   }
   for (const map of [places, colleagues]) mapsOf(tenant).set(map.id, map)

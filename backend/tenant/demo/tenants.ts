@@ -63,7 +63,7 @@ export function createTellimora() {
     supportEmail: 'support@demo.example',
     docURL: '/pages/tellimora/help',
     appInfosUrl: '/pages/tellimora/about',
-    supportPhone: '+4930555010',
+    supportPhone: '+49405550100',
     dailyReportAppEnabled: true,
     dailyReportUserEnabled: true,
     dashboardArticleDesktopCount: 4,
@@ -79,8 +79,8 @@ export function createTellimora() {
   })
   Object.assign(legalTextsOf(tenant), {
     notices: legalText({
-      de: '<h2>Impressum</h2><p>Tellimora Demo<br>Musterweg 1<br>20095 Hamburg</p>',
-      en: '<h2>Legal notice</h2><p>Tellimora Demo<br>Musterweg 1<br>20095 Hamburg, Germany</p>',
+      de: '<h2>Impressum</h2><p>Tellimora Demo<br>Hafenstraße 12<br>20457 Hamburg</p>',
+      en: '<h2>Legal notice</h2><p>Tellimora Demo<br>Hafenstraße 12<br>20457 Hamburg, Germany</p>',
     }),
     terms: legalText({
       de: '<h2>Nutzungsbedingungen</h2><p>Gehen Sie freundlich miteinander um. Teilen Sie nur, was Sie teilen dürfen.</p>',

@@ -86,7 +86,7 @@ const known: (Partial<User> & { id: string })[] = [
     custom4: '+494055512040',
     custom8: '3.14',
   },
-  { id: 'u5', firstname: 'Nina', lastname: 'Weiß', mobilePhoneNumber: '+491713920001', custom2: '21' },
+  { id: 'u5', firstname: 'Nina', lastname: 'Weiß', mobilePhoneNumber: '+491713920001', custom2: '12' },
   { id: 'u6', firstname: 'Paul', lastname: 'Anders', username: 'paul@demo.example', enabled: false, custom2: '2' },
   {
     id: 'u7',
