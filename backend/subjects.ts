@@ -8,7 +8,7 @@ import { addCalendars } from './calendar/demo/calendars'
 import { contentService, startChannels } from './channel/contentService'
 import { addChannels, addHafenwerkChannel } from './channel/demo/channels'
 import { postPictures } from './channel/postPictures'
-import { addChats } from './chat/demo/messages'
+import { addChats, addHafenwerkChat } from './chat/demo/messages'
 import { messageService } from './chat/messageService'
 import { addDispatch } from './dispatch/demo/dispatch'
 import { dispatchService } from './dispatch/dispatchService'
@@ -17,7 +17,7 @@ import { documentService } from './document/documentService'
 import { remindOfDocuments } from './document/documents'
 import { imageService } from './document/imageService'
 import { archiveEvents } from './event/archive'
-import { addEvents } from './event/demo/events'
+import { addEvents, addHafenwerkEvent } from './event/demo/events'
 import { eventPictures } from './event/eventPictures'
 import { eventService } from './event/eventService'
 import { addForms } from './form/demo/forms'
@@ -59,7 +59,7 @@ export const subjects: Subject[] = [
   },
   { services: { user: userService }, demo: { tellimora: addUsers, hafenwerk: addHafenwerkUsers } },
   { services: { tenant: tenantService } },
-  { services: { message: messageService }, demo: { tellimora: addChats } },
+  { services: { message: messageService }, demo: { tellimora: addChats, hafenwerk: addHafenwerkChat } },
   { services: { group: groupService }, demo: { tellimora: addGroups, hafenwerk: addHafenwerkGroup } },
   { services: { content: linkService }, demo: { tellimora: addLinks }, start: startLinks },
   { services: { content: mapService }, demo: { tellimora: addMaps }, start: startMaps },
@@ -71,7 +71,11 @@ export const subjects: Subject[] = [
     demo: { tellimora: addChannels, hafenwerk: addHafenwerkChannel },
     start: startChannels,
   },
-  { services: { event: eventService, image: eventPictures }, demo: { tellimora: addEvents }, start: archiveEvents },
+  {
+    services: { event: eventService, image: eventPictures },
+    demo: { tellimora: addEvents, hafenwerk: addHafenwerkEvent },
+    start: archiveEvents,
+  },
   { services: { content: searchService } },
   { services: { report: reportService }, start: startReport },
   {

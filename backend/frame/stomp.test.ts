@@ -119,5 +119,7 @@ test('frames keep special characters, and empty lines in the body', () => {
 test('an address that nobody could have meant ends its own connection, not the server', async () => {
   const { open } = await startOne()
   await open('//').closed
-  await open('/chat?name=%E0%A4%A').opened
+  const { socket, opened } = open('/chat?name=%E0%A4%A')
+  await opened
+  expect(socket.readyState).toBe(WebSocket.OPEN)
 })

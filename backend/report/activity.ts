@@ -13,6 +13,7 @@ export function realActivity(tenant: Tenant, day: number) {
   const included = (name: 'documentEmbeddedGalleryIds' | 'imageEmbeddedGalleryIds') =>
     sent.flatMap((message) => message[name] ?? []).length
   const posts = [...postsOf(tenant).values()].filter(({ deleted }) => !deleted)
+  const published = posts.filter((post) => post.published && isThen(post.publishedAt))
   const events = allEvents(tenant).filter(({ publishedAt }) => isThen(publishedAt))
   const withDate = events.filter(({ state }) => state === 'FINALIZED').length
   return {
@@ -22,7 +23,8 @@ export function realActivity(tenant: Tenant, day: number) {
     imageSentCount: sentAs('IMAGE') + included('imageEmbeddedGalleryIds'),
     fixPublishedCount: withDate,
     pollPublishedCount: events.length - withDate,
-    articlePublishedCount: posts.filter(({ published, publishedAt }) => published && isThen(publishedAt)).length,
+    articlePublishedCount: published.length,
+    readCount: published.flatMap(({ userReadDetails }) => userReadDetails).length,
     commentCount: posts.flatMap(({ comments }) => comments).filter(({ createdAt }) => isThen(createdAt)).length,
     reactionCount: posts.flatMap(({ likes }) => [...likes.values()]).filter(isThen).length,
   }

@@ -9,8 +9,12 @@ export const isWeekend = (day: number) => [0, 6].includes(new Date(day * DAY).ge
 /** How much of a working day is over, by whole hours. */
 export const shareOfToday = () => Math.min(1, Math.max(0.1, (new Date(now()).getUTCHours() - 5) / 12))
 
-const started = ownRecords(now)
-/** From here on things count when they really happen; what lies before is made up. */
+/** The past of fewer people is as short as the demo tells it. */
+const MANY = 10
+
+/** From here on things count when they really happen; what lies before is made up where there are many people. */
+const started = ownRecords((tenant) => (tenant.users.size < MANY ? 0 : now()))
+export const isMadeUp = (tenant: Tenant) => started(tenant) > 0
 export const startReport = (tenant: Tenant) => void started(tenant)
 export const firstRealDay = (tenant: Tenant) => dayOf(started(tenant))
 export const isReal = (tenant: Tenant, moment: string | number = 0) => new Date(moment).getTime() >= started(tenant)

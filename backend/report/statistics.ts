@@ -11,6 +11,7 @@ import {
   dateOf,
   dayOf,
   firstRealDay,
+  isMadeUp,
   isReal,
   isWeekend,
   share,
@@ -84,7 +85,8 @@ function allDays(tenant: Tenant): StatisticDay[] {
     const usual = usualActivity(tenant, day, confirmedCount)
     // Before that day nothing has really happened: there is nothing to look through.
     const real = day < firstRealDay(tenant) ? undefined : realActivity(tenant, day)
-    const count = (name: keyof ReturnType<typeof realActivity>) => usual[name] + (real?.[name] ?? 0)
+    const count = (name: keyof ReturnType<typeof realActivity>) =>
+      (isMadeUp(tenant) ? usual[name] : 0) + (real?.[name] ?? 0)
     return {
       date: dateOf(day),
       userSummary: {
@@ -122,7 +124,7 @@ function allDays(tenant: Tenant): StatisticDay[] {
       },
       channelSummary: {
         articlePublishedCount: count('articlePublishedCount'),
-        readCount: usual.readCount,
+        readCount: count('readCount'),
         commentCount: count('commentCount'),
         reactionCount: count('reactionCount'),
       },

@@ -77,6 +77,16 @@ function toMessages(groupId: Id, rows: Row[]) {
   return messages.sort((a, b) => a.creationDate - b.creationDate)
 }
 
+/** The one chat of the second organisation. */
+export function addHafenwerkChat(tenant: Tenant) {
+  const rows: Row[] = [
+    ['2 10:05', 'u1', '<p>Die neue Drehbank ist da! Wer möchte zur Einweisung kommen?</p>'],
+    ['2 10:20', 'u4', '<p>Count me in. Is Monday possible?</p>'],
+    ['2 10:22', 'u1', '<p>Ja, Montag um neun. Ich trage den Termin ein.</p>'],
+  ]
+  tenant.messages.set('g1', toMessages('g1', rows))
+}
+
 /** What was written so far, and those who go on writing. */
 export function addChats(tenant: Tenant) {
   for (const [groupId, rows] of Object.entries(chats)) tenant.messages.set(groupId, toMessages(groupId, rows))

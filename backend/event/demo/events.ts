@@ -173,6 +173,13 @@ function addPlan(tenant: Tenant) {
   })
 }
 
+/** The one event of the second organisation. */
+export function addHafenwerkEvent(tenant: Tenant) {
+  const name = 'Einweisung an der Drehbank'
+  const when = { ...span(until(1, 1), '09:00', '11:00'), publishedAt: isoMoment('2 10:30') }
+  planEvent(tenant, { id: 'e1', name, ...when, selectedLocation: 'Halle 3', answers: answers('u1') })
+}
+
 export function addEvents(tenant: Tenant, { events = 0 }: DemoOptions) {
   addPlan(tenant)
   for (const plan of plans()) planEvent(tenant, plan)
