@@ -1,6 +1,7 @@
 import { t } from '@/shell/languages/texts'
 import type { Id, Restriction } from '@/shell/records'
 import { markupText } from '@/ui/modal/markupText'
+import { newCmId } from '@/ui/modal/newCmId'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import type { useWorkingCopy } from '@/ui/modal/workingCopy'
@@ -45,7 +46,7 @@ export function recordSaving<T extends Areas & Unsaved, Result>(options: Options
 
   function save() {
     const unsaved: Unsaved = work.copy
-    if (!unsaved.id) unsaved.cmId ??= String(Date.now())
+    if (!unsaved.id) unsaved.cmId ??= newCmId()
     return work.finish(async (form, before) => {
       if (!options.isReady(form)) return undefined
       const restrictions = options.restrictionsOf(form)

@@ -14,13 +14,7 @@ export interface BadgeList {
   lastModified?: Iso
 }
 
-export const EVENT_KEYS = [
-  'eventNew',
-  'eventCanceled',
-  'eventUpdatedVote',
-  'eventUpdatedFinalized',
-  'eventFinalized',
-  'eventUpdatedVotePoll',
+export const PARTICIPATION_KEYS = [
   'eventUpdatedFinalizedParticipationStateYes',
   'eventUpdatedFinalizedParticipationStateYesAdditionalPeople',
   'eventUpdatedFinalizedParticipationStateYesAdditionalSinglePerson',
@@ -29,7 +23,15 @@ export const EVENT_KEYS = [
   'eventUpdatedFinalizedParticipationStateMaybeAdditionalSinglePerson',
   'eventUpdatedFinalizedParticipationStateNo',
 ] as const
-export const PARTICIPATION_KEYS = EVENT_KEYS.slice(6)
+export const EVENT_KEYS = [
+  'eventNew',
+  'eventCanceled',
+  'eventUpdatedVote',
+  'eventUpdatedFinalized',
+  'eventFinalized',
+  'eventUpdatedVotePoll',
+  ...PARTICIPATION_KEYS,
+] as const
 
 export type GroupBadgeKey =
   | (typeof EVENT_KEYS)[number]

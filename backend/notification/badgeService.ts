@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import type { ChatMessage } from '@/group/Group'
+import { EVENT_KEYS } from '@/shell/Badge'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedInAs, type Call, type CallEnv } from '../frame/call'
@@ -18,27 +19,12 @@ import {
   type TopType,
 } from './badges'
 
-const eventKeys = [
-  'eventNew',
-  'eventCanceled',
-  'eventUpdatedVote',
-  'eventUpdatedFinalized',
-  'eventFinalized',
-  'eventUpdatedVotePoll',
-  ...['Yes', 'Maybe'].flatMap((answer) =>
-    [answer, `${answer}AdditionalPeople`, `${answer}AdditionalSinglePerson`].map(participationKey),
-  ),
-  participationKey('No'),
-]
-function participationKey(answer: string) {
-  return `eventUpdatedFinalizedParticipationState${answer}`
-}
 const documentKeys = ['galleryDocumentNew', 'galleryDocumentUnread']
 const formKeys = ['templateFormAssignment', 'templateFormConfirm', 'templateFormCancel']
 
 /** The names of the lists in addresses: "MESSAGE_NEW" is messageNew. */
 const resetTypes: Record<'group' | 'channel' | 'template', Record<string, string>> = {
-  group: byType(['messageNew', 'memberNew', 'memberAdminNew', ...documentKeys, ...eventKeys]),
+  group: byType(['messageNew', 'memberNew', 'memberAdminNew', ...documentKeys, ...EVENT_KEYS]),
   channel: {
     ARTICLE_PUBLISHED: 'articleNew',
     ARTICLE_COMMENT_NEW: 'articleCommentNew',
@@ -160,7 +146,7 @@ badgeService.use('/user/:userId/group/:groupId/type/MEMBER_NEW', async (call, ne
   await next()
 })
 resetRoute('group/:groupId/type/:type', 'group', 'groupId', ofType('group'))
-resetRoute('group/:groupId/event/:eventId', 'group', 'groupId', ofRecord('eventId', eventKeys))
+resetRoute('group/:groupId/event/:eventId', 'group', 'groupId', ofRecord('eventId', [...EVENT_KEYS]))
 resetRoute('group/:groupId/document/:galleryId', 'group', 'groupId', ofRecord('galleryId', documentKeys))
 resetRoute('channel/:channelId/type/:type', 'channel', 'channelId', ofType('channel'))
 resetRoute('channel/:channelId/article/:articleId/all', 'channel', 'channelId', (call) => {

@@ -6,6 +6,7 @@ import { UserService } from '@/shell/session/UserService'
 import { WHITE } from '@/ui/color-scheme/schemeColors'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { newCmId } from '@/ui/modal/newCmId'
 import { useWorkingCopy } from '@/ui/modal/workingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { PermissionService } from '@/user/roles/PermissionService'
@@ -67,8 +68,7 @@ export function useChannelEditor({ channelWrapper }: EditChannelParameters, clos
   const channel = work.copy
 
   function save() {
-    // Sent again after a lost answer, or after the app has died, it stays one channel.
-    if (!channelWrapper) channel.cmId ??= String(Date.now())
+    if (!channelWrapper) channel.cmId ??= newCmId()
     return work.finish(async (form, before) => {
       if (isNameMissing(form.names)) return undefined
       const { readerRestriction, authorRestriction, ownerRestriction } = form

@@ -6,6 +6,7 @@ import { pickPicture } from '@/document/upload/pickPortrait'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { newCmId } from '@/ui/modal/newCmId'
 import { openDialog } from '@/ui/modal/openDialog'
 import { useWorkingCopy } from '@/ui/modal/workingCopy'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
@@ -61,8 +62,7 @@ export function usePostEditor(
 
   async function save(publish: boolean) {
     await flush()
-    // Sent again after a lost answer, or after the app has died, it stays one post.
-    post.cmId ??= String(Date.now())
+    post.cmId ??= newCmId()
     await work.finish(async (form, before) => {
       const { picked: image, imageDeleted } = form
       const isChanged = work.isChanged()

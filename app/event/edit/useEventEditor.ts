@@ -21,21 +21,6 @@ interface EventForm extends EditedEvent {
   sentAsNew?: EditedEvent
 }
 
-const KEPT = [
-  'name',
-  'description',
-  'possibleEventDates',
-  'possibleLocations',
-  'selectedDate',
-  'selectedEnd',
-  'selectedLocation',
-  'reminder',
-  'documentGalleryIds',
-  'options',
-  'price',
-  'sentAsNew',
-] as const
-
 /** What the editors of polls and of scheduled events have in common. `blank` is the new event, when there is none yet. */
 export function useEventEditor(
   { groupWrapper, eventWrapper }: EditEventParameters,
@@ -44,6 +29,7 @@ export function useEventEditor(
 ) {
   const { group } = groupWrapper
   const opened: EventForm = eventWrapper ? completed(eventWrapper.event) : blank
+  const editedKeys = Object.keys(editedFields(opened)) as (keyof EventForm)[]
   const work = useWorkingCopy<EventForm, EditEventResult>({
     name: 'ZvEditEventService',
     record: opened,
@@ -51,7 +37,11 @@ export function useEventEditor(
     closeModal: (result) => ModalPresenterService.closeWithUpper(closeModal, result),
     plain: ({ picked, sentAsNew, ...event }) => ({ ...editedFields(event), picked, sentAsNew }),
     question: t('events.actionsheet.title.confirm_cancel_edit'),
-    keep: { name: ({ id }) => `event/${id ?? `${group.id}/${opened.state}`}`, fields: [...KEPT], always: true },
+    keep: {
+      name: ({ id }) => `event/${id ?? `${group.id}/${opened.state}`}`,
+      fields: [...editedKeys, 'sentAsNew'],
+      always: true,
+    },
   })
   const event = work.copy
   const imageUrl = ref(opened.imageUrl)

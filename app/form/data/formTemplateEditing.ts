@@ -1,6 +1,7 @@
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import { mergeChanges } from '@/tenant/mergeChanges'
+import { newCmId } from '@/ui/modal/newCmId'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { FormTemplate, FormType, NewFormTemplate } from './Form'
 import { FormDataService } from './FormDataService'
@@ -44,7 +45,7 @@ let unanswered: string | undefined
 
 async function createFormTemplate(template: NewFormTemplate) {
   const others = await loadAll(true)
-  const cmId = (unanswered ??= String(Date.now()))
+  const cmId = (unanswered ??= newCmId())
   const created = await request(
     FormDataService.createFormTemplate({ ...template, cmId, position: others.length + 1 }),
     'Error creating formTemplate',

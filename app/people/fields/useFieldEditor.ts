@@ -7,6 +7,7 @@ import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import { useForm } from '@/ui/blocks/form'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { newCmId } from '@/ui/modal/newCmId'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/workingCopy'
@@ -94,7 +95,7 @@ export function useFieldEditor(
   async function save() {
     hasTried.value = true
     if (isTaken('refId') || isTaken('multiFactorAuth') || !(await form.submit())) return
-    if (!customField) copy.cmId ??= String(Date.now())
+    if (!customField) copy.cmId ??= newCmId()
     await finish(async (field, before) => {
       if (isNameMissing(field.names) || lacksOptions.value) return undefined
       const isSure = await ZvPopupService.confirm(

@@ -5,6 +5,7 @@ import type { Id } from '@/shell/records'
 import { useForm } from '@/ui/blocks/form'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { newCmId } from '@/ui/modal/newCmId'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -73,8 +74,7 @@ export function useUserGroupEditor(group: UserGroup | undefined, closeModal: Clo
 
   async function save() {
     if (!(await form.submit())) return
-    // Sent again after a lost answer, or after the app has died, it stays one group.
-    if (!group) copy.cmId ??= String(Date.now())
+    if (!group) copy.cmId ??= newCmId()
     await finish(async (record, before) => {
       if (isNameMissing(record.title)) return undefined
       if (!record.userVisibility && !record.additionalUserIds.length)

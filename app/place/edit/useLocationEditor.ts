@@ -4,6 +4,7 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Id } from '@/shell/records'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { markupText } from '@/ui/modal/markupText'
+import { newCmId } from '@/ui/modal/newCmId'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/workingCopy'
@@ -72,7 +73,7 @@ export function useLocationEditor({ map, location }: EditLocationParameters, clo
 
   async function save() {
     await search.finish()
-    if (!location) work.copy.cmId ??= String(Date.now())
+    if (!location) work.copy.cmId ??= newCmId()
     return work.finish(async (form, before) => {
       const incomplete = Object.keys(form.infos).find((key) => !isComplete(form.infos[key]!))
       if (incomplete) return tellIncomplete(incomplete, problemText(incomplete)) as undefined
