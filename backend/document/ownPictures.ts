@@ -2,7 +2,7 @@ import { refuse } from '../frame/call'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import type { Bytes, Upload } from './files'
 import { imageFormatOf } from './imageFormat'
-import { drawLandscape } from './pictures'
+import { drawHarbour, drawLandscape } from './pictures'
 import { drawPortrait } from './portrait'
 
 /** The one picture that a person, a group … has. */
@@ -40,3 +40,6 @@ export const portrait = (seed: number, hasLongHair = false) =>
 /** A landscape; `proportion` is height by width. */
 export const landscapePicture = (seed: number, proportion = 1) =>
   drawnPicture((width) => drawLandscape(seed, width, Math.round(width * proportion)))
+
+export const harbourPicture = (seed: number, proportion = 1) =>
+  drawnPicture((width) => drawHarbour(seed, width, Math.round(width * proportion)))

@@ -2,7 +2,7 @@ import type { Id } from '@/shell/records'
 import { isoMoment } from '../../frame/moments'
 import type { Tenant } from '../../frame/tenant'
 import { addFile, type Bytes, type StoredFile } from '../files'
-import { landscapePicture } from '../ownPictures'
+import { harbourPicture } from '../ownPictures'
 import checklist from './files/checklist.docx?url&inline'
 import podcast from './files/podcast.m4a?url&inline'
 import quayPhoto from './files/quay.jpg?url&inline'
@@ -55,7 +55,7 @@ const pictures: [string, Id][] = [
 export function addGroupFiles(tenant: Tenant) {
   const common = { groupId: 'g1', markedAsTrash: false }
   pictures.forEach(([when, uploadBy], index) => {
-    const { read, mimeType } = landscapePicture(index + 1, index % 4 === 3 ? 4 / 3 : 2 / 3)
+    const { read, mimeType } = harbourPicture(index + 1, index % 4 === 3 ? 4 / 3 : 2 / 3)
     const [width, height] = [1200, index % 4 === 3 ? 1600 : 800]
     const uploadAt = isoMoment(when)
     const own = { galleryId: `gp${index + 1}`, filename: `Hafen ${index + 1}.png`, uploadBy }
