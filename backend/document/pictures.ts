@@ -104,7 +104,7 @@ export function drawHarbour(seed: number, width: number, height: number): Bytes 
     ...load,
     [bow + 0.36, 0.62, 0.04, 0.12, mix(sun, land, 0.15)],
   ]
-  const rows = Array.from({ length: height }, () => new Array<Colour | undefined>(width))
+  const rows = Array.from({ length: height }, () => Array.from<Colour | undefined>({ length: width }))
   for (const [left, top, wide, high, colour] of boxes)
     for (const row of rows.slice(Math.round(top * height), Math.round((top + high) * height)))
       row.fill(colour, Math.max(0, Math.round(left * width)), Math.round((left + wide) * width))
