@@ -64,27 +64,10 @@ export function updateField(tenant: Tenant, customFieldId: number, sent: Record<
   const old = fieldsOf(tenant).find((field) => field.customFieldId === customFieldId) ?? refuse(404, 'no such field')
   const field = fieldFrom({ ...sent, type: old.type }, customFieldId)
   if (field.unique && !old.unique && valuesRepeat(tenant, field)) refuse(409, 'values repeat')
-  takeOptionsAway(tenant, old, field)
   replaceFields(
     tenant,
     fieldsOf(tenant).map((entry) => (entry === old ? field : entry)),
   )
-}
-
-const optionIds = ({ multiSelectAttributes = [] }: UserProfileCustomField) =>
-  multiSelectAttributes.map((option) => option.multiSelectAttributeId)
-
-/** Nobody keeps an option that is gone: profiles would name it by its id. */
-function takeOptionsAway(tenant: Tenant, old: UserProfileCustomField, field: UserProfileCustomField) {
-  const left = optionIds(field)
-  const removed = optionIds(old).filter((id) => !left.includes(id))
-  const slot = slotOf(field.customFieldId)
-  for (const user of removed.length ? tenant.users.values() : []) {
-    const held = user[slot]?.split(',') ?? []
-    if (!held.some((id) => removed.includes(id))) continue
-    user[slot] = held.filter((id) => !removed.includes(id)).join(',') || undefined
-    touch(user)
-  }
 }
 
 function valuesRepeat(tenant: Tenant, { customFieldId }: UserProfileCustomField) {

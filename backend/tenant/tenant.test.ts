@@ -41,16 +41,11 @@ test('organisations are found by key and by name, and edited by administrators o
   expect((await legal()).data.terms.en).toBeUndefined()
 })
 
-test('profile fields: values must be able to become unique, and go with their field or option', async () => {
+test('profile fields: values must be able to become unique, and go with their field', async () => {
   const admin = await server.signIn('mara')
   const fields = server.tenants.get('tellimora')!.properties.tenantConfigProfileFieldResponseList!
   const site = fields.find((field) => field.customFieldId === 9)
   expect((await call('PUT', 'tenant/v1/config/field/9', { ...site, unique: true }, admin)).status).toBe(409)
-  const [lea, office] = [server.tenants.get('tellimora')!.users.get('u3')!, fields[1]!]
-  lea.custom2 = '2,12'
-  const multiSelectAttributes = office.multiSelectAttributes!.slice(1)
-  await call('PUT', 'tenant/v1/config/field/2', { ...office, multiSelectAttributes }, admin)
-  expect(lea.custom2).toBe('12')
   const { data: left } = await call('DELETE', 'tenant/v1/config/field/9', undefined, admin)
   expect(left).toHaveLength(8)
   expect((await call('GET', 'user/v1/u20', undefined, admin)).data.custom9).toBeUndefined()

@@ -1,7 +1,6 @@
 import { Hono } from 'hono'
 import type { Iso, Multilingual } from '@/shell/records'
 import { bodyOf, isRecord, refuse, signedInAdmin, textOf, type Call, type CallEnv } from '../frame/call'
-import { endLostSubscriptions } from '../frame/socket'
 import { now, ownRecords } from '../frame/tenant'
 import { createField, deleteField, orderFields, updateField } from './profileFields'
 import { fieldsFor, recordFor, saveProperties } from './tenantRecord'
@@ -110,12 +109,10 @@ tenantService.put('/config/field/order', async (call) => {
 tenantService.put('/config/field/:id', async (call) => {
   const { tenant, body } = await adminCall(call)
   updateField(tenant, Number(call.req.param('id')), body)
-  endLostSubscriptions(tenant) // user groups go by these values
   return call.json(fieldsFor(tenant, originOf(call)))
 })
 tenantService.delete('/config/field/:id', async (call) => {
   const { tenant } = await adminCall(call)
   deleteField(tenant, Number(call.req.param('id')))
-  endLostSubscriptions(tenant)
   return call.json(fieldsFor(tenant, originOf(call)))
 })
