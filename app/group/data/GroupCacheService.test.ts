@@ -288,3 +288,18 @@ it('loads the newest messages once when many groups have news on the start page'
   router.currentRoute.value = route
   expect(load).toHaveBeenCalledTimes(1)
 })
+
+it('saving a managed group brings nobody back whom another administrator has removed meanwhile', async () => {
+  const onServer = backend.tenant().groups.get('g4')!
+  const people = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
+  const rolesWith = (readerRestriction: Group['readerRestriction']) => ({
+    readerRestriction,
+    authorRestriction: people(),
+    ownerRestriction: people('u3'),
+  })
+  Object.assign(onServer, rolesWith(people('u6')))
+  const before = { name: onServer.name, options: onServer.options!, roles: rolesWith(people('u5')) }
+  const wanted = { ...before, name: 'Quay', roles: rolesWith(people('u5', 'u4')) }
+  await GroupCacheService.changeManaged(before, wanted, { ...onServer, ...before.roles })
+  expect(onServer).toMatchObject({ name: 'Quay', readerRestriction: { userIds: ['u6', 'u4'] } })
+})
