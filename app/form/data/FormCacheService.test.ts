@@ -216,3 +216,14 @@ it('new templates stand behind those of their kind, and the others move up when 
   const all = await forms.loadFormTemplatesForAdminRealm()
   expect(all.map(({ position }) => position)).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9])
 })
+
+it('a sending tells how far its recipients have come by now', async () => {
+  await backend.signOutHere()
+  await enter('mara')
+  const sending = (await forms.loadFormTemplateMultipleIds('t7')).at(-1)!
+  const { unopenedCount } = sending.statistic!
+  const path = 'flow/v1/form/f7u4/read'
+  await backend.cause('act', { userId: 'u4', action: 'call', method: 'PUT', path, body: { userId: 'u4' } })
+  await forms.refreshStatistic(sending)
+  expect(sending.statistic!.unopenedCount).toBe(unopenedCount - 1)
+})
