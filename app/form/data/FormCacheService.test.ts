@@ -1,7 +1,9 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/backend'
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
+import { formsOf } from '../../../backend/form/forms'
 import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
 import { subjects } from '@/shell/subjects'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -144,6 +146,17 @@ it('tells which form was sent already, and no other failure', async () => {
   expect([heard, told.mock.calls, process.mock.calls]).toEqual([['f11'], [], []])
   await vi.waitFor(() => expect(assigned()).not.toContain('f11'))
   stop()
+})
+
+it('tells that a form was withdrawn while somebody filled it in, and keeps the draft', async () => {
+  choose('t1office')
+  const form = await newForm('t1')
+  const told = vi.spyOn(NotificationFactory, 'error')
+  formsOf(backend.tenant()).templates.get('t1')!.published = false
+  await expect(forms.doNextStepForForm(form)).rejects.toThrow('400')
+  const texts = ['body', 'title'].map((part) => t(`form-view-questions.popup.${part}.withdrawn`))
+  expect(told.mock.calls).toEqual([texts])
+  expect((await forms.loadForm(form.id)).form.flowState).toBe('INIT')
 })
 
 it('a visitor finds the template of a public form and sends it', async () => {
