@@ -6,7 +6,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { hasAnswer, withGridAnswers } from './answers'
-import type { FormInstance, FormTemplate, FormWrapper } from './Form'
+import type { FormInstance, FormTemplate, FormWrapper, MultipleIdValueWrapper } from './Form'
 import { formAssignments } from './formAssignments'
 import { FormDataService } from './FormDataService'
 import { formTemplateStore } from './formTemplateStore'
@@ -134,6 +134,14 @@ async function loadFormTemplateMultipleIds(templateId: Id) {
   return sendings.toSorted((a, b) => newestFirst(a.sentAt, b.sentAt)).map(formWrappers.initMultipleIdValue)
 }
 
+/** How far its recipients have come by now: whoever shows it has it from a list. A failure has been logged. */
+async function refreshStatistic(sending: MultipleIdValueWrapper) {
+  const { templateId, refId } = sending.multipleIdValue
+  const sendings = await loadFormTemplateMultipleIds(templateId).catch(() => [])
+  const newest = sendings.find(({ multipleIdValue }) => multipleIdValue.refId.id === refId.id)
+  if (newest) sending.statistic = newest.statistic
+}
+
 const created = async (answer: Promise<FormInstance>, failure: string) =>
   formWrappers.initForm(await request(answer, failure, true))
 
@@ -152,6 +160,7 @@ export const formInstances = {
   loadAllForms,
   loadFormsWithMultipleId,
   loadFormTemplateMultipleIds,
+  refreshStatistic,
   loadAllFormsExport: (templateId: Id) =>
     request(FormDataService.loadAllFormsExport(templateId), 'Error loading all forms export'),
   loadMultipleExport: (templateId: Id, refId: Id) =>

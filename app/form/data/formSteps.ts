@@ -13,6 +13,7 @@ import type { FormAction, FormInstance, FormRecipientList } from './Form'
 import { FormDataService } from './FormDataService'
 import { ALREADY_SENT, formInstances } from './formInstances'
 import { formTemplates } from './formTemplates'
+import { formTemplateStore } from './formTemplateStore'
 
 type Recipients = Pick<FormAction, 'recipientIds' | 'restriction'>
 
@@ -69,14 +70,26 @@ async function chooseRecipients(form: FormInstance, stage: 'L1' | 'L2' | 'CONFIR
   throw new Error(text)
 }
 
-async function send(action: FormAction, publicArea: boolean) {
+const WITHDRAWN: [string, string] = [
+  'form-view-questions.popup.body.withdrawn',
+  'form-view-questions.popup.title.withdrawn',
+]
+/** While somebody filled it in. Their draft waits on the server, should it be published again. */
+async function isWithdrawn({ flowState, templateId }: FormInstance) {
+  if (flowState !== 'INIT') return false
+  await formTemplates.refresh().catch(() => undefined) // reported there
+  return !formTemplateStore.find(templateId)
+}
+
+async function send(form: FormInstance, action: FormAction, publicArea: boolean) {
   const process = publicArea ? FormDataService.processPublicForm : FormDataService.processForm
   try {
-    const form = await sameSession(process(action))
+    const sent = await sameSession(process(action))
     if (!publicArea) await formTemplates.refresh().catch(() => undefined) // reported there
-    return form
+    return sent
   } catch (error) {
-    reportFailure(error, 'FormCacheService: Error processing form', { tell: true })
+    const tell = (await isWithdrawn(form)) ? WITHDRAWN : true
+    reportFailure(error, 'FormCacheService: Error processing form', { tell })
     throw error
   }
 }
@@ -111,13 +124,14 @@ async function doNextStepForForm(form: FormInstance, preview = false, publicArea
   if (!recipients) return undefined
   return withSpinner(async () =>
     (await save(form, publicArea))
-      ? send(stepOf(form, stage !== undefined, recipients, preview), publicArea)
+      ? send(form, stepOf(form, stage !== undefined, recipients, preview), publicArea)
       : undefined,
   )
 }
 
 /** Rejects a form, or the answer to a survey, once the user has confirmed it. */
-async function rejectForm({ id, type }: FormInstance) {
+async function rejectForm(form: FormInstance) {
+  const { id, type } = form
   if (!id) return undefined
   if (type === 'campaign') throw new Error(`FormCacheService, rejectForm: Unsupported type ${type}`)
   const isSure = await ZvPopupService.confirm(
@@ -125,7 +139,7 @@ async function rejectForm({ id, type }: FormInstance) {
     t(`form-view-questions.popup.body.reject_${type}`),
     t('common.button.yes_reject'),
   )
-  return isSure ? withSpinner(() => send({ formId: id, actionType: 'ABORT' }, false)) : undefined
+  return isSure ? withSpinner(() => send(form, { formId: id, actionType: 'ABORT' }, false)) : undefined
 }
 
 export const formSteps = { asksForRecipients, doNextStepForForm, rejectForm }
