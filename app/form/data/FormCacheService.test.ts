@@ -151,11 +151,12 @@ it('tells which form was sent already, and no other failure', async () => {
 it('tells that a form was withdrawn while somebody filled it in, and keeps the draft', async () => {
   choose('t1office')
   const form = await newForm('t1')
-  const told = vi.spyOn(NotificationFactory, 'error')
+  const told = vi.spyOn(ZvPopupService, 'alert')
   formsOf(backend.tenant()).templates.get('t1')!.published = false
   await expect(forms.doNextStepForForm(form)).rejects.toThrow('400')
-  const texts = ['body', 'title'].map((part) => t(`form-view-questions.popup.${part}.withdrawn`))
-  expect(told.mock.calls).toEqual([texts])
+  expect(told.mock.calls).toEqual([
+    [t('common.popup.title.not_possible_anymore'), t('common.popup.body.not_possible_anymore')],
+  ])
   expect((await forms.loadForm(form.id)).form.flowState).toBe('INIT')
 })
 

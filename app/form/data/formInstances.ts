@@ -9,6 +9,7 @@ import { hasAnswer, withGridAnswers } from './answers'
 import type { FormInstance, FormTemplate, FormWrapper, MultipleIdValueWrapper } from './Form'
 import { formAssignments } from './formAssignments'
 import { FormDataService } from './FormDataService'
+import { formTemplates } from './formTemplates'
 import { formTemplateStore } from './formTemplateStore'
 import { formWrappers, newestFirst } from './formWrappers'
 
@@ -68,6 +69,7 @@ async function save(form: FormInstance, publicArea: boolean) {
     const hasLeft = ServerErrorService.conflict(error)
     const mustRefresh = hasLeft || ServerErrorService.notFound(error)
     if (mustRefresh && !publicArea) void formAssignments.refreshAnew() // a visitor would be sent to the sign-in
+    if (ServerErrorService.notFound(error)) void formTemplates.refresh().catch(() => undefined) // its template can be gone
     if (!hasLeft) {
       reportFailure(error, 'FormCacheService: Error updating form')
       throw error

@@ -5,6 +5,7 @@ import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -70,15 +71,12 @@ async function chooseRecipients(form: FormInstance, stage: 'L1' | 'L2' | 'CONFIR
   throw new Error(text)
 }
 
-const WITHDRAWN: [string, string] = [
-  'form-view-questions.popup.body.withdrawn',
-  'form-view-questions.popup.title.withdrawn',
-]
-/** While somebody filled it in. Their draft waits on the server, should it be published again. */
-async function isWithdrawn({ flowState, templateId }: FormInstance) {
-  if (flowState !== 'INIT') return false
-  await formTemplates.refresh().catch(() => undefined) // reported there
-  return !formTemplateStore.find(templateId)
+/** Its template can have been closed while the form was filled in. */
+async function mayStillSend({ templateId, flowState }: FormInstance, publicArea: boolean) {
+  await formTemplates.refresh()
+  const template = formTemplateStore.find(templateId)?.formTemplate
+  const isOpen = publicArea || (template?.currentUserHasPermissionToStartProcess && !template.disabledForUser)
+  return flowState !== 'INIT' || (template && isOpen)
 }
 
 async function send(form: FormInstance, action: FormAction, publicArea: boolean) {
@@ -88,8 +86,8 @@ async function send(form: FormInstance, action: FormAction, publicArea: boolean)
     if (!publicArea) await formTemplates.refresh().catch(() => undefined) // reported there
     return sent
   } catch (error) {
-    const tell = (await isWithdrawn(form)) ? WITHDRAWN : true
-    reportFailure(error, 'FormCacheService: Error processing form', { tell })
+    if (!(await tellIfImpossible(error, () => mayStillSend(form, publicArea))))
+      reportFailure(error, 'FormCacheService: Error processing form', { tell: true })
     throw error
   }
 }

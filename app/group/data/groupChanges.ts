@@ -1,7 +1,6 @@
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -42,13 +41,9 @@ async function update(change: GroupChange, { doNotAdd = false } = {}): Promise<G
   try {
     return mergeGroup(await sameSession(request), { doNotAdd, begun })
   } catch (error) {
-    const keys: [string, string] = [
-      'group.notification.body.update_group_error',
-      'group.notification.title.update_group_error',
-    ]
-    // Another attempt doesn't help with a group that somebody else has deleted.
-    const tell = ServerErrorService.notFound(error) || keys
-    reportFailure(error, `GroupCacheService: Error updating group with id ${id}`, { tell })
+    reportFailure(error, `GroupCacheService: Error updating group with id ${id}`, {
+      tell: ['group.notification.body.update_group_error', 'group.notification.title.update_group_error'],
+    })
     throw error
   }
 }
