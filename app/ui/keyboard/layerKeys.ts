@@ -1,8 +1,4 @@
-const CONTROL = 'a[href], button, input, select, textarea, summary, iframe, [tabindex], [contenteditable=true]'
-
-const isStop = (element: HTMLElement) =>
-  element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility({ visibilityProperty: true })
-const stopsOf = (layer: Element) => [...layer.querySelectorAll<HTMLElement>(CONTROL)].filter(isStop)
+import { stopsIn } from './stops'
 
 /** Browsers reach a single one of the radio buttons that belong together. */
 const isSameStop = (a: Element, b?: Element) =>
@@ -12,7 +8,7 @@ const isSameStop = (a: Element, b?: Element) =>
 function goRound(event: KeyboardEvent, target: HTMLElement) {
   const dialog = target.closest('.q-dialog__inner')
   if (!dialog) return
-  const stops = stopsOf(dialog)
+  const stops = stopsIn(dialog)
   if (event.shiftKey) stops.reverse()
   if (!isSameStop(target, stops.at(-1)) && !(event.shiftKey && target === dialog)) return
   event.preventDefault()
@@ -22,7 +18,7 @@ function goRound(event: KeyboardEvent, target: HTMLElement) {
 function chooseInMenu(event: KeyboardEvent, target: HTMLElement) {
   const menu = target.matches('.q-menu, button') && target.closest('.q-menu')
   if (!menu) return
-  const stops = stopsOf(menu)
+  const stops = stopsIn(menu)
   if (event.key === 'ArrowUp') stops.reverse()
   event.preventDefault()
   ;(stops[stops.indexOf(target) + 1] ?? stops[0])?.focus()
