@@ -77,11 +77,17 @@ test('a link to a group that the server fails to give says so, and opens it as s
   await page.waitForURL(/group\/documents\?.*groupId=g3/)
 })
 
-test('a shared post shows its channel to visitors, and opens after the sign-in', async () => {
+test('a shared post opens for visitors over its channel, also after a reload, and again after the sign-in', async () => {
   const page = await app.open('#/publiclink?channelId=c1&articleId=c1a19')
-  await page.waitForURL(/public\/overview\/c1/)
+  const post = page.getByRole('dialog').getByRole('heading', { name: 'Our roof has started to work' })
+  await post.waitFor()
+  await page.reload()
+  await post.waitFor()
+  await page.keyboard.press('Escape')
+  await page.waitForURL(/public\/overview\/c1\?tenantKey=tellimora$/)
+  await endClickGuard(page)
   await app.signIn(page)
-  await page.getByRole('dialog').getByRole('heading', { name: 'Our roof has started to work' }).waitFor()
+  await post.waitFor()
   await page.waitForURL(/content\/c1/)
 })
 

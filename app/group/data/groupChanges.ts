@@ -79,6 +79,17 @@ async function changeLook(before: Look, wanted: Look, held: Group) {
   return update({ ...now, ...mergeLook(before, wanted, now) })
 }
 
+type ManagedForm = Look & { roles: Restrictions }
+
+/** The same for a managed group and its roles, as administrators edit them without being in it. */
+async function changeManaged(before: ManagedForm, wanted: ManagedForm, held: Group) {
+  const groups = await loadGroupsForAdminRealm().catch(() => [])
+  const now = groups.find(({ id }) => id === held.id) ?? held
+  initRestrictions(now)
+  const change = { ...mergeLook(before, wanted, now), ...mergeRoles(before.roles, wanted.roles, now) }
+  return update({ ...now, ...change }, { doNotAdd: true })
+}
+
 /**
  * Gives people the roles that the user has chosen over those of `before`. What others have changed meanwhile stays: the
  * server takes whole lists only. The caller tells of a failure.
@@ -140,6 +151,7 @@ async function loadGroupsForAdminRealm() {
 export const groupChanges = {
   update,
   changeLook,
+  changeManaged,
   updateRestrictions,
   changeRoles,
   leaveGroup: (wrapper: GroupWrapper) => groupLoading.whileLeaving(wrapper.group.id, () => leaveGroup(wrapper)),
