@@ -116,10 +116,12 @@ test("the browser's back button walks the app's own history, also after a reload
   }
   await follow('/external/target?groupId=g1', 'groupId=g1')
   await follow('/external/document-dispatch-inbox', 'my-documents')
+  await page.goto(`${app.origin}/#/my-events`)
+  await page.getByRole('heading', { name: 'My upcoming events' }).waitFor()
   await follow('/external/target?groupId=g3', 'groupId=g3')
   await page.reload()
   await page.locator('#home-button').waitFor()
-  for (const address of ['my-documents', 'groupId=g1', 'dashboard']) {
+  for (const address of ['my-events', 'my-documents', 'groupId=g1', 'dashboard']) {
     await page.goBack()
     await arriveAt(address)
   }

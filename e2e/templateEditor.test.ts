@@ -17,7 +17,7 @@ async function writeQuestions(page: Page) {
   await field(page, 'Option 1').fill('Früh')
   await press(page, 'Option hinzufügen')
   await page.keyboard.type('Spät')
-  await page.locator('.zv-handle[aria-label=Spät]').press('ArrowUp')
+  await page.locator('.zv-handle[aria-label$=Spät]').press('ArrowUp')
   await press(page, 'Feld hinzufügen')
   await field(page, 'Frage').fill('Wie zufrieden bist du?')
   await page.getByLabel('Typ').selectOption('Lineare Skala')
