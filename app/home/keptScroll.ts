@@ -4,6 +4,8 @@ import { router } from '@/shell/router'
 /** The first entry of a list that is in sight, and how far below the box's edge it begins. */
 interface Mark {
   entry: Element
+  /** An entry that has moved within its list, as a chat with a new message does, has another one behind it. */
+  next: Element | null
   below: number
 }
 
@@ -17,7 +19,7 @@ function markIn(box: Element): Mark | undefined {
   const top = topOf(box)
   const entries = [...box.querySelectorAll('li:not(li li)')]
   const entry = entries.find((each) => each.getBoundingClientRect().bottom > top)
-  return entry && { entry, below: topOf(entry) - top }
+  return entry && { entry, next: entry.nextElementSibling, below: topOf(entry) - top }
 }
 
 /**
@@ -38,7 +40,7 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
     box.scrollTop = positions.get(box) ?? 0
     const mark = marks.get(box)
     for (let frames = 0; mark && frames < DRAWN; frames++) {
-      if (!mark.entry.isConnected) return
+      if (!mark.entry.isConnected || mark.entry.nextElementSibling !== mark.next) return
       box.scrollTop += topOf(mark.entry) - topOf(box) - mark.below
       await new Promise(requestAnimationFrame)
     }
