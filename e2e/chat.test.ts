@@ -168,6 +168,18 @@ test('a chat opens where its new messages begin, and they are not new any more, 
   }
 })
 
+test('whoever had no line for a while finds where the missed messages begin', async () => {
+  const page = await openChat('tom')
+  await expect.poll(() => fromBottom(page)).toBeLessThan(4)
+  await page.context().setOffline(true)
+  await app.cause('socket', { action: 'drop' })
+  for (let n = 1; n <= 40; n++) await say('u1', `Missed number ${n}.`)
+  await page.context().setOffline(false)
+  const line = message(page, 'Missed number 1.').locator('#first-new-message')
+  await line.waitFor()
+  await expect.poll(() => line.evaluate((each) => each.getBoundingClientRect().top)).toBeGreaterThan(0)
+})
+
 /** Puts many old messages before those that the browser has stored. */
 const storeOldMessages = (page: Page, count: number) =>
   page.evaluate(async (wanted) => {
