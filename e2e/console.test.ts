@@ -29,7 +29,7 @@ test('an administrator goes into the console, through its menu, back out and in 
   await page.getByRole('button', { name: 'Dokumentenversand-Typ hinzufügen' }).click()
   await page.getByLabel('Name des Typs').fill('Reisekosten')
   await page.goto(`${app.origin}/#/dashboard`)
-  await page.getByRole('button', { name: 'Änderungen verwerfen' }).last().click()
+  await page.getByRole('button', { name: 'Änderungen verwerfen' }).click()
   await page.getByRole('dialog').first().waitFor({ state: 'detached' })
 })
 

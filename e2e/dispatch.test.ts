@@ -55,6 +55,13 @@ test('a sender prepares a batch, replaces a file and delivers; the member sees i
   const elsewhere = await app.openLink('/my-documents')
   await row(elsewhere, 'Januar_P-1004.pdf').waitFor()
   expect(await row(elsewhere, 'Januar_P-1004.pdf').locator('.zv-new-mark, [role=img]').count()).toBe(0)
+
+  // Its kind is deleted while the member looks at the list.
+  const path = 'flow/v1/dispatch/definition/dd1'
+  await app.cause('act', { userId: 'u1', action: 'call', method: 'DELETE', path })
+  await row(elsewhere, 'Januar_P-1004.pdf').getByRole('button', { name: 'Januar_P-1004.pdf' }).click()
+  await elsewhere.getByText('Download').click()
+  await row(elsewhere, 'Januar_P-1004.pdf').waitFor({ state: 'detached' })
 })
 
 test('an administrator adds a kind of documents, finds its page, and is led home when it is deleted', async () => {

@@ -97,7 +97,7 @@ test('an empty gallery leads to the chat; one that could not be loaded tries aga
   await page.evaluate(() => {
     addEventListener('click', () => Object.assign(window, { isPressed: true }), { capture: true, once: true })
   })
-  await page.getByRole('button', { name: 'Try again.' }).click()
+  await page.getByRole('button', { name: 'Try again' }).click()
   await page.getByRole('heading', { name: 'Image gallery is still empty' }).waitFor()
   await page.locator('.gallery').getByRole('button', { name: 'Chat' }).click()
   await page.waitForURL(/group\/messages.*groupId=/)

@@ -42,7 +42,7 @@ test('a group with colour, picture and a member: changed, and left only when som
     .locator('.zv-menu')
     .getByRole('button', { name: /^Groups/ })
     .click()
-  await page.getByRole('button', { name: 'Create new Group' }).click()
+  await page.getByRole('button', { name: 'Create new group' }).click()
   expect(await dialog(page).getByRole('button', { name: 'Next' }).isDisabled()).toBe(true)
   await nameField(page).fill('  Summer party ')
   await chooseColor(page, 4)

@@ -52,6 +52,10 @@ test('a chat by keyboard alone: write, send, look at a photo, open the menu of a
   await reach(page, 'Tab', /^Menu: /, 4)
   await page.keyboard.press('Enter')
   await expect.poll(() => focused(page)).toBe('Quote')
+  await page.keyboard.press('Shift+Tab')
+  expect(await focused(page)).toBe('Cancel')
+  await page.keyboard.press('Tab')
+  expect(await focused(page)).toBe('Quote')
   await page.keyboard.press('Escape')
   await expect.poll(() => focused(page)).toMatch(/^Menu: /)
   await reach(page, 'Tab', /^Send a message$/, 4)
@@ -109,4 +113,10 @@ test('Back returns to where the keyboard was, Enter on an answer chooses it, and
     .press('Enter')
   await expect.poll(() => rows.count()).toBe(before - 1)
   await expect.poll(() => rows.last().evaluate((row) => row.contains(document.activeElement))).toBe(true)
+
+  await links.goto(`${app.origin}/#/app-admin/user-administration`)
+  await links.getByRole('button', { name: /^Baier, Dario/ }).press('Enter')
+  await links.getByRole('button', { name: 'Deactivate user' }).press('Enter')
+  await links.getByRole('button', { name: 'Yes, Deactivate' }).press('Enter')
+  await expect.poll(() => focused(links)).toBe('Activate user') // not "Delete user", which stands beside it
 })

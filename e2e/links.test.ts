@@ -77,11 +77,17 @@ test('a link to a group that the server fails to give says so, and opens it as s
   await page.waitForURL(/group\/documents\?.*groupId=g3/)
 })
 
-test('a shared post shows its channel to visitors, and opens after the sign-in', async () => {
+test('a shared post opens for visitors over its channel, also after a reload, and again after the sign-in', async () => {
   const page = await app.open('#/publiclink?channelId=c1&articleId=c1a19')
-  await page.waitForURL(/public\/overview\/c1/)
+  const post = page.getByRole('dialog').getByRole('heading', { name: 'Our roof has started to work' })
+  await post.waitFor()
+  await page.reload()
+  await post.waitFor()
+  await page.keyboard.press('Escape')
+  await page.waitForURL(/public\/overview\/c1\?tenantKey=tellimora$/)
+  await endClickGuard(page)
   await app.signIn(page)
-  await page.getByRole('dialog').getByRole('heading', { name: 'Our roof has started to work' }).waitFor()
+  await post.waitFor()
   await page.waitForURL(/content\/c1/)
 })
 
@@ -110,10 +116,12 @@ test("the browser's back button walks the app's own history, also after a reload
   }
   await follow('/external/target?groupId=g1', 'groupId=g1')
   await follow('/external/document-dispatch-inbox', 'my-documents')
+  await page.goto(`${app.origin}/#/my-events`)
+  await page.getByRole('heading', { name: 'My upcoming events' }).waitFor()
   await follow('/external/target?groupId=g3', 'groupId=g3')
   await page.reload()
   await page.locator('#home-button').waitFor()
-  for (const address of ['my-documents', 'groupId=g1', 'dashboard']) {
+  for (const address of ['my-events', 'my-documents', 'groupId=g1', 'dashboard']) {
     await page.goBack()
     await arriveAt(address)
   }

@@ -97,12 +97,16 @@ test('about the app: a legal text closes the dialogs, and the way back leads hom
   await page.waitForURL(/dashboard/)
 })
 
-test('staff change between organisations: the way back needs no password, and signing out forgets them all', async () => {
+test('staff change between organisations: each keeps what was begun there, the way back needs no password, and signing out forgets all', async () => {
   const page = await multi.open()
+  const begun = page.getByRole('textbox', { name: 'Send a message' })
   await page.getByLabel("What's your Company-ID?").fill('tellimora')
   await page.keyboard.press('Enter')
   await multi.signIn(page)
   const openSwitch = () => page.getByRole('button', { name: 'Tenant wechseln' }).click()
+  const openGroup = () => page.evaluate(() => void (location.hash = '/group/messages?groupId=g1'))
+  await openGroup()
+  await begun.fill('For the harbour')
   await openSwitch()
   const name = page.getByRole('textbox', { name: 'oder gib eine Tenant-ID ein' })
   await name.fill('nowhere')
@@ -119,11 +123,16 @@ test('staff change between organisations: the way back needs no password, and si
   await page.waitForURL(/dashboard/)
   await page.getByText('Hafenwerk').first().waitFor()
   expect(searches).toBe(0) // the form below would lead back to the way in
+  await openGroup() // another one with the same id
+  await page.getByText('Werkstatt').first().waitFor()
+  await expect.poll(() => begun.textContent()).toBe('')
 
   await openSwitch()
   await press(page, 'tellimora')
   await page.getByText('Tellimora Demo').first().waitFor()
   await page.getByText('Project Harbour').first().waitFor()
+  await openGroup()
+  await expect.poll(() => begun.textContent()).toBe('For the harbour')
 
   const stored = () => page.evaluate(() => localStorage.getItem('zv.switchTenantTokens'))
   await expect.poll(stored).toBeTruthy()

@@ -53,7 +53,7 @@ test('what is done elsewhere leaves, and a server that fails takes nothing away'
   await page.getByText('Posts could not be refreshed!').waitFor()
   expect(await news(page).count()).toBe(5)
   await page.unroute('**/article/search')
-  await page.getByRole('button', { name: 'Try again.' }).click()
+  await page.getByRole('button', { name: 'Try again' }).click()
   await page.getByText('Posts could not be refreshed!').waitFor({ state: 'detached' })
   expect(await news(page).count()).toBe(5)
 })

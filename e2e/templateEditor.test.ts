@@ -17,7 +17,7 @@ async function writeQuestions(page: Page) {
   await field(page, 'Option 1').fill('Früh')
   await press(page, 'Option hinzufügen')
   await page.keyboard.type('Spät')
-  await page.locator('.zv-handle[aria-label=Spät]').press('ArrowUp')
+  await page.locator('.zv-handle[aria-label$=Spät]').press('ArrowUp')
   await press(page, 'Feld hinzufügen')
   await field(page, 'Frage').fill('Wie zufrieden bist du?')
   await page.getByLabel('Typ').selectOption('Lineare Skala')
@@ -40,9 +40,15 @@ async function chooseReaders(page: Page) {
 }
 
 test('an administrator publishes a survey in two languages, and a member finds it in the menu and answers', async () => {
-  const mara = await app.openLink('/app-admin/form-templates/survey', { as: 'mara' })
+  const before = await app.openLink('/app-admin/form-templates/survey', { as: 'mara' })
+  await press(before, 'Umfrage hinzufügen')
+  await writeQuestions(before)
+  await before.waitForFunction(() => JSON.stringify(localStorage).includes('Wie zufrieden bist du?'))
+  const mara = await before.context().newPage()
+  await before.close() // without a question, as when the browser dies
+  await mara.goto(`${app.origin}/#/app-admin/form-templates/survey`)
+  await mara.getByText('Ohne Titel', { exact: true }).waitFor()
   await press(mara, 'Umfrage hinzufügen')
-  await writeQuestions(mara)
   await field(mara, /^Titel der Umfrage/).fill('Schichten')
   await press(mara, 'Weitere Sprache hinzufügen')
   await press(mara, 'Deutsch')

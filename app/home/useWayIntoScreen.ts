@@ -2,9 +2,11 @@ import { nextTick, onMounted, onScopeDispose, type ShallowRef } from 'vue'
 import { Config } from '@/shell/config'
 import { router } from '@/shell/router'
 
+const MENUS = '[id$=home-sidemenu-left], #home-button, .home-header .q-btn:not(.history-nav-button)'
+
 /**
- * Where the keyboard goes on after a change of screen. Whoever has chosen a screen in the left menu goes on in it by Tab, and
- * not through the rest of the menu. Whoever comes back to a screen goes on where they have left it.
+ * Where the keyboard goes on after a change of screen. Whoever has chosen a screen in the left menu, or in what a button of the
+ * bar has opened, goes on in it by Tab, and not through the rest of the menu. Whoever comes back to a screen goes on where they have left it.
  */
 export function useWayIntoScreen(screens: Readonly<ShallowRef<HTMLElement | null>>) {
   /** What had the keyboard last, by screen. */
@@ -22,7 +24,7 @@ export function useWayIntoScreen(screens: Readonly<ShallowRef<HTMLElement | null
       if (failure) return
       await nextTick()
       if (!screens.value?.isConnected) return
-      const isInMenu = document.activeElement?.closest('[id$=home-sidemenu-left], #home-button')
+      const isInMenu = document.activeElement?.closest(MENUS)
       // It went with the screen that had it, was on that screen as a whole, or is on a button that leads no further back.
       const isLost = () =>
         to.path !== from.path &&

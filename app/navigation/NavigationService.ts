@@ -21,6 +21,7 @@ import {
 } from './moves'
 import { navigationHistory } from './navigationHistory'
 import { openTappedPush } from './tappedPush'
+import { noteTypedPlaces } from './typedPlaces'
 import { openDialog } from '@/ui/modal/openDialog'
 
 declare module '@/shell/events' {
@@ -64,6 +65,7 @@ function start() {
   navigationHistory.start()
   afterSignIn.start()
   followBrowserBack(() => walk(-1))
+  noteTypedPlaces()
   appEvents.on('navigate-request:home', NavigationService.navigateToHome)
   appEvents.on('group:clearcache', ({ groupId }) => navigationHistory.remove(groupId))
   appEvents.on('channel:clearcache', ({ channelId }) => navigationHistory.remove(channelId))

@@ -1,3 +1,4 @@
+import { BASE_CONFIG } from '@/shell/config'
 import { appEvents, rootEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
@@ -8,8 +9,9 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 
 interface Place {
   address: string
-  /** Only this user goes on there. */
+  /** Only this user goes on there, in the same organisation. */
   userId?: Id
+  tenantKey?: string
   /** The session has ended by itself, and nobody has said so yet. */
   isUntold?: boolean
 }
@@ -58,7 +60,8 @@ function goOn() {
   const place = read()
   write()
   if (!place || state !== 'home.main.dashboard') return
-  if (!place.userId || place.userId === UserService.getUserId()) void router.push(place.address)
+  const isOwn = place.userId === UserService.getUserId() && place.tenantKey === BASE_CONFIG.settings.serverTenantKey
+  if (!place.userId || isOwn) void router.push(place.address)
 }
 
 function begin() {
@@ -67,7 +70,9 @@ function begin() {
 }
 
 function start() {
-  rootEvents.on('user:session-ended', ({ userId }) => write({ address: newest, userId, isUntold: true }))
+  rootEvents.on('user:session-ended', ({ userId }) => {
+    write({ address: newest, userId, tenantKey: BASE_CONFIG.settings.serverTenantKey, isUntold: true })
+  })
   appEvents.on('user:signout', tell)
   router.afterEach((_to, _from, failure) => {
     if (!failure) goOn()

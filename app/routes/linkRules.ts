@@ -54,8 +54,10 @@ export async function linkRules(
   const screen = await screenBelow(from)
   const isPublicPost = path === '/publiclink' && values.channelId
   if (!UserService.signedIn() && (isPublicPost || isLinkForUsers(path))) afterSignIn.keep(to.fullPath)
-  if (!UserService.signedIn() && isPublicPost)
-    return { name: 'public.main.overview', params: { channelId: values.channelId }, replace: true }
+  if (!UserService.signedIn() && isPublicPost) {
+    const { channelId, articleId } = values
+    return { name: 'public.main.overview', params: { channelId }, query: { articleId }, replace: true }
+  }
   afterNavigation(() => open(values))
   return screen
 }

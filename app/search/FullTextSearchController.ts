@@ -1,4 +1,6 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { EventCacheService } from '@/event/data/EventCacheService'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { appEvents } from '@/shell/events'
 import { userServices } from '@/shell/subjects'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -44,7 +46,15 @@ const nobody: FoundUsers = { allUsersFromServer: [], fullCount: 0, moreHitsAvail
 export function useFullTextSearchController(initialText = '') {
   const searchText = ref(initialText)
   const state = ref<'idle' | 'loading' | 'loaded' | 'failed'>('idle')
-  const found = shallowRef<FoundRecords>()
+  const loaded = shallowRef<FoundRecords>()
+  /** Without what others have deleted since. */
+  const found = computed(
+    () =>
+      loaded.value && {
+        ...loaded.value,
+        events: loaded.value.events.filter(({ event }) => !EventCacheService.isDeleted(event.id)),
+      },
+  )
   const people = shallowRef(nobody)
   const isFindingPeople = ref(false)
   const selectedContentType = ref<ContentType>()
@@ -73,7 +83,7 @@ export function useFullTextSearchController(initialText = '') {
 
   function clear() {
     state.value = 'idle'
-    found.value = undefined
+    loaded.value = undefined
     people.value = nobody
     isFindingPeople.value = false
     selectedContentType.value = undefined
@@ -98,7 +108,7 @@ export function useFullTextSearchController(initialText = '') {
     try {
       const result = await FullTextSearchService.fullTextSearch(text)
       if (!isNewest()) return
-      found.value = foundRecords(result)
+      loaded.value = foundRecords(result)
       if (isFindingPeople.value) people.value = nobody // those are of the text before
       state.value = 'loaded'
       selectTab()
@@ -134,6 +144,13 @@ export function useFullTextSearchController(initialText = '') {
   appEvents.use('form-questions-answered', searchAgain)
   appEvents.use('form:deleted', searchAgain)
   appEvents.use('update:article-deleted', searchAgain)
+  appEvents.use('channel:clearcache', searchAgain)
+  // It is also sent for groups that were only not opened for long.
+  appEvents.use('group:clearcache', ({ groupId }) => GroupCacheService.existsCachedGroup(groupId) || searchAgain())
+  watch(
+    () => found.value?.events.length,
+    () => state.value === 'loaded' && selectTab(),
+  )
   if (initialText) void fullTextSearch()
 
   return reactive({

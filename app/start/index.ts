@@ -9,6 +9,7 @@ import { startClickGuard } from '@/ui/directives/clickGuard'
 import { pointerPress } from '@/ui/directives/pointerPress'
 import { enterChooses } from '@/ui/keyboard/enterChooses'
 import { keptFocus } from '@/ui/keyboard/keptFocus'
+import { layerKeys } from '@/ui/keyboard/layerKeys'
 import { ZvKeyboardService } from '@/ui/keyboard/ZvKeyboardService'
 import { forwardLifecycle, nativeStore } from '@/device/shell'
 import { splashScreen } from '@/device/splashScreen'
@@ -60,6 +61,7 @@ export async function start() {
   startClickGuard()
   enterChooses.start()
   keptFocus.start()
+  layerKeys.start()
   pointerPress.start()
   askForNotifications()
   void DeeplinkService.init()

@@ -36,6 +36,18 @@ export function mergeRecords<T extends object>(before: T, edited: T, newest: T):
   return { ...newest, ...changes }
 }
 
+/**
+ * What an edited record is based on once it was merged with the newest one: its lists of ids hold what others have put
+ * there, which isn't a change of this user's when they take it off again.
+ */
+export function rebaseLists<T>(before: T, newest: T): T {
+  if (isIds(before) && isIds(newest)) return newest
+  if (!is.object(before) || !is.object(newest)) return before
+  return Object.fromEntries(
+    Object.entries(before).map(([key, value]) => [key, rebaseLists(value, newest[key as keyof T] as typeof value)]),
+  ) as T
+}
+
 /** The server takes a record as a whole. It gets the newest one with what was edited: nobody undoes others' changes. */
 export function mergeChanges<T extends object, Key extends keyof T>(
   { before, edited, newest }: { before: T; edited: T; newest: T },

@@ -136,7 +136,12 @@ test.each([
   ['a calendar', 'content/v1/calendar', { ...shifts, names: { en: 'Shfits' } }, { names: { en: 'Shifts' } }],
   ['a channel', 'content/v1/channel', { names: { en: 'Nwes' } }, { names: { en: 'News' } }],
   ['a user group', 'user/v1/usergroup', { title: { en: 'Al' } }, { title: { en: 'All' } }],
-  ['a managed group', 'group/v1', { managed: true, name: 'Doks' }, { name: 'Docks' }],
+  [
+    'a managed group',
+    'group/v1',
+    { managed: true, name: 'Doks' },
+    { name: 'Docks', ownerRestriction: { userIds: [] } },
+  ],
   [
     'a form template',
     'flow/v1/template',

@@ -116,7 +116,8 @@ function createGroup(tenant: Tenant, me: User, body: Record<string, unknown>) {
   const roles = rolesFrom(tenant, body)
   checkUserGroups(group, roles, me)
   setNameAndOptions(group, body, me)
-  if (!roles.ownerRestriction.userIds.includes(me.id)) roles.ownerRestriction.userIds.push(me.id)
+  // Administrators look after managed groups without being in them.
+  if (!group.managed && !roles.ownerRestriction.userIds.includes(me.id)) roles.ownerRestriction.userIds.push(me.id)
   if (sentBefore) changeMembers(tenant, group, roles, me)
   else {
     tenant.groups.set(group.id, group)

@@ -10,6 +10,7 @@ import { openDialog } from '@/ui/modal/openDialog'
 import { showActions } from '@/ui/modal/showActions'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ArticleService } from '../ArticleService'
+import { tellArticleIsGone } from '../data/articleGone'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 import type { ShowArticleParameters } from '../dialogs'
 import { mayManage } from '../mayManage'
@@ -62,6 +63,11 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
   const { backgroundColor, backgroundColorLight } = shownChannel ?? {}
   if (backgroundColorLight) TenantConfigurationService.pushThemeColorToStack(backgroundColorLight, backgroundColor)
   appEvents.use('close-article-modal', () => closeModal())
+  appEvents.use('channel:clearcache', (lost) => {
+    if (!isLive || lost.channelId !== channelId) return
+    closeModal()
+    tellArticleIsGone()
+  })
 
   async function editArticle() {
     if (!channelWrapper) return

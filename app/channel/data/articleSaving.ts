@@ -8,10 +8,14 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { fileArticle, removeArticle } from './articleLists'
 import type { Article } from './Channel'
+import { channelLoading } from './channelLoading'
+import { mayWrite } from './channelRules'
+import { channelStore } from './channelStore'
 import { ContentDataService } from './ContentDataService'
 import { newestPosts } from './newestPosts'
 
@@ -26,6 +30,12 @@ const failed = (error: unknown, name: 'save' | 'delete') =>
   reportFailure(error, `ChannelCacheService: Error, ${name} post`, {
     tell: [`channel.notification.body.${name}_post_error`, `channel.notification.title.${name}_post_error`],
   })
+
+async function mayStillWrite({ channel }: ChannelWrapper) {
+  await channelLoading.loadChannels()
+  const now = channelStore.find(channel.id)
+  return now && mayWrite(now)
+}
 
 /** True when the post has its teaser picture now; else the user has read why not. */
 async function uploadImage({ id, channelId }: Article, image: DocumentForUploadResult) {
@@ -50,7 +60,7 @@ async function save(
       const article = await sameSession(send())
       return { article, imageFailed: image && !(await uploadImage(article, image)) }
     } catch (error) {
-      failed(error, 'save')
+      if (!(await tellIfImpossible(error, () => mayStillWrite(wrapper)))) failed(error, 'save')
       throw error
     }
   }, t('common.notification.save_progress'))

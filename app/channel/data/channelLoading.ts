@@ -1,10 +1,12 @@
 import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
+import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { showToast } from '@/ui/notices/toasts'
 import type { Channel } from './Channel'
 import { mergeChannel } from './channelDerivation'
 import { channelStore } from './channelStore'
@@ -36,7 +38,11 @@ function take(channels: Channel[], asked: number) {
   const gone = channelStore
     .list()
     .filter(({ channel }) => !ids.has(channel.id) && channelStore.order.isNews(channel.id, asked))
-  for (const { channel } of gone) removeChannel(channel.id)
+  for (const { channel, name: groupName } of gone) {
+    if (channel.id === channelStore.metaData().activeChannelId)
+      showToast('warning', t('in-app-notification.group_gone', { groupName }))
+    removeChannel(channel.id)
+  }
   for (const channel of channels) {
     if (!channel.id) zvRemoteLogger.error('ChannelCacheService: Channel without id loaded from server: ', channel)
     else if (channelStore.order.isNews(channel.id, asked)) mergeChannel(channel, asked)

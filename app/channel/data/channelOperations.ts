@@ -1,4 +1,3 @@
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
@@ -25,8 +24,7 @@ async function perform<T>(action: 'save' | 'delete', logText: string, failure: s
       `createoreditchannel.notification.body.${failure}`,
       `createoreditchannel.notification.title.${failure}`,
     ]
-    // Another attempt doesn't help with a channel that somebody else has deleted.
-    reportFailure(error, `ChannelCacheService: ${logText}`, { tell: ServerErrorService.notFound(error) || keys })
+    reportFailure(error, `ChannelCacheService: ${logText}`, { tell: keys })
     throw error
   }
 }

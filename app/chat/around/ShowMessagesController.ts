@@ -1,4 +1,6 @@
 import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
 import type { CachedMessage } from '../data/CachedMessage'
 import { MessagesCacheService } from '../data/MessagesCacheService'
@@ -15,7 +17,7 @@ const MORE = 5
 export function useShowMessagesController(groupId: Id, messageId: Id) {
   const markedId = ref(messageId)
   const messages = shallowRef<CachedMessage[]>([])
-  const state = ref<'loading' | 'loaded' | 'failed'>('loading')
+  const state = ref<'loading' | 'loaded' | 'failed' | 'gone'>('loading')
   /** The marked message stands alone, with its author's name. */
   const rows = computed(() => {
     const list = messages.value.map(live)
@@ -84,8 +86,11 @@ export function useShowMessagesController(groupId: Id, messageId: Id) {
       newer.hasMore = place < 0 ? page.ids.length > 0 : page.ids.length - place >= FIRST
       show(page.messages)
       state.value = 'loaded'
-    } catch {
-      state.value = 'failed' // logged there
+    } catch (error) {
+      const isGone = ServerErrorService.notFound(error)
+      state.value = isGone ? 'gone' : 'failed' // logged there
+      // Its whole group can be lost: then it leaves this device.
+      if (isGone) await GroupCacheService.getOrLoadGroupWrapper(groupId, true).catch(() => undefined)
     }
   }
   void load()

@@ -15,9 +15,10 @@ export function setFlags(document: DocumentMetadata, state: keyof typeof flags) 
   const target = documentStore.find(document.groupId, document.galleryId) ?? document
   Object.assign(target, flags[state])
   documentStore.changed()
-  const { type, firstLevelKey, secondLevelKey, thirdLevelKey, galleryId, currentUserRead } = target
+  const { type, firstLevelKey, secondLevelKey, thirdLevelKey, galleryId, currentUserRead, fileAlreadyDeleted } = target
   const keys = { firstLevelKey, secondLevelKey, thirdLevelKey }
   // Forms have a reference of several ids, which nobody looks at.
   const refId = getRefId(target) as AppEvents['update:document-updated']['refId']
-  appEvents.send('update:document-updated', { type, refId, ...keys, galleryId, currentUserRead })
+  const notice = { type, refId, ...keys, galleryId, currentUserRead, fileAlreadyDeleted }
+  appEvents.send('update:document-updated', notice)
 }

@@ -4,6 +4,7 @@ import { nextTick, onBeforeUnmount, onMounted, shallowRef, watch, type Ref } fro
 import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { withoutCredentials } from '@/ui/html/withoutCredentials'
+import { t } from '@/shell/languages/texts'
 import { removeInternalAppLinkDomain } from '@/ui/utilities/ownLinks'
 import { createEditor, replaceText } from './createEditor'
 import { createDelayedReport } from './delayedReport'
@@ -79,7 +80,9 @@ export function useRichTextEditor(
       pictures: () => pictures,
       send: () => void send(),
     })
-    const created = createEditor(settings, prepared(), { element: place.value, editorProps: input })
+    const { label, placeholderTextTranslationKey: placeholder } = settings
+    const attributes = { 'aria-label': label ?? (placeholder ? t(placeholder) : '') }
+    const created = createEditor(settings, prepared(), { element: place.value, editorProps: { ...input, attributes } })
     editor.value = created
     pictures = usePictures(created, settings, () => {
       written = new WeakMap() // it knows the text without the picture

@@ -20,6 +20,8 @@ export interface RichTextEditorSettings {
   /** The button that opens the emoji picker for this editor. */
   emojiButtonElementId?: string
   placeholderTextTranslationKey?: string
+  /** For screen readers, in place of the placeholder. */
+  label?: string
   placeholderTitleTranslationKey?: string
   /** The first line is a title, which is told apart from the text. */
   showTitleInEditor?: boolean

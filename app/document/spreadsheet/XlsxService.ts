@@ -1,4 +1,5 @@
 import { saveInBrowser } from '@/ui/utilities/blobs'
+import { csvSeparator } from './csvSeparator'
 import { failureOf, type SheetReadResult } from './sheet'
 
 export type SheetRow = Record<string, string | number | undefined>
@@ -68,8 +69,9 @@ async function writeExcelFile(columns: SheetRow, rows: SheetRow[], sheetName: st
   const book = utils.book_new()
   utils.book_append_sheet(book, sheet, sheetName)
   const format = formatOf(fileName)
-  const bytes = write(book, { type: 'array', bookType: format ?? 'xlsx', compression: true }) as ArrayBuffer
-  saveInBrowser(new Blob([bytes], { type: types[format ?? 'xlsx'] }), format ? fileName : `${fileName}.xlsx`)
+  const bookType = format ?? 'xlsx'
+  const bytes = write(book, { type: 'array', bookType, compression: true, FS: csvSeparator() }) as ArrayBuffer
+  saveInBrowser(new Blob([bytes], { type: types[bookType] }), format ? fileName : `${fileName}.xlsx`)
 }
 
 /** Reads and writes spreadsheets. */

@@ -3,6 +3,7 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import type { TableColumn } from '@/ui/table/tableRows'
 import { saveInBrowser } from '@/ui/utilities/blobs'
 import { PdfMakeService, type PdfElement } from '../pdf/PdfMakeService'
+import { csvSeparator } from '../spreadsheet/csvSeparator'
 import { XlsxService, type SheetRow } from '../spreadsheet/XlsxService'
 
 /** Texts in rows, the columns' titles first. */
@@ -17,7 +18,8 @@ export const textsOf = <Row>(rows: readonly Row[], columns: readonly TableColumn
 const FORMULA = /^[=+\-@\t\r]/
 const csvCell = (text: string) => `"${(FORMULA.test(text) ? `'${text}` : text).replaceAll('"', '""')}"`
 /** The mark at the beginning tells the programs that umlauts are to be read as such. */
-export const csvOf = (table: Table) => `\uFEFF${table.map((row) => row.map(csvCell).join(',')).join('\r\n')}\r\n`
+export const csvOf = (table: Table) =>
+  `\uFEFF${table.map((row) => row.map(csvCell).join(csvSeparator())).join('\r\n')}\r\n`
 
 const asRow = (texts: string[]): SheetRow => Object.fromEntries(texts.entries())
 

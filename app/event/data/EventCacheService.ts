@@ -53,14 +53,17 @@ const showDetails = (groupWrapper: GroupWrapper, eventWrapper: EventWrapper) =>
     'EventCacheService: Error opening an event',
   )
 
+const tellEventIsGone = () =>
+  void NotificationFactory.error(
+    t('navigation.notification.error.body.event_doesnt_exist_anymore'),
+    t('navigation.notification.error.title.event_doesnt_exist_anymore'),
+  )
+
 async function openEvent(groupWrapper: GroupWrapper, eventId: Id) {
   try {
     const eventWrapper = await getOrLoadEventWrapper(groupWrapper.group.id, eventId)
     if (eventWrapper) return void showDetails(groupWrapper, eventWrapper)
-    void NotificationFactory.error(
-      t('navigation.notification.error.body.event_doesnt_exist_anymore'),
-      t('navigation.notification.error.title.event_doesnt_exist_anymore'),
-    )
+    tellEventIsGone()
   } catch (error) {
     reportFailure(error, 'EventCacheService: Error loading an event', { tell: true })
   }
@@ -124,6 +127,9 @@ export const EventCacheService = {
   /** Live. */
   getEventsMetaData: () => eventStore.metaData,
   initEventComplete: eventChanges.initEventComplete,
+  /** Live, for lists of other origin. */
+  isDeleted: (eventId: Id) => eventStore.deleted.has(eventId),
+  tellEventIsGone,
 
   refreshEvents,
   load: async (group: { id: Id }, eventId: Id) => (await eventLoading.load(group.id, eventId))?.event,

@@ -1,3 +1,5 @@
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+
 export interface Currency {
   id: number
   code: string
@@ -22,3 +24,10 @@ export function readAmount(text: string): number | undefined {
   const amount = parseFloat(text.replace(/[.,](?=\d{3})/g, '').replace(',', '.'))
   return Number.isNaN(amount) ? undefined : amount
 }
+
+/** A price as people write it: 12,50, but 12. */
+export const showAmount = (amount: number, options?: Intl.NumberFormatOptions) =>
+  amount.toLocaleString(ZvLanguageService.getLanguage(), {
+    minimumFractionDigits: Number.isInteger(amount) ? 0 : 2,
+    ...options,
+  })

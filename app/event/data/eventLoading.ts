@@ -1,3 +1,4 @@
+import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupReference } from '@/shell/caches'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
@@ -94,6 +95,7 @@ async function load(groupId: Id, eventId: Id): Promise<EventWrapper | undefined>
   } catch (error) {
     if (!ServerErrorService.notFound(error)) throw error
     eventChanges.removeFromCachedList(groupId, eventId, true)
+    void GroupCacheService.getOrLoadGroupWrapper(groupId, true).catch(() => undefined) // it can be lost as a whole
     return undefined
   }
 }

@@ -25,7 +25,7 @@ const events = reactive<Lists>({})
 const archived = reactive<Lists>({})
 let sync: SyncState = {}
 /** Answers that were on their way may still name them. */
-const deleted = new Set<Id>()
+const deleted = reactive(new Set<Id>())
 
 const activeId = () => GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id ?? ''
 const metaData = reactive<EventsMetaData>({

@@ -82,7 +82,7 @@ async function cancelEvent(group: GroupRecord, event: StoredEvent): Promise<Even
   const notice = await ask(question, 'events.button.confirm_canceling_event')
   if (!notice) return undefined
   const canceled = await withSpinner(() =>
-    attempt('cancel', () => EventCacheService.cancelEvent(event, group, notice.notify, notice.message)),
+    attempt('cancel', group, () => EventCacheService.cancelEvent(event, group, notice.notify, notice.message)),
   )
   if (canceled) NotificationFactory.success()
   return canceled
@@ -95,7 +95,7 @@ async function deleteEvent(group: GroupRecord, event: StoredEvent): Promise<'del
   if (!notice) return undefined
   const remove = () =>
     EventCacheService.removeEvent(group, event, notice.notify, notice.message).then(() => 'deleted' as const)
-  const deleted = await withSpinner(() => attempt('delete', remove), t('common.notification.delete_progress'))
+  const deleted = await withSpinner(() => attempt('delete', group, remove), t('common.notification.delete_progress'))
   if (deleted) succeeded('delete')
   return deleted
 }

@@ -31,7 +31,7 @@ test.each([
   expect(firstPeriod(now)).toEqual({ selectedDate, selectedEnd })
 })
 
-it('takes nothing that the app derives for a change, and sends no end before its start', () => {
+it('takes nothing that the app derives for a change, and sends neither an end before its start nor an empty reminder', () => {
   const event = { ...newEvent('g1', 'VOTE'), possibleEventDates: dates(2), reminder: { voteReminders: [{ hours: 2 }] } }
   const before = structuredClone(event)
   const shown = {
@@ -43,6 +43,7 @@ it('takes nothing that the app derives for a change, and sends no end before its
   expect(is.deepEqual(editedFields(shown), editedFields(event))).toBe(true)
 
   const [start, typed] = [18, 16].map((hour) => ({ ...date, hour, minute: 0 }))
-  const sent = readyToSend({ ...event, name: ' Tour ', selectedDate: start, selectedEnd: typed })
+  const sent = readyToSend({ ...shown, name: ' Tour ', selectedDate: start, selectedEnd: typed })
   expect(sent).toMatchObject({ name: 'Tour', selectedEnd: { ...date, hour: 19 } })
+  expect(sent.reminder?.voteReminders).toEqual([{ hours: 2 }])
 })

@@ -50,11 +50,17 @@ const dateOf = ({ year, month, day, hour, minute }: ServerDate): ServerDate => (
 /** The reminder rows report an order of their own, and a last, empty one. */
 const hoursOf = (reminders: Hours = []) =>
   reminders.filter(({ hours }) => hours >= 0).toSorted((a, b) => b.hours - a.hours)
+const setReminders = (reminder: EditedEvent['reminder'] = {}) => ({
+  voteTimeLimit: reminder.voteTimeLimit,
+  participationTimeLimit: reminder.participationTimeLimit,
+  voteReminders: hoursOf(reminder.voteReminders),
+  participationReminders: hoursOf(reminder.participationReminders),
+  selectedDateReminders: hoursOf(reminder.selectedDateReminders),
+})
 
 /** What somebody can change of an event, without what the app derives from it. */
 export function editedFields<T extends EditedEvent>(event: T) {
   const { name, description, selectedDate, selectedEnd, selectedLocation, documentGalleryIds, options, price } = event
-  const { voteTimeLimit, participationTimeLimit, ...reminders } = event.reminder ?? {}
   return {
     name: name ?? '',
     description: description ?? '',
@@ -67,13 +73,7 @@ export function editedFields<T extends EditedEvent>(event: T) {
     selectedDate: selectedDate && dateOf(selectedDate),
     selectedEnd: selectedEnd && dateOf(selectedEnd),
     selectedLocation,
-    reminder: {
-      voteTimeLimit,
-      participationTimeLimit,
-      voteReminders: hoursOf(reminders.voteReminders),
-      participationReminders: hoursOf(reminders.participationReminders),
-      selectedDateReminders: hoursOf(reminders.selectedDateReminders),
-    },
+    reminder: setReminders(event.reminder),
     documentGalleryIds,
     options,
     price,
@@ -97,10 +97,10 @@ export function missingIn({ state, name, selectedDate, possibleEventDates = [], 
   return hasChoice ? undefined : 'event_poll_date_or_location_options_missing'
 }
 
-/** As it is sent: an end that was typed a moment ago may still lie before its start. */
+/** As it is sent: an end that was typed a moment ago may still lie before its start, and a reminder row be empty. */
 export function readyToSend(event: EditedEvent): EditedEvent {
   const { selectedDate, selectedEnd, possibleEventDates = [] } = event
   if (selectedDate && selectedEnd) correctEnd(selectedDate, selectedEnd)
   for (const { date, end } of possibleEventDates) if (end) correctEnd(date, end)
-  return { ...event, name: event.name?.trim() }
+  return { ...event, name: event.name?.trim(), reminder: setReminders(event.reminder) }
 }

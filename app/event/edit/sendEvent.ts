@@ -1,11 +1,14 @@
 import { is } from 'quasar'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import type { EditedEvent, Event } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
+import { mayMakeEvents } from '../data/mayMakeEvents'
 import type { MemberNotice } from './askAndNotify'
 import { savedFields } from './editedEvent'
 
@@ -27,14 +30,21 @@ export interface SaveOutcome {
 export const isPoll = ({ state }: EditedEvent) => state === 'VOTE'
 const isStored = (event: EditedEvent): event is StoredEvent => Boolean(event.id)
 
+async function mayStillMakeEvents({ id }: GroupRecord) {
+  const now = await GroupCacheService.getOrLoadGroupWrapper(id, true)
+  return now && mayMakeEvents(now)
+}
+
 /** Does one step on the server. Gives nothing when it fails, which the user is told. */
 export async function attempt<Result>(
   step: 'save' | 'publish' | 'cancel' | 'delete',
+  group: GroupRecord,
   request: () => Promise<Result>,
 ): Promise<Result | undefined> {
   try {
     return await request()
   } catch (error) {
+    if (await tellIfImpossible(error, () => mayStillMakeEvents(group))) return undefined
     reportFailure(error, `ZvEditEventService: Error at the step "${step}"`, {
       tell: [`events.notification.body.${step}_event_error`, `events.notification.title.${step}_event_error`],
     })
@@ -59,7 +69,7 @@ export async function sendEvent(
   notice?: MemberNotice,
 ): Promise<SaveOutcome> {
   const { createEvent, updateEvent, uploadImage } = EventCacheService
-  const saved = await attempt('save', () =>
+  const saved = await attempt('save', group, () =>
     isStored(event)
       ? updateEvent(isPoll(event), event, group, Boolean(image), notice?.notify, notice?.message)
       : createEvent(isPoll(event), event, group, Boolean(image)),
@@ -71,4 +81,4 @@ export async function sendEvent(
 }
 
 export const sendPublication = (group: GroupRecord, event: StoredEvent, { notify, message }: MemberNotice) =>
-  attempt('publish', () => EventCacheService.publishEvent(event, group, notify, message))
+  attempt('publish', group, () => EventCacheService.publishEvent(event, group, notify, message))

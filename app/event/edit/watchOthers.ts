@@ -86,7 +86,7 @@ export function watchOthers(
     if (!id) return true
     form.id = id
     const load = async () => ({ event: await EventCacheService.load(group, id!) })
-    const found = await attempt('save', () => withSpinner(load))
+    const found = await attempt('save', group, () => withSpinner(load))
     if (!found) return false
     const { event } = found
     const somebody = t('events.label.somebody')

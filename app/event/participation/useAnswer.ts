@@ -11,6 +11,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/workingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { showAmount } from '../data/currencies'
 import type { EventRecord, EventWrapper, UserParticipation } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import type { ParticipationParameters } from '../dialogs'
@@ -20,8 +21,11 @@ import { findRefusal } from './findRefusal'
 
 const priceText = ({ options, price }: EventWrapper['event']) => {
   if (!options.payable) return ''
-  const key = `events.popup.template.payable_event_with${price?.amount === undefined ? 'out' : ''}_amount`
-  return t(key, { amount: price?.amount, currency: price?.currency })
+  if (price?.amount === undefined) return t('events.popup.template.payable_event_without_amount')
+  return t('events.popup.template.payable_event_with_amount', {
+    amount: showAmount(price.amount),
+    currency: price.currency,
+  })
 }
 
 /** Coming is binding: asks for it, and on devices whether the event shall stand in the calendar. Nothing after a "no". */

@@ -13,6 +13,7 @@ import type { VisibleUser } from '@/user/data/userDirectory'
 import type { EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { EventService } from '../data/EventService'
+import { mayMakeEvents } from '../data/mayMakeEvents'
 import { QrCodeService } from '../ticket/QrCodeService'
 import { TicketService } from '../ticket/TicketService'
 
@@ -36,17 +37,37 @@ export function useEventShowController(
   const members = shallowRef<VisibleUser[]>()
   const wasOver = isOver(eventWrapper)
 
+  const findHeld = () => EventCacheService.getEventWrapper(group.id, event.value.id)
+  /** No list holds past events that were found by a search. */
+  let isHeld = Boolean(findHeld())
+
   /** Whoever reads about a past event goes on reading; one that ends now is closed. */
+  function show(newest: EventWrapper) {
+    if (!wasOver && isOver(newest)) closeModal()
+    else wrapper.value = newest
+  }
+
+  /** Asks the server: false when the event is gone. */
   async function refresh() {
     try {
-      const newest = await EventCacheService.getOrLoadEventWrapper(group.id, event.value.id)
-      if (!newest || (!wasOver && isOver(newest))) closeModal()
-      else wrapper.value = newest
+      const newest = await EventCacheService.load(group, event.value.id)
+      if (newest) show(findHeld() ?? EventCacheService.initEventComplete(newest))
+      else closeModal()
+      return Boolean(newest)
     } catch (error) {
       reportFailure(error, 'EventShowController: Error refreshing the event')
+      return true
     }
   }
-  appEvents.use('events:refreshed', () => void refresh())
+
+  appEvents.use('events:refreshed', () => {
+    const held = findHeld()
+    if (held) return show(held)
+    if (isHeld) void refresh()
+    isHeld = false // each answer sends this event again
+  })
+  // A list can be older than what others have done to the event.
+  void refresh().then((isThere) => isThere || EventCacheService.tellEventIsGone())
 
   async function loadMembers() {
     try {
@@ -81,11 +102,7 @@ export function useEventShowController(
     isPoll,
     isOwner,
     isOpen,
-    mayEdit: computed(
-      () =>
-        !event.value.archived &&
-        (isOwner.value || (groupWrapper.isCurrentUserGroupAuthor && group.options?.eventCreationByAnyUser)),
-    ),
+    mayEdit: computed(() => !event.value.archived && mayMakeEvents(groupWrapper)),
     participation: computed(() => members.value && EventService.getParticipationInfos(wrapper.value, members.value)),
     voters: computed(() => {
       const ids = new Set(event.value.usersAlreadyVoted)

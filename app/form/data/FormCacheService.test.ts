@@ -1,7 +1,9 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/backend'
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
+import { formsOf } from '../../../backend/form/forms'
 import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
 import { subjects } from '@/shell/subjects'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -146,6 +148,18 @@ it('tells which form was sent already, and no other failure', async () => {
   stop()
 })
 
+it('tells that a form was withdrawn while somebody filled it in, and keeps the draft', async () => {
+  choose('t1office')
+  const form = await newForm('t1')
+  const told = vi.spyOn(ZvPopupService, 'alert')
+  formsOf(backend.tenant()).templates.get('t1')!.published = false
+  await expect(forms.doNextStepForForm(form)).rejects.toThrow('400')
+  expect(told.mock.calls).toEqual([
+    [t('common.popup.title.not_possible_anymore'), t('common.popup.body.not_possible_anymore')],
+  ])
+  expect((await forms.loadForm(form.id)).form.flowState).toBe('INIT')
+})
+
 it('a visitor finds the template of a public form and sends it', async () => {
   await backend.signOutHere()
   expect(await forms.findFormTemplateWrapper('t1')).toBeUndefined()
@@ -215,4 +229,15 @@ it('new templates stand behind those of their kind, and the others move up when 
   await forms.deleteFormTemplate({ ...created, id: 't6' })
   const all = await forms.loadFormTemplatesForAdminRealm()
   expect(all.map(({ position }) => position)).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9])
+})
+
+it('a sending tells how far its recipients have come by now', async () => {
+  await backend.signOutHere()
+  await enter('mara')
+  const sending = (await forms.loadFormTemplateMultipleIds('t7')).at(-1)!
+  const { unopenedCount } = sending.statistic!
+  const path = 'flow/v1/form/f7u4/read'
+  await backend.cause('act', { userId: 'u4', action: 'call', method: 'PUT', path, body: { userId: 'u4' } })
+  await forms.refreshStatistic(sending)
+  expect(sending.statistic!.unopenedCount).toBe(unopenedCount - 1)
 })

@@ -6,9 +6,10 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { hasAnswer, withGridAnswers } from './answers'
-import type { FormInstance, FormTemplate, FormWrapper } from './Form'
+import type { FormInstance, FormTemplate, FormWrapper, MultipleIdValueWrapper } from './Form'
 import { formAssignments } from './formAssignments'
 import { FormDataService } from './FormDataService'
+import { formTemplates } from './formTemplates'
 import { formTemplateStore } from './formTemplateStore'
 import { formWrappers, newestFirst } from './formWrappers'
 
@@ -68,6 +69,7 @@ async function save(form: FormInstance, publicArea: boolean) {
     const hasLeft = ServerErrorService.conflict(error)
     const mustRefresh = hasLeft || ServerErrorService.notFound(error)
     if (mustRefresh && !publicArea) void formAssignments.refreshAnew() // a visitor would be sent to the sign-in
+    if (ServerErrorService.notFound(error)) void formTemplates.refresh().catch(() => undefined) // its template can be gone
     if (!hasLeft) {
       reportFailure(error, 'FormCacheService: Error updating form')
       throw error
@@ -134,6 +136,14 @@ async function loadFormTemplateMultipleIds(templateId: Id) {
   return sendings.toSorted((a, b) => newestFirst(a.sentAt, b.sentAt)).map(formWrappers.initMultipleIdValue)
 }
 
+/** How far its recipients have come by now: whoever shows it has it from a list. A failure has been logged. */
+async function refreshStatistic(sending: MultipleIdValueWrapper) {
+  const { templateId, refId } = sending.multipleIdValue
+  const sendings = await loadFormTemplateMultipleIds(templateId).catch(() => [])
+  const newest = sendings.find(({ multipleIdValue }) => multipleIdValue.refId.id === refId.id)
+  if (newest) sending.statistic = newest.statistic
+}
+
 const created = async (answer: Promise<FormInstance>, failure: string) =>
   formWrappers.initForm(await request(answer, failure, true))
 
@@ -152,6 +162,7 @@ export const formInstances = {
   loadAllForms,
   loadFormsWithMultipleId,
   loadFormTemplateMultipleIds,
+  refreshStatistic,
   loadAllFormsExport: (templateId: Id) =>
     request(FormDataService.loadAllFormsExport(templateId), 'Error loading all forms export'),
   loadMultipleExport: (templateId: Id, refId: Id) =>

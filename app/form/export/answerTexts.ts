@@ -4,6 +4,7 @@ import type { Id } from '@/shell/records'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { hasAnswer } from '../data/answers'
 import type { FormItem, FormOption, GridAnswer } from '../data/Form'
+import { hasChoices } from '../template/questions'
 
 type Value = string | number | GridAnswer | null | undefined
 
@@ -18,9 +19,9 @@ export function countText(count: number, kind: 'file' | 'image') {
 }
 
 /** One choice, one row of a grid, or what was typed. */
-function valueText({ choices, rows, columns }: FormItem, value: Value) {
+function valueText({ type, choices, rows, columns }: FormItem, value: Value) {
   if (value === null || value === undefined) return ''
-  if (choices) return titleOf(choices, value) ?? `unknown choice ${String(value as Id)}`
+  if (hasChoices(type)) return titleOf(choices, value) ?? `unknown choice ${String(value as Id)}`
   if (typeof value !== 'object') return String(value)
   const [row, column] = [titleOf(rows, value.rowId), titleOf(columns, value.columnId)]
   if (row !== undefined && column !== undefined) return `[${row}] [${column}]`

@@ -3,6 +3,7 @@ import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { ExportCell, ExportColumnType, FormExportData, FormItem, FormOption } from '../data/Form'
+import { hasChoices } from '../template/questions'
 import { countText, titleOf } from './answerTexts'
 
 export interface Column {
@@ -55,11 +56,11 @@ function scaleText(value: Text) {
   return 'error no int'
 }
 
-/** A choice or a column of a grid by its title, all else as it came. */
+/** A choice or a column of a grid by its title, all else as it came. A question keeps those of an earlier type. */
 function answerOf({ item }: Column, value: Text | null) {
   if (value === null) return ''
-  if (item?.choices) return titleOf(item.choices, value) ?? `unknown choice ${value}`
-  return item?.columns ? (titleOf(item.columns, value) ?? `unknown column ${value}`) : String(value)
+  if (item && hasChoices(item.type)) return titleOf(item.choices, value) ?? `unknown choice ${value}`
+  return item?.type === 'GRID' ? (titleOf(item.columns, value) ?? `unknown column ${value}`) : String(value)
 }
 
 function textOf(column: Column, { value, values, otherValue }: ExportCell): Text {

@@ -84,20 +84,25 @@ it('holds every answer, in both languages', async () => {
   }
 })
 
+/** Also a question that has had another type before keeps its choices. */
 const item = (type: FormItem['type'], answer: FormAnswer) =>
-  ({
-    type,
-    ...answer,
-    choices: type === 'CHECKBOXES' ? [{ id: 'a', index: 0, title: { en: 'A' } }] : undefined,
-  }) as FormItem
+  ({ id: 'q', type, ...answer, choices: [{ id: 'a', index: 0, title: { en: 'A' } }] }) as Partial<FormItem> as FormItem
 test.each([
   [item('UPLOAD_DOCUMENT', { values: ['1', '2', '3'] }), '3 files'],
   [item('UPLOAD_IMAGE', { values: ['1'] }), '1 Image'],
   [item('CHECKBOXES', { values: ['a', null, 'gone'], otherValue: 'B' }), 'A, unknown choice gone, B'],
+  [item('PARAGRAPH_TEXT', { value: 'Ropes' }), 'Ropes'],
   [item('TIME', { minute: 5 }), '[empty]'],
   [item('UPLOAD_IMAGE', { values: [] }), '[empty]'],
 ])('an answer in words: %o', (given, text) => {
   expect(answerText(given)).toBe(text)
+})
+
+it('a table has what was written, also where people could choose before', () => {
+  const question = { ...item('PARAGRAPH_TEXT', {}), title: { en: 'Wishes' } }
+  const definitions = [{ column: 0, type: question.type, itemId: 'q' }]
+  const table = tableOf({ definitions, records: [{ data: [{ column: 0, value: 'Ropes' }] }] }, [question])
+  expect([table.header, ...table.rows]).toEqual([['Wishes'], ['Ropes']])
 })
 
 test.each<[ExportColumnType, Omit<ExportCell, 'column'>, string, string | number]>([

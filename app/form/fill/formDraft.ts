@@ -8,6 +8,7 @@ import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { withdrawToast } from '@/ui/notices/toasts'
 import { keptForm } from '@/ui/modal/keptForm'
+import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import type { FormInstance } from '../data/Form'
 import { ALREADY_SENT, formInstances } from '../data/formInstances'
 import { contentOf, restoreContent, type WrittenContent } from './writtenContent'
@@ -132,9 +133,12 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
       draft.wasSaved = true
       withdrawWarning()
     } catch (error) {
-      isRefused = ServerErrorService.badRequest(error) || ServerErrorService.notFound(error)
+      isRefused = ServerErrorService.badRequest(error)
       if ((error as Error).message === ALREADY_SENT) finish()
-      else if (!hasLeft() && !ServerErrorService.endsSession(error))
+      else if (ServerErrorService.notFound(error)) {
+        finish()
+        void tellIfImpossible(error, async () => false)
+      } else if (!hasLeft() && !ServerErrorService.endsSession(error))
         InAppNotificationService.showInAppNotificationWarning(warning())
     } finally {
       draft.isSaving = false

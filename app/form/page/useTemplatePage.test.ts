@@ -12,15 +12,19 @@ vi.mock('@/shell/viewEvents', () => ({ useViewEvents: ({ entered }: { entered: (
 
 const backend = useBackend(FormCacheService.start)
 
-test('who looks at a template that somebody deletes is led home', async () => {
+test('who looks at a template that somebody deletes is led home, but not before leaving the form being written', async () => {
   await backend.signInHere('tom')
   await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrapper('t2'))
   const home = vi.spyOn(NavigationService, 'navigateToHome').mockReturnValue(undefined as never)
   const scope = effectScope()
-  const { wrapper } = scope.run(() => useTemplatePage('t2'))!
-  expect(wrapper.value).toBeDefined()
+  const { wrapper, newForm } = scope.run(() => useTemplatePage('t2'))!
+  await newForm.open()
   dropTemplate(backend.tenant(), 't2')
   appEvents.send('menu:refresh')
+  await vi.waitUntil(() => !FormCacheService.getCachedFormTemplateWrapper('t2'))
+  appEvents.send('form-questions-answered') // the page looks again
+  expect([wrapper.value?.formTemplate.id, newForm.isOpen.value, home.mock.calls.length]).toEqual(['t2', true, 0])
+  newForm.close()
   await vi.waitFor(() => expect(home).toHaveBeenCalled())
   scope.stop()
 })

@@ -6,13 +6,19 @@ import { UserService } from '@/shell/session/UserService'
 import { userServices } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
+import type { FormTemplateWrapper } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import { useNewForm } from './useNewForm'
 import { useTemplateLists } from './useTemplateLists'
 
 /** The page of one template; every template has its own. */
 export function useTemplatePage(templateId: Id) {
-  const wrapper = computed(() => FormCacheService.getCachedFormTemplateWrapper(templateId))
+  const newForm = useNewForm(templateId, () => follow())
+  /** Whoever is writing a form keeps the page when the template is closed, and with it the words. */
+  const wrapper = computed<FormTemplateWrapper | undefined>(
+    (before) =>
+      FormCacheService.getCachedFormTemplateWrapper(templateId) ?? (newForm.isOpen.value ? before : undefined),
+  )
   /** The templates couldn't be loaded: nobody knows whether there is this one. */
   const hasFailed = ref(false)
   /** What was new at the last visit is not marked any more. */
@@ -28,7 +34,7 @@ export function useTemplatePage(templateId: Id) {
     hasFailed.value = found === 'failed'
     if (!isShown || found === 'failed') return
     if (found) await lists.load(found, isFirst)
-    else NavigationService.navigateToHome()
+    else if (!newForm.isOpen.value) NavigationService.navigateToHome()
   }
   const reload = () => load()
   /** A hidden page loads when it is shown again. */
@@ -48,5 +54,5 @@ export function useTemplatePage(templateId: Id) {
   appEvents.use('form-questions-answered', follow)
   appEvents.use('form:deleted', follow)
 
-  return { wrapper, hasFailed, visit, lists, newForm: useNewForm(templateId, follow), reload }
+  return { wrapper, hasFailed, visit, lists, newForm, reload }
 }

@@ -13,7 +13,7 @@ import { PermissionService } from '@/user/roles/PermissionService'
 import type { FormTemplate } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import type { EditTemplateParameters, EditTemplateResult } from '../dialogs'
-import { duplicateTemplate, newTemplate, type EditedTemplate } from './editedTemplate'
+import { duplicateTemplate, keptName, newTemplate, type EditedTemplate } from './editedTemplate'
 import { keyOf, removeLanguage } from './questions'
 
 /** Whoever changes a cache is told of failures there. */
@@ -37,7 +37,7 @@ export function useTemplateEditor(
     record: formTemplate ?? newTemplate(type),
     closeModal,
     keep: {
-      name: ({ id }) => `formTemplate/${id ?? 'new'}`,
+      name: keptName,
       fields: [
         'title',
         'description',

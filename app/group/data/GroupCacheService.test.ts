@@ -271,11 +271,11 @@ it('keeps the groups when the server fails, and tries the newest messages again'
   groupStore.setMetaData({ alreadyInitializedLatestMessages: false })
   vi.spyOn(MessagesDataService, 'listLatestMessagesForGroups').mockRejectedValueOnce({ status: 500 })
   await groupLoading.reloadList()
-  await vi.waitFor(() => expect(unknown!.newestEntry).toEqual({ text: 'Loading error' }))
+  await vi.waitFor(() => expect(unknown!.newestEntry).toEqual({ text: 'Could not be loaded' }))
   expect(known!.newestEntry!.text).toBe(text)
   expect(getGroupsMetaData().groupsLoadingState).toBe('groups_loaded')
   await GroupCacheService.refreshLatestMessagesForGroupsIfDirty()
-  expect(unknown!.newestEntry?.text).not.toBe('Loading error')
+  expect(unknown!.newestEntry?.text).not.toBe('Could not be loaded')
 })
 
 it('loads the newest messages once when many groups have news on the start page', async () => {
@@ -287,4 +287,19 @@ it('loads the newest messages once when many groups have news on the start page'
   await flushPromises()
   router.currentRoute.value = route
   expect(load).toHaveBeenCalledTimes(1)
+})
+
+it('saving a managed group brings nobody back whom another administrator has removed meanwhile', async () => {
+  const onServer = backend.tenant().groups.get('g4')!
+  const people = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
+  const rolesWith = (readerRestriction: Group['readerRestriction']) => ({
+    readerRestriction,
+    authorRestriction: people(),
+    ownerRestriction: people('u3'),
+  })
+  Object.assign(onServer, rolesWith(people('u6')))
+  const before = { name: onServer.name, options: onServer.options!, roles: rolesWith(people('u5')) }
+  const wanted = { ...before, name: 'Quay', roles: rolesWith(people('u5', 'u4')) }
+  await GroupCacheService.changeManaged(before, wanted, { ...onServer, ...before.roles })
+  expect(onServer).toMatchObject({ name: 'Quay', readerRestriction: { userIds: ['u6', 'u4'] } })
 })

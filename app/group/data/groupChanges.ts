@@ -1,7 +1,6 @@
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -42,13 +41,9 @@ async function update(change: GroupChange, { doNotAdd = false } = {}): Promise<G
   try {
     return mergeGroup(await sameSession(request), { doNotAdd, begun })
   } catch (error) {
-    const keys: [string, string] = [
-      'group.notification.body.update_group_error',
-      'group.notification.title.update_group_error',
-    ]
-    // Another attempt doesn't help with a group that somebody else has deleted.
-    const tell = ServerErrorService.notFound(error) || keys
-    reportFailure(error, `GroupCacheService: Error updating group with id ${id}`, { tell })
+    reportFailure(error, `GroupCacheService: Error updating group with id ${id}`, {
+      tell: ['group.notification.body.update_group_error', 'group.notification.title.update_group_error'],
+    })
     throw error
   }
 }
@@ -77,6 +72,17 @@ async function changeLook(before: Look, wanted: Look, held: Group) {
   const now = await sameSession(GroupDataService.load(held.id)).catch(() => held)
   initRestrictions(now)
   return update({ ...now, ...mergeLook(before, wanted, now) })
+}
+
+type ManagedForm = Look & { roles: Restrictions }
+
+/** The same for a managed group and its roles, as administrators edit them without being in it. */
+async function changeManaged(before: ManagedForm, wanted: ManagedForm, held: Group) {
+  const groups = await loadGroupsForAdminRealm().catch(() => [])
+  const now = groups.find(({ id }) => id === held.id) ?? held
+  initRestrictions(now)
+  const change = { ...mergeLook(before, wanted, now), ...mergeRoles(before.roles, wanted.roles, now) }
+  return update({ ...now, ...change }, { doNotAdd: true })
 }
 
 /**
@@ -140,6 +146,7 @@ async function loadGroupsForAdminRealm() {
 export const groupChanges = {
   update,
   changeLook,
+  changeManaged,
   updateRestrictions,
   changeRoles,
   leaveGroup: (wrapper: GroupWrapper) => groupLoading.whileLeaving(wrapper.group.id, () => leaveGroup(wrapper)),

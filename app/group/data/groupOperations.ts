@@ -1,7 +1,6 @@
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { BaseUrl } from '@/shell/config'
 import { appEvents } from '@/shell/events'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
@@ -27,9 +26,7 @@ async function createRecord(group: NewGroup): Promise<Group> {
     const created = await sameSession(createOnce(group))
     if (created.id) return created
   } catch (error) {
-    // Nobody is left to chat with: trying again can't help.
-    const tell = ServerErrorService.notFound(error) || NOT_CREATED
-    reportFailure(error, 'GroupCacheService: Error creating group', { tell })
+    reportFailure(error, 'GroupCacheService: Error creating group', { tell: NOT_CREATED })
     throw error
   }
   const error = new Error('group_has_no_id')

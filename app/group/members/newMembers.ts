@@ -21,16 +21,20 @@ export function createNewMembers() {
     if (typeof user === 'object') profiles.set(id, user.smallProfile)
   }
 
+  /** Whoever was invited comes with the own registration: only its time is told then. */
+  function addedText(id: Id, addedDate: string, by = '') {
+    if (by === id) return addedDate
+    const userName = profiles.get(by)?.userDisplayName ?? t('common.text.loading')
+    return t('common.label.added_by', { userName, addedDate })
+  }
+
   return {
     list: computed(() =>
       [...entries.values()]
         .map(({ id, originatorUserId, createdAt }) => ({
           id,
           profile: profiles.get(id),
-          addedBy: t('common.label.added_by', {
-            userName: profiles.get(originatorUserId ?? '')?.userDisplayName ?? t('common.text.loading'),
-            addedDate: ZvDateFormatService.formatDateAndTime(createdAt ?? Date.now()),
-          }),
+          addedBy: addedText(id, ZvDateFormatService.formatDateAndTime(createdAt ?? Date.now()), originatorUserId),
         }))
         .toSorted((a, b) => bySortName(a.profile, b.profile)),
     ),

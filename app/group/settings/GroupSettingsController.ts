@@ -48,7 +48,7 @@ export function useGroupSettings(parameters: GroupSettingsParameters, closeModal
       await withSpinner(
         () =>
           isAdminRealm
-            ? GroupCacheService.update({ ...wrapper.value.group, ...roles, ...change }, { doNotAdd: true })
+            ? GroupCacheService.changeManaged(before, { ...change, roles }, wrapper.value.group)
             : GroupCacheService.changeLook(before, change, wrapper.value.group),
         t('common.notification.save_progress'),
       )

@@ -1,4 +1,5 @@
 import { computed, nextTick, ref, shallowRef, useTemplateRef } from 'vue'
+import type { Appearance } from '@/account/appearance/appearance'
 import { channelStore } from '@/channel/data/channelStore'
 import { BASE_CONFIG } from '@/shell/config'
 import { StartService } from '@/shell/session/StartService'
@@ -14,12 +15,14 @@ import { byActivity, matching } from './recentList'
 import { useAppearance } from './useAppearance'
 
 /** The parts of the page that show tasks and news, once their services are there. */
-function useLaterParts() {
-  const parts = shallowRef<typeof import('./later')>()
-  const { heights, measure } = useKeptRoom('todoBox', 'postBox')
+function useLaterParts(appearance: () => Appearance | undefined) {
+  const loadedParts = shallowRef<typeof import('./later')>()
+  /** Without the user's choice the posts would hide for a moment. */
+  const parts = computed(() => (appearance() ? loadedParts.value : undefined))
+  const { heights, measure } = useKeptRoom({ todoBox: 0, postBox: (appearance()?.showArticles ?? true) ? 440 : 0 })
   async function load() {
     const [loaded] = await Promise.all([import('./later'), userServices.started])
-    parts.value = loaded
+    loadedParts.value = loaded
     await nextTick()
     measure()
   }
@@ -31,7 +34,7 @@ function useLaterParts() {
 
 export function useDashboardController() {
   const appearance = useAppearance()
-  const { parts, roomOf } = useLaterParts()
+  const { parts, roomOf } = useLaterParts(() => appearance.value)
   const searchInput = ref('')
   channelStore.restoreFirst()
 

@@ -5,12 +5,14 @@ const KEY = 'dashboardRoom'
 
 /**
  * The parts that come a moment later have the room that they took last time, so that nothing below them moves away under a
- * finger. Each stands in a box of that name.
+ * finger. Each stands in a box of that name, with the height to expect at the very first time.
  */
-export function useKeptRoom<Name extends string>(...names: Name[]) {
-  const boxes = names.map((name) => [name, useTemplateRef<HTMLElement>(name)] as const)
+export function useKeptRoom<Name extends string>(expected: Record<Name, number>) {
+  const boxes = (Object.keys(expected) as Name[]).map((name) => [name, useTemplateRef<HTMLElement>(name)] as const)
   const stored = zvStorage.p[KEY] as { width: number; heights: Record<Name, number> } | undefined
-  const heights = reactive<Partial<Record<string, number>>>(stored?.width === innerWidth ? { ...stored.heights } : {})
+  const heights = reactive<Partial<Record<string, number>>>({
+    ...(stored?.width === innerWidth ? stored.heights : expected),
+  })
 
   /** A hidden screen has no heights. */
   const observer = new ResizeObserver(() => {

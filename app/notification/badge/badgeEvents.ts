@@ -59,6 +59,8 @@ declare module '@/shell/events' {
       thirdLevelKey?: Id
       galleryId?: Id
       currentUserRead?: boolean
+      /** The server has it no more. */
+      fileAlreadyDeleted?: boolean
     }
   }
 }

@@ -64,6 +64,9 @@ test('in an organisation of more people than the list can hold, names beyond it 
   directory.text = 'x'
   await directory.search()
   expect(directory.found).toMatchObject({ fullCount: 2, moreHitsAvailable: false })
+  onServer.mockResolvedValueOnce({ ...answer('a'), moreHitsAvailable: true }) // what it left out is in the list
+  await directory.search()
+  expect(directory.found).toMatchObject({ fullCount: 1, moreHitsAvailable: false })
   onServer.mockRejectedValueOnce(new Error('offline'))
   await directory.search()
   expect(directory.found).toMatchObject({ fullCount: 1, moreHitsAvailable: true })

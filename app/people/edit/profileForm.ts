@@ -1,8 +1,10 @@
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import type { Id } from '@/shell/records'
+import { AppSystemService } from '@/tenant/AppSystemService'
+import { mergeRecords } from '@/tenant/mergeChanges'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
-import { toCustomValues, valuesOf } from '@/user/custom-fields/customFields'
+import { splitIds, toCustomValues, valuesOf } from '@/user/custom-fields/customFields'
 import type { UserWrapper } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { sendPicture } from './sendPicture'
@@ -28,9 +30,15 @@ const changesOn = <T extends object>(now: T, form: T, before: T): T => ({
   ...Object.fromEntries(Object.entries(form).filter(([name, value]) => value !== before[name as keyof T])),
 })
 
-/** The form with what others have changed meanwhile, except where it was changed here too. */
+/** The form with what others have changed meanwhile, except where it was changed here too. Of options both hold. */
 function upToDate(now: ProfileForm, form: ProfileForm, before: ProfileForm): ProfileForm {
-  return { ...changesOn(now, form, before), values: changesOn(now.values, form.values, before.values) }
+  const values = changesOn(now.values, form.values, before.values)
+  for (const { customFieldId: id, type } of AppSystemService.getUserProfileCustomFields()) {
+    if (type !== 'multi-select' || form.values[id] === before.values[id]) continue
+    const optionsIn = ({ values }: ProfileForm) => ({ ids: splitIds(values[id]) })
+    values[id] = mergeRecords(optionsIn(before), optionsIn(form), optionsIn(now)).ids.join(',')
+  }
+  return { ...changesOn(now, form, before), values }
 }
 
 /** Saves everything that differs from `before`, the new picture last. When it fails, the user has been told. */

@@ -54,16 +54,18 @@ test('what the viewer does not see or has not changed stays as it was', async ()
 
 test('what others have saved while the form was open stays, and blanks make no new value', async () => {
   await backend.signInHere('mara')
+  userOf('u5').custom2 = '2'
   const wrapper = await UserCacheService.reloadUser('u5')
   const before = profileOf(wrapper)
-  Object.assign(userOf('u5'), { firstname: 'Antonia', custom1: 'P-77', lastModified: 'later' })
-  const form = { ...before, lastname: ' Neumann ', values: { ...before.values, 9: ' CC-1 ' } }
+  Object.assign(userOf('u5'), { firstname: 'Antonia', custom1: 'P-77', custom2: '2,12', lastModified: 'later' })
+  const form = { ...before, lastname: ' Neumann ', values: { ...before.values, 2: '2,21', 9: ' CC-1 ' } }
   await saveProfile(wrapper, form, before)
   expect(userOf('u5')).toMatchObject({
     firstname: 'Antonia',
     lastname: 'Neumann',
     alias: 'Neumann, Antonia',
     custom1: 'P-77',
+    custom2: '2,12,21',
     custom9: 'CC-1',
   })
 })

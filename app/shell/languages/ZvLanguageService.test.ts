@@ -20,8 +20,12 @@ test.each([
   ['fr-FR', 'en'],
   ['en-GB', 'en'],
   ['de-AT', 'de'],
-])('a browser in %s starts in %s', async (browserLanguage, expected) => {
+  ['de-AT', 'en', 'en'],
+  ['en-GB', 'de', 'de'],
+])('a browser in %s starts in %s when its visitor has chosen %s', async (browserLanguage, expected, chosen?) => {
   vi.resetModules()
+  localStorage.clear()
+  if (chosen) ZvLanguageService.keepForVisitors(chosen)
   vi.spyOn(navigator, 'language', 'get').mockReturnValue(browserLanguage)
   const fresh = (await import('./ZvLanguageService')).ZvLanguageService
   expect(fresh.getLanguage()).toBe(expected)

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { appEvents } from '../events'
 import { zvRemoteLogger } from '../remoteLogger'
+import { localStore } from '../storage/localStore'
 import { dayjs } from './dates'
 import { loadTables, useTables } from './texts'
 
@@ -8,7 +9,10 @@ import { loadTables, useTables } from './texts'
 const current = ref<string>()
 let newestSwitch = 0
 
-const preferredLanguage = () => (/^de\b/i.test(navigator.language) ? 'de' : 'en')
+/** What a visitor has chosen on this device. The choice of users is kept with their profile. */
+const CHOSEN = 'visitorLanguage'
+
+const preferredLanguage = () => (/^"?de\b/i.test(localStore.read(CHOSEN) ?? navigator.language) ? 'de' : 'en')
 
 const getLanguage = () => current.value ?? preferredLanguage()
 
@@ -64,6 +68,7 @@ export const ZvLanguageService = {
   getFallbackLanguage,
   setLanguage,
   setLanguageAndNotify,
+  keepForVisitors: (language: string) => void localStore.write(CHOSEN, JSON.stringify(language)),
   activateFormallyLanguage,
   is24Hour: () => getLanguage() === 'de',
 }

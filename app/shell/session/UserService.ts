@@ -25,6 +25,8 @@ let afterSignIn: (() => void) | undefined
 let beforeSignOut: (() => Promise<unknown>) | undefined
 /** The user wants to leave; else the session has ended by itself. */
 let isChosen = false
+/** Something goes on here for which nobody may be signed in, often for the same person. */
+let staysHere = false
 let pendingSignOut: { completed: Promise<void>; complete(): void } | undefined
 
 /** Changes at every sign-in and sign-out: an answer to an earlier session's request must change nothing. */
@@ -113,10 +115,14 @@ async function accept(token: string) {
   if (takesOver) redirectToStartScreen() // which leads a signed-in user home
 }
 
-/** Signs out for something that goes on here, once the caches are empty. The company's own page would take ours away. */
+/**
+ * Signs out for something that goes on here, once the caches are empty. The company's own page would take ours away. Who comes
+ * back finds what was being written.
+ */
 async function signOutAndStay() {
   const wasCompanyAccount = companyAccount
   companyAccount = false
+  staysHere = true
   void signOut()
   pendingSignOut ??= openSignOut()
   await pendingSignOut.completed
@@ -170,10 +176,11 @@ async function forgetUser() {
   lastReading = reading
   reading = new AbortController()
   if (isChosen) {
-    writtenWords.forget()
+    if (!staysHere) writtenWords.forget()
     zvStorage.set(SWITCH_TOKENS, undefined)
   } else if (userId.value && writtenWords.areKept()) rootEvents.send('user:session-ended', { userId: userId.value })
   isChosen = false
+  staysHere = false
   if (userId.value) errorReporter.setUser({ id: `was_previously_${userId.value}` })
   pageTitle.titleBadgeCount = 0
   const removed = ZvNonvolatileStorage.removeItem(TOKEN_KEY)

@@ -1,20 +1,40 @@
+import { BASE_CONFIG } from '../config'
 import type { Id } from '../records'
 import { isWritten } from '../storage/keys'
 import { zvStorage } from '../storage/zvStorage'
 
 const OWNER = 'writtenBy'
+/** The organisation where it was written. */
+const PLACE = 'writtenIn'
+/** What was written in other organisations, by their keys: as text, since the words themselves go on changing. */
+const ELSEWHERE = 'writtenElsewhere'
+
+const keys = () => Object.keys(zvStorage.p).filter((key) => isWritten(key) && key !== ELSEWHERE)
+
+const remove = (names: string[]) => names.forEach((key) => zvStorage.set(key, undefined))
 
 /** Deletes what was written here. */
-function forget() {
-  for (const key of Object.keys(zvStorage.p)) if (isWritten(key)) zvStorage.set(key, undefined)
+const forget = () => remove([...keys(), ELSEWHERE])
+
+/** Another organisation has its own groups under the same ids, and perhaps its own id for the same person. */
+function moveTo(place: string) {
+  const { [place]: back, ...others } = (zvStorage.p[ELSEWHERE] ?? {}) as Record<string, string>
+  const names = keys()
+  const left = JSON.stringify(Object.fromEntries(names.map((key) => [key, zvStorage.p[key]])))
+  zvStorage.set(ELSEWHERE, { ...others, [zvStorage.p[PLACE] as string]: left })
+  remove(names)
+  for (const [key, value] of Object.entries(JSON.parse(back ?? '{}') as object)) zvStorage.set(key, value)
 }
 
 /** Whoever is signed in finds the own words again, and never those of somebody else. */
 function belongTo(userId: Id) {
+  // At the start of the app the organisation isn't known yet: it is the last one.
+  const place = BASE_CONFIG.settings.serverTenantKey || zvStorage.p[PLACE]
+  if (zvStorage.p[PLACE] && zvStorage.p[PLACE] !== place) moveTo(place as string)
   const owner = zvStorage.p[OWNER]
-  if (owner === userId) return
-  if (owner) forget()
-  zvStorage.set(OWNER, userId)
+  if (owner && owner !== userId) forget()
+  if (owner !== userId) zvStorage.set(OWNER, userId)
+  if (zvStorage.p[PLACE] !== place) zvStorage.set(PLACE, place)
 }
 
 /** What a user has written and not sent. It outlives a session that has ended by itself. */

@@ -15,18 +15,22 @@ test('arrow keys move a row, stop at the ends and keep the focus', async () => {
   await vi.dynamicImportSettled() // else the library arrives after the test
   const order = () => rows.map(nameOf).join('')
   const press = async (key: string) => {
-    await page.get('[role="button"][aria-label="b"]').trigger('keydown', { key })
+    await page.get('[role="button"][aria-label$="move: b"]').trigger('keydown', { key })
     await nextTick()
   }
   await press('ArrowDown')
   expect(order()).toBe('acb')
-  expect(document.activeElement!.getAttribute('aria-label')).toBe('b')
+  expect(document.activeElement!.getAttribute('aria-label')).toMatch(/: b$/)
   await press('ArrowDown')
   expect(order()).toBe('acb')
   await press('ArrowUp')
   await press('ArrowUp')
   await press('ArrowUp')
   expect(order()).toBe('bac')
-  expect(page.findAll('li').map((row) => row.get('.zv-handle').attributes('aria-label'))).toEqual(['b', 'a', 'c'])
+  expect(page.findAll('li').map((row) => row.get('.zv-handle').attributes('aria-label')!.at(-1))).toEqual([
+    'b',
+    'a',
+    'c',
+  ])
   page.unmount()
 })

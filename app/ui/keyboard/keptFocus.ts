@@ -1,33 +1,54 @@
 import { Config } from '@/shell/config'
+import { firstStop } from './stops'
 
-const CONTROL = 'a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex="0"]'
 /** Here it ends: what has the keyboard after a screen or a dialog, these know themselves. */
 const EDGE = 'main, .q-dialog__inner, .q-menu, body > *'
 
-/** What has the keyboard, then what is beside and around it, nearest first. */
-let around: (Element | null)[] = []
-const observer = new MutationObserver(goOn)
-
-function follow({ target }: FocusEvent) {
-  around = []
-  observer.disconnect()
-  for (
-    let element = target as Element;
-    element.parentElement && !element.matches(EDGE);
-    element = element.parentElement
-  ) {
-    around.push(element, element.nextElementSibling, element.previousElementSibling)
-    observer.observe(element.parentElement, { childList: true })
-  }
+/** An element with what is beside it. */
+interface Place {
+  element: Element
+  parent: Element
+  next: Element | null
+  previous: Element | null
 }
 
-function goOn() {
-  if (document.activeElement !== document.body || around[0]?.isConnected !== false) return
-  for (const element of around) {
-    if (!element?.isConnected) continue
-    const control = element.matches(CONTROL) ? element : element.querySelector(CONTROL)
-    ;(control as HTMLElement | null)?.focus({ preventScroll: true })
-    if (control && control === document.activeElement) return
+/** What has the keyboard and all that it lies in, nearest first. */
+let around: Place[] = []
+const observer = new MutationObserver(() => {
+  if (document.activeElement === document.body && around[0]?.element.isConnected === false) goOn(around)
+})
+
+function placesAround(target: Element | null) {
+  const places: Place[] = []
+  for (let element = target; element?.parentElement && !element.matches(EDGE); element = element.parentElement) {
+    const { parentElement: parent, nextElementSibling: next, previousElementSibling: previous } = element
+    places.push({ element, parent, next, previous })
+  }
+  return places
+}
+
+function follow({ target }: FocusEvent) {
+  around = placesAround(target as Element)
+  observer.disconnect()
+  for (const { parent } of around) observer.observe(parent, { childList: true })
+}
+
+/** What stands now between the neighbours of something that has gone, as "Activate" does after "Deactivate". */
+function successor({ parent, next, previous }: Place) {
+  if (parent.matches(EDGE) || next?.isConnected === false || previous?.isConnected === false) return null
+  const found = next ? next.previousElementSibling : parent.lastElementChild
+  return found === previous ? null : found
+}
+
+function goOn(places: Place[]) {
+  for (const place of places) {
+    const { element, next, previous } = place
+    for (const candidate of [element.isConnected ? element : successor(place), next, previous]) {
+      const stop = candidate?.isConnected && firstStop(candidate)
+      if (!stop) continue
+      stop.focus({ preventScroll: true })
+      if (stop === document.activeElement) return
+    }
   }
 }
 
@@ -37,4 +58,9 @@ function goOn() {
  */
 export const keptFocus = {
   start: () => Config.isMobileOrTablet || document.addEventListener('focusin', follow),
+  /** For what covers the page: the returned function gives the keyboard back to where it is now, or beside that. */
+  hold() {
+    const places = Config.isMobileOrTablet ? [] : placesAround(document.activeElement)
+    return () => goOn(places)
+  },
 }

@@ -133,9 +133,11 @@ function closeWithUpper<Result>(closeModal: CloseModal<Result>, result?: Result)
   closeModal(result)
 }
 
+/** The last move came from the address bar, and no dialog has been asked because of it yet. */
+let isTyped = false
+
 /** An address that is typed, and the browser's way forward, lead to a screen that no dialog of the one before covers. */
 function watchAddressBar() {
-  let isTyped = false
   router.options.history.listen((_to, _from, { direction }) => (isTyped = direction !== 'back'))
   router.afterEach((_to, _from, failure) => {
     if (isTyped && !failure) closeAll(undefined, { asks: true })
@@ -144,7 +146,10 @@ function watchAddressBar() {
 }
 
 function start() {
-  appEvents.on('close-all-modals', (data) => closeAll(undefined, data))
+  appEvents.on('close-all-modals', (data) => {
+    isTyped = false
+    closeAll(undefined, data)
+  })
   watchAddressBar()
   watchEscape()
   watchBrowserBack()

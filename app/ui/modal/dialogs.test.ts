@@ -5,6 +5,7 @@ import { defineComponent, effectScope, h, type Component } from 'vue'
 import { appEvents } from '@/shell/events'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { writtenWords } from '@/shell/session/writtenWords'
+import { mergeRecords } from '@/tenant/mergeChanges'
 import DialogHosts from './DialogHosts.vue'
 import EditorDialog from './EditorDialog.vue'
 import { useEditor } from './editor'
@@ -315,4 +316,22 @@ test('a field that was empty as the editing began is known as empty, whatever ot
   zvStorage.p['writtenForm/price/1'] = JSON.parse(JSON.stringify(zvStorage.p['writtenForm/price/1'])) // as after a reload
   const { copy, opened } = open({ price: 7 })
   expect([copy.price, opened.price]).toEqual([5, undefined])
+})
+
+test('who was added and taken off by others while a form was kept does not come back with it', () => {
+  writtenWords.belongTo('u1')
+  const open = (...userIds: string[]) => {
+    const scope = effectScope()
+    const keep = { name: 'readers/1', fields: ['readers' as const] }
+    const record = { readers: { userIds } }
+    const work = scope.run(() => useWorkingCopy({ name: 'Test', record, closeModal: () => undefined, keep }))!
+    return { ...work, kill: () => scope.stop() }
+  }
+  const first = open('tom')
+  first.copy.readers.userIds.push('lea')
+  appEvents.send('close-all-modals')
+  first.kill()
+  const { copy, opened } = open('tom', 'mara')
+  expect(copy.readers.userIds).toEqual(['tom', 'lea', 'mara'])
+  expect(mergeRecords(opened, copy, { readers: { userIds: ['tom'] } }).readers.userIds).toEqual(['tom', 'lea'])
 })

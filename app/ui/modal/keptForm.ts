@@ -20,9 +20,13 @@ interface Kept<T> {
   before: Partial<T>
 }
 
+const keyFor = (name: string) => `writtenForm/${name}`
+/** Whether a closed form has left something, for whoever opens it by another way. */
+export const isFormKept = (name: string) => Boolean(zvStorage.p[keyFor(name)])
+
 /** What somebody has changed in a form that was closed over their head: it is there when they open the form again. */
 export function keptForm<T extends object>({ name, fields }: Keep<T> = { name: '', fields: [] }) {
-  const keyOf = (record: T) => `writtenForm/${typeof name === 'string' ? name : name(record)}`
+  const keyOf = (record: T) => keyFor(typeof name === 'string' ? name : name(record))
 
   function forget(record: T) {
     const key = keyOf(record)

@@ -1,6 +1,7 @@
 import { Platform } from 'quasar'
 import { nextTick } from 'vue'
 import { backEntry } from '@/shell/backEntry'
+import { keptFocus } from '../keyboard/keptFocus'
 
 /** A question is void when the dialog that asked it closes; a message stays until it has been read. */
 export type LayerKind = 'dialog' | 'question' | 'message'
@@ -10,6 +11,8 @@ interface Layer {
   dismiss(): void
   /** Where the keyboard was before, newest first; some of it may be gone when the layer closes. */
   returnTo: (Element | null)[]
+  /** Gives it on beside the opener, when that was deleted meanwhile. */
+  goOnBeside(): void
 }
 
 /** What lies over the page, topmost last. */
@@ -17,7 +20,8 @@ const layers: Layer[] = []
 
 /** Puts a layer on top of all others; the returned function takes it away and gives the focus back. */
 export function openLayer(kind: LayerKind, dismiss: () => void) {
-  const layer: Layer = { kind, dismiss, returnTo: [document.activeElement, ...(layers.at(-1)?.returnTo ?? [])] }
+  const returnTo = [document.activeElement, ...(layers.at(-1)?.returnTo ?? [])]
+  const layer: Layer = { kind, dismiss, returnTo, goOnBeside: keptFocus.hold() }
   layers.push(layer)
   if (kind !== 'message') backEntry.hold()
 
@@ -30,13 +34,14 @@ export function openLayer(kind: LayerKind, dismiss: () => void) {
     const above = layers[at]
     if (above) above.returnTo.push(...layer.returnTo)
     // A chat that was opened from here has the cursor by now.
-    else if ([left, document.body].includes(document.activeElement)) focusFirst(layer.returnTo)
+    else if ([left, document.body].includes(document.activeElement)) giveBack(layer)
   }
 }
 
-function focusFirst(elements: (Element | null)[]) {
-  const element = elements.find((candidate) => candidate?.isConnected) as HTMLElement | undefined
-  element?.focus({ preventScroll: true })
+function giveBack({ returnTo, goOnBeside }: Layer) {
+  const element = returnTo.find((candidate) => candidate?.isConnected) as HTMLElement | undefined
+  if (element) element.focus({ preventScroll: true })
+  else goOnBeside()
 }
 
 /** Takes back what the open dialogs have asked, or all that has been asked. */

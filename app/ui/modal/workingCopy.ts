@@ -1,7 +1,7 @@
 import { extend, is } from 'quasar'
 import { onScopeDispose, reactive, toRaw, watch } from 'vue'
 import { appEvents } from '@/shell/events'
-import { mergeRecords } from '@/tenant/mergeChanges'
+import { mergeRecords, rebaseLists } from '@/tenant/mergeChanges'
 import { askBeforeReload } from '../utilities/leaveWarning'
 import { keptForm, type Keep } from './keptForm'
 import type { CloseModal } from './ModalPresenterService'
@@ -35,6 +35,7 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
   const goesOn = kept.take(options.record)
   let before = copyOf({ ...options.record, ...goesOn?.before })
   const edited = goesOn && mergeRecords(before, { ...before, ...goesOn.edited }, options.record)
+  if (edited) before = rebaseLists(before, copyOf(options.record))
   // It was saved, and only the answer got lost.
   if (edited && is.deepEqual(plain(edited), plain(options.record))) before = copyOf(options.record)
   const copy = reactive(copyOf(edited ?? before)) as T

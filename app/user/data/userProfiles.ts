@@ -1,4 +1,5 @@
 import { appEvents } from '@/shell/events'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
@@ -24,7 +25,8 @@ async function updateUserProfile(userId: Id, profile: UserProfile) {
     await UserDataService.updateUserProfile(userId, profile)
   } catch (error) {
     reportFailure(error, 'UserCacheService: Error updating user profile', {
-      tell: [
+      // Who is told that the person was deleted doesn't try again.
+      tell: ServerErrorService.notFound(error) || [
         'editprofile.notification.body.update_profile_error',
         'editprofile.notification.title.update_profile_error',
       ],

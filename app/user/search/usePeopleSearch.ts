@@ -113,7 +113,13 @@ export function usePeopleSearch({
       )
       if (!others || !isNewest()) return
       const all = UserSearchService.mergeSearchResult(users, others.allUsersFromServer)
-      fill({ ...others, allUsersFromServer: all, fullCount: Math.max(all.length, others.fullCount) })
+      // The list may hold those whom the server has left out. It also counts closed accounts, which the search may not show.
+      const moreHitsAvailable = others.moreHitsAvailable && all.length < others.fullCount
+      fill({
+        allUsersFromServer: all,
+        fullCount: moreHitsAvailable ? others.fullCount : all.length,
+        moreHitsAvailable,
+      })
     }, isRefresh)
 
   /** Brings what has changed while other screens were open. The list stays where it is, and so do the hits of the form. */

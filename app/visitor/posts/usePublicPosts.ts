@@ -1,5 +1,8 @@
 import { computed } from 'vue'
+import { openPost } from '@/channel/post/openPost'
+import { sayNotSignedIn } from '@/navigation/signedOut'
 import { appEvents } from '@/shell/events'
+import { router } from '@/shell/router'
 import { StartService } from '@/shell/session/StartService'
 import { useViewEvents } from '@/shell/viewEvents'
 import { PublicOverviewCacheService } from './PublicOverviewCacheService'
@@ -19,12 +22,25 @@ export function pulled(done: () => void) {
   done()
 }
 
+/** Opens the post that a shared link or a reloaded page names. Those that aren't public wait for a sign-in. */
+async function openLinked() {
+  const { articleId, ...query } = router.currentRoute.value.query
+  if (!articleId) return
+  const articles = await getPublicArticlesLoadingPromise()
+  if (router.currentRoute.value.query.articleId !== articleId) return // the visitor has gone on
+  await router.replace({ query })
+  const articleWrapper = articles.find(({ article }) => article.id === articleId)
+  if (articleWrapper) await openPost({ articleWrapper, showForPublicArea: true })
+  else sayNotSignedIn()
+}
+
 /** The public posts, for a screen on which visitors can begin: each entry to it ends what was before. */
 export function usePublicPosts() {
   useViewEvents({
     entered() {
       StartService.onAppStartLoggedOut()
       load()
+      openLinked().catch(() => undefined) // the state tells
     },
   })
   return {

@@ -96,6 +96,15 @@ export function createTellimora() {
   return tenant
 }
 
+/** A crane's hook. */
+const harbourIcon = `<svg xmlns="http://www.w3.org/2000/svg" width="512" height="512" viewBox="0 0 64 64">
+  <rect width="64" height="64" rx="14" fill="#fff"/>
+  <path d="M32 8v14" stroke="#d9a441" stroke-width="5" stroke-linecap="round"/>
+  <circle cx="32" cy="24" r="5" fill="#d9a441"/>
+  <path d="M32 29v5c10 2 12 8 10 14a10.5 10.5 0 0 1-20-3" fill="none" stroke="#8a2f5c" stroke-width="6.5"
+    stroke-linecap="round" stroke-linejoin="round"/>
+</svg>`
+
 export function createHafenwerk() {
   const tenant = newTenant({
     ...modules,
@@ -112,6 +121,7 @@ export function createHafenwerk() {
     appLoginEnabled: true,
     biometricLock: { mandatoryEnabled: false, mandatoryAfter: 900, backupWithCodeEnabled: true },
     supportEmail: 'hilfe@hafenwerk.example',
+    iconURL: '/service/image/v1/app/picture/icon?X-TENANT-KEY=hafenwerk',
     docURL: '/pages/hafenwerk/help',
     appInfosUrl: '/pages/hafenwerk/about',
     maxDocumentUploadSizeInMb: 50,
@@ -136,6 +146,7 @@ export function createHafenwerk() {
     terms: legalText({ de: '<h2>Nutzungsbedingungen</h2><p>Bitte behandeln Sie alles Interne vertraulich.</p>' }),
     defaultPrivacy: legalText(defaultPrivacy),
   })
+  setPicture(tenant, 'app icon', { mimeType: 'image/svg+xml', read: () => new TextEncoder().encode(harbourIcon) })
   return tenant
 }
 

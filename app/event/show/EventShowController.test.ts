@@ -1,0 +1,28 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { effectScope } from 'vue'
+import { expect, it, vi } from 'vitest'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { EventCacheService } from '../data/EventCacheService'
+import { EventDataService } from '../data/EventDataService'
+import { useEventShowController } from './EventShowController'
+
+const backend = useBackend(() => {
+  GroupCacheService.start()
+  EventCacheService.start()
+})
+
+it('a past event that only a search has found stays open, and asks the server once', async () => {
+  await backend.signInHere('tom')
+  const groupWrapper = await vi.waitUntil(() => GroupCacheService.getGroupWrapper('g1'))
+  await vi.waitUntil(() => EventCacheService.getEventWrapper('g1', 'e3'))
+  const eventWrapper = EventCacheService.initEventComplete(await EventDataService.load('g1', 'e10'))
+  const load = vi.spyOn(EventDataService, 'load')
+  const closeModal = vi.fn<() => void>()
+  const scope = effectScope()
+  scope.run(() => useEventShowController({ groupWrapper, eventWrapper }, closeModal))
+  await vi.waitUntil(() => load.mock.settledResults[0]?.type === 'fulfilled')
+  for (let times = 0; times < 3; times++) await EventCacheService.refreshEvents()
+  expect([load.mock.calls.length, closeModal.mock.calls.length]).toEqual([1, 0])
+  scope.stop()
+})

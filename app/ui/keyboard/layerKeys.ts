@@ -1,0 +1,34 @@
+import { stopsIn } from './stops'
+
+/** Browsers reach a single one of the radio buttons that belong together. */
+const isSameStop = (a: Element, b?: Element) =>
+  a === b || (a instanceof HTMLInputElement && b instanceof HTMLInputElement && a.type === 'radio' && a.name === b.name)
+
+/** At its ends Quasar lets Tab out of a dialog, and takes it back past all fields that have no `tabindex`. */
+function goRound(event: KeyboardEvent, target: HTMLElement) {
+  const dialog = target.closest('.q-dialog__inner')
+  if (!dialog) return
+  const stops = stopsIn(dialog)
+  if (event.shiftKey) stops.reverse()
+  if (!isSameStop(target, stops.at(-1)) && !(event.shiftKey && target === dialog)) return
+  event.preventDefault()
+  stops[0]?.focus()
+}
+
+function chooseInMenu(event: KeyboardEvent, target: HTMLElement) {
+  const menu = target.matches('.q-menu, button') && target.closest('.q-menu')
+  if (!menu) return
+  const stops = stopsIn(menu)
+  if (event.key === 'ArrowUp') stops.reverse()
+  event.preventDefault()
+  ;(stops[stops.indexOf(target) + 1] ?? stops[0])?.focus()
+}
+
+function pressed(event: KeyboardEvent) {
+  if (event.defaultPrevented || !(event.target instanceof HTMLElement)) return
+  if (event.key === 'Tab') goRound(event, event.target)
+  else if (event.key === 'ArrowDown' || event.key === 'ArrowUp') chooseInMenu(event, event.target)
+}
+
+/** Keys in what lies over the page: Tab goes round in a dialog, the arrow keys go from choice to choice in a menu. */
+export const layerKeys = { start: () => document.addEventListener('keydown', pressed) }

@@ -1,0 +1,69 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { afterEach, expect, it, vi } from 'vitest'
+import { formsOf } from '../../../backend/form/forms'
+import { channelsOf } from '../../../backend/channel/channels'
+import { newPost } from '@/channel/edit/postForm'
+import { ChannelCacheService } from '@/channel/data/ChannelCacheService'
+import { EventCacheService } from '@/event/data/EventCacheService'
+import { attempt } from '@/event/edit/sendEvent'
+import { FormCacheService } from '@/form/data/FormCacheService'
+import { formInstances } from '@/form/data/formInstances'
+import { formSteps } from '@/form/data/formSteps'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { popups } from './popups'
+
+const backend = useBackend(() => {
+  GroupCacheService.start()
+  ChannelCacheService.start()
+  EventCacheService.start()
+  FormCacheService.start()
+})
+afterEach(async () => {
+  await backend.signOutHere()
+  await backend.cause('reset')
+})
+
+type Send = () => Promise<unknown>
+const group = { id: 'g3' }
+const sendPost = async (): Promise<Send> => {
+  const wrapper = await vi.waitUntil(() => ChannelCacheService.getChannelWrapper('c2'))
+  return () => ChannelCacheService.createArticle(wrapper, newPost(wrapper.channel))
+}
+const sendEvent = async (): Promise<Send> => {
+  const { event } = await vi.waitUntil(() => EventCacheService.getEventWrapper('g3', 'e13'))
+  return () => attempt('publish', group, () => EventCacheService.publishEvent(event, group, false))
+}
+const sendForm = async (): Promise<Send> => {
+  await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrapper('t4'))
+  const { form } = await FormCacheService.createForm(formInstances.generateFormWrapperInstance('t4')!.form)
+  return () => formSteps.doNextStepForForm(form)
+}
+const tenant = () => backend.tenant()
+const nobody = { userIds: [], userGroupIds: [] }
+
+it.each([
+  [
+    'a post, the channel no longer being for everyone',
+    sendPost,
+    () => (channelsOf(tenant()).get('c2')!.articleCreateForEveryoneEnabled = false),
+  ],
+  ['a post, the channel being lost', sendPost, () => (channelsOf(tenant()).get('c2')!.readerRestriction = nobody)],
+  [
+    'an event, the right being lost',
+    sendEvent,
+    () =>
+      (tenant().groups.get('g3')!.authorRestriction = nobody) &&
+      tenant().groups.get('g3')!.readerRestriction.userIds.push('u4'),
+  ],
+  ['an event, the group being deleted', sendEvent, () => tenant().groups.delete('g3')],
+  ['a form that was closed', sendForm, () => (formsOf(tenant()).templates.get('t4')!.published = false)],
+])('whoever sends %s, is not told to try again', async (_what, open, end) => {
+  await backend.signInHere('tom')
+  const send = await open()
+  end()
+  void send().catch(() => undefined)
+  const popup = await vi.waitUntil(() => popups[0])
+  expect(popup.title).toBe('This is no longer possible')
+  popup.answer()
+})
