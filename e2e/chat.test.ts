@@ -99,21 +99,24 @@ test('older messages come without a jump, and new ones do not move a reader', as
   const jumps = await scroller(page).evaluate(async (box) => {
     const jumped: number[] = []
     const top = (element: Element) => element.getBoundingClientRect().top
-    const frame = () => new Promise((done) => requestAnimationFrame(done))
+    /** Where the next picture of the page has an element: between two pictures it may stand anywhere. */
+    const seen = (element: Element) =>
+      new Promise<number>((done) => {
+        const observer = new IntersectionObserver(([entry]) => {
+          observer.disconnect()
+          done(entry!.boundingClientRect.top)
+        })
+        observer.observe(element)
+      })
     for (let step = 0; step < 200; step++) {
       if (!box.scrollTop && box.querySelectorAll('.zv-message').length > 50) break
-      while (!box.scrollTop) await frame() // the older page is on its way
+      while (!box.scrollTop) await seen(box) // the older page is on its way
       const followed = [...box.querySelectorAll('.zv-message')].find((each) => top(each) >= top(box))!
+      const before = await seen(followed)
       const by = Math.min(60, box.scrollTop)
-      const expected = top(followed) + by
       box.dispatchEvent(new WheelEvent('wheel'))
       box.scrollTop -= by
-      await frame()
-      await frame()
-      const first = Math.abs(top(followed) - expected)
-      // What has changed since the last frame is put right before anybody sees it.
-      if (first >= 2) await frame()
-      jumped.push(Math.min(first, Math.abs(top(followed) - expected)))
+      jumped.push(Math.abs((await seen(followed)) - before - by))
     }
     return { worst: Math.max(...jumped), messages: box.querySelectorAll('.zv-message').length }
   })
@@ -163,6 +166,18 @@ test('a chat opens where its new messages begin, and they are not new any more, 
     await badges
     await expect.poll(() => count(each).count()).toBe(0)
   }
+})
+
+test('whoever had no line for a while finds where the missed messages begin', async () => {
+  const page = await openChat('tom')
+  await expect.poll(() => fromBottom(page)).toBeLessThan(4)
+  await page.context().setOffline(true)
+  await app.cause('socket', { action: 'drop' })
+  for (let n = 1; n <= 40; n++) await say('u1', `Missed number ${n}.`)
+  await page.context().setOffline(false)
+  const line = message(page, 'Missed number 1.').locator('#first-new-message')
+  await line.waitFor()
+  await expect.poll(() => line.evaluate((each) => each.getBoundingClientRect().top)).toBeGreaterThan(0)
 })
 
 /** Puts many old messages before those that the browser has stored. */

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { PHONE, seeStored, useApp } from './support'
+import { PHONE, rendered, seeStored, useApp } from './support'
 
 const app = useApp()
 
@@ -29,7 +29,7 @@ test.each([
   ['desktop', {}],
   ['phone', PHONE],
 ])(
-  'scrolling to the end finds each post once (%s); after a restart the first ones are there at once',
+  'scrolling to the end finds each post once (%s), and keeps its place; after a restart the first ones are there at once',
   async (_name, device) => {
     const page = await app.openLink('/content/c1', device)
     await posts(page).first().waitFor()
@@ -42,6 +42,20 @@ test.each([
       .toBe(26)
     const shown = await headings(page)
     expect(new Set(shown).size).toBe(shown.length)
+
+    // Whoever looks at another screen finds the same post in the same place.
+    await posts(page).nth(20).scrollIntoViewIfNeeded()
+    await rendered(page)
+    const top = () =>
+      posts(page)
+        .nth(20)
+        .evaluate((each) => Math.round(each.getBoundingClientRect().top))
+    const before = await top()
+    await page.locator('#header-logo:visible, .home-logo:visible').first().click()
+    await page.waitForURL(/dashboard/)
+    await page.getByRole('button', { name: 'Back', exact: true }).click()
+    await page.waitForURL(/content/)
+    await expect.poll(top).toBe(before)
 
     await seeStored(page, 'contentMetaData', shown[0]!)
     await page.route('**/service/**', () => {})

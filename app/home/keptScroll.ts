@@ -1,22 +1,57 @@
 import { nextTick, onMounted, onScopeDispose, type ShallowRef } from 'vue'
 import { router } from '@/shell/router'
 
+/** The first entry of a list that is in sight, and how far below the box's edge it begins. */
+interface Mark {
+  entry: Element
+  /** An entry that has moved within its list, as a chat with a new message does, has another one behind it. */
+  next: Element | null
+  below: number
+}
+
+/** So many frames later the entries around are drawn. */
+const DRAWN = 3
+
+const topOf = (element: Element) => element.getBoundingClientRect().top
+
+/** Entries inside others may not be drawn: asking for them would draw them. */
+function markIn(box: Element): Mark | undefined {
+  const top = topOf(box)
+  const entries = [...box.querySelectorAll('li:not(li li)')]
+  const entry = entries.find((each) => each.getBoundingClientRect().bottom > top)
+  return entry && { entry, next: entry.nextElementSibling, below: topOf(entry) - top }
+}
+
 /**
  * Screens are taken off the page while others are shown, and browsers then forget how far they were scrolled. This gives
  * it back for all boxes inside the frame.
  */
 export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
   const positions = new WeakMap<Element, number>()
+  const boxes = () => [...(frame.value?.querySelectorAll('.scrollArea') ?? [])]
   /** Asking where a box is makes the browser work out the page at once, so that only the boxes in question are asked. */
   function remember({ target }: Event) {
     if (target instanceof Element && target.matches('.scrollArea')) positions.set(target, target.scrollTop)
   }
 
+  const marks = new WeakMap<Element, Mark | undefined>()
+  /** Browsers also forget how high entries out of sight are, and guess until they draw them. */
+  async function restore(box: Element) {
+    box.scrollTop = positions.get(box) ?? 0
+    const mark = marks.get(box)
+    for (let frames = 0; mark && frames < DRAWN; frames++) {
+      if (!mark.entry.isConnected || mark.entry.nextElementSibling !== mark.next) return
+      box.scrollTop += topOf(mark.entry) - topOf(box) - mark.below
+      await new Promise(requestAnimationFrame)
+    }
+  }
+
   onMounted(() => frame.value!.addEventListener('scroll', remember, { capture: true, passive: true }))
   onScopeDispose(
     router.afterEach(async () => {
+      for (const box of boxes()) marks.set(box, positions.get(box) ? markIn(box) : undefined)
       await nextTick()
-      for (const box of frame.value?.querySelectorAll('.scrollArea') ?? []) box.scrollTop = positions.get(box) ?? 0
+      for (const box of boxes()) void restore(box)
     }),
   )
 }

@@ -45,9 +45,10 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
     list.value = now
     range.value = follow(range.value, before, now, hold.value === 'bottom')
   })
-  // Who isn't looking finds the first new message later.
+  // Who wasn't looking, or had no line, finds the first new message. One that has just come is seen at the bottom.
   watch(newId, (id) => {
-    if (!id || !hold.value || (Date.now() - openedAt > OPENS && !ZvUpdateService.isPaused())) return
+    const isMissed = Date.now() - openedAt < OPENS || ZvUpdateService.isPaused() || placeOf(id) < list.value.length - 1
+    if (!id || !hold.value || !isMissed) return
     hold.value = 'new'
     range.value = openingRange()
   })
