@@ -20,7 +20,9 @@ test('a colour shows at once, goes when it is dropped, and reaches others once i
   await field(page, 'primaryColor').fill('#7b2d5e')
   await expect.poll(() => colorOf(page)).toBe('#7b2d5e')
   await page.evaluate(() => history.back())
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
+  const question = page.getByRole('alertdialog')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await question.waitFor({ state: 'detached' })
   expect(page.url()).toContain('configuration-design')
   await page.getByText('App Configuration', { exact: true }).click()
   await page.getByRole('button', { name: 'Yes, leave page' }).click()
@@ -73,6 +75,7 @@ test('what two administrators change at the same time holds, and a legal text ou
   await first.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   const body = { terms: { de: '<p>Von jemand anderem.</p>' } }
   await app.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path: 'tenant/v1/config/legal/term', body })
+  await endClickGuard(first)
   await save(first)
   await text.waitFor({ state: 'detached' })
   const { terms } = (await app.ask('/service/tenant/v1/config/legal/term/public')).data
