@@ -106,7 +106,7 @@ test('Back returns to where the keyboard was, Enter on an answer chooses it, and
   await rows.last().waitFor()
   const before = await rows.count()
   await rows.last().locator('button').first().press('Enter')
-  await links.getByRole('button', { name: 'Delete link' }).press('Enter')
+  await links.getByRole('button', { name: 'Delete Link' }).press('Enter')
   await links
     .getByRole('alertdialog')
     .getByRole('button', { name: /delete/i })

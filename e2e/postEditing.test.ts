@@ -17,7 +17,7 @@ const postsNamed = (heading: string) =>
   postsOfChannel(app.tenant(), 'c1').filter(({ languages }) => languages.en?.heading === heading)
 
 async function newPost(page: Page) {
-  await page.getByRole('main').getByRole('button', { name: 'Write post' }).click()
+  await page.getByRole('main').getByRole('button', { name: 'Make new Post' }).click()
   await text(page).and(page.locator(':focus')).waitFor()
 }
 const openChannel = (as: string, channelId = 'c1') => app.openLink(`/content/${channelId}`, { as })

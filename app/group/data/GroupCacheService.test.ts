@@ -271,11 +271,11 @@ it('keeps the groups when the server fails, and tries the newest messages again'
   groupStore.setMetaData({ alreadyInitializedLatestMessages: false })
   vi.spyOn(MessagesDataService, 'listLatestMessagesForGroups').mockRejectedValueOnce({ status: 500 })
   await groupLoading.reloadList()
-  await vi.waitFor(() => expect(unknown!.newestEntry).toEqual({ text: 'Could not be loaded' }))
+  await vi.waitFor(() => expect(unknown!.newestEntry).toEqual({ text: 'Loading error' }))
   expect(known!.newestEntry!.text).toBe(text)
   expect(getGroupsMetaData().groupsLoadingState).toBe('groups_loaded')
   await GroupCacheService.refreshLatestMessagesForGroupsIfDirty()
-  expect(unknown!.newestEntry?.text).not.toBe('Could not be loaded')
+  expect(unknown!.newestEntry?.text).not.toBe('Loading error')
 })
 
 it('loads the newest messages once when many groups have news on the start page', async () => {

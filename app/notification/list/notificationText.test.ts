@@ -88,7 +88,7 @@ test('posts are named in one call; the author only shows where the post shows hi
 
 test.each([
   [404, "- doesn't exist anymore -"],
-  [500, 'Could not be loaded'],
+  [500, 'Loading error'],
 ])('posts that answer %i are called "%s"', async (status, name) => {
   vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
   loadPosts.mockRejectedValueOnce({ status })

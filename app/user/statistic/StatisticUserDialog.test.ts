@@ -64,7 +64,7 @@ test('nobody is said to have opened a document while that is not known', async (
   expect(wrapper.text()).not.toContain('opened by everyone')
   answer.reject(new Error('offline'))
   await flushPromises()
-  expect(wrapper.text()).toContain('Could not be loaded')
+  expect(wrapper.text()).toContain('Loading error')
   expect(wrapper.text()).not.toContain('opened by everyone')
 
   loadUserVisibility.mockResolvedValueOnce(visible('a', 'b'))
