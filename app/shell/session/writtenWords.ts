@@ -32,7 +32,7 @@ function belongTo(userId: Id) {
   const place = BASE_CONFIG.settings.serverTenantKey || zvStorage.p[PLACE]
   if (zvStorage.p[PLACE] && zvStorage.p[PLACE] !== place) moveTo(place as string)
   const owner = zvStorage.p[OWNER]
-  if (owner && owner !== userId) forget()
+  if (owner && owner !== userId) remove(keys()) // those of other organisations have owners of their own
   if (owner !== userId) zvStorage.set(OWNER, userId)
   if (zvStorage.p[PLACE] !== place) zvStorage.set(PLACE, place)
 }
@@ -41,8 +41,8 @@ function belongTo(userId: Id) {
 export const writtenWords = {
   belongTo,
   forget,
-  /** Nobody from a sign-out that the user chose until the next sign-in. */
-  owner: () => zvStorage.p[OWNER] as Id | undefined,
+  /** The user in this organisation; nobody from a sign-out that the user chose until the next sign-in. */
+  owner: () => (OWNER in zvStorage.p ? `${String(zvStorage.p[PLACE])}/${String(zvStorage.p[OWNER])}` : undefined),
   /** False from a sign-out that the user chose until the next sign-in: what comes late then is stored no more. */
   areKept: () => OWNER in zvStorage.p,
 }
