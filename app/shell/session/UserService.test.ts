@@ -189,6 +189,9 @@ it('follows what happens in another tab', async () => {
   expect([UserService.isGroupOwner('1'), reload.mock.calls.length]).toEqual([true, 0])
   tokenChanged(authToken({ id: 'u2' }))
   expect(reload).toHaveBeenCalledTimes(1)
+  zvStorage.p.writtenIn = 'another organisation'
+  tokenChanged(authToken({ id: 'u1' }))
+  expect(reload).toHaveBeenCalledTimes(2)
   tokenChanged(undefined)
   await flushPromises()
   expect(UserService.signedIn()).toBe(false)
