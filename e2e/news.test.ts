@@ -40,6 +40,7 @@ test.each([
         return count()
       })
       .toBe(26)
+    expect(await page.getByText('{###').count()).toBe(0) // the mark of a picture
     const shown = await headings(page)
     expect(new Set(shown).size).toBe(shown.length)
 
