@@ -33,6 +33,7 @@ test('a chat by keyboard alone: write, send, look at a photo, open the menu of a
   await page.keyboard.type('From the keys')
   await page.keyboard.press('Enter')
   await page.locator('.zv-message').last().getByText('From the keys').waitFor()
+  await page.getByRole('button', { name: 'Newest messages' }).waitFor({ state: 'detached' }) // it would be one stop more
 
   await reach(page, 'Shift+Tab', /^Project Harbour$/, 4)
   const hasPhoto = () => page.evaluate(() => Boolean(document.activeElement!.querySelector('.tile__picture')))
