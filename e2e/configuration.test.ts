@@ -73,10 +73,12 @@ test('what two administrators change at the same time holds, and a legal text ou
   await app.cause('fail', { match: 'PUT /service/tenant/v1/config/legal/term', status: 500, times: 1 })
   await save(first)
   await first.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
-  const body = { terms: { de: '<p>Von jemand anderem.</p>' } }
+  const body = { terms: { de: '<p>Von jemand anderem.</p>', en: '<p>By somebody else.</p>' } }
   await app.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path: 'tenant/v1/config/legal/term', body })
   await endClickGuard(first)
   await save(first)
+  const question = first.getByRole('alertdialog', { name: 'The text has changed meanwhile' })
+  await question.getByRole('button', { name: 'Save Changes' }).click()
   await text.waitFor({ state: 'detached' })
   const { terms } = (await app.ask('/service/tenant/v1/config/legal/term/public')).data
   expect(terms.de.value).toBe(body.terms.de)

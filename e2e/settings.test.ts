@@ -107,6 +107,14 @@ test('staff change between organisations: each keeps what was begun there, the w
   const openGroup = () => page.evaluate(() => void (location.hash = '/group/messages?groupId=g1'))
   await openGroup()
   await begun.fill('For the harbour')
+  const onItsWay = await multi.hold('/multipart')
+  await begun.evaluate((element) => {
+    const clipboardData = new DataTransfer()
+    for (const file of ['plan.pdf', 'list.pdf']) clipboardData.items.add(new File(['Words'], file))
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  await onItsWay.asked()
+  const files = page.locator('.composer li')
   await openSwitch()
   const name = page.getByRole('textbox', { name: 'oder gib eine Tenant-ID ein' })
   await name.fill('nowhere')
@@ -117,6 +125,7 @@ test('staff change between organisations: each keeps what was begun there, the w
   await press(page, 'Tenant wechseln')
   const password = page.getByRole('textbox', { name: 'Passwort für hafenwerk' })
   await password.fill(PASSWORD)
+  await Promise.all([page.waitForResponse(/multipart/), onItsWay.release()])
   let searches = 0
   page.on('request', (request) => request.url().includes('app/search') && searches++)
   await password.press('Enter')
@@ -126,6 +135,7 @@ test('staff change between organisations: each keeps what was begun there, the w
   await openGroup() // another one with the same id
   await page.getByText('Werkstatt').first().waitFor()
   await expect.poll(() => begun.textContent()).toBe('')
+  expect(await files.count()).toBe(0)
 
   await openSwitch()
   await press(page, 'tellimora')
@@ -133,6 +143,7 @@ test('staff change between organisations: each keeps what was begun there, the w
   await page.getByText('Project Harbour').first().waitFor()
   await openGroup()
   await expect.poll(() => begun.textContent()).toBe('For the harbour')
+  await expect.poll(() => files.count()).toBe(2)
 
   const stored = () => page.evaluate(() => localStorage.getItem('zv.switchTenantTokens'))
   await expect.poll(stored).toBeTruthy()

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { mergeChanges } from './mergeChanges'
+import { mergeRecords } from './mergeChanges'
 
 it('keeps what two administrators have changed in one record at the same time', () => {
   const option = (id: string, position: number, name = id) => ({ id, position, name })
@@ -27,9 +27,7 @@ it('keeps what two administrators have changed in one record at the same time', 
     date: { year: 2027, month: 7, day: 2 },
     options: [option('a', 1), option('b', 2), option('c', 3, 'C'), option('d', 4)],
   }
-  expect(
-    mergeChanges<Partial<typeof before>, 'options'>({ before, edited, newest }, 'options', ({ id }) => id),
-  ).toEqual({
+  expect(mergeRecords<Partial<typeof before>>(before, edited, newest)).toEqual({
     title: { de: 'Standort', en: 'Place' },
     isOn: false,
     rule: undefined,

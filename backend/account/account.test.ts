@@ -90,6 +90,21 @@ test('invitations: an address can follow later, and a second factor is asked for
   ])
 })
 
+test.each([
+  ['deleted', 'DELETE', 'profile', undefined],
+  ['deactivated', 'PUT', 'lock', { enabled: true }],
+])('the code of somebody who was %s opens nothing, also when it was entered before', async (_, method, path, body) => {
+  const enter = (code: string) => call('POST', 'registration/v1/confirmation/code', { code, multiFactorAuth: [null] })
+  const { data: details } = await enter('DEF456')
+  const address = { username: 'ben@demo.example', registrationId: details.id, language: 'en' }
+  await call('POST', 'registration/v1', address)
+  const code = await lastCode()
+  expect((await call(method, `user/v1/u8/${path}`, body, await server.signIn('mara'))).status).toBe(204)
+  const password = { password: 'Quiet-River-22' }
+  const chosen = await call('POST', `registration/v1/confirmation/${details.id}/password`, password)
+  expect([(await enter(code)).status, chosen.status, chosen.token]).toEqual([404, 404, null])
+})
+
 test('a forgotten password is replaced once', async () => {
   expect((await call('POST', 'user/v1/newpassword', { username: 'nobody@demo.example' })).status).toBe(404)
   await call('POST', 'user/v1/newpassword', { mobilePhoneNumber: '+491713920001' })

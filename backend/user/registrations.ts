@@ -20,7 +20,9 @@ export interface Registration {
 
 const registrationsOf = ownRecords(() => new Map<Id, Registration>())
 
-export const allRegistrations = (tenant: Tenant) => [...registrationsOf(tenant).values()]
+/** Without those of people who were deleted or deactivated meanwhile: their codes open nothing any more. */
+export const allRegistrations = (tenant: Tenant) =>
+  [...registrationsOf(tenant).values()].filter(({ user }) => user.enabled && user.state !== 'DELETED')
 export const registrationOf = (tenant: Tenant, userId: Id) => registrationsOf(tenant).get(userId)
 
 export function addRegistration(tenant: Tenant, user: User, code = newCode()): Registration {

@@ -88,6 +88,26 @@ it('says that an entry is gone which somebody has deleted while it was edited, a
   await vi.waitFor(() => expect(company().calendar.entries.some((entry) => entry.entryId === entryId)).toBe(false))
 })
 
+it('kinds of entries that two administrators add to a calendar both stay, each once', async () => {
+  const before = structuredClone(toRaw(company().calendar))
+  const withType = (en: string) => ({
+    ...before,
+    types: [...before.types, { tempId: 0, color: '#112233', names: { en } }],
+  })
+  const path = 'content/v1/calendar/k1'
+  await backend.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path, body: withType('Training') })
+  await backend.signOutHere()
+  await enter('mara')
+  const save = () => calendars.updateCalendar(withType('Holidays') as never, before)
+  await save()
+  await save() // the first answer was lost on the way
+  expect(company().calendar.types.map(({ names }) => names?.en)).toEqual([
+    ...before.types.map(({ names }) => names?.en),
+    'Holidays',
+    'Training',
+  ])
+})
+
 it('who corrects a title or a place takes back nothing that somebody else has saved meanwhile', async () => {
   const act = (path: string, body: object) =>
     backend.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path: `content/v1/${path}`, body })

@@ -1,8 +1,7 @@
 import { is } from 'quasar'
-import { t } from '@/shell/languages/texts'
 import { mergeRecords } from '@/tenant/mergeChanges'
+import { askToReplaceText } from '@/ui/modal/askToReplaceText'
 import { withSpinner } from '@/ui/modal/withSpinner'
-import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { Article, ArticleLanguage } from '../data/Channel'
 import { ContentDataService } from '../data/ContentDataService'
 import { noTexts } from './postForm'
@@ -33,12 +32,6 @@ export async function mergePost(before: Article, edited: Article): Promise<Artic
   const newest = await withSpinner(load).catch(() => undefined) // what is wrong is told by the save that follows
   if (!newest) return edited
   const versions = { before, edited, newest }
-  const isWanted =
-    !haveSameTextsChanged(versions) ||
-    (await ZvPopupService.confirm(
-      t('channel.popup.title.post_changed'),
-      t('channel.popup.body.post_changed'),
-      t('common.button.yes_save_changes'),
-    ))
+  const isWanted = !haveSameTextsChanged(versions) || (await askToReplaceText())
   return isWanted ? mergeRecords(before, edited, newest) : undefined
 }

@@ -1,15 +1,18 @@
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
-import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { writtenWords } from '@/shell/session/writtenWords'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 
-/** What goes on with the files that were on their way, or about to be, when a session ended by itself. */
-let waiting: { userId: Id; goOn: () => void }[] = []
+type Owner = ReturnType<typeof writtenWords.owner>
 
+/** What goes on with the files that were on their way, or about to be, when a session ended by itself. */
+let waiting: { owner: Owner; goOn: () => void }[] = []
+
+/** In another organisation the same draft belongs to another group. */
 function goOnAll() {
-  const mine = waiting.filter(({ userId }) => userId === UserService.getUserId())
-  waiting = []
+  const present = writtenWords.owner()
+  const mine = waiting.filter(({ owner }) => owner === present)
+  waiting = waiting.filter(({ owner }) => owner !== present)
   for (const { goOn } of mine) goOn()
 }
 
@@ -27,9 +30,9 @@ export function detailsOf(record: DocumentMetadata) {
 export const interruptedUploads = {
   start: () => ZvUpdateService.onSignInAndSignOut('interrupted-uploads', goOnAll, forgetUnlessKept),
   /** `isBack`: the next session may have begun already. */
-  add(userId: Id, goOn: () => void, isBack: boolean) {
+  add(owner: Owner, goOn: () => void, isBack: boolean) {
     if (!writtenWords.areKept()) return
-    waiting.push({ userId, goOn })
+    waiting.push({ owner, goOn })
     if (isBack && UserService.signedIn()) goOnAll()
   },
 }

@@ -11,6 +11,8 @@ interface Thing {
 const named = (ids: string) => [...ids].map((id) => ({ id }))
 const idsOf = (things: Thing[]) => things.map(({ id }) => id).join('')
 
+/** On the server. */
+let stored = ''
 const load = vi.fn<() => Promise<Thing[]>>()
 const reorder = vi.fn<(ids: string) => Promise<void>>()
 
@@ -31,20 +33,36 @@ async function open() {
 
 beforeEach(() => {
   Config.startupCompleted = true
-  load.mockReset().mockResolvedValue(named('abc'))
-  reorder.mockReset().mockResolvedValue()
+  stored = 'abc'
+  load.mockReset().mockImplementation(async () => named(stored))
+  reorder.mockReset().mockImplementation(async (ids) => void (stored = ids))
 })
 
 test('moves that come while an order is on its way follow it together', async () => {
   const { move } = await open()
   const first = later()
-  reorder.mockReturnValueOnce(first.promise)
+  reorder.mockImplementationOnce(async (ids) => {
+    await first.promise
+    stored = ids
+  })
   const moved = move(2, 1)
   void move(1, 0)
   void move(2, 1)
   first.resolve()
   await moved
   expect(reorder.mock.calls).toEqual([['acb'], ['cba']])
+})
+
+test.each([
+  ['another was moved', 'bca', 2, 0, 'cba'],
+  ['one is new', 'abcd', 0, 2, 'bcad'],
+  ['another is gone', 'ab', 1, 0, 'ba'],
+  ['what is moved is gone', 'bc', 0, 2, 'bc'],
+])('a move leaves alone what has changed since the list was loaded: %s', async (_case, now, from, to, result) => {
+  const list = await open()
+  stored = now
+  await list.move(from, to)
+  expect([stored, idsOf(list.items)]).toEqual([result, result])
 })
 
 test('an older answer does not undo a move, and a failed load keeps what is there', async () => {

@@ -4,6 +4,7 @@ import { useViewEvents } from '@/shell/viewEvents'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { withSpinner } from '@/ui/modal/withSpinner'
+import { replayMoves } from './replayMoves'
 
 interface Options<T> {
   /** What the list holds, as "channels". */
@@ -12,14 +13,27 @@ interface Options<T> {
   load(): Promise<T[]>
   /** Saves the order of the list, where that can be changed; it tells the user of a failure itself. */
   reorder?(items: T[]): Promise<unknown>
+  /** Where that isn't the `id` of the record. */
+  idOf?(item: T): unknown
 }
 
 /** All records of one kind, for administrators: loaded anew whenever the screen is entered. `AdminList` shows them. */
-export function useAdminList<T extends object>({ name, load: loadAll, reorder }: Options<T>) {
+export function useAdminList<T extends object>({
+  name,
+  load: loadAll,
+  reorder,
+  idOf = (item) => (item as { id?: unknown }).id,
+}: Options<T>) {
   const items = shallowReactive<T[]>([])
   const state = shallowRef<'loading' | 'loaded' | 'failed'>('loading')
   /** Counts loads and moves: an answer that was asked for before the newest of them is old. */
   let newest = 0
+  /** The order that was loaded or saved last: what differs from it was moved here. */
+  let known: unknown[] = []
+  function show(order: T[]) {
+    items.splice(0, items.length, ...order)
+    known = items.map(idOf)
+  }
 
   /** What is there stays until the answer comes, and when none comes. */
   async function load() {
@@ -27,10 +41,21 @@ export function useAdminList<T extends object>({ name, load: loadAll, reorder }:
     state.value = 'loading'
     const loaded = await loadAll().catch(() => undefined)
     if (mine !== newest) return
-    if (loaded) items.splice(0, items.length, ...loaded)
+    if (loaded) show(loaded)
     state.value = loaded ? 'loaded' : 'failed'
   }
   useViewEvents({ entered: () => ZvUpdateService.afterStartup(`${name}-admin-controller`, load, true) })
+
+  /** The server takes the whole order: what others have moved or added since the list was loaded stays as it is now. */
+  async function sendOrder() {
+    const own = items.map(idOf)
+    const stored = await loadAll().catch(() => [...items])
+    const byId = new Map(stored.map((item) => [idOf(item), item]))
+    const order = replayMoves(known, own, [...byId.keys()]).flatMap((id) => byId.get(id) ?? [])
+    await reorder!(order)
+    known = own
+    if (!isMoved) show(order)
+  }
 
   let isSaving = false
   let isMoved = false
@@ -42,7 +67,7 @@ export function useAdminList<T extends object>({ name, load: loadAll, reorder }:
     if (isSaving) return
     isSaving = true
     isMoved = false
-    const isSaved = await withSpinner(() => reorder!(items)).then(
+    const isSaved = await withSpinner(sendOrder).then(
       () => true,
       () => false, // the next move sends this one as well
     )

@@ -41,6 +41,21 @@ it('takes what another sender has deleted as deleted', async () => {
   await expect(remove()).resolves.toBeUndefined()
 })
 
+it('who describes a batch leaves alone the title that it was given meanwhile', async () => {
+  await backend.signInHere('lea')
+  const before = (await dispatch.getOrLoadCachedDispatchMapping('dd1', 'dm2'))!
+  const body = { ...before, title: { en: 'June' } }
+  await backend.cause('act', {
+    userId: 'u3',
+    action: 'call',
+    method: 'PUT',
+    path: 'flow/v1/dispatch/mapping/dm2',
+    body,
+  })
+  const saved = await dispatch.updateDocumentDispatchMapping({ ...before, description: { en: 'Corrected' } }, before)
+  expect([saved.title, saved.description]).toEqual([{ en: 'June' }, { en: 'Corrected' }])
+})
+
 it('tells an administrator when a new kind could not be stored, also when only its place is not known', async () => {
   const told = vi.spyOn(NotificationFactory, 'unexpectedError').mockImplementation(() => undefined)
   await backend.signInHere('mara')

@@ -1,6 +1,7 @@
 import type { Id } from '@/shell/records'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { sameSession } from '@/shell/session/sameSession'
+import { mergeRecords } from '@/tenant/mergeChanges'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { DocumentDispatchMapping, DocumentDispatchMappingEntry, NewDispatchMapping } from './Dispatch'
 import { dispatchDefinitions } from './dispatchDefinitions'
@@ -54,6 +55,13 @@ async function unlessGone(deletion: Promise<unknown>) {
   }
 }
 
+/** The server takes the texts as a whole: it gets the newest ones, so that what other senders have saved meanwhile holds. */
+async function updateDocumentDispatchMapping(edited: DocumentDispatchMapping, before: DocumentDispatchMapping) {
+  const load = data.loadDocumentDispatchMappings(edited.dispatchDefinitionId)
+  const newest = (await ask(load, 'loading the newest batch', true)).find(({ id }) => id === edited.id) ?? before
+  return take(data.updateDocumentDispatchMapping(mergeRecords(before, edited, newest)), 'updating')
+}
+
 async function deleteDocumentDispatchMapping({ id, dispatchDefinitionId }: DocumentDispatchMapping) {
   await ask(unlessGone(data.deleteDocumentDispatchMapping(id)), 'deleting documentDispatchMapping', true)
   lists.delete(dispatchDefinitionId)
@@ -75,8 +83,7 @@ export const dispatchBatches = {
     getOrLoadCachedDispatchMapping,
     createDocumentDispatchMapping: (mapping: NewDispatchMapping) =>
       take(data.createDocumentDispatchMapping(mapping), 'creating'),
-    updateDocumentDispatchMapping: (mapping: DocumentDispatchMapping) =>
-      take(data.updateDocumentDispatchMapping(mapping), 'updating'),
+    updateDocumentDispatchMapping,
     deleteDocumentDispatchMapping,
     loadDocumentDispatchMappingEntries: (mappingId: Id) =>
       ask(data.loadDocumentDispatchMappingEntries(mappingId), 'loading documentDispatchMappingEntry'),

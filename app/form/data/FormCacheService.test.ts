@@ -231,6 +231,41 @@ it('new templates stand behind those of their kind, and the others move up when 
   expect(all.map(({ position }) => position)).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9])
 })
 
+it('two administrators write one survey: questions, choices and their order stay as both have left them', async () => {
+  await backend.signOutHere()
+  await enter('mara')
+  const template = (await forms.loadFormTemplatesForAdminRealm()).find(
+    ({ items }) => items.some((it) => it.choices?.length) && items.length > 2,
+  )!
+  const version = (edit: (items: FormItem[]) => void) => {
+    const copy = structuredClone(template)
+    edit(copy.items)
+    copy.items.forEach((item, index) => (item.index = index))
+    return copy
+  }
+  const at = template.items.findIndex(({ choices }) => choices?.length)
+  const choice = (en: string) => ({ notPersistedClientId: 1, index: 9, title: { en } })
+  const theirs = version((items) => {
+    items[at]!.choices!.push(choice('Theirs'))
+    items.unshift(items.pop()!)
+  })
+  const path = `flow/v1/template/${template.id}`
+  await backend.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path, body: theirs })
+  const mine = version((items) => {
+    items[at]!.choices!.unshift(choice('Mine'))
+    items[at]!.title.en = 'Corrected'
+  })
+  await forms.updateFormTemplate(mine, template)
+  await forms.updateFormTemplate(mine, template) // the first answer was lost on the way
+  const saved = (await forms.loadFormTemplatesForAdminRealm()).find(({ id }) => id === template.id)!
+  expect(saved.items.map(({ id }) => id)).toEqual(theirs.items.map(({ id }) => id))
+  const question = saved.items.find(({ id }) => id === template.items[at]!.id)!
+  expect([question.title.en, question.choices!.map(({ title }) => title.en)]).toEqual([
+    'Corrected',
+    ['Mine', ...template.items[at]!.choices!.map(({ title }) => title.en), 'Theirs'],
+  ])
+})
+
 it('a sending tells how far its recipients have come by now', async () => {
   await backend.signOutHere()
   await enter('mara')

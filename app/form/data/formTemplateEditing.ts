@@ -1,9 +1,9 @@
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
-import { mergeChanges } from '@/tenant/mergeChanges'
+import { mergeRecords } from '@/tenant/mergeChanges'
 import { newCmId } from '@/ui/modal/newCmId'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import type { FormTemplate, FormType, NewFormTemplate } from './Form'
+import type { FormOption, FormTemplate, FormType, NewFormTemplate } from './Form'
 import { FormDataService } from './FormDataService'
 import { formTemplates } from './formTemplates'
 import { sortItems } from './formTemplateStore'
@@ -55,18 +55,19 @@ async function createFormTemplate(template: NewFormTemplate) {
   return sortItems(created)
 }
 
-/** Inserting a question gives all that follow another place: that alone doesn't change them. */
-const withoutPlaces = (template: FormTemplate) => ({
-  ...template,
-  items: template.items.map((item) => ({ ...item, index: 0 })),
-})
+const numbered = <T extends { index: number }>(list: T[]) => list.map((entry, index) => ({ ...entry, index }))
+const numberedOptions = (options: FormOption[] | undefined) => options && numbered(options)
 
 /** Saves what was changed since `before` on top of what others have saved meanwhile. */
 async function updateFormTemplate(template: FormTemplate, before: FormTemplate) {
   const newest = (await loadAll(true)).find(({ id }) => id === template.id) ?? before
-  const versions = { before: withoutPlaces(before), edited: withoutPlaces(template), newest: withoutPlaces(newest) }
-  const merged = mergeChanges(versions, 'items', ({ id, notPersistedClientId }) => id ?? notPersistedClientId)
-  merged.items = merged.items.map((item, index) => ({ ...item, index }))
+  const merged = mergeRecords(before, template, newest)
+  merged.items = numbered(merged.items).map((item) => ({
+    ...item,
+    choices: numberedOptions(item.choices),
+    rows: numberedOptions(item.rows),
+    columns: numberedOptions(item.columns),
+  }))
   await request(FormDataService.updateFormTemplate(merged), 'Error updating formTemplate')
   await follow(formTemplates.refresh())
 }

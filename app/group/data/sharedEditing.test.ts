@@ -17,6 +17,7 @@ test.each([
   ['who was removed gets no new role', 'a/bc/', 'ac/b/', 'a/b/', 'a/b/'],
   ['the last move counts', 'a/bc/', 'ac/b/', 'a/b/c', 'ac/b/'],
   ['who was moved by the other is still removed', 'a/b/', 'a//', 'ab//', 'ab//'],
+  ['both add the same person', 'a//', 'a/b/c', 'ab/c/', 'ab//c'],
   ['user groups', 'a/1/', 'a/12/', 'a/3/', 'a/32/'],
 ])('%s', (_case, before, wanted, now, result) => {
   expect(mergeRoles(roles(before), roles(wanted), roles(now))).toEqual(roles(result))

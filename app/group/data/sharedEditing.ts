@@ -1,18 +1,21 @@
 import type { Id } from '@/shell/records'
 import type { Group } from '../Group'
-import { getAllMemberUserIdsFlatted, type Role, type Roles } from './groupRules'
+import { getAllMemberUserIdsFlatted, usersAbove, type Role, type Roles } from './groupRules'
 
 const ROLES: Role[] = ['ownerRestriction', 'readerRestriction', 'authorRestriction']
 const without = (ids: Id[], others: Id[]) => ids.filter((id) => !others.includes(id))
 
 /**
  * What somebody has changed from `before` to `wanted`, applied to the roles as they are `now`: others have perhaps changed
- * them meanwhile. Who was removed by others isn't brought back by a new role.
+ * them meanwhile. Who was removed by others isn't brought back by a new role, and of two who add somebody the higher role
+ * holds.
  */
 export function mergeRoles(before: Roles, wanted: Roles, now: Roles): Roles {
   const members = new Set(getAllMemberUserIdsFlatted(now))
   const removedByOthers = getAllMemberUserIdsFlatted(before).filter((id) => !members.has(id))
-  const added = (role: Role) => without(wanted[role].userIds, [...before[role].userIds, ...removedByOthers])
+  const addedByOthersAbove = (role: Role) => without(usersAbove(role, now), getAllMemberUserIdsFlatted(before))
+  const added = (role: Role) =>
+    without(wanted[role].userIds, [...before[role].userIds, ...removedByOthers, ...addedByOthersAbove(role)])
   const moved = ROLES.flatMap(added)
 
   const merged = (role: Role) => {

@@ -12,7 +12,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/workingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import { mergeChanges } from '@/tenant/mergeChanges'
+import { mergeRecords } from '@/tenant/mergeChanges'
 import { newestRecord } from '@/tenant/tenantChanges'
 import { fieldOptions } from './fieldOptions'
 
@@ -37,9 +37,10 @@ const noTextFlags = { unique: false, refId: false, multiFactorAuth: false }
 async function update(before: UserProfileCustomField, edited: UserProfileCustomField) {
   const { tenantConfigProfileFieldResponseList: fields } = await newestRecord()
   const newest = fields?.find(({ customFieldId }) => customFieldId === before.customFieldId) ?? before
-  return AppSystemService.updateUserProfileCustomField(
-    mergeChanges({ before, edited, newest }, 'multiSelectAttributes', fieldOptions.idOf),
-  )
+  const multiSelectAttributes = fieldOptions.byPosition(newest.multiSelectAttributes)
+  const merged = mergeRecords(before, edited, { ...newest, multiSelectAttributes })
+  fieldOptions.number(merged.multiSelectAttributes ?? [])
+  return AppSystemService.updateUserProfileCustomField(merged)
 }
 
 export function useFieldEditor(

@@ -14,7 +14,7 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { UserGroup } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { PermissionService } from '@/user/roles/PermissionService'
-import { mergeChanges } from '@/tenant/mergeChanges'
+import { mergeRecords } from '@/tenant/mergeChanges'
 import { UsagesOfUserGroupService } from './UsagesOfUserGroupService'
 
 type Result = UserGroup | 'user_group_deleted'
@@ -46,8 +46,7 @@ async function update(id: Id, before: Edited, edited: Edited) {
     throw error
   })
   const newest = groups.find((group) => group.id === id) ?? before
-  const merged = mergeChanges<Edited, 'additionalUserIds'>({ before, edited, newest }, 'additionalUserIds', String)
-  return UserCacheService.updateUserGroup({ ...merged, id })
+  return UserCacheService.updateUserGroup({ ...mergeRecords<Edited>(before, edited, newest), id })
 }
 
 /** Who changes a group is told of failures there. */

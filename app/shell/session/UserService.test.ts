@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { computed } from 'vue'
+import { BASE_CONFIG } from '../config'
 import { errorReporter } from '../errorReporter'
 import { appEvents, rootEvents } from '../events'
 import { zvRemoteLogger } from '../remoteLogger'
@@ -9,6 +10,7 @@ import { ZvNonvolatileStorage } from '../storage/ZvNonvolatileStorage'
 import { zvStorage } from '../storage/zvStorage'
 import { authToken } from './testToken'
 import { UserService } from './UserService'
+import { writtenWords } from './writtenWords'
 
 const sent: string[] = []
 vi.spyOn(appEvents, 'send').mockImplementation((name) => void sent.push(name))
@@ -187,7 +189,27 @@ it('follows what happens in another tab', async () => {
   expect([UserService.isGroupOwner('1'), reload.mock.calls.length]).toEqual([true, 0])
   tokenChanged(authToken({ id: 'u2' }))
   expect(reload).toHaveBeenCalledTimes(1)
+  zvStorage.p.writtenIn = 'another organisation'
+  tokenChanged(authToken({ id: 'u1' }))
+  expect(reload).toHaveBeenCalledTimes(2)
   tokenChanged(undefined)
   await flushPromises()
   expect(UserService.signedIn()).toBe(false)
+})
+
+it('on a shared device everybody finds the own words in each organisation, and never those of somebody else', () => {
+  const { settings } = BASE_CONFIG
+  const { serverTenantKey } = settings
+  onTestFinished(() => void Object.assign(settings, { serverTenantKey }))
+  const find = (tenantKey: string, userId: string) => {
+    settings.serverTenantKey = tenantKey
+    writtenWords.belongTo(userId)
+    return zvStorage.p['newMessage/g1']
+  }
+  find('harbour', 'lea')
+  zvStorage.set('newMessage/g1', 'of Lea')
+  expect(find('yard', 'tom')).toBeUndefined()
+  zvStorage.set('newMessage/g1', 'of Tom')
+  expect(find('harbour', 'tom')).toBeUndefined()
+  expect(find('yard', 'tom')).toBe('of Tom')
 })

@@ -218,14 +218,17 @@ const seesAny = (family: Family) => content.value.visible[family].size > 0
 
 const hasRole = (role: keyof TokenContent['roles']) => (id: string) => content.value.roles[role]?.has(id) ?? false
 
-/** Another tab shares our storage: who signs out there is signed out here, and a new user finds nothing of the last. */
+/**
+ * Another tab shares our storage: who signs out there is signed out here, and a new user finds nothing of the last. A tab that
+ * has slept hears only of the newest token, which can be the same user's in another organisation.
+ */
 function followOtherTab(token: string | undefined) {
   if (!token) {
     zvStorage.set(SWITCH_TOKENS, undefined) // that tab can't reach into our map
     return void endSession()
   }
   const next = read(token)
-  if (next.userId === userId.value) take(next)
+  if (next.userId === userId.value && writtenWords.areOfThisPlace()) take(next)
   else {
     zvStorage.reloadWithoutSaving()
     delete zvStorage.p[TOKEN_KEY] // until the page is gone nothing may be sent in the new user's name

@@ -26,13 +26,15 @@ function moveTo(place: string) {
   for (const [key, value] of Object.entries(JSON.parse(back ?? '{}') as object)) zvStorage.set(key, value)
 }
 
+/** At the start of the app the organisation isn't known yet: it is the last one. */
+const present = () => BASE_CONFIG.settings.serverTenantKey || (zvStorage.p[PLACE] as string | undefined)
+
 /** Whoever is signed in finds the own words again, and never those of somebody else. */
 function belongTo(userId: Id) {
-  // At the start of the app the organisation isn't known yet: it is the last one.
-  const place = BASE_CONFIG.settings.serverTenantKey || zvStorage.p[PLACE]
-  if (zvStorage.p[PLACE] && zvStorage.p[PLACE] !== place) moveTo(place as string)
+  const place = present()
+  if (zvStorage.p[PLACE] && zvStorage.p[PLACE] !== place) moveTo(place!)
   const owner = zvStorage.p[OWNER]
-  if (owner && owner !== userId) forget()
+  if (owner && owner !== userId) remove(keys()) // those of other organisations have owners of their own
   if (owner !== userId) zvStorage.set(OWNER, userId)
   if (zvStorage.p[PLACE] !== place) zvStorage.set(PLACE, place)
 }
@@ -41,8 +43,10 @@ function belongTo(userId: Id) {
 export const writtenWords = {
   belongTo,
   forget,
-  /** Nobody from a sign-out that the user chose until the next sign-in. */
-  owner: () => zvStorage.p[OWNER] as Id | undefined,
+  /** The user in this organisation; nobody from a sign-out that the user chose until the next sign-in. */
+  owner: () => (OWNER in zvStorage.p ? `${String(zvStorage.p[PLACE])}/${String(zvStorage.p[OWNER])}` : undefined),
+  /** Whether they belong to the organisation of this page: another tab can have left it. */
+  areOfThisPlace: () => zvStorage.p[PLACE] === present(),
   /** False from a sign-out that the user chose until the next sign-in: what comes late then is stored no more. */
   areKept: () => OWNER in zvStorage.p,
 }

@@ -2,6 +2,7 @@ import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { changesOf } from '@/tenant/tenantChanges'
 import { TenantDataService, type LegalTextByLanguage } from '@/tenant/TenantDataService'
+import { askToReplaceText } from '@/ui/modal/askToReplaceText'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -53,15 +54,24 @@ export async function editLegalText({ name, load, save }: LegalText) {
   const before = valuesOf(stored)
   const dates = Object.entries(stored ?? {}).map(([language, { lastModified }]) => [language, lastModified])
   /** All languages travel together: those that others have written meanwhile go along as they are now. */
-  const saveChanges = async (edited: Record<string, string>) =>
-    save({ ...valuesOf(await load()), ...(changesOf(before, edited) as typeof before) })
+  async function saveChanges(edited: Record<string, string>) {
+    const progress = t('common.notification.save_progress')
+    const newest = valuesOf(await withSpinner(load, progress))
+    const changes = changesOf(before, edited) as typeof before
+    const isReplacing = Object.keys(changes).some(
+      (language) => ![before[language], edited[language]].includes(newest[language]),
+    )
+    if (isReplacing && !(await askToReplaceText())) return false
+    await withSpinner(() => save({ ...newest, ...changes }), progress)
+    return true
+  }
   const dialog = ZvModalService.showEditRichText({
     title: t(`appconfiguration.label.${name}`),
     oldContentLanguages: stored && Object.keys(stored).length ? before : { [ZvLanguageService.getLanguage()]: '' },
     lastModifiedDates: Object.fromEntries(dates),
     doneButtonTranslationKey: 'common.button.save',
     name,
-    save: (edited) => withSpinner(() => saveChanges(edited), t('common.notification.save_progress')),
+    save: saveChanges,
     modalId: 'modal-edit-rich-text',
   })
   if (await openDialog(dialog, 'AppConfigurationLegalController: Error opening the editor'))
