@@ -44,7 +44,12 @@ async function chooseDays(page: Page, opener: Locator, days: number[]) {
 
 test('a poll with two dates and a place: nothing typed is lost on the way, and it is published once', async () => {
   const [page, other] = await Promise.all([openEvents('mara'), openEvents('tom')])
-  await (await create(page, 'New Event Poll')).fill('Picnic')
+  const name = await create(page, 'New Event Poll')
+  await press(page, 'Save & Publish')
+  await popup(page, 'without name').getByRole('button').click()
+  await expect.poll(() => name.evaluate((field) => field === document.activeElement)).toBe(true)
+  await page.keyboard.type('Picnic')
+  await endClickGuard(page)
   await press(page, 'Save & Publish')
   await popup(page, 'at least two dates').getByRole('button').click()
   await chooseDays(page, dialog(page).getByRole('button', { name: 'Propose date' }), [10, 12])

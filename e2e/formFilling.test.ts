@@ -83,7 +83,7 @@ test('every kind of question can be answered, taken back and found again', async
   await question(page, 'Preferred date').getByRole('button').click()
   await page.getByRole('button', { name: 'Done' }).click()
   await question(page, 'Time').getByRole('button', { name: 'Select time' }).click()
-  await question(page, 'Time').getByRole('textbox').first().fill('12')
+  await page.keyboard.type('12')
   await question(page, 'Time').getByRole('button', { name: 'PM' }).click()
   await question(page, 'How do you like our harbour?').getByText('0', { exact: true }).click()
   const cranes = question(page, 'What interests you?').getByRole('radiogroup', { name: 'Cranes' })

@@ -23,8 +23,19 @@ async function sendToTom(page: Page) {
   await picker.getByRole('button', { name: /^Send/ }).click()
 }
 
+async function addFiles(page: Page, ...paths: string[]) {
+  await question(page, 'Files').getByRole('button').click()
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, 'Select files').click()])
+  await chooser.setFiles(paths)
+  await button(page, 'Next').click() // the titles can be changed
+  await button(page, 'Upload').click()
+  await endClickGuard(page)
+}
+
 test('a survey is previewed, sent and answered, and its sender sees who has done what', async () => {
   app.tenant().users.get('u3')!.superior = true
+  const { templates } = formsOf(app.tenant())
+  templates.get('t7')!.items.push(templates.get('t3')!.items.find(({ id }) => id === 't3file')!)
   const lea = await app.openLink('/instance/t7/list', { as: 'lea' })
   await button(lea, 'Send new survey').click()
   await button(lea, 'English').click()
@@ -39,9 +50,12 @@ test('a survey is previewed, sent and answered, and its sender sees who has done
   await button(lea, 'Send new survey').click()
   await button(lea, 'English').click()
   await expect.poll(() => lea.getByLabel('Survey name').inputValue()).toBe('More coffee?')
+  await addFiles(lea, 'package.json', 'README.md')
   await sendToTom(lea)
   const sent = entries(lea).filter({ hasText: 'More coffee?' }).filter({ hasText: '0 %' })
-  await sent.waitFor()
+  await sent.click()
+  await question(lea, 'Files').getByText('README').waitFor()
+  await lea.keyboard.press('Escape')
 
   const tom = await app.openLink('/instance/t7/list')
   await entries(tom).filter({ hasText: 'More coffee?' }).click()
@@ -82,12 +96,7 @@ test('a visitor sends a form with files, and it stays as it was sent', async () 
   await button(page, 'Send form').click()
   await question(page, 'Your message').getByText('This field must be filled').waitFor()
   await question(page, 'Your message').getByRole('textbox').fill('May we visit you?')
-  await question(page, 'Files').getByRole('button').click()
-  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, 'Select files').click()])
-  await chooser.setFiles(['package.json', 'README.md'])
-  await button(page, 'Next').click() // the titles can be changed
-  await button(page, 'Upload').click()
-  await endClickGuard(page)
+  await addFiles(page, 'package.json', 'README.md')
   await button(page, 'Send form').click()
   await page.getByText('The form is now completed').waitFor()
   await page.waitForURL(/form\/t3\/confirmation/)

@@ -33,6 +33,7 @@ test('a chat by keyboard alone: write, send, look at a photo, open the menu of a
   await page.keyboard.type('From the keys')
   await page.keyboard.press('Enter')
   await page.locator('.zv-message').last().getByText('From the keys').waitFor()
+  await page.getByRole('button', { name: 'Newest messages' }).waitFor({ state: 'detached' }) // it would be one stop more
 
   await reach(page, 'Shift+Tab', /^Project Harbour$/, 4)
   const hasPhoto = () => page.evaluate(() => Boolean(document.activeElement!.querySelector('.tile__picture')))
@@ -75,6 +76,25 @@ test('a dialog takes the keyboard although a tooltip is on its way; a menu whose
   await readAll.waitFor({ state: 'detached' })
   await page.keyboard.press('Escape')
   await expect.poll(() => page.locator('#home-sidemenu-right').getAttribute('inert')).not.toBeNull()
+
+  // The editor of a chat that arrives late leaves the keyboard to whoever writes in a dialog by now.
+  let arrive = () => {}
+  const arrives = new Promise<void>((resolve) => (arrive = resolve))
+  await page.context().route(/EditorSurface.*js$/, (route) => arrives.then(() => route.continue()))
+  await page.reload()
+  await page
+    .locator('main li')
+    .getByRole('button', { name: /^Project Harbour/ })
+    .click()
+  await page.getByRole('button', { name: 'Start chat' }).click()
+  const name = page.getByRole('dialog').getByRole('textbox', { name: 'Name' })
+  await name.pressSequentially('Bai')
+  arrive()
+  await page.locator('main [contenteditable=true]').waitFor()
+  await page.keyboard.type('er')
+  expect(await name.inputValue()).toBe('Baier')
+  await page.keyboard.press('Escape')
+  await expect.poll(() => focused(page)).toBe('Send a message')
 })
 
 test('Back returns to where the keyboard was, Enter on an answer chooses it, and a row that is deleted hands the keyboard on', async () => {

@@ -11,6 +11,8 @@ interface Mark {
 
 /** So many frames later the entries around are drawn. */
 const DRAWN = 3
+/** A box that hasn't moved for so long, in milliseconds, is being read. */
+const RESTS = 150
 
 const topOf = (element: Element) => element.getBoundingClientRect().top
 
@@ -24,17 +26,26 @@ function markIn(box: Element): Mark | undefined {
 
 /**
  * Screens are taken off the page while others are shown, and browsers then forget how far they were scrolled. This gives
- * it back for all boxes inside the frame.
+ * it back for all boxes inside the frame, also when a phone is turned and every entry gets another height.
  */
 export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
   const positions = new WeakMap<Element, number>()
   const boxes = () => [...(frame.value?.querySelectorAll('.scrollArea') ?? [])]
   /** Asking where a box is makes the browser work out the page at once, so that only the boxes in question are asked. */
   function remember({ target }: Event) {
-    if (target instanceof Element && target.matches('.scrollArea')) positions.set(target, target.scrollTop)
+    if (!(target instanceof Element && target.matches('.scrollArea'))) return
+    positions.set(target, target.scrollTop)
+    clearTimeout(resting)
+    resting = setTimeout(markAll, RESTS)
   }
 
   const marks = new WeakMap<Element, Mark | undefined>()
+  let resting: ReturnType<typeof setTimeout> | undefined
+  function markAll() {
+    clearTimeout(resting)
+    for (const box of boxes()) marks.set(box, positions.get(box) ? markIn(box) : undefined)
+  }
+
   /** Browsers also forget how high entries out of sight are, and guess until they draw them. */
   async function restore(box: Element) {
     box.scrollTop = positions.get(box) ?? 0
@@ -46,10 +57,22 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
     }
   }
 
+  let width = innerWidth
+  function resized() {
+    if (width === innerWidth) return // the keyboard only takes height
+    width = innerWidth
+    for (const box of boxes()) void restore(box)
+  }
+
   onMounted(() => frame.value!.addEventListener('scroll', remember, { capture: true, passive: true }))
+  addEventListener('resize', resized)
+  onScopeDispose(() => {
+    removeEventListener('resize', resized)
+    clearTimeout(resting)
+  })
   onScopeDispose(
     router.afterEach(async () => {
-      for (const box of boxes()) marks.set(box, positions.get(box) ? markIn(box) : undefined)
+      markAll()
       await nextTick()
       for (const box of boxes()) void restore(box)
     }),

@@ -9,6 +9,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UploadService } from '@/document/upload/UploadService'
 import type { PopupPromise } from '@/ui/modal/popups'
+import { toasts } from '@/ui/notices/toasts'
 import { ArticleService } from '../ArticleService'
 import type { ArticleStream, ArticleWrapper } from '../ChannelWrapper'
 import type { Article } from './Channel'
@@ -258,6 +259,14 @@ it('shows the stream as it was until the new one is there, and keeps it when its
 })
 
 it('leads home whoever looks at a channel that has gone, and forgets all when the user leaves', async () => {
+  channels.setActiveChannel('c2')
+  const deletion = await backend.hold('DELETE /service/content')
+  const deleted = channels.deleteChannel(find('c2'))
+  await deletion.asked()
+  await channels.refreshChannels()
+  await deletion.release()
+  await deleted
+  expect(toasts).toEqual([]) // who deletes it knows
   const home = vi.fn<() => void>()
   appEvents.on('navigate-request:home', home)
   channels.setActiveChannel('c4')
@@ -265,6 +274,7 @@ it('leads home whoever looks at a channel that has gone, and forgets all when th
   await channels.refreshChannels()
   expect(home).toHaveBeenCalledTimes(1)
   expect(find('c4')).toBeUndefined()
+  expect(toasts.map(({ kind }) => kind)).toEqual(['warning'])
 
   await ArticleService.showArticle('c4', 'gone')
   await ArticleService.showArticle('c1', 'gone')

@@ -31,6 +31,9 @@ const loads = singleFlight(async (isOver) => {
   appEvents.send('refresh-badges')
 })
 
+/** Channels that the user is deleting: nobody need tell then that they have gone. */
+export const unwantedChannels = new Set<Id>()
+
 /** What has changed since the request left is newer than the answer. */
 function take(channels: Channel[], asked: number) {
   if (!Array.isArray(channels)) throw new Error('The answer is no list of channels') // else all of them would be gone
@@ -39,7 +42,7 @@ function take(channels: Channel[], asked: number) {
     .list()
     .filter(({ channel }) => !ids.has(channel.id) && channelStore.order.isNews(channel.id, asked))
   for (const { channel, name: groupName } of gone) {
-    if (channel.id === channelStore.metaData().activeChannelId)
+    if (channel.id === channelStore.metaData().activeChannelId && !unwantedChannels.has(channel.id))
       showToast('warning', t('in-app-notification.group_gone', { groupName }))
     removeChannel(channel.id)
   }

@@ -9,7 +9,7 @@ import type { ChannelWrapper } from '../ChannelWrapper'
 import { articlePages } from './articlePages'
 import type { Channel } from './Channel'
 import { mergeChannel } from './channelDerivation'
-import { channelLoading, removeChannel } from './channelLoading'
+import { channelLoading, removeChannel, unwantedChannels } from './channelLoading'
 import { channelStore } from './channelStore'
 import { ContentDataService } from './ContentDataService'
 
@@ -77,10 +77,13 @@ async function refresh({ id }: Channel) {
   if (wrapper) await articlePages.refreshChannelArticles(wrapper)
 }
 
-async function deleteChannel({ channel }: ChannelWrapper) {
-  const remove = () => ContentDataService.deleteChannel(channel.id)
-  await perform('delete', 'Error deleting channel', 'delete_channel_error', remove)
-  removeChannel(channel.id)
+async function deleteChannel({ channel: { id } }: ChannelWrapper) {
+  unwantedChannels.add(id)
+  const remove = () => ContentDataService.deleteChannel(id)
+  await perform('delete', 'Error deleting channel', 'delete_channel_error', remove).finally(() =>
+    unwantedChannels.delete(id),
+  )
+  removeChannel(id)
 }
 
 /** Makes a channel a favourite, or takes it off. The screens show it at once; it goes back when the server refuses. */

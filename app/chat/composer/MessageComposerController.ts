@@ -11,6 +11,7 @@ import {
 } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { softKeyboard } from '@/ui/keyboard/softKeyboard'
+import { waitsForDialog } from '@/ui/modal/layers'
 import { ZvKeyboardMessagesService } from '@/ui/keyboard/ZvKeyboardMessagesService'
 import { useViewEvents } from '@/shell/viewEvents'
 import type { Id } from '@/shell/records'
@@ -94,7 +95,7 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
   /** Puts the cursor behind the last word. */
   function takeCursor() {
     const text = root.value?.querySelector<HTMLElement>('[contenteditable=true], textarea')
-    if (!text || text.contains(document.activeElement)) return
+    if (!text || text.contains(document.activeElement) || waitsForDialog(text)) return
     text.focus({ preventScroll: true })
     if (text.isContentEditable) getSelection()?.selectAllChildren(text)
     if (text.isContentEditable) getSelection()?.collapseToEnd()

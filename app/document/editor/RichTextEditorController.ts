@@ -5,6 +5,7 @@ import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { withoutCredentials } from '@/ui/html/withoutCredentials'
 import { t } from '@/shell/languages/texts'
+import { waitsForDialog } from '@/ui/modal/layers'
 import { removeInternalAppLinkDomain } from '@/ui/utilities/ownLinks'
 import { createEditor, replaceText } from './createEditor'
 import { createDelayedReport } from './delayedReport'
@@ -109,7 +110,7 @@ export function useRichTextEditor(
       scrollToTop()
     })
     created.on('blur', () => focusHolder.lost(created))
-    if (settings.setFocusOnStart) {
+    if (settings.setFocusOnStart && !waitsForDialog(created.view.dom)) {
       const begins = settings.showTitleInEditor && !created.state.doc.firstChild?.content.size
       created.commands.focus(begins ? 'start' : 'end')
       focusHolder.hold(created)

@@ -21,6 +21,9 @@ interface EventForm extends EditedEvent {
   sentAsNew?: EditedEvent
 }
 
+/** The id of the field for the name. */
+export const EVENT_NAME = 'edit-event-name'
+
 /** What the editors of polls and of scheduled events have in common. `blank` is the new event, when there is none yet. */
 export function useEventEditor(
   { groupWrapper, eventWrapper }: EditEventParameters,
@@ -57,8 +60,11 @@ export function useEventEditor(
   const saveBy = (save: Save) => () =>
     work.finish(async ({ picked, sentAsNew, ...form }) => {
       const missing = missingIn(form)
-      if (missing)
+      if (missing) {
+        // The message gives the keyboard back to where it was.
+        if (missing.endsWith('name_missing')) document.getElementById(EVENT_NAME)?.focus()
         return void ZvPopupService.alert(t(`events.popup.title.${missing}`), t(`events.popup.body.${missing}`))
+      }
       const ready = readyToSend(form)
       if (!(await others.mayOverwrite(ready, sentAsNew))) return undefined
       if (!ready.id) event.sentAsNew = ready

@@ -1,3 +1,4 @@
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
@@ -92,12 +93,16 @@ async function send(form: FormInstance, action: FormAction, publicArea: boolean)
   }
 }
 
-/** False when the form couldn't be saved; the user knows. */
+/** False when the form couldn't be saved, and fails when it is gone; the user knows. */
 async function save(form: FormInstance, publicArea: boolean) {
   try {
     await (publicArea ? formInstances.updatePublicForm : formInstances.updateForm)(form)
     return true
   } catch (error) {
+    if (ServerErrorService.notFound(error)) {
+      void tellIfImpossible(error, async () => false)
+      throw error
+    }
     // Whoever shows the form tells that it was sent already.
     if ((error as Error).message !== ALREADY_SENT)
       reportFailure(error, 'FormCacheService: Error saving a form before its next step', { tell: true })

@@ -96,7 +96,12 @@ it('a failed save is told and tried again; a form that has gone is left alone', 
 
   await FormDataService.processForm({ formId: 'f22', actionType: 'FORWARD', recipientIds: ['t2first'] })
   write(draft, 'Hall 7')
-  await draft.flush()
+  const refusal = await backend.hold(SAVE)
+  void draft.flush()
+  await refusal.asked()
+  const answer = draft.send(async () => 'sent a second time')
+  await refusal.release()
+  expect(await answer).toBeUndefined()
   expect([toasts.length, draft.isChanged, await stored()]).toEqual([0, false, 'Hall 6'])
 })
 

@@ -154,11 +154,16 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
 
   async function send<Result>(step: () => Promise<Result | undefined>) {
     isHeld = true
+    const wasOver = isOver
     try {
       await running
+      if (isOver && !wasOver) return undefined // it has gone, and the user has just been told
       const result = await step()
       if (result !== undefined) finish()
       return result
+    } catch (error) {
+      if (canKeep && ServerErrorService.notFound(error)) finish()
+      throw error
     } finally {
       isHeld = false
       changed()

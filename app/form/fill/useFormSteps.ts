@@ -65,9 +65,8 @@ export function useFormSteps({ draft, isPublic, flush, isComplete, onSent, onDel
 
   async function deletePreview() {
     try {
-      if (!(await formInstances.deleteFormWithPopup(draft().form.id))) return
-      draft().finish()
-      onDeleted()
+      const { form, send } = draft()
+      if (await send(() => formInstances.deleteFormWithPopup(form.id))) onDeleted()
     } catch {
       NotificationFactory.unexpectedError()
     }

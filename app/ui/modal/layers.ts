@@ -44,6 +44,17 @@ function giveBack({ returnTo, goOnBeside }: Layer) {
   else goOnBeside()
 }
 
+/**
+ * For what takes the keyboard by itself when it appears: whoever is in a dialog over it writes on there, and it gets the
+ * keyboard when that has closed. False when nothing is in the way.
+ */
+export function waitsForDialog(element: HTMLElement) {
+  const [lowest] = layers
+  const isBelow = lowest && document.activeElement?.closest('.q-dialog') && !element.closest('.q-dialog')
+  if (isBelow) lowest.returnTo.unshift(element)
+  return Boolean(isBelow)
+}
+
 /** Takes back what the open dialogs have asked, or all that has been asked. */
 export function dismissQuestions(alsoOfPage: boolean) {
   const lowest = alsoOfPage ? 0 : layers.findIndex((layer) => layer.kind === 'dialog')

@@ -58,6 +58,7 @@ it.each([
   ],
   ['an event, the group being deleted', sendEvent, () => tenant().groups.delete('g3')],
   ['a form that was closed', sendForm, () => (formsOf(tenant()).templates.get('t4')!.published = false)],
+  ['a form that was deleted', sendForm, () => formsOf(tenant()).forms.clear()],
 ])('whoever sends %s, is not told to try again', async (_what, open, end) => {
   await backend.signInHere('tom')
   const send = await open()

@@ -1,5 +1,4 @@
 import { appEvents } from '@/shell/events'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
@@ -25,8 +24,7 @@ async function updateUserProfile(userId: Id, profile: UserProfile) {
     await UserDataService.updateUserProfile(userId, profile)
   } catch (error) {
     reportFailure(error, 'UserCacheService: Error updating user profile', {
-      // Who is told that the person was deleted doesn't try again.
-      tell: ServerErrorService.notFound(error) || [
+      tell: [
         'editprofile.notification.body.update_profile_error',
         'editprofile.notification.title.update_profile_error',
       ],
