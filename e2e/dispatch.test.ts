@@ -15,7 +15,9 @@ const row = (page: Page, text: string) => page.locator('tbody', { hasText: text 
 async function addFiles(page: Page, ...names: string[]) {
   await press(page, 'Dokumente hinzufügen')
   const files = names.map((name) => ({ name, mimeType: 'application/pdf', buffer: Buffer.from(`%PDF ${name}`) }))
-  await page.getByRole('dialog').locator('input[type=file]').first().setInputFiles(files)
+  const dialog = page.getByRole('dialog')
+  await dialog.locator('input[type=file]').first().setInputFiles(files)
+  await dialog.waitFor({ state: 'detached' }) // else the next files go into the one that is closing
 }
 
 /** How the files of the batch on screen stand. */

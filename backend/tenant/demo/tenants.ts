@@ -25,8 +25,8 @@ const modules = {
 }
 
 const defaultPrivacy = {
-  de: '<h2>Datenschutz</h2><p>Diese App speichert Ihr Profil und was Sie schreiben. Beides sehen nur Personen Ihrer Organisation, die dazu berechtigt sind.</p><p>Sie können Ihre Daten jederzeit ändern und Ihr Konto löschen.</p>',
-  en: '<h2>Privacy</h2><p>This app stores your profile and what you write. Only people of your organisation who have the right to will see either.</p><p>You can change your data and delete your account at any time.</p>',
+  de: '<h2>Datenschutz</h2><p>Diese App speichert Ihr Profil und was Sie schreiben. Beides sehen nur Personen Ihrer Organisation, die dazu berechtigt sind.</p><p>Sie können Ihre Daten jederzeit ändern und Ihr Konto löschen lassen.</p>',
+  en: '<h2>Privacy</h2><p>This app stores your profile and what you write. Only people of your organisation who have the right to will see either.</p><p>You can change your data and have your account deleted at any time.</p>',
 }
 
 export function createTellimora() {
