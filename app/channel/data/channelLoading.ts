@@ -5,6 +5,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
+import { createUnwanted } from '@/shell/unwanted'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { showToast } from '@/ui/notices/toasts'
 import type { Channel } from './Channel'
@@ -31,8 +32,7 @@ const loads = singleFlight(async (isOver) => {
   appEvents.send('refresh-badges')
 })
 
-/** Channels that the user is deleting: nobody need tell then that they have gone. */
-export const unwantedChannels = new Set<Id>()
+export const unwantedChannels = createUnwanted()
 
 /** What has changed since the request left is newer than the answer. */
 function take(channels: Channel[], asked: number) {

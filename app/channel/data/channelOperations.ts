@@ -78,11 +78,8 @@ async function refresh({ id }: Channel) {
 }
 
 async function deleteChannel({ channel: { id } }: ChannelWrapper) {
-  unwantedChannels.add(id)
   const remove = () => ContentDataService.deleteChannel(id)
-  await perform('delete', 'Error deleting channel', 'delete_channel_error', remove).finally(() =>
-    unwantedChannels.delete(id),
-  )
+  await unwantedChannels.during(id, () => perform('delete', 'Error deleting channel', 'delete_channel_error', remove))
   removeChannel(id)
 }
 

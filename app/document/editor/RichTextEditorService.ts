@@ -7,7 +7,6 @@ import { withoutCredentials } from '@/ui/html/withoutCredentials'
 import { completeUrl } from '@/shell/http/completeUrl'
 import { findMarks, markOf, removeEmbeddedPlaceholderImages, type EmbeddedType } from './imageMarks'
 import { pictureStore, type PictureStore } from './pictureStore'
-import { showTextPictures } from './textPictures'
 
 const TYPES = ['channel', 'campaign-or-survey', 'form-template', 'document-dispatch'].map(
   (type) => `embedded-type-${type}`,
@@ -63,11 +62,8 @@ function areaOutsideEditorClicked(event?: Event) {
   appEvents.send('area-outside-editor-clicked')
 }
 
-/** Shown texts have their pictures from now on; new ones go to the `store`. */
-function start(store: PictureStore) {
-  pictureStore.set(store)
-  showTextPictures()
-}
+/** New pictures go to the `store`. */
+const start = (store: PictureStore) => pictureStore.set(store)
 
 export const RichTextEditorService = {
   start,

@@ -3,8 +3,7 @@ import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import { whenSeen } from '@/ui/image/whenSeen'
 import { findMarks } from './imageMarks'
 
-/** Shown texts find their pictures from now on, and load them with the sign-in in the headers. */
-export function showTextPictures() {
+function start() {
   embeddedImages.findMarks = findMarks
   embeddedImages.load = (image, url) => {
     whenSeen(image, () => {
@@ -15,3 +14,6 @@ export function showTextPictures() {
     })
   }
 }
+
+/** Lets shown texts find their pictures, and load them with the sign-in in the headers. */
+export const textPictures = { start }

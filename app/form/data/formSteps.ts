@@ -6,7 +6,7 @@ import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
+import { tellIfImpossible, tellImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -100,7 +100,7 @@ async function save(form: FormInstance, publicArea: boolean) {
     return true
   } catch (error) {
     if (ServerErrorService.notFound(error)) {
-      void tellIfImpossible(error, async () => false)
+      tellImpossible()
       throw error
     }
     // Whoever shows the form tells that it was sent already.

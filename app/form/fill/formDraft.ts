@@ -8,7 +8,7 @@ import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { withdrawToast } from '@/ui/notices/toasts'
 import { keptForm } from '@/ui/modal/keptForm'
-import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
+import { tellImpossible } from '@/ui/modal/tellIfImpossible'
 import type { FormInstance } from '../data/Form'
 import { ALREADY_SENT, formInstances } from '../data/formInstances'
 import { contentOf, restoreContent, type WrittenContent } from './writtenContent'
@@ -137,7 +137,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
       if ((error as Error).message === ALREADY_SENT) finish()
       else if (ServerErrorService.notFound(error)) {
         finish()
-        void tellIfImpossible(error, async () => false)
+        tellImpossible()
       } else if (!hasLeft() && !ServerErrorService.endsSession(error))
         InAppNotificationService.showInAppNotificationWarning(warning())
     } finally {

@@ -5,6 +5,7 @@ import { appEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
+import { createUnwanted } from '@/shell/unwanted'
 import { t } from '@/shell/languages/texts'
 import { showToast } from '@/ui/notices/toasts'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -79,18 +80,7 @@ function removeGroupLocally(groupId: Id) {
   void Promise.allSettled([files?.clearGroupCacheForDocuments(groupId), files?.clearGroupCacheForImages(groupId)])
 }
 
-/** Groups that the user is leaving, hiding or deleting. */
-const unwanted = new Set<Id>()
-
-/** For what the user does to a group: nobody need tell then that it has gone. */
-async function whileLeaving<Result>(groupId: Id, work: () => Promise<Result>): Promise<Result> {
-  unwanted.add(groupId)
-  try {
-    return await work()
-  } finally {
-    unwanted.delete(groupId)
-  }
-}
+const unwanted = createUnwanted()
 
 /** As `removeGroupLocally`; whoever is looking at the group is led home and told why. */
 function leaveGroupOnScreen(groupId: Id) {
@@ -111,7 +101,7 @@ export const groupLoading = {
   /** Resolves when no load runs; never fails. */
   settled: () => loads.settled(),
   removeGroupLocally,
-  whileLeaving,
+  whileLeaving: unwanted.during,
   dropGroup(groupId: Id, reload: boolean) {
     leaveGroupOnScreen(groupId)
     if (reload) void groupLoading.reloadList(true)

@@ -2,6 +2,10 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { ZvPopupService } from './ZvPopupService'
 
+/** For what has gone while somebody was writing in it. */
+export const tellImpossible = () =>
+  void ZvPopupService.alert(t('common.popup.title.not_possible_anymore'), t('common.popup.body.not_possible_anymore'))
+
 /**
  * For what somebody has written and the server refuses: when the right or the place for it has gone meanwhile, no other try
  * can help, and the user is told so. False for all other failures.
@@ -10,6 +14,6 @@ export async function tellIfImpossible(error: unknown, isStillPossible: () => Pr
   const { badRequest, notFound } = ServerErrorService
   if (!badRequest(error) && !notFound(error)) return false
   if (await isStillPossible().catch((reason: unknown) => !notFound(reason))) return false
-  void ZvPopupService.alert(t('common.popup.title.not_possible_anymore'), t('common.popup.body.not_possible_anymore'))
+  tellImpossible()
   return true
 }

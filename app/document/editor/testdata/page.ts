@@ -14,6 +14,7 @@ import type { PictureStore } from '../pictureStore'
 import RichTextEditor from '../RichTextEditor.vue'
 import type { EditedText, RichTextEditorSettings } from '../RichTextEditorSettings'
 import { RichTextEditorService } from '../RichTextEditorService'
+import { textPictures } from '../textPictures'
 
 /** The editor on a page of its own, with the stored text shown below it unless the editor fills the screen. */
 const settings = shallowReactive<RichTextEditorSettings>({ showToolbar: true })
@@ -48,6 +49,7 @@ Config.startupCompleted = true
 Config.isMobileOrTablet = matchMedia('(pointer: coarse)').matches
 const notThere = () => ({ done: Promise.reject(new Error('refused')) })
 const pictureStore: PictureStore = { addChannelDocumentOnBrowser: notThere, addFormDocumentOnBrowser: notThere }
+textPictures.start()
 RichTextEditorService.start(pictureStore)
 
 const tools = {
