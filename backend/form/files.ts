@@ -1,10 +1,10 @@
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { mayRead, type DocumentPlace } from '../document/documents'
+import { isPublic, mayRead, type DocumentPlace } from '../document/documents'
 import { allFiles, type StoredFile } from '../document/files'
 import { refuse } from '../frame/call'
 import type { Tenant } from '../frame/tenant'
-import { formsOf, maySee, oversees, ownCopy, type StoredForm, type StoredTemplate } from './forms'
+import { formsOf, maySee, oversees, ownCopy, seesTemplate, type StoredForm, type StoredTemplate } from './forms'
 
 /** Files of questions, and pictures of the text. */
 const filesIn = ({ items, languagesDocumentEmbeddedGalleryIds: embedded }: StoredForm) => [
@@ -19,8 +19,9 @@ export function holdFiles(tenant: Tenant, user: User | undefined, form: StoredFo
     const known = holders.get(galleryId)
     if (known?.has(form.id)) continue
     const file = allFiles(tenant).find((entry) => entry.galleryId === galleryId)
-    const isOwn = user ? file && mayRead(tenant, user, file) : file?.owner?.secondLevelKey === form.id
-    if (!isOwn || file?.owner?.firstLevelKey !== form.templateId) refuse(400, 'no such document')
+    const isOwn = file && (user ? mayRead(tenant, user, file) : file.owner?.secondLevelKey === form.id)
+    if (!(isOwn || (file && isPublic(tenant, file))) || file?.owner?.firstLevelKey !== form.templateId)
+      refuse(400, 'no such document')
     holders.set(galleryId, new Set(known).add(form.id))
   }
 }
@@ -52,7 +53,9 @@ export function filePlaceOf(tenant: Tenant, { id, title, type }: StoredTemplate)
     name: title,
     formType: type === 'form' ? undefined : type,
     mayRead(user, file) {
-      if (file.uploadBy === user.id || isDescription(file)) return templates.has(id)
+      const template = templates.get(id)
+      if (!template || file.uploadBy === user.id) return template !== undefined
+      if (isDescription(file) && (user.admin || seesTemplate(tenant, user, template))) return true
       const held = holders.get(file.galleryId)
       return held ? [...held].some((holder) => isHeldFor(tenant, user, holder)) : user.admin
     },
