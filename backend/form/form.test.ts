@@ -226,8 +226,12 @@ it('a picture in the text of a template is for those who see the template, visit
   expect(form.languagesDocumentEmbeddedGalleryIds).toEqual({ en: [galleryId] })
   expect((await call('u4', address)).status).toBe(200)
 
+  const { data: duplicate } = await flow<FormTemplate>('u1', 'template', 'POST', template)
   const selectRestriction = { userIds: ['u3'], userGroupIds: [] }
   await flow('u1', 'template/t4', 'PUT', { ...template, selectRestriction })
+  expect([(await call('u4', address)).status, (await call('', `${address}/public`)).status]).toEqual([200, 200])
+  expect((await flow('u4', 'form', 'POST', { templateId: duplicate.id })).status).toBe(200)
+  await flow('u1', `template/${duplicate.id}`, 'DELETE')
   const favorite = (userId: string) => flow(userId, 'template/t4/favorite', 'PUT', { favorite: true })
   for (const [userId, status] of [
     ['u1', 200],

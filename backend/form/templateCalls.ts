@@ -3,9 +3,9 @@ import { bodyOf, isRecord, refuse, signedIn, signedInAdmin, textOf, type Call, t
 import { createdByClients } from '../frame/sentBefore'
 import { newId } from '../frame/tenant'
 import { forgetTop } from '../notification/badges'
-import { formsOf, seesTemplate, type StoredTemplate } from './forms'
+import { formsOf, isPublicTemplate, seesTemplate, type StoredTemplate } from './forms'
 import { templateOf } from './reading'
-import { allTemplates, dropTemplate, isPublicTemplate, storeTemplate, templateFor, templatesOf } from './templates'
+import { allTemplates, dropTemplate, storeTemplate, templateFor, templatesOf } from './templates'
 
 export const templateCalls = new Hono<CallEnv>()
 const created = createdByClients()

@@ -7,8 +7,6 @@ import { now, type Tenant } from '../frame/tenant'
 import { filePlaceOf } from './files'
 import { formsOf, seesTemplate, withoutPeople, type StoredTemplate } from './forms'
 
-export const isPublicTemplate = ({ published, config }: StoredTemplate) => published && config.activeInPublicArea
-
 /** When the user may send again; sent forms count, drafts and previews don't. */
 function mustWait(tenant: Tenant, user: User, { id, config }: StoredTemplate) {
   const { oncePerUser, waitSecondsBeforeNextRunPerUser: wait = 0 } = config
