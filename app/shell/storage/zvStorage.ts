@@ -166,4 +166,4 @@ function reloadWithoutSaving() {
  * Everything the app keeps on the device, read and written at once through `p`. Each key has one owner, who calls
  * `changed` after changing the stored object.
  */
-export const zvStorage = { p, load, set, changed, saveNow, saved, takeOver, onWrittenElsewhere, reloadWithoutSaving }
+export const zvStorage = { p, load, set, changed, saved, takeOver, onWrittenElsewhere, reloadWithoutSaving }
