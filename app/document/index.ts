@@ -6,6 +6,12 @@ import { textPictures } from './editor/textPictures'
 export const document: Subject = {
   dialogs,
   services: [textPictures, editorLoader],
-  servicesWhenSignedIn: async () => [(await import('./data/ZvDocumentCacheService')).ZvDocumentCacheService],
+  async servicesWhenSignedIn() {
+    const [{ ZvDocumentCacheService }, { unfinishedUploads }] = await Promise.all([
+      import('./data/ZvDocumentCacheService'),
+      import('./upload/unfinishedUploads'),
+    ])
+    return [ZvDocumentCacheService, unfinishedUploads]
+  },
   startsFirst: true,
 }

@@ -90,7 +90,8 @@ const actionFor = (slides: Slide[]): UIElementData => ({
   title: t(Config.IsBuildTargetBrowser ? 'common.button.download' : 'common.label.share'),
   html: {
     isCustomSVG: true,
-    inner: `<path d="${Config.IsBuildTargetBrowser ? paths.download : paths.share}"/>`,
+    inner: `<path id="zv-viewer-action" d="${Config.IsBuildTargetBrowser ? paths.download : paths.share}"/>`,
+    outlineID: 'zv-viewer-action', // to be seen on a light picture
   },
   async onClick(event, _element, { currIndex }) {
     const { absoluteUrl } = await addressesOf(slides[currIndex]!)
