@@ -232,8 +232,10 @@ function followOtherTab(token: string | undefined) {
     return void endSession()
   }
   const next = read(token)
-  if (next.userId === userId.value && writtenWords.areOfThisPlace()) take(next)
+  const isHere = writtenWords.areOfThisPlace()
+  if (next.userId === userId.value && isHere) take(next)
   else {
+    if (!isHere) history.replaceState(null, '', '#/') // the address names the organisation that was left
     zvStorage.reloadWithoutSaving()
     delete zvStorage.p[TOKEN_KEY] // until the page is gone nothing may be sent in the new user's name
   }
