@@ -220,6 +220,24 @@ test('roles decide who changes members, and one owner always stays', async () =>
     groupId: 'g8',
   })
   expect((await call('u4', 'GET', 'group/v1/g8')).status).toBe(200)
+  await call('u1', 'DELETE', 'group/v1/g8/member/u4')
+  const again = await call('u4', 'PUT', 'group/v1/invitation/confirm/code', { userId: 'u4', code: 'GRP777' })
+  expect(again.status).toBe(404)
+})
+
+test('a group outlives the account of its last owner, and everybody can leave it', async () => {
+  const restriction = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
+  const roles = { readerRestriction: restriction('u8', 'u31'), authorRestriction: restriction('u32') }
+  const { id } = (await call('u30', 'POST', 'group/v1', { name: 'Choir', ...roles })).body as Group
+  const group = () => tenant().groups.get(id)
+  await call('u1', 'DELETE', 'user/v1/u30/profile')
+  expect(group()!.ownerRestriction.userIds).toEqual(['u32'])
+  await call('u1', 'DELETE', 'user/v1/u32/profile')
+  expect(group()!.ownerRestriction.userIds).toEqual(['u31']) // u8 hasn't registered yet
+
+  await call('u31', 'DELETE', `group/v1/${id}/member/u8`)
+  expect((await call('u31', 'DELETE', `group/v1/${id}/member/u31`)).status).toBe(200)
+  expect(group()).toBeUndefined()
 })
 
 test('pictures: drawn ones, uploads by their content, and a new date for the owner', async () => {

@@ -12,7 +12,7 @@ import {
   managedGroupOfCall,
   ownGroupOfCall,
 } from '../frame/membership'
-import { mayUse, restrictionFrom } from '../frame/rights'
+import { mayUse, restrictionFrom, userIdsOf } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, now, ownRecords, touch, type Tenant } from '../frame/tenant'
 import { registrationOf, remind } from '../user/registrations'
@@ -22,7 +22,7 @@ export const groupService = new Hono<CallEnv>()
 const created = createdByClients()
 
 /** Codes by which registered users join a group that they were invited to. */
-const invitationsOf = ownRecords(() => new Map<string, { userId: Id; groupId: Id }>())
+const invitationsOf = ownRecords(() => new Map<string, { userId: Id; groupId: Id; isUsed?: boolean }>())
 export const addInvitation = (tenant: Tenant, code: string, userId: Id, groupId: Id) =>
   void invitationsOf(tenant).set(code, { userId, groupId })
 
@@ -182,9 +182,11 @@ groupService.put('/invitation/confirm/code', async (call) => {
   const group = tenant.groups.get(invitation?.groupId ?? '')
   if (!group || invitation?.userId !== me.id) return refuse(404, 'no such invitation')
   if (!isMember(tenant, group, me)) {
+    if (invitation.isUsed) refuse(404, 'left or removed since') // the old mail is no way back
     const { userIds, userGroupIds } = group.readerRestriction
     changeMembers(tenant, group, { readerRestriction: { userIds: [...userIds, me.id], userGroupIds } }, me)
   }
+  invitation.isUsed = true
   return call.json({ groupId: group.id })
 })
 
@@ -254,7 +256,7 @@ groupService.delete('/:groupId/member/:userId', (call) => {
   const ownerRestriction = without(group.ownerRestriction)
   const roles = { readerRestriction, authorRestriction, ownerRestriction }
   if (userId === me.id && !group.managed) {
-    const { users, hasUserGroups } = namedBy(roles)
+    const { users, hasUserGroups } = namedBy(tenant, roles)
     if (!users.length && !hasUserGroups) {
       trashGroup(tenant, group, me)
       return call.json({ currentUserInGroup: false })
@@ -266,10 +268,11 @@ groupService.delete('/:groupId/member/:userId', (call) => {
   return call.json({ currentUserInGroup: isMember(tenant, group, me) })
 })
 
-const namedBy = ({ readerRestriction, authorRestriction, ownerRestriction }: Roles) => {
+/** Deleted users can't take over. */
+const namedBy = (tenant: Tenant, { readerRestriction, authorRestriction, ownerRestriction }: Roles) => {
   const all = [readerRestriction, authorRestriction, ownerRestriction]
   return {
-    users: [...new Set(all.flatMap(({ userIds }) => userIds))],
+    users: [...userIdsOf(tenant, { userIds: all.flatMap(({ userIds }) => userIds), userGroupIds: [] })],
     hasUserGroups: all.some(({ userGroupIds }) => userGroupIds.length),
   }
 }
