@@ -9,6 +9,7 @@ import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { ZvNonvolatileStorage } from '@/shell/storage/ZvNonvolatileStorage'
 import { zvStorage } from '@/shell/storage/zvStorage'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { popups } from '@/ui/modal/popups'
 import type { UserSearchResult, UserWrapper } from './User'
@@ -66,6 +67,16 @@ it('loads the signed-in user once, with language and time zone', async () => {
   )
   await ZvLanguageService.setLanguage('en')
   userOnServer('u4').language = 'en'
+})
+
+it('hears in time what others have changed in the own record', async () => {
+  const everyTime = vi.spyOn(ZvUpdateService, 'onInterval')
+  UserCacheService.start()
+  const { smallProfile } = await signIn('jonas')
+  const body = { firstname: 'Jonas', lastname: 'Neuhaus' }
+  await backend.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path: 'user/v1/u2/profile', body })
+  everyTime.mock.lastCall![1]()
+  await vi.waitFor(() => expect(smallProfile.userDisplayName).toBe('Neuhaus, Jonas'))
 })
 
 it('asks for the new terms until the button is pressed', async () => {
