@@ -182,7 +182,17 @@ test('two people have one chat; a hidden one comes back with the next message', 
   expect(first.headers.get('X-AUTH-TOKEN')).toBeTruthy()
   expect((await start(Array.from({ length: 8 }, (_, n) => `u${n + 20}`))).status).toBe(400)
 
-  await call('u3', 'PUT', `group/v1/${first.body.id}/hide`, { hide: true })
+  const path = `group/v1/${first.body.id}`
+  const roles = { readerRestriction: { userIds: ['u5'], userGroupIds: [] } }
+  for (const [method, below, body] of [
+    ['PUT', 'member/restriction', roles],
+    ['DELETE', 'member/u2', undefined],
+    ['PUT', 'change', { name: 'Three' }],
+    ['PUT', 'trash', { trash: true }],
+  ] as const)
+    expect([below, (await call('u3', method, `${path}/${below}`, body)).status]).toEqual([below, 400])
+
+  await call('u3', 'PUT', `${path}/hide`, { hide: true })
   expect(await listed()).not.toContain(first.body.id)
   await send('u2', first.body.id, 1, 'still there?')
   expect(await listed()).toContain(first.body.id)

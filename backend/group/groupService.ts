@@ -202,6 +202,7 @@ groupService.put('/:groupId', async (call) => {
 
 groupService.put('/:groupId/trash', (call) => {
   const { tenant, me, group } = ownGroupOfCall(call)
+  if (group.rapid) refuse(400, 'a chat belongs to the others too')
   trashGroup(tenant, group, me)
   return call.body(null, 204)
 })
@@ -229,13 +230,15 @@ groupService.put('/:groupId/member/restriction', async (call) => {
   if (!mayChangeMembers(tenant, group, me) || (body.ownerRestriction && !isOwner(tenant, group, me)))
     refuse(400, 'may not change the members')
   checkUserGroups(group, roles, me)
-  if (group.rapid) checkChatSize(tenant, ownerRestriction.userIds.length)
   changeMembers(tenant, group, roles, me)
   return call.json(groupFor(tenant, me, group))
 })
 
-const mayChangeMembers = (tenant: Tenant, group: Group, me: User) =>
+const mayInvite = (tenant: Tenant, group: Group, me: User) =>
   isOwnerOrAllowedAuthor(tenant, group, me, group.options?.groupInvitationByAnyUser)
+
+/** The people of a chat stay among themselves: somebody new would read what they have written to each other. */
+const mayChangeMembers = (tenant: Tenant, group: Group, me: User) => !group.rapid && mayInvite(tenant, group, me)
 
 groupService.delete('/:groupId/member/:userId', (call) => {
   const { tenant, me, group } = groupOfCall(call)
@@ -276,6 +279,7 @@ groupService.put('/:groupId/change', async (call) => {
   const body = await bodyOf(call)
   const { tenant, me, group } = ownGroupOfCall(call)
   if (!group.rapid || !mayUse(tenant.properties.createGroupProtection, me)) refuse(400, 'may not become a group')
+  if (group.ownerRestriction.userIds.length <= 2) refuse(400, 'the two are among themselves')
   const name = textOf(body.name).trim()
   if (!name) refuse(400, 'name is missing')
   group.rapid = false
@@ -286,7 +290,7 @@ groupService.put('/:groupId/change', async (call) => {
 /** An invited member who hasn't registered yet, for those who may invite. */
 function inviteeOf(call: Call, userId: Id) {
   const { tenant, me, group } = groupOfCall(call)
-  if (!mayChangeMembers(tenant, group, me)) refuse(400, 'may not invite')
+  if (!mayInvite(tenant, group, me)) refuse(400, 'may not invite')
   const user = tenant.users.get(userId)
   return user && isMember(tenant, group, user) ? { tenant, user } : refuse(404, 'no such member')
 }
