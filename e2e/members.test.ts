@@ -34,6 +34,11 @@ test('a chat begins with the people who were picked, and two people have one cha
   await start()
   await pick(page, 'ozt', 'Öztürk, Jonas')
   await pick(page, 'li mar', 'Lindt, Mara')
+  await app.cause('fail', { match: 'POST /service/group/v1', status: 400, times: 1 })
+  await dialog(page).getByRole('button', { name: 'Start (2)' }).click()
+  // What tells of it isn't covered; then the people are still picked.
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+  await endClickGuard(page)
   await dialog(page).getByRole('button', { name: 'Start (2)' }).click()
   await page.locator('.connected').waitFor({ state: 'attached' })
   expect(chats().at(-1)!.ownerRestriction.userIds.toSorted()).toEqual(['u1', 'u2', 'u4'])

@@ -11,6 +11,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { NavigationService } from './NavigationService'
 import { navigationHistory } from './navigationHistory'
 import type { NavigationHistoryEntry } from './places'
+import { noteTypedPlaces } from './typedPlaces'
 import { openTappedPush } from './tappedPush'
 import { later } from '@/testing/later'
 
@@ -207,4 +208,13 @@ it.each<[Partial<PushMessage>, string]>([
   await openTappedPush(push)
   expect(place).toBe(leadsTo)
   expect(ZvUpdateService.getSwitchingVerySoonToAnotherEntity()).toBeUndefined()
+})
+
+it('a place that an address opens ends what the last run had on screen', () => {
+  const arrived = vi.spyOn(router, 'afterEach')
+  noteTypedPlaces()
+  const [tell] = arrived.mock.lastCall!
+  void tell({ name: 'home.main.my-documents', params: {} } as never, {} as never, undefined)
+  expect(active).toEqual({})
+  expect(visited().at(-1)).toBe('myDocuments my_documents_dummy_id')
 })

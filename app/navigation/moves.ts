@@ -22,7 +22,7 @@ interface Move {
 const note = ({ noHistory }: Move, entry: NavigationHistoryEntry) => void (noHistory || navigationHistory.record(entry))
 
 /** At most one group, channel or link is on screen. */
-function setActive(kind?: 'channel' | 'link', id?: Id) {
+export function setActive(kind?: 'channel' | 'link', id?: Id) {
   for (const other of ['group', 'channel', 'link'] as const) if (other !== kind) subjects[other]?.setActive()
   if (kind) subjects[kind]?.setActive(id)
 }

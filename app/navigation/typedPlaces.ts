@@ -1,4 +1,5 @@
 import { router } from '@/shell/router'
+import { setActive } from './moves'
 import { navigationHistory } from './navigationHistory'
 import { areas, type AreaType } from './places'
 
@@ -11,6 +12,7 @@ export function noteTypedPlaces() {
     if (isTyped && area && !failure) {
       const [type, place] = area as [AreaType, { fixedId?: string; param?: string }]
       navigationHistory.recordShown({ type, id: place.fixedId ?? String(params[place.param!]) })
+      setActive() // the group of the last run isn't on screen: its news must be told
     }
     isTyped = false
   })

@@ -49,6 +49,8 @@ test('from a mail address to the first sign-in', async () => {
 
   const { data: me } = await call('GET', `user/v1/${claimsIn(token).id}`, undefined, token!)
   expect(me).toMatchObject({ state: 'CONFIRMED', alias: 'Sol, Ana', custom3: '30' })
+  const { data: dailyReport } = await call('GET', `user/v1/${me.id}/report/daily`, undefined, token!)
+  expect(dailyReport).toEqual({ enabled: true }) // as the organisation has it for new people
   const body = { username: 'new@partner.example', password: 'Quiet-River-22' }
   expect((await call('POST', 'authentication/v1/login', body)).status).toBe(204)
 })

@@ -17,6 +17,7 @@ import {
   sendCode,
   type Registration,
 } from '../user/registrations'
+import { settingsOf } from '../user/settings'
 import {
   displayName,
   findByAddress,
@@ -138,6 +139,7 @@ registrationService.post('/confirmation/:id/password', async (call) => {
   user.alias ??= displayName(user.firstname, user.lastname)
   touch(user)
   tenant.users.set(user.id, user)
+  settingsOf(tenant, user.id).dailyReport = Boolean(tenant.properties.dailyReportUserEnabled)
   announceRegistered(tenant, user)
   return answerSignedIn(call, tenant, user)
 })

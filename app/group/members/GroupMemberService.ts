@@ -7,6 +7,7 @@ import { AppSystemService } from '@/tenant/AppSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
+import { messagesRead } from '@/ui/modal/popups'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { PickedUser } from '@/user/picker/records'
@@ -56,8 +57,9 @@ async function startChat(pickedUsers?: PickedUser[]): Promise<void> {
   const [first, second] = chat.ownerRestriction.userIds
   const wrapper =
     (!second && chatWith(first!)) || (await withSpinner(() => GroupCacheService.create(chat)).catch(() => undefined)) // the user has been told
-  if (wrapper) NavigationService.navigateToGroup(wrapper.group.id)
-  else if (UserService.signedIn()) return startChat(result.users) // for another try
+  if (wrapper) return NavigationService.navigateToGroup(wrapper.group.id)
+  await messagesRead()
+  if (UserService.signedIn()) return startChat(result.users) // for another try
 }
 
 /** Lets the user choose people and opens the chat with them. Two people have one chat only. */

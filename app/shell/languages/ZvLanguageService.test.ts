@@ -22,17 +22,22 @@ test.each([
   ['de-AT', 'de'],
   ['de-AT', 'en', 'en'],
   ['en-GB', 'de', 'de'],
-])('a browser in %s starts in %s when its visitor has chosen %s', async (browserLanguage, expected, chosen?) => {
-  vi.resetModules()
-  localStorage.clear()
-  if (chosen) ZvLanguageService.keepForVisitors(chosen)
-  vi.spyOn(navigator, 'language', 'get').mockReturnValue(browserLanguage)
-  const fresh = (await import('./ZvLanguageService')).ZvLanguageService
-  expect(fresh.getLanguage()).toBe(expected)
-  await fresh.start()
-  expect(document.documentElement.lang).toBe(expected)
-  expect(document.body.className).toBe(`zv-lang-${expected}`)
-})
+  ['en-GB', 'de', 'en', 'de'],
+])(
+  'a browser in %s starts in %s when its visitor has chosen %s, its user %s',
+  async (browserLanguage, expected, chosen?, ofUser?) => {
+    vi.resetModules()
+    localStorage.clear()
+    if (ofUser) localStorage.setItem('zv.currentUserWrapper', JSON.stringify({ user: { language: ofUser } }))
+    if (chosen) ZvLanguageService.keepForVisitors(chosen)
+    vi.spyOn(navigator, 'language', 'get').mockReturnValue(browserLanguage)
+    const fresh = (await import('./ZvLanguageService')).ZvLanguageService
+    expect(fresh.getLanguage()).toBe(expected)
+    await fresh.start()
+    expect(document.documentElement.lang).toBe(expected)
+    expect(document.body.className).toBe(`zv-lang-${expected}`)
+  },
+)
 
 test('a switch changes texts on screen, page and dates, and tells of it once', async () => {
   const label = computed(() => t('common.button.cancel'))

@@ -12,7 +12,18 @@ let newestSwitch = 0
 /** What a visitor has chosen on this device. The choice of users is kept with their profile. */
 const CHOSEN = 'visitorLanguage'
 
-const preferredLanguage = () => (/^"?de\b/i.test(localStore.read(CHOSEN) ?? navigator.language) ? 'de' : 'en')
+/** The signed-in user's, as the last run had it: else each start would show another one until the server answers. */
+function languageOfUser() {
+  try {
+    const wrapper = JSON.parse(localStore.read('currentUserWrapper') ?? '{}') as { user?: { language?: string } } | null
+    return wrapper?.user?.language
+  } catch {
+    return undefined // damaged: the server has it, too
+  }
+}
+
+const preferredLanguage = () =>
+  /^"?de\b/i.test(languageOfUser() ?? localStore.read(CHOSEN) ?? navigator.language) ? 'de' : 'en'
 
 const getLanguage = () => current.value ?? preferredLanguage()
 

@@ -164,6 +164,16 @@ it('tells a service that starts late which group was opened, unless its user has
   expect(calls).toHaveLength(1)
 })
 
+it('tells a service that starts late that the language has changed', () => {
+  hub.onChangedLanguage('early', record('early'))
+  events.appEvents.send('language:changed', 'de')
+  hub.onChangedLanguage('late', record('late'))
+  expect(calls).toEqual([
+    ['early', 'de'],
+    ['late', 'de'],
+  ])
+})
+
 it('lets the device sleep when the work for a push message is done', async () => {
   const work = later()
   hub.onPushNotification('a', () => work.promise)

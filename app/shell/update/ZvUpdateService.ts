@@ -32,6 +32,7 @@ const intervals = new Map<string, ReturnType<typeof setInterval>>()
 let started = false
 let switchingTo: string | undefined
 let lastGroupChange: { data: AppEvents['groups:change-group'] } | undefined
+let lastLanguage: string | undefined
 
 function start() {
   rootEvents.on('zv-startup-completed', completeStartup)
@@ -69,7 +70,10 @@ function start() {
       changeGroupLowPrio.run('changed group low priority', data)
     }),
   )
-  appEvents.on('language:changed', (data) => changedLanguage.run('language changed', data))
+  appEvents.on('language:changed', (data) => {
+    lastLanguage = data
+    changedLanguage.run('language changed', data)
+  })
   appEvents.on('usertoken:role-changed', (data) => userRoleChanged.run('user role changed', data))
 
   lifecycle.start({
@@ -180,7 +184,14 @@ export const ZvUpdateService = {
   onChangedEvent: changedEvent.add,
   onChangedMember: (key: string, fn: (data: AppEvents['badges:member:changed']) => unknown) =>
     changedMember.add(key, fn),
-  onChangedLanguage: changedLanguage.add,
+
+  /** Services that start late hear of the last change at once: what they bring back is in the language of the last run. */
+  onChangedLanguage(key: string, fn: (language: string) => unknown, override = false) {
+    if (!override && changedLanguage.refuses(key)) return
+    changedLanguage.set(key, fn)
+    if (lastLanguage) callSafely('language changed', key, fn, lastLanguage)
+  },
+
   onUserRoleChanged: userRoleChanged.add,
   /** Called with true when the browser window loses the focus, with false when it gets it back. */
   onBrowserPauseOrResume: browserPauseOrResume.add,

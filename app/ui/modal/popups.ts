@@ -1,4 +1,4 @@
-import { shallowReactive } from 'vue'
+import { shallowReactive, watch } from 'vue'
 import type { PopupText } from './markupText'
 
 export interface PopupButton {
@@ -51,4 +51,11 @@ export function openPopup<Answer>(content: PopupContent): PopupPromise<Answer> {
 export function removePopup(popup: OpenPopup) {
   const at = popups.indexOf(popup)
   if (at >= 0) popups.splice(at, 1)
+}
+
+const areMessagesShown = () => popups.some(({ kind, isOpen }) => kind === 'message' && isOpen)
+
+/** For dialogs that open again after a failure: they would lie over what tells of it. */
+export async function messagesRead() {
+  if (areMessagesShown()) await new Promise((done) => watch(areMessagesShown, done, { once: true }))
 }

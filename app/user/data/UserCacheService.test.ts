@@ -69,6 +69,16 @@ it('loads the signed-in user once, with language and time zone', async () => {
   userOnServer('u4').language = 'en'
 })
 
+it('hears in time what others have changed in the own record', async () => {
+  const everyTime = vi.spyOn(ZvUpdateService, 'onInterval')
+  UserCacheService.start()
+  const { smallProfile } = await signIn('jonas')
+  const body = { firstname: 'Jonas', lastname: 'Neuhaus' }
+  await backend.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path: 'user/v1/u2/profile', body })
+  everyTime.mock.lastCall![1]()
+  await vi.waitFor(() => expect(smallProfile.userDisplayName).toBe('Neuhaus, Jonas'))
+})
+
 it('asks for the new terms until the button is pressed', async () => {
   await signIn('otto')
   await vi.waitFor(() => expect(popups).toHaveLength(1))

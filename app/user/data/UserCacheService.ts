@@ -23,12 +23,18 @@ function start() {
   userStore.restore()
   currentUser.start()
   ZvUpdateService.onStartup('users', loadFirst)
-  ZvUpdateService.onInterval('users', userLoading.refreshAllUsers, REFRESH_INTERVAL)
+  ZvUpdateService.onInterval('users', refresh, REFRESH_INTERVAL)
   ZvUpdateService.onSignInAndSignOut('users', undefined, clearCache)
   ZvUpdateService.onChangedLanguage('users', userStore.translate)
   ZvUpdateService.onUserRoleChanged('users', loadForRole)
   caches.UserCacheService = { clearCache }
   upperLayers.userDisplayName = userDisplayName
+}
+
+/** The own record too: an administrator can have changed it, or its user elsewhere. */
+function refresh() {
+  void userLoading.refreshAllUsers()
+  currentUser.getCurrentUser(true).catch(() => undefined) // has been logged
 }
 
 async function loadFirst() {
