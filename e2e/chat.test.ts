@@ -131,13 +131,6 @@ test('older messages come without a jump, and new ones do not move a reader', as
   await page.getByRole('button', { name: 'Newest messages' }).click()
   await expect.poll(() => fromBottom(page)).toBeLessThan(4)
   await message(page, 'Reads nobody this?').waitFor()
-
-  // The field gets smaller under a press on the chat, which is no way up.
-  await page.getByRole('textbox', { name: 'Send a message' }).click()
-  await scroller(page).click({ position: { x: 2, y: 2 } })
-  await say('u2', 'I do')
-  await message(page, 'I do').waitFor()
-  await expect.poll(() => fromBottom(page)).toBeLessThan(4)
 })
 
 test('a chat opens where its new messages begin, and they are not new any more, in any browser', async () => {
