@@ -16,7 +16,7 @@ import { addGroupFiles } from './document/demo/groupFiles'
 import { documentService } from './document/documentService'
 import { remindOfDocuments } from './document/documents'
 import { imageService } from './document/imageService'
-import { archiveEvents } from './event/archive'
+import { startEvents } from './event/archive'
 import { addEvents, addHafenwerkEvent } from './event/demo/events'
 import { eventPictures } from './event/eventPictures'
 import { eventService } from './event/eventService'
@@ -31,6 +31,7 @@ import { addMaps } from './place/demo/maps'
 import { mapService, startMaps } from './place/mapService'
 import { addGroups, addHafenwerkGroup } from './group/demo/groups'
 import { groupService } from './group/groupService'
+import { startGroups } from './group/memberChanges'
 import { badgeService } from './notification/badgeService'
 import { addBadges } from './notification/demo/badges'
 import { startReport } from './report/history'
@@ -60,7 +61,11 @@ export const subjects: Subject[] = [
   { services: { user: userService }, demo: { tellimora: addUsers, hafenwerk: addHafenwerkUsers } },
   { services: { tenant: tenantService } },
   { services: { message: messageService }, demo: { tellimora: addChats, hafenwerk: addHafenwerkChat } },
-  { services: { group: groupService }, demo: { tellimora: addGroups, hafenwerk: addHafenwerkGroup } },
+  {
+    services: { group: groupService },
+    demo: { tellimora: addGroups, hafenwerk: addHafenwerkGroup },
+    start: startGroups,
+  },
   { services: { content: linkService }, demo: { tellimora: addLinks }, start: startLinks },
   { services: { content: mapService }, demo: { tellimora: addMaps }, start: startMaps },
   { services: { content: calendarService }, demo: { tellimora: addCalendars }, start: startCalendars },
@@ -74,7 +79,7 @@ export const subjects: Subject[] = [
   {
     services: { event: eventService, image: eventPictures },
     demo: { tellimora: addEvents, hafenwerk: addHafenwerkEvent },
-    start: archiveEvents,
+    start: startEvents,
   },
   { services: { content: searchService } },
   { services: { report: reportService }, start: startReport },

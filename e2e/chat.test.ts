@@ -158,6 +158,12 @@ test('a chat opens where its new messages begin, and they are not new any more, 
     })
   await expect.poll(isInSight).toBe(true)
 
+  await page.locator('.home-logo:visible').click()
+  await entry(page).waitFor()
+  await say('u1', 'Written meanwhile.')
+  await entry(page).click()
+  await message(page, 'Written meanwhile.').locator('#first-new-message').waitFor()
+
   for (const each of [page, other]) {
     await each.goto(`${app.origin}/#/dashboard`)
     const badges = each.waitForResponse(/service\/badge\/v1\/user/)

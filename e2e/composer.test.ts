@@ -120,7 +120,7 @@ test('several pasted files travel with progress, can be cancelled, and go with t
   await field(page).click()
   const plan = await app.hold('POST /service/document')
   await paste(page, ['photo.png', 'plan.pdf', 'too much.pdf'])
-  await expect.poll(() => files(page).count()).toBe(3)
+  expect(await files(page).count()).toBe(3) // large photos take seconds to prepare, and Enter waits for them
   await files(page)
     .filter({ hasText: /uploading|process/ })
     .first()
@@ -129,7 +129,10 @@ test('several pasted files travel with progress, can be cancelled, and go with t
   await press(page, 'Remove too much.pdf')
   await expect.poll(() => files(page).count()).toBe(2)
   await plan.asked()
-  await page.reload() // what has arrived stays, what was on its way doesn't
+  await page.reload() // what has arrived stays, of what was on its way people are told
+  const lost = page.getByRole('alertdialog')
+  await expect.poll(() => lost.getByRole('listitem').allTextContents()).toEqual(['plan.pdf'])
+  await lost.getByRole('button', { name: 'Close' }).click()
   await expect.poll(() => files(page).count()).toBe(1)
   await paste(page, ['crane.png', 'plan.pdf', 'list.pdf'])
   await expect.poll(() => files(page).count()).toBe(4)

@@ -61,6 +61,11 @@ test('a file that was sent is in the list of the group at once, and nobody undoe
     filename: 'Crane plan, second floor.docx',
     details: { comment: 'Please check', important: true },
   })
+
+  const trash = { method: 'PUT', path: `${path}/user/u1`, body: { markedAsTrash: true } }
+  await app.cause('act', { userId: 'u1', action: 'call', ...trash })
+  const reader = await app.openGroup('g1', { as: 'lea' })
+  await message(reader, 'Dieses Dokument wurde gelöscht').waitFor()
 })
 
 test('a document that has just come opens its menu on a phone; in a chat each may delete the files of the other', async () => {

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { raiseBadge } from '../backend/notification/badges'
-import { rendered, useApp } from './support'
+import { endClickGuard, rendered, useApp } from './support'
 
 const app = useApp()
 
@@ -35,6 +35,11 @@ test('the gallery opens on the newest picture; the viewer goes through all by ke
   await viewer.getByRole('button', { name: 'Download' }).click()
   expect((await download).suggestedFilename()).toMatch(/\.(png|jpe?g)$/)
   expect((await download).url()).not.toContain('TOKEN') // browsers keep the addresses of downloads
+
+  await endClickGuard(page)
+  await page.route('**/gallery/**', (route) => route.fulfill({ status: 500 }))
+  await viewer.getByRole('button', { name: 'Download' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click() // it lies over the picture
 
   await page.keyboard.press('Escape')
   await viewer.waitFor({ state: 'detached' })

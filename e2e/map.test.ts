@@ -71,7 +71,7 @@ test('on a phone the thumb moves the map and a key or a tap reaches each pin', a
   await expect.poll(moved).toEqual([100, -40])
 
   // Two of the three are next to each other.
-  for (const count of ['3', '2']) await page.getByRole('button', { name: count, exact: true }).tap()
+  for (const count of ['3', '2']) await page.getByRole('button', { name: `${count} Locations` }).tap()
   await pin(page, 'Workshop').tap()
   await page.getByRole('heading', { name: 'Workshop' }).waitFor()
   await page.keyboard.press('Escape')

@@ -1,4 +1,5 @@
 import { computed, onMounted, onScopeDispose, shallowRef, watch } from 'vue'
+import type { Id } from '@/shell/records'
 import { closeSoftKeyboard } from '@/ui/keyboard/softKeyboard'
 import { MimeTypeService } from '@/document/data/MimeTypeService'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
@@ -12,6 +13,7 @@ import type { GroupWrapper } from '@/group/GroupWrapper'
 import { useShownGroup } from '@/group/shownGroup'
 import type { CachedMessage } from './data/CachedMessage'
 import { MessagesCacheService } from './data/MessagesCacheService'
+import { messageMarker } from './data/messageMarker'
 import { messageStore } from './data/messageStore'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
@@ -43,11 +45,13 @@ export function useMessagesController(scrollToBottom: () => unknown) {
     return /loaded|refreshing/.test(MessagesCacheService.getMessagesLoadingStatus() ?? '')
   })
   let seenOpening = 0
+  let seenGroupId: Id | undefined
   watch([isSeen, groupId], ([seen]) => {
     if (!seen || !groupWrapper.value) return
     // What was marked at the opening is old by the time the user comes back from another tab.
     if (seenOpening === opening.value) MessagesCacheService.markFirstNewMessage(groupWrapper.value, true)
     seenOpening = opening.value
+    seenGroupId = groupWrapper.value.group.id
     BadgeCacheService.resetBadgeMessageNew(groupWrapper.value)
   })
 
@@ -55,6 +59,8 @@ export function useMessagesController(scrollToBottom: () => unknown) {
     if (!isViewActive.value) return
     isViewActive.value = false
     MessagesCacheService.setMessageViewInactive()
+    if (seenGroupId) messageMarker.forget(seenGroupId) // what comes from now on gets a mark of its own
+    seenGroupId = undefined
     if (groupWrapper.value) BadgeCacheService.resetBadgeMessageNew(groupWrapper.value, true)
     closeSoftKeyboard()
   }

@@ -2,10 +2,17 @@ import type { Subject } from '@/shell/Subject'
 import { dialogs } from './dialogs'
 import { editorLoader } from './editor/editorLoader'
 import { textPictures } from './editor/textPictures'
+import { strayFiles } from './upload/strayFiles'
 
 export const document: Subject = {
   dialogs,
-  services: [textPictures, editorLoader],
-  servicesWhenSignedIn: async () => [(await import('./data/ZvDocumentCacheService')).ZvDocumentCacheService],
+  services: [textPictures, editorLoader, strayFiles],
+  async servicesWhenSignedIn() {
+    const [{ ZvDocumentCacheService }, { unfinishedUploads }] = await Promise.all([
+      import('./data/ZvDocumentCacheService'),
+      import('./upload/unfinishedUploads'),
+    ])
+    return [ZvDocumentCacheService, unfinishedUploads]
+  },
   startsFirst: true,
 }

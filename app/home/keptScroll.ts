@@ -19,7 +19,7 @@ const topOf = (element: Element) => element.getBoundingClientRect().top
 /** Entries inside others may not be drawn: asking for them would draw them. */
 function markIn(box: Element): Mark | undefined {
   const top = topOf(box)
-  const entries = [...box.querySelectorAll('li:not(li li)')]
+  const entries = [...box.querySelectorAll('li:not(li li), tbody')]
   const entry = entries.find((each) => each.getBoundingClientRect().bottom > top)
   return entry && { entry, next: entry.nextElementSibling, below: topOf(entry) - top }
 }

@@ -26,6 +26,12 @@ export function mergeRecords<T extends object>(before: T, edited: T, newest: T):
   return { ...newest, ...changes }
 }
 
+/** Whether a value would take the place of one that somebody else has written meanwhile. */
+export const isReplacing = <T extends object>(before: T, edited: T, newest: T) =>
+  (Object.keys(changesOf(before, edited)) as (keyof T)[]).some(
+    (key) => ![before[key], edited[key]].includes(newest[key]),
+  )
+
 /**
  * What an edited record is based on once it was merged with the newest one: its lists hold what others have put there,
  * which isn't a change of this user's when they take it off again.

@@ -9,12 +9,21 @@ import { findByAddress, findByPhone, newCode, secretId } from '../user/users'
 import { setPassword } from './passwords'
 
 /** Requested resets by code. The code leads to the confirmation id, and that one to the new password. */
-const resetsOf = ownRecords(() => new Map<string, { userId: Id; confirmationId: string }>())
+const resetsOf = ownRecords(() => new Map<string, { userId: Id; addresses: string; confirmationId: string }>())
+
+const addressesOf = (tenant: Tenant, userId: Id) => {
+  const { username, mobilePhoneNumber } = tenant.users.get(userId) ?? {}
+  return `${username} ${mobilePhoneNumber}`
+}
 
 export const addReset = (tenant: Tenant, userId: Id, code = newCode()) => {
-  resetsOf(tenant).set(code, { userId, confirmationId: secretId() })
+  resetsOf(tenant).set(code, { userId, addresses: addressesOf(tenant, userId), confirmationId: secretId() })
   return code
 }
+
+/** Without those of people whose address has been corrected since: the code may lie in the mail of somebody else. */
+const openResets = (tenant: Tenant) =>
+  [...resetsOf(tenant)].filter(([, { userId, addresses }]) => addresses === addressesOf(tenant, userId))
 
 export const passwordReset = new Hono<CallEnv>()
 
@@ -35,18 +44,19 @@ passwordReset.post('/newpassword', async (call) => {
 })
 
 passwordReset.put('/changepassword/check', async (call) => {
-  const reset = resetsOf(call.get('tenant')).get(plainCode(textOf((await bodyOf(call)).code)))
-  return call.json({ confirmationId: (reset ?? refuse(409, 'wrong or used code')).confirmationId })
+  const sent = plainCode(textOf((await bodyOf(call)).code))
+  const [, reset] = openResets(call.get('tenant')).find(([code]) => code === sent) ?? refuse(409, 'wrong or used code')
+  return call.json({ confirmationId: reset.confirmationId })
 })
 
 passwordReset.post('/changepassword/confirmation', async (call) => {
   const tenant = call.get('tenant')
   const { password, confirmationId } = await bodyOf(call)
-  const resets = resetsOf(tenant)
-  const [code, reset] = [...resets].find(([, entry]) => entry.confirmationId === confirmationId) ?? refuse(409, 'used')
+  const found = openResets(tenant).find(([, entry]) => entry.confirmationId === confirmationId)
+  const [code, reset] = found ?? refuse(409, 'used')
   const user = tenant.users.get(reset.userId)
   if (!user?.enabled || user.state !== 'CONFIRMED') refuse(404, 'not registered')
   setPassword(tenant, user, textOf(password))
-  resets.delete(code)
+  resetsOf(tenant).delete(code)
   return answerSignedIn(call, tenant, user)
 })

@@ -182,7 +182,17 @@ test('two people have one chat; a hidden one comes back with the next message', 
   expect(first.headers.get('X-AUTH-TOKEN')).toBeTruthy()
   expect((await start(Array.from({ length: 8 }, (_, n) => `u${n + 20}`))).status).toBe(400)
 
-  await call('u3', 'PUT', `group/v1/${first.body.id}/hide`, { hide: true })
+  const path = `group/v1/${first.body.id}`
+  const roles = { readerRestriction: { userIds: ['u5'], userGroupIds: [] } }
+  for (const [method, below, body] of [
+    ['PUT', 'member/restriction', roles],
+    ['DELETE', 'member/u2', undefined],
+    ['PUT', 'change', { name: 'Three' }],
+    ['PUT', 'trash', { trash: true }],
+  ] as const)
+    expect([below, (await call('u3', method, `${path}/${below}`, body)).status]).toEqual([below, 400])
+
+  await call('u3', 'PUT', `${path}/hide`, { hide: true })
   expect(await listed()).not.toContain(first.body.id)
   await send('u2', first.body.id, 1, 'still there?')
   expect(await listed()).toContain(first.body.id)
@@ -210,6 +220,24 @@ test('roles decide who changes members, and one owner always stays', async () =>
     groupId: 'g8',
   })
   expect((await call('u4', 'GET', 'group/v1/g8')).status).toBe(200)
+  await call('u1', 'DELETE', 'group/v1/g8/member/u4')
+  const again = await call('u4', 'PUT', 'group/v1/invitation/confirm/code', { userId: 'u4', code: 'GRP777' })
+  expect(again.status).toBe(404)
+})
+
+test('a group outlives the account of its last owner, and everybody can leave it', async () => {
+  const restriction = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
+  const roles = { readerRestriction: restriction('u8', 'u31'), authorRestriction: restriction('u32') }
+  const { id } = (await call('u30', 'POST', 'group/v1', { name: 'Choir', ...roles })).body as Group
+  const group = () => tenant().groups.get(id)
+  await call('u1', 'DELETE', 'user/v1/u30/profile')
+  expect(group()!.ownerRestriction.userIds).toEqual(['u32'])
+  await call('u1', 'DELETE', 'user/v1/u32/profile')
+  expect(group()!.ownerRestriction.userIds).toEqual(['u31']) // u8 hasn't registered yet
+
+  await call('u31', 'DELETE', `group/v1/${id}/member/u8`)
+  expect((await call('u31', 'DELETE', `group/v1/${id}/member/u31`)).status).toBe(200)
+  expect(group()).toBeUndefined()
 })
 
 test('pictures: drawn ones, uploads by their content, and a new date for the owner', async () => {

@@ -1,6 +1,6 @@
 import { everyMinute } from '../frame/duties'
 import { now, type Tenant } from '../frame/tenant'
-import { allEvents, lastMomentOf, touchEvent } from './events'
+import { allEvents, lastMomentOf, renewPolls, touchEvent } from './events'
 
 function archivePast(tenant: Tenant) {
   for (const event of allEvents(tenant)) {
@@ -11,7 +11,8 @@ function archivePast(tenant: Tenant) {
 }
 
 /** Events that are over go to the archive by themselves. */
-export function archiveEvents(tenant: Tenant) {
+export function startEvents(tenant: Tenant) {
+  renewPolls(tenant)
   archivePast(tenant)
   everyMinute(tenant, () => archivePast(tenant))
 }

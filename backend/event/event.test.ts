@@ -112,6 +112,10 @@ it('a poll goes from a draft to an event, and tells everybody each time', async 
   ])
   expect(possibleEventDates).toHaveLength(2)
   expect((await call('u4', `event/v1/${path}`)).data).toMatchObject({ userHasToVoteForDates: true })
+  await call('u1', 'group/v1/g1/member/u5', 'DELETE') // the vote goes too
+  const { possibleEventDates: counted, lastModified } = (await call('u1', `event/v1/${path}`)).data as EventRecord
+  expect(counted[0]).toMatchObject({ usersAlreadyVoted: ['u3', 'u4'], usersPositivelyVoted: ['u3', 'u4'] })
+  expect(lastModified > saved.lastModified).toBe(true)
   const gone = { dateVotes: [{ id: first!.id }], locationVotes: [] }
   expect((await call('u4', `event/v1/${path}/voting`, 'PUT', gone)).status).toBe(409)
 

@@ -4,8 +4,9 @@ import type { Group } from '@/group/Group'
 import type { User } from '@/user/data/User'
 import { nextChange } from '../document/feeds'
 import { findFile } from '../document/files'
-import { mayMakeEvents } from '../frame/membership'
+import { isMember, mayMakeEvents } from '../frame/membership'
 import { ownRecords, touch, type Tenant } from '../frame/tenant'
+import { onChangedMembers } from '../group/memberChanges'
 import { endOf, type Span } from './dates'
 
 interface Choice {
@@ -68,11 +69,25 @@ const votesFor = ({ votes }: Choice, userId: Id) => ({
   currentUserHasPositivelyVoted: votes.get(userId) === true,
 })
 
+/** Without those who have left the group. */
+function countedIn<Kind extends Choice>(tenant: Tenant, { groupId }: StoredEvent, choices: Kind[]): Kind[] {
+  const group = tenant.groups.get(groupId)!
+  const counts = ([userId]: [Id, boolean]) => isMember(tenant, group, tenant.users.get(userId)!)
+  return choices.map((choice) => ({ ...choice, votes: new Map([...choice.votes].filter(counts)) }))
+}
+
+/** Clients take a poll with other votes only for a newer one. */
+export const renewPolls = (tenant: Tenant) =>
+  onChangedMembers(tenant, (groupId) => {
+    for (const event of allEvents(tenant))
+      if (event.groupId === groupId && event.state === 'VOTE' && !event.archived) touchEvent(tenant, event)
+  })
+
 /** The record as one user sees it. */
 export function eventFor(tenant: Tenant, { id: userId }: User, event: StoredEvent): EventRecord {
   const {
-    dates,
-    places,
+    dates: allDates,
+    places: allPlaces,
     answers,
     checkedIn: _checkedIn,
     createdBy: _createdBy,
@@ -80,6 +95,7 @@ export function eventFor(tenant: Tenant, { id: userId }: User, event: StoredEven
     change: _change,
     ...common
   } = event
+  const [dates, places] = [countedIn(tenant, event, allDates), countedIn(tenant, event, allPlaces)]
   const isOpen = event.state === 'VOTE'
   const waitsForVote = (choices: Choice[]) => isOpen && choices.some(({ votes }) => !votes.has(userId))
   const answersOf = [...answers].map(([participant, answer]) => ({ userId: participant, ...answer }))

@@ -1,18 +1,36 @@
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { mayRead, type DocumentPlace } from '../document/documents'
-import { allFiles, type StoredFile } from '../document/files'
+import { allFiles } from '../document/files'
 import { refuse } from '../frame/call'
 import type { Tenant } from '../frame/tenant'
-import { formsOf, maySee, oversees, ownCopy, type StoredForm, type StoredTemplate } from './forms'
+import {
+  formsOf,
+  isPublicTemplate,
+  maySee,
+  oversees,
+  ownCopy,
+  seesTemplate,
+  type StoredForm,
+  type StoredTemplate,
+} from './forms'
+
+type WithText = Pick<StoredTemplate, 'languagesDocumentEmbeddedGalleryIds'>
+const picturesIn = ({ languagesDocumentEmbeddedGalleryIds: pictures }: WithText) => Object.values(pictures).flat()
 
 /** Files of questions, and pictures of the text. */
-const filesIn = ({ items, languagesDocumentEmbeddedGalleryIds: embedded }: StoredForm) => [
-  ...items.flatMap(({ type, values }) => (type.startsWith('UPLOAD') ? (values as Id[] | undefined) : undefined) ?? []),
-  ...Object.values(embedded).flat(),
+const filesIn = (form: StoredForm) => [
+  ...form.items.flatMap(
+    ({ type, values }) => (type.startsWith('UPLOAD') ? (values as Id[] | undefined) : undefined) ?? [],
+  ),
+  ...picturesIn(form),
 ]
 
-/** Remembers which files a form holds. Those that are new in it must be its author's to give. */
+/** Duplicates of a template show the pictures of the original. */
+const templatesWith = (tenant: Tenant, galleryId: Id) =>
+  [...formsOf(tenant).templates.values()].filter((template) => picturesIn(template).includes(galleryId))
+
+/** Remembers which files a form holds. Those that are new in it, and not in its template, must be its author's to give. */
 export function holdFiles(tenant: Tenant, user: User | undefined, form: StoredForm) {
   const { holders } = formsOf(tenant)
   for (const galleryId of filesIn(form)) {
@@ -20,7 +38,8 @@ export function holdFiles(tenant: Tenant, user: User | undefined, form: StoredFo
     if (known?.has(form.id)) continue
     const file = allFiles(tenant).find((entry) => entry.galleryId === galleryId)
     const isOwn = user ? file && mayRead(tenant, user, file) : file?.owner?.secondLevelKey === form.id
-    if (!isOwn || file?.owner?.firstLevelKey !== form.templateId) refuse(400, 'no such document')
+    const isOfTemplate = templatesWith(tenant, galleryId).some((template) => template.id === form.templateId)
+    if (!isOfTemplate && (!isOwn || file?.owner?.firstLevelKey !== form.templateId)) refuse(400, 'no such document')
     holders.set(galleryId, new Set(known).add(form.id))
   }
 }
@@ -42,17 +61,13 @@ function hidesPeople(tenant: Tenant, holderId: Id) {
 
 export function filePlaceOf(tenant: Tenant, { id, title, type }: StoredTemplate): DocumentPlace {
   const { templates, holders } = formsOf(tenant)
-  const isOpen = () => {
-    const template = templates.get(id)
-    return Boolean(template?.published && template.config.activeInPublicArea)
-  }
-  /** Pictures of the template's own description. */
-  const isDescription = ({ owner }: StoredFile) => !owner?.secondLevelKey
   return {
     name: title,
     formType: type === 'form' ? undefined : type,
     mayRead(user, file) {
-      if (file.uploadBy === user.id || isDescription(file)) return templates.has(id)
+      const shownIn = templatesWith(tenant, file.galleryId)
+      if (shownIn.some((template) => user.admin || seesTemplate(tenant, user, template))) return true
+      if (file.uploadBy === user.id) return templates.has(id)
       const held = holders.get(file.galleryId)
       return held ? [...held].some((holder) => isHeldFor(tenant, user, holder)) : user.admin
     },
@@ -60,9 +75,10 @@ export function filePlaceOf(tenant: Tenant, { id, title, type }: StoredTemplate)
       file.uploadBy !== user.id &&
       [...(holders.get(file.galleryId) ?? [])].some((holder) => hidesPeople(tenant, holder)),
     mayAdd: () => templates.has(id),
-    isPublic: (file) => isOpen() && isDescription(file),
+    isPublic: (file) => templatesWith(tenant, file.galleryId).some(isPublicTemplate),
     get publicUploads() {
-      return isOpen()
+      const template = templates.get(id)
+      return template !== undefined && isPublicTemplate(template)
     },
   }
 }

@@ -204,21 +204,52 @@ it('visitors fill in public forms; nobody else gets at them, and sent is sent', 
   expect(await waiting('u1')).toContain(form.id)
 })
 
-it('a file of an answer is seen by those who see the form, and cannot be taken from others', async () => {
-  const upload = async (userId: string, path: string) => {
-    const body = new FormData()
-    body.append('file', new File(['Hello'], 'note.txt', { type: 'text/plain' }))
-    const headers = {
-      'X-TENANT-KEY': 'tellimora',
-      'X-AUTH-TOKEN': issueToken(server.tenant(), server.tenant().users.get(userId)!),
-    }
-    const answer = await fetch(`${server.origin}/service/document/v1/${path}/multipart`, {
-      method: 'POST',
-      headers,
-      body,
-    })
-    return ((await answer.json()) as { documentMetadata: { galleryId: string } }).documentMetadata.galleryId
+async function upload(userId: string, path: string) {
+  const body = new FormData()
+  body.append('file', new File(['Hello'], 'note.txt', { type: 'text/plain' }))
+  const headers = {
+    'X-TENANT-KEY': 'tellimora',
+    'X-AUTH-TOKEN': issueToken(server.tenant(), server.tenant().users.get(userId)!),
   }
+  const answer = await fetch(`${server.origin}/service/document/v1/${path}/multipart`, {
+    method: 'POST',
+    headers,
+    body,
+  })
+  return ((await answer.json()) as { documentMetadata: { galleryId: string } }).documentMetadata.galleryId
+}
+
+it('a picture in the text of a template is for those who see the template, visitors too where it is public', async () => {
+  const { template, galleryId } = await templateWithPicture('t4')
+  const address = `document/v1/template/t4/gallery/${galleryId}`
+  const { data: form } = await flow('', 'form/public', 'POST', { templateId: 't4' })
+  expect(form.languagesDocumentEmbeddedGalleryIds).toEqual({ en: [galleryId] })
+  expect((await call('u4', address)).status).toBe(200)
+
+  const { data: duplicate } = await flow<FormTemplate>('u1', 'template', 'POST', template)
+  const selectRestriction = { userIds: ['u3'], userGroupIds: [] }
+  await flow('u1', 'template/t4', 'PUT', { ...template, selectRestriction })
+  expect([(await call('u4', address)).status, (await call('', `${address}/public`)).status]).toEqual([200, 200])
+  expect((await flow('u4', 'form', 'POST', { templateId: duplicate.id })).status).toBe(200)
+  await flow('u1', `template/${duplicate.id}`, 'DELETE')
+  const favorite = (userId: string) => flow(userId, 'template/t4/favorite', 'PUT', { favorite: true })
+  for (const [userId, status] of [
+    ['u1', 200],
+    ['u3', 200],
+    ['u4', 404],
+  ] as const)
+    expect([(await call(userId, address)).status, (await favorite(userId)).status]).toEqual([status, status])
+})
+
+async function templateWithPicture(id: string) {
+  const galleryId = await upload('u2', `template/${id}/user/u2`)
+  const before = formsOf(server.tenant()).templates.get(id)!
+  const template = { ...before, languagesDocumentEmbeddedGalleryIds: { en: [galleryId] } }
+  await flow('u1', `template/${id}`, 'PUT', template)
+  return { template, galleryId }
+}
+
+it('a file of an answer is seen by those who see the form, and cannot be taken from others', async () => {
   const draft = await start('u5', 't2')
   const galleryId = await upload('u5', `template/t2/form/${draft.id}/item/t2photo`)
   const items = [{ id: 't2photo', values: [galleryId] }]

@@ -23,6 +23,7 @@ import {
   formFor,
   formsOf,
   hasReceived,
+  isPublicTemplate,
   isWith,
   maySee,
   oversees,
@@ -33,7 +34,7 @@ import {
 } from './forms'
 import { writtenIn } from './reading'
 import { sendingsFor } from './sendings'
-import { isPublicTemplate, mayStart, templateFor } from './templates'
+import { mayStart, templateFor } from './templates'
 
 export const formCalls = new Hono<CallEnv>()
 

@@ -38,6 +38,11 @@ export const formsOf = ownRecords(() => ({
   holders: new Map<Id, Set<Id>>(),
 }))
 
+export const seesTemplate = (tenant: Tenant, user: User, { published, config, selectRestriction }: StoredTemplate) =>
+  published && config.activeInInternalArea && (!selectRestriction || isIn(tenant, selectRestriction, user))
+
+export const isPublicTemplate = ({ published, config }: StoredTemplate) => published && config.activeInPublicArea
+
 /** An id that nobody can guess. */
 export const secretId = () => `f${randomBytes(16).toString('hex')}`
 

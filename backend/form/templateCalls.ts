@@ -3,9 +3,9 @@ import { bodyOf, isRecord, refuse, signedIn, signedInAdmin, textOf, type Call, t
 import { createdByClients } from '../frame/sentBefore'
 import { newId } from '../frame/tenant'
 import { forgetTop } from '../notification/badges'
-import { formsOf, type StoredTemplate } from './forms'
+import { formsOf, isPublicTemplate, seesTemplate, type StoredTemplate } from './forms'
 import { templateOf } from './reading'
-import { allTemplates, dropTemplate, isPublicTemplate, storeTemplate, templateFor, templatesOf } from './templates'
+import { allTemplates, dropTemplate, storeTemplate, templateFor, templatesOf } from './templates'
 
 export const templateCalls = new Hono<CallEnv>()
 const created = createdByClients()
@@ -75,6 +75,7 @@ templateCalls.put('/:templateId/favorite', async (call) => {
   const { tenant, me } = signedIn(call)
   const { favorite } = await bodyOf(call)
   const template = templateOfCall(call)
+  if (!me.admin && !seesTemplate(tenant, me, template)) refuse(404, 'no such template')
   const { favorites } = formsOf(tenant)
   const key = `${template.id} ${me.id}`
   if (favorite === true) favorites.add(key)

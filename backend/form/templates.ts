@@ -5,12 +5,7 @@ import { addPlace } from '../document/documents'
 import { isIn } from '../frame/rights'
 import { now, type Tenant } from '../frame/tenant'
 import { filePlaceOf } from './files'
-import { formsOf, withoutPeople, type StoredTemplate } from './forms'
-
-const sees = (tenant: Tenant, user: User, { published, config, selectRestriction }: StoredTemplate) =>
-  published && config.activeInInternalArea && (!selectRestriction || isIn(tenant, selectRestriction, user))
-
-export const isPublicTemplate = ({ published, config }: StoredTemplate) => published && config.activeInPublicArea
+import { formsOf, seesTemplate, withoutPeople, type StoredTemplate } from './forms'
 
 /** When the user may send again; sent forms count, drafts and previews don't. */
 function mustWait(tenant: Tenant, user: User, { id, config }: StoredTemplate) {
@@ -25,7 +20,10 @@ function mustWait(tenant: Tenant, user: User, { id, config }: StoredTemplate) {
 }
 
 export function mayStart(tenant: Tenant, user: User, template: StoredTemplate) {
-  return sees(tenant, user, template) && (!template.startRestriction || isIn(tenant, template.startRestriction, user))
+  return (
+    seesTemplate(tenant, user, template) &&
+    (!template.startRestriction || isIn(tenant, template.startRestriction, user))
+  )
 }
 
 /** The record as the user gets it; only administrators learn who is on its lists. */
@@ -49,7 +47,7 @@ export function templateFor(tenant: Tenant, user: User | undefined, template: St
 export const allTemplates = (tenant: Tenant) =>
   [...formsOf(tenant).templates.values()].sort((a, b) => a.position - b.position)
 export const templatesOf = (tenant: Tenant, user: User) =>
-  allTemplates(tenant).filter((template) => sees(tenant, user, template))
+  allTemplates(tenant).filter((template) => seesTemplate(tenant, user, template))
 
 /** Its documents have their place from then on. */
 export function storeTemplate(tenant: Tenant, template: StoredTemplate) {

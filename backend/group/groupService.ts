@@ -12,7 +12,7 @@ import {
   managedGroupOfCall,
   ownGroupOfCall,
 } from '../frame/membership'
-import { mayUse, restrictionFrom } from '../frame/rights'
+import { mayUse, restrictionFrom, userIdsOf } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, now, ownRecords, touch, type Tenant } from '../frame/tenant'
 import { registrationOf, remind } from '../user/registrations'
@@ -22,7 +22,7 @@ export const groupService = new Hono<CallEnv>()
 const created = createdByClients()
 
 /** Codes by which registered users join a group that they were invited to. */
-const invitationsOf = ownRecords(() => new Map<string, { userId: Id; groupId: Id }>())
+const invitationsOf = ownRecords(() => new Map<string, { userId: Id; groupId: Id; isUsed?: boolean }>())
 export const addInvitation = (tenant: Tenant, code: string, userId: Id, groupId: Id) =>
   void invitationsOf(tenant).set(code, { userId, groupId })
 
@@ -182,9 +182,11 @@ groupService.put('/invitation/confirm/code', async (call) => {
   const group = tenant.groups.get(invitation?.groupId ?? '')
   if (!group || invitation?.userId !== me.id) return refuse(404, 'no such invitation')
   if (!isMember(tenant, group, me)) {
+    if (invitation.isUsed) refuse(404, 'left or removed since') // the old mail is no way back
     const { userIds, userGroupIds } = group.readerRestriction
     changeMembers(tenant, group, { readerRestriction: { userIds: [...userIds, me.id], userGroupIds } }, me)
   }
+  invitation.isUsed = true
   return call.json({ groupId: group.id })
 })
 
@@ -202,6 +204,7 @@ groupService.put('/:groupId', async (call) => {
 
 groupService.put('/:groupId/trash', (call) => {
   const { tenant, me, group } = ownGroupOfCall(call)
+  if (group.rapid) refuse(400, 'a chat belongs to the others too')
   trashGroup(tenant, group, me)
   return call.body(null, 204)
 })
@@ -229,13 +232,15 @@ groupService.put('/:groupId/member/restriction', async (call) => {
   if (!mayChangeMembers(tenant, group, me) || (body.ownerRestriction && !isOwner(tenant, group, me)))
     refuse(400, 'may not change the members')
   checkUserGroups(group, roles, me)
-  if (group.rapid) checkChatSize(tenant, ownerRestriction.userIds.length)
   changeMembers(tenant, group, roles, me)
   return call.json(groupFor(tenant, me, group))
 })
 
-const mayChangeMembers = (tenant: Tenant, group: Group, me: User) =>
+const mayInvite = (tenant: Tenant, group: Group, me: User) =>
   isOwnerOrAllowedAuthor(tenant, group, me, group.options?.groupInvitationByAnyUser)
+
+/** The people of a chat stay among themselves: somebody new would read what they have written to each other. */
+const mayChangeMembers = (tenant: Tenant, group: Group, me: User) => !group.rapid && mayInvite(tenant, group, me)
 
 groupService.delete('/:groupId/member/:userId', (call) => {
   const { tenant, me, group } = groupOfCall(call)
@@ -251,7 +256,7 @@ groupService.delete('/:groupId/member/:userId', (call) => {
   const ownerRestriction = without(group.ownerRestriction)
   const roles = { readerRestriction, authorRestriction, ownerRestriction }
   if (userId === me.id && !group.managed) {
-    const { users, hasUserGroups } = namedBy(roles)
+    const { users, hasUserGroups } = namedBy(tenant, roles)
     if (!users.length && !hasUserGroups) {
       trashGroup(tenant, group, me)
       return call.json({ currentUserInGroup: false })
@@ -263,10 +268,11 @@ groupService.delete('/:groupId/member/:userId', (call) => {
   return call.json({ currentUserInGroup: isMember(tenant, group, me) })
 })
 
-const namedBy = ({ readerRestriction, authorRestriction, ownerRestriction }: Roles) => {
+/** Deleted users can't take over. */
+const namedBy = (tenant: Tenant, { readerRestriction, authorRestriction, ownerRestriction }: Roles) => {
   const all = [readerRestriction, authorRestriction, ownerRestriction]
   return {
-    users: [...new Set(all.flatMap(({ userIds }) => userIds))],
+    users: [...userIdsOf(tenant, { userIds: all.flatMap(({ userIds }) => userIds), userGroupIds: [] })],
     hasUserGroups: all.some(({ userGroupIds }) => userGroupIds.length),
   }
 }
@@ -276,6 +282,7 @@ groupService.put('/:groupId/change', async (call) => {
   const body = await bodyOf(call)
   const { tenant, me, group } = ownGroupOfCall(call)
   if (!group.rapid || !mayUse(tenant.properties.createGroupProtection, me)) refuse(400, 'may not become a group')
+  if (group.ownerRestriction.userIds.length <= 2) refuse(400, 'the two are among themselves')
   const name = textOf(body.name).trim()
   if (!name) refuse(400, 'name is missing')
   group.rapid = false
@@ -286,7 +293,7 @@ groupService.put('/:groupId/change', async (call) => {
 /** An invited member who hasn't registered yet, for those who may invite. */
 function inviteeOf(call: Call, userId: Id) {
   const { tenant, me, group } = groupOfCall(call)
-  if (!mayChangeMembers(tenant, group, me)) refuse(400, 'may not invite')
+  if (!mayInvite(tenant, group, me)) refuse(400, 'may not invite')
   const user = tenant.users.get(userId)
   return user && isMember(tenant, group, user) ? { tenant, user } : refuse(404, 'no such member')
 }

@@ -7,8 +7,9 @@ import { refuse } from '../frame/call'
 import { membersOf } from '../frame/membership'
 import { userIdsOf } from '../frame/rights'
 import { endLostSubscriptions } from '../frame/socket'
-import { touch, type Tenant } from '../frame/tenant'
+import { ownRecords, touch, type Tenant } from '../frame/tenant'
 import { forgetTop, raiseGroupBadge, topOf } from '../notification/badges'
+import { onDeletedUser } from '../user/users'
 
 export type Roles = Pick<Group, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>
 
@@ -35,6 +36,11 @@ export function setFirstMembers(tenant: Tenant, group: Group, roles: Roles, by: 
   for (const id of membersOf(tenant, group)) if (id !== by.id) topOf(tenant, id, 'group', group.id).groupSeen = false
 }
 
+const followersOf = ownRecords(() => new Set<(groupId: Id) => void>())
+/** For whoever keeps something of a group that goes by who is in it. */
+export const onChangedMembers = (tenant: Tenant, follow: (groupId: Id) => void) => void followersOf(tenant).add(follow)
+const tellChange = (tenant: Tenant, groupId: Id) => followersOf(tenant).forEach((follow) => follow(groupId))
+
 /** Changes who is in a group and tells everybody concerned: by lines in the chat, badges and ended subscriptions. */
 export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles>, by: User) {
   const [before, ownersBefore] = [membersOf(tenant, group), userIdsOf(tenant, group.ownerRestriction)]
@@ -60,6 +66,7 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
     const value = { memberId: id, lastModifiedBy: by.id }
     postSystemMessage(tenant, group.id, { type: 'GROUP_MEMBER_REMOVED', value })
   }
+  if (added.length || removed.length) tellChange(tenant, group.id)
   endSubscriptionsAfter(tenant, group.id, removed)
 }
 
@@ -88,6 +95,31 @@ function announceMember(tenant: Tenant, group: Group, userId: Id, by: Id) {
 export function announceRegistered(tenant: Tenant, user: User) {
   for (const group of tenant.groups.values())
     if (namedIn(group).includes(user.id)) announceMember(tenant, group, user.id, user.id)
+}
+
+/** Nobody could manage a group whose last owner was deleted: a member takes over, those with extended rights first. */
+export function startGroups(tenant: Tenant) {
+  onDeletedUser(tenant, (user) => {
+    for (const group of tenant.groups.values()) {
+      if (!group.rapid && group.ownerRestriction.userIds.includes(user.id)) replaceOwner(tenant, group, user)
+      if (namedIn(group).includes(user.id)) tellChange(tenant, group.id)
+    }
+  })
+}
+
+function replaceOwner(tenant: Tenant, group: Group, owner: User) {
+  const { ownerRestriction, authorRestriction, readerRestriction } = group
+  const owners = { ...ownerRestriction, userIds: ownerRestriction.userIds.filter((id) => id !== owner.id) }
+  if (!group.managed && !userIdsOf(tenant, owners).size) {
+    const others = [...userIdsOf(tenant, authorRestriction), ...userIdsOf(tenant, readerRestriction)]
+    const heir = others
+      .map((id) => tenant.users.get(id)!)
+      .find(({ state, enabled }) => state === 'CONFIRMED' && enabled)
+    if (!heir) return
+    owners.userIds = [heir.id]
+  }
+  const readers = { ...readerRestriction, userIds: [...readerRestriction.userIds, owner.id] }
+  changeMembers(tenant, group, { ownerRestriction: owners, readerRestriction: readers }, owner)
 }
 
 function endSubscriptionsAfter(tenant: Tenant, groupId: Id, removed: Iterable<Id>) {

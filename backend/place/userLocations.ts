@@ -15,12 +15,12 @@ export function userLocations(tenant: Tenant, viewer: User, { id, types, customF
       ({ multiSelectAttributeId: option }) => option && holdsOption(user, slotOf(Number(customFieldId)), [option]),
     )
   return directoryOf(tenant, viewer).flatMap((user) => {
-    const text = userFor(tenant, viewer, user)[slotOf(field.customFieldId)]
-    const place = user.enabled && placeFrom(text)
+    const seen = userFor(tenant, viewer, user)
+    const place = user.enabled && placeFrom(seen[slotOf(field.customFieldId)])
     if (!place || Number.isNaN(place.latitude + place.longitude)) return []
     const { latitude, longitude, displayName: address } = place
     const info = { title: displayName(user.firstname, user.lastname) || user.alias || '', address, latitude, longitude }
     const infos = { de: info, en: info }
-    return [{ entryId: `${id}${user.id}`, typeId: typeOf(user)?.typeId, userId: user.id, automatic: true, infos }]
+    return [{ entryId: `${id}${user.id}`, typeId: typeOf(seen)?.typeId, userId: user.id, automatic: true, infos }]
   })
 }

@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import type { Iso, Multilingual } from '@/shell/records'
 import { bodyOf, isRecord, refuse, signedInAdmin, textOf, type Call, type CallEnv } from '../frame/call'
+import { endLostSubscriptions } from '../frame/socket'
 import { now, ownRecords } from '../frame/tenant'
 import { createField, deleteField, orderFields, updateField } from './profileFields'
 import { fieldsFor, recordFor, saveProperties } from './tenantRecord'
@@ -114,5 +115,6 @@ tenantService.put('/config/field/:id', async (call) => {
 tenantService.delete('/config/field/:id', async (call) => {
   const { tenant } = await adminCall(call)
   deleteField(tenant, Number(call.req.param('id')))
+  endLostSubscriptions(tenant) // user groups go by the values
   return call.json(fieldsFor(tenant, originOf(call)))
 })

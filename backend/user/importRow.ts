@@ -5,7 +5,7 @@ import { keyIn, mistakeIn, mixUpOf } from './importChecks'
 import { conflictOf, writeValues } from './profile'
 import { addRegistration, registrationOf, remind } from './registrations'
 import type { ImportColumn, ImportRow } from './userImport'
-import { displayName, findByAddress, findByPhone, findPresent, newUser, slotOf } from './users'
+import { deleteUser, displayName, findByAddress, findByPhone, findPresent, newUser, slotOf } from './users'
 
 export type Outcome = 'SKIPPED' | 'CREATED' | 'INVITED' | 'UPDATED' | 'ACTIVATED' | 'DEACTIVATED' | 'DELETED' | 'ERROR'
 type Result = { state: Outcome; code?: string; errors?: ImportRow['errors'] }
@@ -45,7 +45,7 @@ export function applyRow({ tenant, columns, invite, admin, met }: Run, row: Impo
     if (sent.language) user.language = sent.language.toLowerCase()
     if (JSON.stringify(user) === before) return { state: 'SKIPPED' }
   } else if (action === 'ACTIVATE' || action === 'DEACTIVATE') user.enabled = action === 'ACTIVATE'
-  else if (action === 'DELETE') user.state = 'DELETED'
+  else if (action === 'DELETE') deleteUser(tenant, user)
   else return failed(`unknown action ${wanted}`)
   touch(user)
   return { state: `${action}D` as Outcome }

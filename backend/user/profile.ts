@@ -5,6 +5,7 @@ import type { User } from '@/user/data/User'
 import { refuse, textOf } from '../frame/call'
 import { mayUse } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
+import { renewSentCode } from './registrations'
 import { findByAddress, findByPhone, findPresent, plainPhone, setAddress, setPhone, slotOf } from './users'
 
 export const fieldsOf = (tenant: Tenant) => tenant.properties.tenantConfigProfileFieldResponseList ?? []
@@ -38,7 +39,7 @@ export function writeProfile(tenant: Tenant, user: User, sent: Record<string, un
 /** The same for values that nobody else holds. */
 export function writeValues(tenant: Tenant, user: User, sent: Record<string, unknown>, writer: User) {
   // Whoever hasn't signed up yet is still being described by others.
-  if (writer.admin || user.state !== 'CONFIRMED') writeAddresses(user, sent)
+  if (writer.admin || user.state !== 'CONFIRMED') writeAddresses(tenant, user, sent)
   if (mayUse(tenant.properties.userChangeNameProtection, writer) || user.state !== 'CONFIRMED') writeNames(user, sent)
   if (typeof sent.notSearchable === 'boolean') user.notSearchable = sent.notSearchable
   for (const field of fieldsOf(tenant)) {
@@ -51,13 +52,15 @@ const mayWrite = (writer: User, field: { readProtection: Protection; writeProtec
   mayUse(field.readProtection, writer) && mayUse(field.writeProtection, writer)
 
 /** Who can sign in must keep something to sign in with. */
-function writeAddresses(user: User, sent: Record<string, unknown>) {
+function writeAddresses(tenant: Tenant, user: User, sent: Record<string, unknown>) {
   if (typeof sent.username !== 'string' && typeof sent.mobilePhoneNumber !== 'string') return
   const username = typeof sent.username === 'string' ? sent.username : (user.username ?? '')
   const phone = typeof sent.mobilePhoneNumber === 'string' ? sent.mobilePhoneNumber : (user.mobilePhoneNumber ?? '')
   if (user.state === 'CONFIRMED' && !username.trim() && !plainPhone(phone)) refuse(400, 'nothing left to sign in with')
+  const before = [user.username, user.mobilePhoneNumber]
   setAddress(user, username)
   setPhone(user, phone)
+  if (user.username !== before[0] || user.mobilePhoneNumber !== before[1]) renewSentCode(tenant, user)
 }
 
 function writeNames(user: User, sent: Record<string, unknown>) {

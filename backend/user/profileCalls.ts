@@ -4,7 +4,7 @@ import { bodyOf, refuse, signedIn, textOf, type Call, type CallEnv } from '../fr
 import { endLostSubscriptions } from '../frame/socket'
 import { touch, type Tenant } from '../frame/tenant'
 import { fieldsOf, holderOf, writeProfile } from './profile'
-import { findByAddress, findByPhone, userFor } from './users'
+import { deleteUser, findByAddress, findByPhone, userFor } from './users'
 
 export const profiles = new Hono<CallEnv>()
 
@@ -70,7 +70,7 @@ profiles.put('/:userId/profile', async (call) => {
 
 profiles.delete('/:userId/profile', (call) => {
   const { tenant, user } = changeable(call, 'deleteUserSuperiorEnabled', true)
-  user.state = 'DELETED'
+  deleteUser(tenant, user)
   return changed(call, tenant, user)
 })
 

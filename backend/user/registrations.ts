@@ -37,6 +37,13 @@ export function sendCode(tenant: Tenant, { user, code }: Registration) {
   send(tenant, to, `${tenant.properties.title}: finish your registration`, code, '/external/register')
 }
 
+/** For somebody whose address was corrected: the code may lie in the mail of somebody else. */
+export function renewSentCode(tenant: Tenant, user: User) {
+  const registration = registrationOf(tenant, user.id)
+  if (registration && !registration.completed && user.invitationSent)
+    Object.assign(registration, { id: secretId(), code: newCode() })
+}
+
 /** Invites a created user, or reminds an invited one. */
 export function remind(tenant: Tenant, user: User) {
   const registration = registrationOf(tenant, user.id)

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { User } from '@/user/data/User'
 import { mayUse } from '../frame/rights'
-import { now, type Tenant } from '../frame/tenant'
+import { now, ownRecords, type Tenant } from '../frame/tenant'
 
 /** A user with everything that the clients expect. */
 export function newUser(known: Partial<User> & { id: string }): User {
@@ -39,6 +39,15 @@ export function findByAddress(tenant: Tenant, address: string) {
 export function findByPhone(tenant: Tenant, number: string) {
   const wanted = plainPhone(number)
   return wanted ? findPresent(tenant, (user) => user.mobilePhoneNumber === wanted) : undefined
+}
+
+const followUpsOf = ownRecords(() => new Set<(user: User) => void>())
+/** For whoever keeps what a deleted user may have been the last to look after. */
+export const onDeletedUser = (tenant: Tenant, followUp: (user: User) => void) => void followUpsOf(tenant).add(followUp)
+
+export function deleteUser(tenant: Tenant, user: User) {
+  user.state = 'DELETED'
+  for (const followUp of followUpsOf(tenant)) followUp(user)
 }
 
 const isPresent = (user: User) => user.state !== 'DELETED'

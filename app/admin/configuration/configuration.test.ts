@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { changesOf } from '@/tenant/tenantChanges'
 import { colorScheme, generatedColors } from './design/colorGeneration'
 import { errorsOf } from './generalErrors'
+import { mergeSettings } from './mergeSettings'
 import { settingsOf, signInFormOf } from './sign-in/companySignIn'
 
 it('finds what was changed, and what was taken away', () => {
@@ -11,6 +12,17 @@ it('finds what was changed, and what was taken away', () => {
     phone: undefined,
     list: [],
   })
+})
+
+it('of the screen lock and the background colours both changes of two administrators hold', () => {
+  const record = (mandatoryEnabled: boolean, mandatoryAfter: number, colors: string[] = []) => ({
+    biometricLock: { mandatoryEnabled, mandatoryAfter, backupWithCodeEnabled: true },
+    backgroundColorScheme: colors,
+  })
+  const [red, blue] = ['#ff0000', '#0000ff']
+  expect(mergeSettings(record(false, 60), record(true, 60, ['', red]), record(false, 900, [red, '', blue]))).toEqual(
+    record(true, 900, [red, red, blue]),
+  )
 })
 
 describe('colours made of the primary one', () => {

@@ -4,7 +4,7 @@ import { backEntry } from '@/shell/backEntry'
 import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
-import { changesOf, editableOf, saveTenantChanges } from '@/tenant/tenantChanges'
+import { changesOf, editableOf, newestRecord } from '@/tenant/tenantChanges'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import type { Form } from '@/ui/blocks/form'
@@ -13,12 +13,15 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
+import { mergeSettings } from './mergeSettings'
 
 interface Options<T extends object> {
   /** What the screen edits, as a copy of the organisation's record. */
   of(record: TenantProperties): T
-  /** Gives what the server has now. */
-  save(changes: Partial<T>): Promise<T>
+  /** The newest settings with what was edited, so that what others have saved meanwhile holds. */
+  merge(before: T, edited: T, newest: T): T
+  /** Saves what `merged` makes of the newest settings, and gives what the server has now. */
+  save(merged: (newest: T) => T): Promise<T>
   /** For the log. */
   failure: string
   /** After everything typed was dropped. */
@@ -28,7 +31,9 @@ interface Options<T extends object> {
 /** For screens that edit the settings of the record themselves. */
 export const ofSettings: Options<TenantProperties> = {
   of: editableOf,
-  save: async (changes) => editableOf(await saveTenantChanges(changes)),
+  merge: mergeSettings,
+  save: async (merged) =>
+    editableOf(await TenantConfigurationService.saveTenantProperties(merged(await newestRecord()))),
   failure: 'AppConfigurationController: Error saving tenant properties',
 }
 
@@ -43,29 +48,31 @@ const held = TenantConfigurationService.getTenantProperties
  * A screen on which administrators edit the organisation's record. What they have changed stays over a newer record, also
  * one that comes while they type; leaving the screen asks.
  */
-export function useTenantForm<T extends object>(form: Form, { of, save, failure, dropped }: Options<T>) {
+export function useTenantForm<T extends object>(form: Form, { of, merge, save, failure, dropped }: Options<T>) {
   let before = of(held())
   const copy = shallowRef(reactive(of(held())) as T)
   const isChanged = shallowRef(false)
   /** Counts how often everything was dropped, for parts that keep something of their own. */
   const round = shallowRef(0)
-  const changes = () => changesOf(before, toRaw(copy.value))
-  const hasChanges = () => Object.keys(changes()).length > 0
+  const hasChanges = () => Object.keys(changesOf(before, toRaw(copy.value))).length > 0
 
-  function take(record: T, kept: Partial<T>) {
+  /** Goes on with another record, and with what was edited since `old`. */
+  function take(record: T, old = record, edited = old) {
     before = record
-    copy.value = reactive({ ...extend<T>(true, {} as T, record), ...kept }) as T
+    copy.value = reactive(merge(old, edited, extend<T>(true, {} as T, record))) as T
   }
-  watch(held, (record) => take(of(record), changes()))
+  watch(held, (record) => take(of(record), before, toRaw(copy.value)))
   watch(copy, () => (isChanged.value ||= hasChanges()), { deep: true })
 
   async function saveChanges() {
     if (!(await form.submit())) return
     trimTexts(copy.value)
     const sent = extend<T>(true, {} as T, toRaw(copy.value))
+    const old = before
     try {
-      const saved = await withSpinner(() => save(changesOf(before, sent)), t('common.notification.save_progress'))
-      take(saved, changesOf(sent, toRaw(copy.value))) // the fields can be typed in meanwhile
+      const merged = (newest: T) => merge(old, sent, newest)
+      const saved = await withSpinner(() => save(merged), t('common.notification.save_progress'))
+      take(saved, sent, toRaw(copy.value)) // the fields can be typed in meanwhile
       isChanged.value = hasChanges()
       NotificationFactory.success()
     } catch (error) {
@@ -74,7 +81,7 @@ export function useTenantForm<T extends object>(form: Form, { of, save, failure,
   }
 
   function cancel() {
-    take(of(held()), {})
+    take(of(held()))
     isChanged.value = false
     round.value++
     dropped?.()

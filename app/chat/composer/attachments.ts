@@ -1,5 +1,6 @@
 import { toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { MimeTypeService } from '@/document/data/MimeTypeService'
 import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
@@ -67,16 +68,20 @@ function startUpload(file: File, { groupWrapper, channelId }: Place, askDetails:
   throw new Error('MessageFooterController: No groupId or channelId set.')
 }
 
-/**
- * Uploads a file and shows it in the draft at once. The draft is its own, whichever is on screen when it is done.
- * `interrupted` is the record of the first attempt, when the session has ended meanwhile.
- */
+interface Earlier {
+  /** The record of the first attempt, when the session has ended meanwhile. */
+  interrupted?: DocumentMetadata
+  /** What stands in the draft for the file so far. */
+  waiting?: DocumentMetadata
+}
+
+/** Uploads a file and shows it in the draft at once. The draft is its own, whichever is on screen when it is done. */
 async function upload(
   draft: MessageDraft,
   place: Place,
   picked: DocumentForUploadResult,
   askDetails: boolean,
-  interrupted?: DocumentMetadata,
+  { interrupted, waiting }: Earlier = {},
 ) {
   const owner = writtenWords.owner() // the session can have ended a moment ago
   const file = await toFile(picked)
@@ -84,7 +89,9 @@ async function upload(
   const { record, done } = startUpload(file, place, askDetails && !details)
   Object.assign(record, details) // the file leaves a moment later
   if (record.isImage) previews.set(toRaw(record), URL.createObjectURL(file))
-  draft.addedDocuments.push(record)
+  const index = waiting ? indexIn(draft, waiting) : -1
+  if (index < 0) draft.addedDocuments.push(record)
+  else draft.addedDocuments[index] = record
   const isOver = watchSession()
   let isRefused = false // the session ends a moment later
   const isStored = await done.catch((error) => {
@@ -112,14 +119,34 @@ function add(
   askDetails = picked.length === 1,
   interrupted?: DocumentMetadata,
 ) {
-  for (const file of picked)
-    upload(draft, place, file, askDetails, interrupted).catch((error) => {
-      reportFailure(error, 'MessageFooterController: Error adding a file', { tell: true })
-    })
+  for (const file of picked) upload(draft, place, file, askDetails, { interrupted }).catch(tellFailure)
 }
 
-const addFiles = async (draft: MessageDraft, place: Place, files: File[]) =>
-  add(draft, place, await BrowserUploadService.browserUpload(files))
+const tellFailure = (error: unknown) =>
+  reportFailure(error, 'MessageFooterController: Error adding a file', { tell: true })
+
+/** Large photos take seconds until they can leave: they stand in the draft already, and nobody sends it without them. */
+async function addFiles(draft: MessageDraft, place: Place, files: File[]) {
+  const isOver = watchSession()
+  const announced = files.map((file) => ({ file, waiting: announce(draft, file) }))
+  for (const { file, waiting } of announced) {
+    const [picked] = await BrowserUploadService.browserUpload([file])
+    if (indexIn(draft, waiting) < 0 && !isOver()) continue // removed meanwhile
+    if (picked) upload(draft, place, picked, files.length === 1, { waiting }).catch(tellFailure)
+    else remove(draft, waiting)
+  }
+}
+
+function announce(draft: MessageDraft, { name }: File): DocumentMetadata {
+  const { filename, filenameWithoutExtension, category, fileType, isImage } = MimeTypeService.lookupFileInfo(name)
+  const facts = { filename, filenameWithoutExtension, category, fileType, isImage }
+  const record = { galleryId: '', ...facts, uploadInProgress: true, uploadProgressInPercent: 0 }
+  draft.addedDocuments.push(record)
+  return record
+}
+
+const indexIn = ({ addedDocuments }: MessageDraft, record: DocumentMetadata) =>
+  addedDocuments.findIndex((other) => toRaw(other) === toRaw(record))
 
 function remove(draft: MessageDraft, record: DocumentMetadata) {
   const isOther = (other: DocumentMetadata) => toRaw(other) !== toRaw(record)

@@ -22,7 +22,8 @@ function initMessage(groupId: Id, message: Shown) {
     throw new Error(`MessagesCacheService: groupId is not set, message ${JSON.stringify(message, undefined, 2)}`)
   const record = live(message)
   // An own file that isn't sent yet is shown from what we know of it.
-  if (message.messageType === 'TEXT') void showAttachments(groupId, record).then(() => tellMissing(record))
+  if (message.messageType === 'TEXT')
+    void showAttachments(groupId, record).then((isComplete) => tellMissing(record, isComplete))
   else if (!isUnconfirmed(message)) showFile(groupId, record)
   void showAuthor(message)
   if ('quote' in message && message.quote) initMessage(groupId, message.quote)
@@ -52,13 +53,15 @@ async function showAuthor(message: Shown) {
   if (user && typeof user !== 'string') live(message).smallProfile = user.smallProfile
 }
 
-async function showAttachments(groupId: Id, message: Shown, isSecondTry = false) {
+/** False when the list of documents couldn't be loaded: what it lacks otherwise was deleted. */
+async function showAttachments(groupId: Id, message: Shown, isListLoaded = false): Promise<boolean> {
   const { documentEmbeddedGalleryIds: documentIds = [], imageEmbeddedGalleryIds: imageIds = [] } = message
-  if (!documentIds.length && !imageIds.length) return
+  if (!documentIds.length && !imageIds.length) return true
   await new Promise((resolve) => setTimeout(resolve))
   const previous = message.addedDocuments
   const documents = documentIds.flatMap((id) => {
-    const document = find(groupId, id) ?? previous?.find(({ galleryId }) => galleryId === id)
+    const document =
+      find(groupId, id) ?? (isListLoaded ? undefined : previous?.find(({ galleryId }) => galleryId === id))
     return document ? [toRaw(document)] : []
   })
   // Pictures that show already stay: they would flicker.
@@ -66,19 +69,21 @@ async function showAttachments(groupId: Id, message: Shown, isSecondTry = false)
   showDocuments(message, [...documents, ...pictures.map((picture) => toRaw(picture))])
   for (const galleryId of imageIds) void addImage(groupId, message, galleryId)
   const missing = documentIds.filter((id) => !find(groupId, id))
-  if (!missing.length || isSecondTry) return
+  if (!missing.length || isListLoaded) return true
   const load = (id: Id) => ZvDocumentCacheService.loadDocument(groupId, id)
   const loaded = await Promise.all(missing.map(load)).catch((error) =>
     reportFailure(error, 'MessagesCacheService: Error loading documents'),
   )
-  if (loaded?.some(Boolean)) await showAttachments(groupId, message, true)
+  return loaded ? showAttachments(groupId, message, true) : false
 }
 
 /** Until then they may still be on the way. */
-function tellMissing(message: Shown) {
+function tellMissing(message: Shown, isComplete: boolean) {
   const { documentEmbeddedGalleryIds: ids, addedDocuments = [] } = message
   if (!ids?.length) return
-  message.documentMetaDataCouldNotBeLoaded = ids.some((id) => !addedDocuments.some(({ galleryId }) => galleryId === id))
+  const isMissing = ids.some((id) => !addedDocuments.some(({ galleryId }) => galleryId === id))
+  message.documentMetaDataAlreadyDeleted = isMissing && isComplete
+  message.documentMetaDataCouldNotBeLoaded = isMissing && !isComplete
 }
 
 function showDocuments(message: Shown, documents: DocumentMetadata[]) {

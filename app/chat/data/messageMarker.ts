@@ -71,6 +71,12 @@ function olderCame(groupId: Id) {
   if (first && first.creationDate < marked.creationDate) set(groupId, first)
 }
 
+/** The user has seen the group, and left it. */
+function forget(groupId: Id) {
+  lastNews.delete(groupId)
+  set(groupId)
+}
+
 /** Nothing in the group is new, so nothing is marked. */
 function unmarkSeen({ group, badges }: GroupWrapper) {
   if (newsOf(group.id).length) return
@@ -81,6 +87,7 @@ function unmarkSeen({ group, badges }: GroupWrapper) {
 export const messageMarker = {
   set,
   newsOf,
+  forget,
   forgetNews: () => lastNews.clear(),
   markFirstNewMessage,
   olderCame,

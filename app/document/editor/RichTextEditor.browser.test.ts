@@ -269,7 +269,9 @@ test('pictures show at once, are stored, and no token enters a text', async () =
     })
     for (const name of ['start', 'end']) window.appEvents.on(`rich-text-upload:${name}`, () => window.told.push(name))
   })
-  await open({ embeddedType: 'embedded-type-channel', channelId: 'C7', setFocusOnStart: true })
+  // The cursor stands in the empty title, before which there is no place.
+  const settings = { showTitleInEditor: true, setFocusOnStart: true }
+  await open({ embeddedType: 'embedded-type-channel', channelId: 'C7', ...settings })
   await paste({}, ['good.png'])
   await paste({}, ['bad.png'])
   await paste({}, ['left.png'])

@@ -4,6 +4,7 @@ import { Config } from '@/shell/config'
 import { http } from '@/shell/http/http'
 import { MimeTypeService } from '../data/MimeTypeService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
+import { tellNoPicture } from '../upload/uploadFailures'
 import { cleanPastedHtml, isImageAddress, plainTextSlice } from './paste'
 import type { usePictures } from './pictures'
 import type { EmitEditorEvent, RichTextEditorSettings } from './RichTextEditorSettings'
@@ -50,7 +51,9 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     if (!files.length) return false
     if (isDelegated()) emit('fileDropAndClipboardInput', files)
     else if (pictures().canAdd()) {
-      const images = files.filter(({ type }) => type.startsWith('image/'))
+      const isImage = ({ type }: File) => type.startsWith('image/')
+      const images = files.filter(isImage)
+      files.filter((file) => !isImage(file)).forEach(tellNoPicture)
       if (images.length) pictures().insert(images, position)
     }
     return true

@@ -56,7 +56,11 @@ export function usePictures(editor: Editor, owner: PictureOwner, stored: () => v
       const { doc, schema, tr } = editor.state
       const place = doc.resolve(position)
       const isBesideBlocks = !place.parent.isTextblock
-      const start = isBesideBlocks ? position : place.parent.content.size ? place.after() : place.before()
+      // It takes the place of an empty line, but nothing stands before the title.
+      const isEmptyLine = () =>
+        !place.parent.content.size &&
+        place.node(-1).canReplaceWith(place.index(-1), place.index(-1), schema.nodes.figure!)
+      const start = isBesideBlocks ? position : isEmptyLine() ? place.before() : place.after()
       const figures = files.map((file) => schema.nodes.figure!.create({ src: add(file) }))
       // The cursor needs a line to go on below.
       const isLast = !doc.resolve(start).nodeAfter?.isTextblock

@@ -1,4 +1,3 @@
-import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { MimeTypeService } from '../data/MimeTypeService'
 import type { ImageCropParameters } from '@/ui/image-crop/ImageCrop.vue'
@@ -6,7 +5,7 @@ import { ImageCropService } from '@/ui/image-crop/ImageCropService'
 import { toDataUrl } from '@/ui/utilities/blobs'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
 import { preparePicture, type PictureSize } from './preparePicture'
-import { showUploadFailure } from './uploadFailures'
+import { tellNoPicture } from './uploadFailures'
 
 export const ACCEPTED_IMAGES = 'image/png,image/gif,image/jpeg,.jpg,.jpeg'
 
@@ -21,14 +20,6 @@ export interface PickOptions {
 
 const infoOf = ({ name }: File) => MimeTypeService.lookupFileInfo(name)
 
-function refuse(file: File) {
-  void showUploadFailure(
-    t('common.imageupload.notification.title.error.invalid_image_format'),
-    t('common.imageupload.notification.body.error.invalid_image_format'),
-    file.name,
-  )
-}
-
 /**
  * Prepares files that were picked in a browser: pictures come scaled down and upright as data URLs, before all others.
  * Nothing is taken when only pictures are wanted and something else is among them. The user has been told of files that
@@ -37,7 +28,7 @@ function refuse(file: File) {
 async function browserUpload(files: File[], options: PickOptions = {}): Promise<DocumentForUploadResult[]> {
   const others = files.filter((file) => !infoOf(file).isImage)
   if (options.onlyImages && others.length) {
-    others.forEach(refuse)
+    others.forEach(tellNoPicture)
     return []
   }
   const pictures: DocumentForUploadResult[] = []
@@ -73,7 +64,7 @@ async function takePicture(
     return result ? { fileInfo, file: result, isBrowserDocument: !isCropped, isBase64Image: true } : undefined
   } catch (error) {
     zvRemoteLogger.error('BrowserUploadService: error transforming file to base64', error)
-    refuse(file)
+    tellNoPicture(file)
     return undefined
   }
 }

@@ -13,6 +13,7 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import { askDetails, type DetailsQuestion, type DocumentDetailsResult } from './askDetails'
+import { unfinishedUploads } from './unfinishedUploads'
 import { showUnknownFailure, showUploadFailure } from './uploadFailures'
 import { UploadService, type UploadOptions, type UploadResult } from './UploadService'
 
@@ -90,6 +91,7 @@ export function startUpload(plan: UploadPlan): DocumentUpload {
 async function settle(plan: UploadPlan, record: DocumentMetadata, signal: AbortSignal) {
   const cancelled = new Promise<undefined>((resolve) => signal.addEventListener('abort', () => resolve(undefined)))
   const endWarning = askBeforeReload()
+  const forgetNote = unfinishedUploads.note(record.filename)
   let finished: DocumentMetadata | undefined
   try {
     finished = await Promise.race([cancelled, upload(plan, record, signal)])
@@ -101,6 +103,7 @@ async function settle(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
     throw error
   } finally {
     endWarning()
+    forgetNote()
     cancelling.delete(toRaw(record))
     delete record.uploadInProgress
     delete record.uploadProgressInPercent

@@ -46,3 +46,11 @@ export function showFailedAnswer(status: number, filename?: string) {
   return showUploadFailure(t(texts.replace('*', 'title')), t(texts.replace('*', 'body')), filename)
 }
 export const showUnknownFailure = (filename?: string) => showFailedAnswer(0, filename)
+
+/** Where only pictures are taken. */
+export const tellNoPicture = ({ name }: File) =>
+  void showUploadFailure(
+    t('common.imageupload.notification.title.error.invalid_image_format'),
+    t('common.imageupload.notification.body.error.invalid_image_format'),
+    name,
+  )

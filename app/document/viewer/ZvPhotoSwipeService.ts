@@ -39,6 +39,7 @@ const optionsFor = (slides: Slide[], index: number) => ({
   maxZoomLevel: 3,
   loop: false,
   escKey: false,
+  trapFocus: false, // it would also take the keyboard from dialogs over it: `keepKeyboard`
   preload: [3, 3] as [number, number],
   arrowPrev: Config.IsBuildTargetBrowser,
   arrowNext: Config.IsBuildTargetBrowser,
@@ -47,6 +48,19 @@ const optionsFor = (slides: Slide[], index: number) => ({
   arrowNextTitle: t('common.button.next'),
   errorMsg: t('common.label.loading_error'),
 })
+
+/** Whether something belongs to a dialog or message that has opened over the viewer. */
+const isOver = ({ element }: PhotoSwipe, other: Element | null) =>
+  Boolean(element && other && element.compareDocumentPosition(other) === Node.DOCUMENT_POSITION_FOLLOWING)
+
+/** The page below is out of reach. */
+function keepKeyboard(created: PhotoSwipe) {
+  const { element, events } = created
+  element!.focus()
+  events.add(document, 'focusin', ({ target }) => {
+    if (!element!.contains(target as Element) && !isOver(created, target as Element)) element!.focus()
+  })
+}
 
 function open(created: PhotoSwipe, slides: Slide[]) {
   viewer = created
@@ -59,11 +73,12 @@ function open(created: PhotoSwipe, slides: Slide[]) {
   })
   // The viewer itself listens only when it has opened. A dialog below it stays.
   const onKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return
+    if (event.key !== 'Escape' || isOver(created, document.activeElement)) return
     event.stopPropagation()
     close()
   }
   document.addEventListener('keydown', onKey)
+  created.on('bindEvents', () => keepKeyboard(created))
   created.on('destroy', () => {
     document.removeEventListener('keydown', onKey)
     stopListening()
@@ -90,7 +105,8 @@ const actionFor = (slides: Slide[]): UIElementData => ({
   title: t(Config.IsBuildTargetBrowser ? 'common.button.download' : 'common.label.share'),
   html: {
     isCustomSVG: true,
-    inner: `<path d="${Config.IsBuildTargetBrowser ? paths.download : paths.share}"/>`,
+    inner: `<path id="zv-viewer-action" d="${Config.IsBuildTargetBrowser ? paths.download : paths.share}"/>`,
+    outlineID: 'zv-viewer-action', // to be seen on a light picture
   },
   async onClick(event, _element, { currIndex }) {
     const { absoluteUrl } = await addressesOf(slides[currIndex]!)

@@ -158,6 +158,14 @@ it('tells that a form was withdrawn while somebody filled it in, and keeps the d
     [t('common.popup.title.not_possible_anymore'), t('common.popup.body.not_possible_anymore')],
   ])
   expect((await forms.loadForm(form.id)).form.flowState).toBe('INIT')
+
+  formsOf(backend.tenant()).templates.get('t2')!.published = false
+  await expect(newForm('t2')).rejects.toThrow('400')
+  expect(told).toHaveBeenLastCalledWith(
+    t('navigation.notification.error.title.no_access_to_this_entry'),
+    t('navigation.notification.error.body.no_access_to_this_entry'),
+  )
+  expect(forms.getCachedFormTemplateWrapper('t2')).toBeUndefined()
 })
 
 it('a visitor finds the template of a public form and sends it', async () => {

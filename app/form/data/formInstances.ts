@@ -1,5 +1,6 @@
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -144,14 +145,32 @@ async function refreshStatistic(sending: MultipleIdValueWrapper) {
   if (newest) sending.statistic = newest.statistic
 }
 
-const created = async (answer: Promise<FormInstance>, failure: string) =>
-  formWrappers.initForm(await request(answer, failure, true))
+/** Whether a refusal means that the user may no longer start the template; its page closes then. */
+async function isClosed(error: unknown, templateId: Id) {
+  if (!ServerErrorService.badRequest(error) && !ServerErrorService.notFound(error)) return false
+  await formTemplates.refresh()
+  return !formTemplateStore.find(templateId)?.formTemplate.currentUserHasPermissionToStartProcess
+}
+
+async function createForm(form: FormInstance) {
+  try {
+    return formWrappers.initForm(await sameSession(FormDataService.createForm(form)))
+  } catch (error) {
+    if (await isClosed(error, form.templateId).catch(() => false)) {
+      void ZvPopupService.alert(
+        t('navigation.notification.error.title.no_access_to_this_entry'),
+        t('navigation.notification.error.body.no_access_to_this_entry'),
+      )
+    } else reportFailure(error, 'FormCacheService: Error creating form', { tell: true })
+    throw error
+  }
+}
 
 export const formInstances = {
   generateFormWrapperInstance,
-  createForm: (form: FormInstance) => created(FormDataService.createForm(form), 'Error creating form'),
-  createPublicForm: (form: FormInstance) =>
-    created(FormDataService.createPublicForm(form), 'Error creating public form'),
+  createForm,
+  createPublicForm: async (form: FormInstance) =>
+    formWrappers.initForm(await request(FormDataService.createPublicForm(form), 'Error creating public form', true)),
   /** Both fail with the text of `ALREADY_SENT` when the form has left the user's hands. */
   updateForm: (form: FormInstance) => save(form, false),
   updatePublicForm: (form: FormInstance) => save(form, true),

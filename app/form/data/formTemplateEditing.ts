@@ -1,6 +1,7 @@
+import { is } from 'quasar'
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
-import { mergeRecords } from '@/tenant/mergeChanges'
+import { isReplacing, mergeRecords } from '@/tenant/mergeChanges'
 import { newCmId } from '@/ui/modal/newCmId'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { FormOption, FormTemplate, FormType, NewFormTemplate } from './Form'
@@ -58,9 +59,18 @@ async function createFormTemplate(template: NewFormTemplate) {
 const numbered = <T extends { index: number }>(list: T[]) => list.map((entry, index) => ({ ...entry, index }))
 const numberedOptions = (options: FormOption[] | undefined) => options && numbered(options)
 
+const newestOf = async ({ id }: FormTemplate) => (await loadAll(true)).find((template) => template.id === id)
+
+/** Whether saving would take the place of a description that somebody else has written meanwhile. */
+async function isDescriptionReplaced(template: FormTemplate, before: FormTemplate) {
+  const isSame: boolean = is.deepEqual(before.description, template.description)
+  const newest = isSame ? undefined : await newestOf(template)
+  return Boolean(newest) && isReplacing(before.description, template.description, newest!.description)
+}
+
 /** Saves what was changed since `before` on top of what others have saved meanwhile. */
 async function updateFormTemplate(template: FormTemplate, before: FormTemplate) {
-  const newest = (await loadAll(true)).find(({ id }) => id === template.id) ?? before
+  const newest = (await newestOf(template)) ?? before
   const merged = mergeRecords(before, template, newest)
   merged.items = numbered(merged.items).map((item) => ({
     ...item,
@@ -82,6 +92,7 @@ export const formTemplateEditing = {
   loadFormTemplatesForAdminRealm,
   reorderFormTemplates,
   createFormTemplate,
+  isDescriptionReplaced,
   updateFormTemplate,
   deleteFormTemplate,
 }

@@ -96,4 +96,15 @@ test('what another administrator has saved meanwhile stays, unless it was change
   const { title, items } = stored('t7')
   expect([title.en, items.at(-1)!.title.en, items.at(-2)!.title.en]).toEqual(['Lunch', 'How often?', 'How good?'])
   expect(items.at(-1)!.id).toBe(first!.id)
+
+  const [mine, theirs] = [await editStored('t7'), await editStored('t7')]
+  theirs.template.description.en = 'Theirs'
+  await theirs.save()
+  mine.template.description.en = 'Mine'
+  const question = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValueOnce(false)
+  await mine.save()
+  expect(stored('t7').description.en).toBe('Theirs')
+  question.mockResolvedValueOnce(true)
+  await mine.save()
+  expect([stored('t7').description.en, question.mock.calls.length]).toEqual(['Mine', 2])
 })

@@ -1,6 +1,7 @@
 import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { askToReplaceText } from '@/ui/modal/askToReplaceText'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -108,9 +109,12 @@ export function useTemplateEditor(
     await work.finish(async (copy, before) => {
       if (isNameMissing(copy.title)) return undefined
       if ((published || copy.published) && !(await askFirst(copy))) return undefined
-      const edited = { ...(copy as FormTemplate), published }
-      const update = () => FormCacheService.updateFormTemplate(edited, before as FormTemplate)
-      if (!(await succeeds(update, t('common.notification.save_progress')))) return undefined
+      const versions = [{ ...copy, published }, before] as [FormTemplate, FormTemplate]
+      const progress = t('common.notification.save_progress')
+      let isReplacing = false
+      const compare = async () => (isReplacing = await FormCacheService.isDescriptionReplaced(...versions))
+      if (!(await succeeds(compare, progress)) || (isReplacing && !(await askToReplaceText()))) return undefined
+      if (!(await succeeds(() => FormCacheService.updateFormTemplate(...versions), progress))) return undefined
       NotificationFactory.success(t('common.notification.save_success'))
       return 'form_template_updated_or_created'
     })

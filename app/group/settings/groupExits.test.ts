@@ -15,7 +15,7 @@ const popup = <Answer>(answer: Answer) => Object.assign(Promise.resolve(answer),
 
 beforeEach(async () => {
   caches.MessagesCacheService = { closeGroupConnection: closeConnection } as never
-  closeConnection.mockClear()
+  vi.clearAllMocks()
   vi.spyOn(ZvPopupService, 'confirm').mockImplementation(() => popup(true))
   vi.spyOn(ZvPopupService, 'alert').mockImplementation(() => popup(true as const))
   vi.spyOn(NotificationFactory, 'error').mockResolvedValue()
@@ -74,6 +74,17 @@ it('the last owner may leave one person, who takes over, and a group without any
   const own = await GroupCacheService.create({ name: 'Only me' })
   expect(await groupExits.leave(own)).toBe(true)
   expect(backend.tenant().groups.has(own.group.id)).toBe(false)
+})
+
+it('who has become the last owner unnoticed is told so, not to try again', async () => {
+  const ideas = backend.tenant().groups.get('g7')!
+  ideas.authorRestriction.userIds = ['u5']
+  ideas.ownerRestriction.userIds = ['u4', 'u1']
+  const wrapper = await GroupCacheService.getOrLoadGroupWrapper('g7', true)
+  ideas.ownerRestriction.userIds = ['u4']
+  expect(await groupExits.leave(wrapper!)).toBe(true)
+  expect(NavigationService.navigateToGroupMembersTab).toHaveBeenCalledWith('g7')
+  expect(NotificationFactory.error).not.toHaveBeenCalled()
 })
 
 it('a group that could not be deleted, and a chat that could not be hidden, come back', async () => {

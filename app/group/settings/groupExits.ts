@@ -1,6 +1,8 @@
 import { NavigationService } from '@/navigation/NavigationService'
 import { caches } from '@/shell/caches'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -22,15 +24,20 @@ const failed = (what: 'leave_group' | 'delete_group', error: unknown) =>
 /** Its chat needs no connection any more. As long as the user is in the group, it stays live. */
 const endConnection = (wasOnScreen?: boolean) => wasOnScreen && caches.MessagesCacheService?.closeGroupConnection()
 
+const reload = (groupId: Id) => GroupCacheService.getOrLoadGroupWrapper(groupId, true).catch(() => undefined)
+const isLastOwner = ({ group }: GroupWrapper) => mustFindOwner(group, UserService.getUserId() ?? '')
+
+async function sendToMembers({ group }: GroupWrapper) {
+  const key = 'last_owner_cant_leave'
+  await ZvPopupService.alert(text(`popup.title.${key}`), text(`popup.body.${key}`), text(`popup.oktext.${key}`))
+  NavigationService.navigateToGroupMembersTab(group.id)
+  return true
+}
+
 /** True when the user is through with it here: they have left, have to find a new owner, or can't leave. */
 async function leave(wrapper: GroupWrapper): Promise<boolean> {
   const { group, active } = wrapper
-  if (mustFindOwner(group, UserService.getUserId() ?? '')) {
-    const key = 'last_owner_cant_leave'
-    await ZvPopupService.alert(text(`popup.title.${key}`), text(`popup.body.${key}`), text(`popup.oktext.${key}`))
-    NavigationService.navigateToGroupMembersTab(group.id)
-    return true
-  }
+  if (isLastOwner(wrapper)) return sendToMembers(wrapper)
   if (!(await really('leave_group'))) return false
   try {
     const hasLeft = await withSpinner(
@@ -43,6 +50,9 @@ async function leave(wrapper: GroupWrapper): Promise<boolean> {
     NotificationFactory.success(text('notification.leave_group_success'))
     return true
   } catch (error) {
+    // The other owners can have gone since the group was loaded.
+    const now = ServerErrorService.badRequest(error) && (await reload(group.id))
+    if (now && isLastOwner(now)) return sendToMembers(now)
     failed('leave_group', error)
     return false
   }

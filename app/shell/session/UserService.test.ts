@@ -189,7 +189,7 @@ it('follows what happens in another tab', async () => {
   expect([UserService.isGroupOwner('1'), reload.mock.calls.length]).toEqual([true, 0])
   tokenChanged(authToken({ id: 'u2' }))
   expect(reload).toHaveBeenCalledTimes(1)
-  zvStorage.p.writtenIn = 'another organisation'
+  localStorage.setItem('zv.writtenIn', '"another organisation"') // the tab hasn't heard of that yet
   tokenChanged(authToken({ id: 'u1' }))
   expect(reload).toHaveBeenCalledTimes(2)
   tokenChanged(undefined)

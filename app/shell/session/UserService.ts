@@ -65,9 +65,10 @@ function read(token: string) {
 }
 
 function take(next: TokenContent) {
-  const previous = content.value.visible
+  const { visible: previous, admin, superior } = content.value
   content.value = next
   if (!userId.value) identify(next.userId)
+  else if (admin !== next.admin || superior !== next.superior) tellOfRoles()
   for (const family of FAMILIES) {
     if (previous[family].size && differ(previous[family], next.visible[family])) {
       appEvents.send(`usertoken:${family}-have-changed`)
@@ -206,9 +207,12 @@ function doAfterSignIn(callback: () => void) {
 /** For the debug screen: an administrator sees the app as everybody else does. */
 function simulateNormalRole() {
   normalRoleSimulated.value = !normalRoleSimulated.value
-  appEvents.send('usertoken:role-changed', { hasRoleAdmin: hasRoleAdmin(), hasRoleSuperior: hasRoleSuperior() })
+  tellOfRoles()
   return normalRoleSimulated.value
 }
+
+const tellOfRoles = () =>
+  appEvents.send('usertoken:role-changed', { hasRoleAdmin: hasRoleAdmin(), hasRoleSuperior: hasRoleSuperior() })
 
 const hasRoleAdmin = () => content.value.admin && !normalRoleSimulated.value
 const hasRoleSuperior = () => content.value.superior && !normalRoleSimulated.value
@@ -228,8 +232,10 @@ function followOtherTab(token: string | undefined) {
     return void endSession()
   }
   const next = read(token)
-  if (next.userId === userId.value && writtenWords.areOfThisPlace()) take(next)
+  const isHere = writtenWords.areOfThisPlace()
+  if (next.userId === userId.value && isHere) take(next)
   else {
+    if (!isHere) history.replaceState(null, '', '#/') // the address names the organisation that was left
     zvStorage.reloadWithoutSaving()
     delete zvStorage.p[TOKEN_KEY] // until the page is gone nothing may be sent in the new user's name
   }

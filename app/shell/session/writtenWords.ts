@@ -46,7 +46,7 @@ export const writtenWords = {
   /** The user in this organisation; nobody from a sign-out that the user chose until the next sign-in. */
   owner: () => (OWNER in zvStorage.p ? `${String(zvStorage.p[PLACE])}/${String(zvStorage.p[OWNER])}` : undefined),
   /** Whether they belong to the organisation of this page: another tab can have left it. */
-  areOfThisPlace: () => zvStorage.p[PLACE] === present(),
+  areOfThisPlace: () => zvStorage.newestWritten(PLACE) === present(),
   /** False from a sign-out that the user chose until the next sign-in: what comes late then is stored no more. */
   areKept: () => OWNER in zvStorage.p,
 }

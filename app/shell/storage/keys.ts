@@ -33,5 +33,13 @@ export const CACHES = new Set([
 ])
 
 /** How the keys begin of what a user has written and the server may not have yet: nobody else could bring it back. */
-const WRITTEN = ['writtenBy', 'writtenIn', 'writtenElsewhere', 'newMessage/', 'unsentMessages/', 'writtenForm/']
+const WRITTEN = [
+  'writtenBy',
+  'writtenIn',
+  'writtenElsewhere',
+  'newMessage/',
+  'unsentMessages/',
+  'writtenForm/',
+  'unfinishedUpload/',
+]
 export const isWritten = (key: string) => WRITTEN.some((beginning) => key.startsWith(beginning))

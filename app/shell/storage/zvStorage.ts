@@ -137,7 +137,7 @@ async function takeOver(key: string) {
 }
 
 /** Takes over what the user has written in another tab. */
-function followOtherTabs({ key, newValue }: StorageEvent) {
+function followOtherTabs({ key, newValue }: Pick<StorageEvent, 'key' | 'newValue'>) {
   const name = key?.startsWith(PREFIX) ? key.slice(PREFIX.length) : ''
   if (!isWritten(name) || !newValue || stopped) return // a text that is removed says so before it goes
   const { text } = readCopy(newValue)
@@ -147,6 +147,12 @@ function followOtherTabs({ key, newValue }: StorageEvent) {
     written.delete(name)
   }
   for (const [beginning, handler] of followers) if (name.startsWith(beginning)) handler(name.slice(beginning.length))
+}
+
+/** What the user has written by now: a tab that wakes up hears of several changes at once, in no sure order. */
+function newestWritten(key: string) {
+  followOtherTabs({ key: PREFIX + key, newValue: localStore.read(key) ?? null })
+  return p[key]
 }
 
 /**
@@ -166,4 +172,14 @@ function reloadWithoutSaving() {
  * Everything the app keeps on the device, read and written at once through `p`. Each key has one owner, who calls
  * `changed` after changing the stored object.
  */
-export const zvStorage = { p, load, set, changed, saveNow, saved, takeOver, onWrittenElsewhere, reloadWithoutSaving }
+export const zvStorage = {
+  p,
+  load,
+  set,
+  changed,
+  saved,
+  takeOver,
+  newestWritten,
+  onWrittenElsewhere,
+  reloadWithoutSaving,
+}

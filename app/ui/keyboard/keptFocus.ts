@@ -40,10 +40,15 @@ function successor({ parent, next, previous }: Place) {
   return found === previous ? null : found
 }
 
+/** What follows: a heading takes no keyboard, but the list under it does. */
+function* after(element: Element | null) {
+  for (let next = element?.nextElementSibling; next; next = next.nextElementSibling) yield next
+}
+
 function goOn(places: Place[]) {
   for (const place of places) {
     const { element, next, previous } = place
-    for (const candidate of [element.isConnected ? element : successor(place), next, previous]) {
+    for (const candidate of [element.isConnected ? element : successor(place), next, previous, ...after(next)]) {
       const stop = candidate?.isConnected && firstStop(candidate)
       if (!stop) continue
       stop.focus({ preventScroll: true })

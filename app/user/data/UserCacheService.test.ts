@@ -9,6 +9,7 @@ import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { ZvNonvolatileStorage } from '@/shell/storage/ZvNonvolatileStorage'
 import { zvStorage } from '@/shell/storage/zvStorage'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { popups } from '@/ui/modal/popups'
 import type { UserSearchResult, UserWrapper } from './User'
@@ -224,6 +225,23 @@ it('sends addresses and filters as the server reads them', async () => {
     '/search/advanced?enabled=false&lastname=&limit=5',
     '?ids=a&ids=b',
   ])
+})
+
+it('shows more of the others with a new role, and keeps nothing of that once the role is gone', async () => {
+  ZvUpdateService.start()
+  await signIn('lea')
+  UserCacheService.start()
+  const held = await UserCacheService.getUser('u4')
+  const found = inList(await directory(), 'u2')
+  const addresses = () => [held, found].map((wrapper) => (wrapper as UserWrapper).user.username)
+  for (const [superior, expected] of [
+    [true, ['tom@demo.example', 'jonas@demo.example']],
+    [false, [undefined, undefined]],
+  ] as const) {
+    userOnServer('u3').superior = superior
+    await directory()
+    await vi.waitFor(() => expect(addresses()).toEqual(expected))
+  }
 })
 
 it('shows the users of the last run at once, but not those of somebody else', async () => {

@@ -26,6 +26,7 @@ function start() {
   ZvUpdateService.onInterval('users', userLoading.refreshAllUsers, REFRESH_INTERVAL)
   ZvUpdateService.onSignInAndSignOut('users', undefined, clearCache)
   ZvUpdateService.onChangedLanguage('users', userStore.translate)
+  ZvUpdateService.onUserRoleChanged('users', loadForRole)
   caches.UserCacheService = { clearCache }
   upperLayers.userDisplayName = userDisplayName
 }
@@ -45,6 +46,13 @@ async function clearCache() {
   userDirectory.forget()
   userStore.clear()
   return UserService.signedIn() ? currentUser.getCurrentUser(true) : undefined
+}
+
+/** Addresses and some fields are for certain roles only: the same profiles say more now, or less. */
+function loadForRole() {
+  userDirectory.forget()
+  userStore.distrust()
+  return userLoading.refreshAllUsers(true)
 }
 
 async function userDisplayName(userId: Id) {

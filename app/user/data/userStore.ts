@@ -31,7 +31,7 @@ const kept = shallowReactive<KeptUsers>({ users: reactive({}), current: undefine
 
 /** The one object of each user, also of those who only stand in search results. */
 const wrappers = new Map<Id, UserWrapper>()
-/** Objects that have outlived a clearing: what stands in them isn't trusted until the server has told it again. */
+/** Objects that have outlived a clearing or a role: what stands in them isn't trusted until the server has told it again. */
 const outdated = new WeakSet<UserWrapper>()
 
 /** Gives what the last run has stored, unless it was another user's. */
@@ -48,10 +48,13 @@ function restore() {
 function clear() {
   // Screens of a signed-in user go on showing their objects: these will be filled again, not replaced.
   if (!UserService.signedIn()) wrappers.clear()
-  for (const wrapper of wrappers.values()) outdated.add(wrapper)
+  distrust()
   Object.assign(kept, { users: reactive({}), current: undefined })
   stored.reset(kept)
 }
+
+/** Takes the next answers for news, also when the users haven't changed since. */
+const distrust = () => wrappers.forEach((wrapper) => outdated.add(wrapper))
 
 /** Writes what the server knows into the user's object. Without `forced` only when that is news. */
 function update(user: User, forced = false): UserWrapper {
@@ -127,6 +130,7 @@ export const userStore = {
   restore,
   hasOldLayout: stored.hasOldLayout,
   clear,
+  distrust,
   update,
   changed,
   hold,

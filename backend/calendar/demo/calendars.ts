@@ -56,10 +56,17 @@ const companyEntries = () => [
   days('k1t1', -24, -18, { names: text('Betriebsferien', 'Company holidays') }),
 ]
 
+/** Four early shifts, a day off, three nights: so the team goes round, also before the demo began. */
 const shiftEntries = () =>
-  [0, 1, 2, 3, 4, 5, 6].flatMap((day) => [
-    timed('k2t1', at(day, '06:00'), at(day, '14:00'), { names: text('Frühschicht', 'Early shift') }),
-    timed('k2t2', at(day, '22:00'), at(day + 1, '06:00'), { names: text('Nachtschicht', 'Night shift') }),
+  [-24, -16, -8, 0, 8].flatMap((first) => [
+    ...[0, 1, 2, 3].map((day) =>
+      timed('k2t1', at(first + day, '06:00'), at(first + day, '14:00'), { names: text('Frühschicht', 'Early shift') }),
+    ),
+    ...[5, 6, 7].map((day) =>
+      timed('k2t2', at(first + day, '22:00'), at(first + day + 1, '06:00'), {
+        names: text('Nachtschicht', 'Night shift'),
+      }),
+    ),
   ])
 
 const calendar = (own: Pick<Calendar, 'id' | 'names' | 'types'> & Partial<Calendar>, entries: object[]): Calendar => ({

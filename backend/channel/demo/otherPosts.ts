@@ -24,7 +24,7 @@ const pinboard = (): DemoPost[] => [
   {
     id: 'c2a3',
     when: '5 08:05',
-    by: 'u20',
+    by: 'u21',
     texts: {
       de: text('', 'Suche eine Wohnung in Hamburg, zwei Zimmer, gern nah am Wasser. Für jeden Hinweis dankbar!'),
     },

@@ -3,6 +3,7 @@ import type { Id, ServerDate } from '@/shell/records'
 import { isoMoment } from '../../frame/moments'
 import { membersOf } from '../../frame/membership'
 import { now, type Tenant } from '../../frame/tenant'
+import { isWaiting } from '../../user/demo/users'
 import { channelsOf } from '../channels'
 import { setPostPicture } from '../postPictures'
 import { postsOf, postsOfChannel, type Post } from '../posts'
@@ -34,8 +35,13 @@ export const text = (heading: string, ...paragraphs: string[]): ArticleLanguage 
   contentText: paragraphs.map((part) => (/^[<{]/.test(part) ? part : `<p>${part}</p>`)).join(''),
 })
 
-/** Some of the many. */
-export const people = (count: number) => Array.from({ length: count }, (_, index) => `u${16 + index}`).join(' ')
+/** Some of the many who use the app. */
+export const people = (count: number) =>
+  Array.from({ length: 75 }, (_, index) => 16 + index)
+    .filter((n) => !isWaiting(n))
+    .slice(0, count)
+    .map((n) => `u${n}`)
+    .join(' ')
 const ids = (list = '') => list.split(' ').filter(Boolean)
 
 /** A time some days from now. */
@@ -46,7 +52,7 @@ export function demoDate(days: number, hour: number): ServerDate {
 
 export function addPosts(tenant: Tenant, channelId: Id, posts: DemoPost[]) {
   const channel = channelsOf(tenant).get(channelId)!
-  const readers = [...membersOf(tenant, channel)]
+  const readers = [...membersOf(tenant, channel)].filter((id) => tenant.users.get(id)?.state === 'CONFIRMED')
   let lastComment = 0
   for (const [index, { id, when, by, texts, more, ...demo }] of posts.entries()) {
     const at = isoMoment(when)

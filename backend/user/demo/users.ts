@@ -144,6 +144,8 @@ const lastNames =
 const created = [20, 33, 47, 61, 75]
 const invited = [22, 36, 50, 64, 78]
 const deactivated = [29, 55, 83]
+/** Whether the person with this number has never been in the app. */
+export const isWaiting = (n: number) => created.includes(n) || invited.includes(n)
 
 /** Not everybody wants to hear of everything. */
 function chooseNotifications(tenant: Tenant, n: number) {
@@ -161,7 +163,6 @@ function chooseNotifications(tenant: Tenant, n: number) {
 function addGenerated(tenant: Tenant, n: number) {
   const index = n - 16
   const site = (['2', '12', '21'] as const)[n % 3]!
-  const waiting = created.includes(n) || invited.includes(n)
   chooseNotifications(tenant, n)
   return addUser(tenant, {
     id: `u${n}`,
@@ -169,9 +170,9 @@ function addGenerated(tenant: Tenant, n: number) {
     firstname: firstNames[(index * 7 + Math.floor(index / lastNames.length) * 3) % firstNames.length],
     lastname: lastNames[index % lastNames.length],
     username: `user${n}@demo.example`,
-    state: waiting ? 'INVITED' : 'CONFIRMED',
+    state: isWaiting(n) ? 'INVITED' : 'CONFIRMED',
     invitationSent: invited.includes(n),
-    invitedBy: waiting ? 'u1' : undefined,
+    invitedBy: isWaiting(n) ? 'u1' : undefined,
     enabled: !deactivated.includes(n),
     language: n % 4 ? 'de' : 'en',
     custom2: site,

@@ -1,6 +1,7 @@
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { changesOf } from '@/tenant/tenantChanges'
+import { isReplacing } from '@/tenant/mergeChanges'
 import { TenantDataService, type LegalTextByLanguage } from '@/tenant/TenantDataService'
 import { askToReplaceText } from '@/ui/modal/askToReplaceText'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -58,10 +59,7 @@ export async function editLegalText({ name, load, save }: LegalText) {
     const progress = t('common.notification.save_progress')
     const newest = valuesOf(await withSpinner(load, progress))
     const changes = changesOf(before, edited) as typeof before
-    const isReplacing = Object.keys(changes).some(
-      (language) => ![before[language], edited[language]].includes(newest[language]),
-    )
-    if (isReplacing && !(await askToReplaceText())) return false
+    if (isReplacing(before, edited, newest) && !(await askToReplaceText())) return false
     await withSpinner(() => save({ ...newest, ...changes }), progress)
     return true
   }
