@@ -75,7 +75,12 @@ test.each([
   const sizes = { scrollHeight: 2000, clientHeight: 600, scrollTop: 1400 }
   const box = document.createElement('div')
   for (const name of ['scrollHeight', 'clientHeight', 'scrollTop'] as const)
-    Object.defineProperty(box, name, { get: () => sizes[name], set: (value: number) => void (sizes[name] = value) })
+    Object.defineProperty(box, name, {
+      get: () => sizes[name],
+      set(value: number) {
+        sizes[name] = value
+      },
+    })
   let scroll!: ReturnType<typeof useChatScroll>
   const setup = () => {
     scroll = useChatScroll(shallowRef(box), shallowRef(document.createElement('div')), () => undefined)
