@@ -77,6 +77,13 @@ test('Enter sends on a computer and begins a line on a phone; no last word is lo
   // The keyboard stays open for the next message.
   await expect.poll(() => field(small).evaluate((element) => element === document.activeElement)).toBe(true)
   await expect.poll(() => lastMessage(page).innerText()).toMatch(/Three\n+four/)
+
+  // The keyboard of a browser makes the page lower: the messages get the room of the tabs.
+  const tabs = small.locator('.group__tabs')
+  await small.setViewportSize({ width: 390, height: 480 })
+  await tabs.waitFor({ state: 'hidden' })
+  await small.setViewportSize(PHONE.viewport)
+  await tabs.waitFor()
 })
 
 test('a word that an input method still composes is sent once and doesn’t come back', async () => {

@@ -25,6 +25,7 @@ async function startChat() {
   const { ZvLanguageService: languages } = await import('@/shell/languages/ZvLanguageService')
   const { NotificationFactory } = await import('@/ui/modal/NotificationFactory')
   const { GroupCacheService: groups } = await import('@/group/data/GroupCacheService')
+  const { MessagesDataService: data } = await import('@/group/data/MessagesDataService')
   const { MessagesCacheService: messages } = await import('./MessagesCacheService')
   const { MessagesWebsocketService: socket } = await import('./MessagesWebsocketService')
   const told = vi.spyOn(NotificationFactory, 'error').mockResolvedValue()
@@ -49,6 +50,7 @@ async function startChat() {
   return {
     groups,
     languages,
+    data,
     messages,
     socket,
     told,
@@ -270,6 +272,19 @@ it('what came while the line was down is there once, also with a renewed token a
   expect(tom.texts('g1').slice(-4)).toEqual(['missed 1', 'own', 'missed 2', 'after'])
   expect(tom.list('g1')[0]).toBe(older) // the list was not replaced
   await until(() => mara.texts('g1').slice(-4).join() === 'missed 1,own,missed 2,after')
+
+  // A request can hang in the connection from before the gap until its time is over.
+  const hanging = later<never>()
+  vi.spyOn(tom.data, 'listNew').mockReturnValueOnce(hanging.promise)
+  void tom.messages.loadMissedNewMessagesForActiveGroup()
+  await backend.cause('socket', { action: 'refuse' })
+  await backend.cause('socket', { action: 'drop' })
+  await until(() => !tom.socket.isConnected())
+  await mara.messages.sendTextMessage('missed 3')
+  await backend.cause('socket', { action: 'refuse' })
+  await until(() => tom.socket.isConnected())
+  hanging.reject(new Error('Its time is over'))
+  await until(() => tom.texts('g1').includes('missed 3'))
 })
 
 it.each([

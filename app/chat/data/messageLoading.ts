@@ -107,8 +107,14 @@ async function catchUp(groupId?: Id, showRefreshing = false): Promise<void> {
   if (!groupId || running.has(groupId)) return
   if (showRefreshing) messageStore.setStatus(groupId, 'messages_refreshing')
   const name = '_loadMissedNewMessagesForGroup() - Error loading missed messages'
+  const [isOver, gap] = [watchSession(), gaps.get(groupId)]
   let isComplete = false
-  await run(groupId, async () => void (isComplete = await loadMissed(groupId)), name)
+  // A request from before the connection came back can hang in the old one until its time is over.
+  const again = (error: unknown) => {
+    if (isOver() || gaps.get(groupId) === gap) throw error
+    return loadMissed(groupId)
+  }
+  await run(groupId, async () => void (isComplete = await loadMissed(groupId).catch(again)), name)
   if (isComplete) await repair(groupId)
 }
 

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { createApp, shallowRef } from 'vue'
 import type { CachedMessage } from '../data/CachedMessage'
 import { around, follow, opening, withNewer, withOlder } from './drawnRange'
 import { rowsOf } from './rows'
+import { useChatScroll } from './useChatScroll'
 
 const list = (from: number, to: number) =>
   Array.from({ length: to - from }, (_, n) => ({ id: `m${from + n}` }) as CachedMessage)
@@ -64,4 +66,34 @@ test('messages stand together by sender and minute', () => {
     '111',
   ])
   expect(rows.at(-1)!.key).toBe('own_7')
+})
+
+test.each([
+  ['taps on it, which closes the keyboard', { clientHeight: 644, scrollTop: 1356 }, 1396],
+  ['goes up', { clientHeight: 600, scrollTop: 1000 }, 1000],
+])('a chat at its end follows new messages, unless somebody leaves it: %s', (_, moved, place) => {
+  const sizes = { scrollHeight: 2000, clientHeight: 600, scrollTop: 1400 }
+  const box = document.createElement('div')
+  for (const name of ['scrollHeight', 'clientHeight', 'scrollTop'] as const)
+    Object.defineProperty(box, name, {
+      get: () => sizes[name],
+      set(value: number) {
+        sizes[name] = value
+      },
+    })
+  let scroll!: ReturnType<typeof useChatScroll>
+  const setup = () => {
+    scroll = useChatScroll(shallowRef(box), shallowRef(document.createElement('div')), () => undefined)
+  }
+  const app = createApp({ setup, render: () => undefined })
+  app.mount(document.createElement('div'))
+
+  box.dispatchEvent(new Event('pointerdown'))
+  Object.assign(sizes, moved)
+  if (moved.clientHeight > 600) scroll.settle() // the browser tells of the new size before it tells of the movement
+  scroll.scrolled()
+  sizes.scrollHeight += 40
+  scroll.settle()
+  expect(sizes.scrollTop).toBe(place)
+  app.unmount()
 })

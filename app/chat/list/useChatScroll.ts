@@ -41,10 +41,13 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
     return room() === lastRoom || performance.now() - touchedAt < HAND
   }
 
+  /** The end as the user saw it: a keyboard that closes or a message that comes has moved it meanwhile. */
+  const isAtEnd = () => box.value!.scrollTop >= (isAtBottom.value ? Math.min(room(), lastRoom) : lastRoom) - BOTTOM
+
   /** Puts the view back where it belongs, before anybody sees that the content has changed. */
   function settle() {
     if (!canScroll()) return
-    if (hasMoved()) hold.value = undefined
+    if (hasMoved()) hold.value = isAtEnd() ? 'bottom' : undefined
     const line = hold.value === 'new' && content.value!.querySelector('#first-new-message')
     if (line) scrollTo(Math.min(room(), placeOf(line) - AIR))
     else if (hold.value) scrollTo(room())

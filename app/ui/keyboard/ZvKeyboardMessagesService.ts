@@ -13,6 +13,8 @@ const OPEN_AGAIN_AFTER = [500, 1000]
 /** Phones with keys of their own show a narrow bar above the page's end while a field has the focus. */
 const HAS_KEYS = /^BB[FEB]100/
 const BAR_OF_KEYS = 40
+/** No keyboard is lower; the address bar of a browser is. */
+const LEAST_KEYBOARD = 150
 
 let footer: HTMLElement | undefined
 /** What lies over the page and has a keyboard of its own. */
@@ -35,6 +37,17 @@ function coveredHeight() {
   return Math.max(0, softKeyboard.height - lost)
 }
 
+function measurePage() {
+  if (softKeyboard.isOpen) return
+  // Browsers don't say that their keyboard has made the page lower.
+  const isSame = Config.isBuildTargetBrowserAndMobileDevice && fullSize.width === innerWidth
+  fullSize = { width: innerWidth, height: isSame ? Math.max(fullSize.height, innerHeight) : innerHeight }
+}
+
+const hasKeyboardOfBrowser = () =>
+  Boolean(Config.isBuildTargetBrowserAndMobileDevice && footer?.contains(document.activeElement)) &&
+  fullSize.height - innerHeight >= LEAST_KEYBOARD
+
 /** Dialogs end above the keyboard (`--zv-keyboard`), and the field in use stays in sight when the page gets lower. */
 function makeRoom(covered: number) {
   document.documentElement.style.setProperty('--zv-keyboard', `${covered}px`)
@@ -45,12 +58,12 @@ function makeRoom(covered: number) {
 }
 
 function place() {
-  if (!softKeyboard.isOpen) fullSize = { width: innerWidth, height: innerHeight }
+  measurePage()
   const covered = coveredHeight()
   makeRoom(covered)
   if (!footer) return
   const height = pausedBy.size ? 0 : covered
-  isRaised = height > 0 || (softKeyboard.isOpen && !pausedBy.size)
+  isRaised = height > 0 || ((softKeyboard.isOpen || hasKeyboardOfBrowser()) && !pausedBy.size)
   footer.style.marginBottom = height ? `${height}px` : ''
   document.body.classList.toggle(OPEN, isRaised)
 }
