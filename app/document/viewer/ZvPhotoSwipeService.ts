@@ -56,6 +56,8 @@ const isOver = ({ element }: PhotoSwipe, other: Element | null) =>
 /** The page below is out of reach. */
 function keepKeyboard(created: PhotoSwipe) {
   const { element, events } = created
+  // A dialog below would take it back.
+  events.add(element!, 'focusin', (event) => event.stopPropagation())
   element!.focus()
   events.add(document, 'focusin', ({ target }) => {
     if (!element!.contains(target as Element) && !isOver(created, target as Element)) element!.focus()
