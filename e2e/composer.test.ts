@@ -1,6 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { allFiles } from '../backend/document/files'
 import { PHONE, rendered, useApp } from './support'
 
 const app = useApp()
@@ -137,8 +138,13 @@ test('several pasted files travel with progress, can be cancelled, and go with t
   await expect.poll(names).toEqual(['large.png', 'plan.pdf'])
   await lost.getByRole('button', { name: 'Close' }).click()
   await expect.poll(() => files(page).count()).toBe(1)
-  await paste(page, ['crane.png', 'plan.pdf', 'list.pdf'])
-  await expect.poll(() => files(page).count()).toBe(4)
+  await paste(page, ['crane.png', 'plan.pdf', 'list.pdf', 'wrong.pdf'])
+  await expect.poll(() => files(page).count()).toBe(5)
+  await page.locator('.composer__send.is-ready').waitFor()
+  const wrong = () => allFiles(app.tenant()).find(({ filename }) => filename === 'wrong.pdf')!
+  expect(wrong().markedAsTrash).toBe(false)
+  await press(page, 'Remove wrong.pdf')
+  await expect.poll(() => wrong().markedAsTrash).toBe(true) // else the group finds it among its documents
   await page.locator('.composer__send.is-ready').click()
   await lastMessage(page).getByText('list').waitFor()
   await lastMessage(page).getByText('plan').waitFor()

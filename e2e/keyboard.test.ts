@@ -119,6 +119,15 @@ test('Back returns to where the keyboard was, Enter on an answer chooses it, and
   expect(await events.getByRole('radio', { name: 'Yes' }).isChecked()).toBe(true)
   await events.keyboard.press('Enter')
   await events.getByRole('alertdialog', { name: 'Confirm binding registration?' }).waitFor()
+  await events.keyboard.press('Enter')
+  await expect.poll(() => focused(events)).toBe('Change') // beside the answer, not "Close"
+
+  await page.getByRole('button', { name: /^Forms to process/ }).press('Enter')
+  await page.getByRole('button', { name: /^Leave request/ }).press('Enter')
+  await page.getByRole('button', { name: 'Reject', exact: true }).press('Enter')
+  await page.getByRole('alertdialog').waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => focused(page)).toBe('Reject')
 
   app.tenant().users.get('u1')!.language = 'en'
   const links = await app.openLink('/app-admin/links', { as: 'mara' })

@@ -202,7 +202,7 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     send,
     createMessageEntry,
     removeQuoteMessage: () => removeQuoteMessage(),
-    removeAddedDocument: (document: DocumentMetadata) => attachments.remove(draft.value, document),
+    removeAddedDocument: (document: DocumentMetadata) => attachments.withdraw(draft.value, props, document),
     addFiles,
     showDocumentActionSheet,
   }

@@ -1,6 +1,8 @@
 import { toRaw } from 'vue'
+import { DocumentDataService } from '@/document/data/DocumentDataService'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { MimeTypeService } from '@/document/data/MimeTypeService'
+import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
@@ -161,6 +163,18 @@ function remove(draft: MessageDraft, record: DocumentMetadata) {
   messageDrafts.save()
 }
 
+/** The user has thought better of a file. The group, which has it since the upload, isn't to find it among its documents. */
+function withdraw(draft: MessageDraft, { groupWrapper }: Place, record: DocumentMetadata) {
+  remove(draft, record)
+  const { galleryId, isImage } = record
+  if (!groupWrapper || !galleryId || isImage) return
+  const groupId = groupWrapper.group.id
+  DocumentDataService.deleteDocument(groupId, galleryId).then(
+    () => ZvDocumentCacheService.removeDocumentFromCache(groupId, galleryId),
+    (error) => reportFailure(error, 'MessageFooterController: Error withdrawing a file'),
+  )
+}
+
 function forgetPreview(record: DocumentMetadata) {
   URL.revokeObjectURL(previews.get(toRaw(record)) ?? '')
   previews.delete(toRaw(record))
@@ -171,7 +185,7 @@ export const attachments = {
   choose,
   add,
   addFiles,
-  remove,
+  withdraw,
   forgetPreview,
   keyOf,
   previewOf: (record: DocumentMetadata) => previews.get(toRaw(record)) ?? record.imageUrl,

@@ -1,4 +1,3 @@
-import { ref } from 'vue'
 import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -36,11 +35,12 @@ interface StepOptions {
 
 /** What the buttons under a form do. */
 export function useFormSteps({ draft, isPublic, flush, isComplete, onSent, onDeleted }: StepOptions) {
-  const isBusy = ref(false)
+  /** The buttons stay enabled meanwhile: a disabled one would lose the keyboard. */
+  let isBusy = false
 
   async function take(step: (form: FormInstance) => Promise<FormInstance | undefined>, isPreviewForm = false) {
-    if (isBusy.value) return
-    isBusy.value = true
+    if (isBusy) return
+    isBusy = true
     try {
       const { form, send } = draft()
       const answer = await send(() => step(form)).catch(() => undefined) // the user has been told
@@ -49,7 +49,7 @@ export function useFormSteps({ draft, isPublic, flush, isComplete, onSent, onDel
       onSent({ formId: form.id, templateId, flowState, isPreviewForm })
       appEvents.send('form-questions-answered')
     } finally {
-      isBusy.value = false
+      isBusy = false
     }
   }
 
@@ -72,5 +72,5 @@ export function useFormSteps({ draft, isPublic, flush, isComplete, onSent, onDel
     }
   }
 
-  return { isBusy, submitForm, sendPreviewToMyself, deletePreview, reject: () => take(formSteps.rejectForm) }
+  return { submitForm, sendPreviewToMyself, deletePreview, reject: () => take(formSteps.rejectForm) }
 }

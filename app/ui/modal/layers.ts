@@ -42,7 +42,10 @@ export function openLayer(kind: LayerKind, dismiss: () => void) {
 export const isOnTop = (dismiss: () => void) => layers.at(-1)?.dismiss === dismiss
 
 function giveBack({ returnTo, goOnBeside }: Layer) {
-  const element = returnTo.find((candidate) => candidate?.isConnected) as HTMLElement | undefined
+  // Under a dialog that is still open, the page can't take the keyboard.
+  const canTakeIt = (candidate: Element | null, at: number) =>
+    candidate?.isConnected && (!at || !layers.length || candidate.closest('.q-dialog'))
+  const element = returnTo.find(canTakeIt) as HTMLElement | undefined
   if (element) element.focus({ preventScroll: true })
   else goOnBeside()
 }
