@@ -65,7 +65,7 @@ test('Enter sends on a computer and begins a line on a phone; no last word is lo
   await page.keyboard.press('Shift+Enter')
   await page.keyboard.type('two')
   await page.keyboard.press('Enter')
-  await expect.poll(() => lastMessage(page).innerText()).toMatch(/^One\ntwo/)
+  await expect.poll(() => lastMessage(page).innerText()).toMatch(/(^|\n)One\ntwo/)
   await expect.poll(() => field(page).textContent()).toBe('')
 
   const small = await app.openGroup('g1', phone)

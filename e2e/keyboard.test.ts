@@ -123,7 +123,7 @@ test('Back returns to where the keyboard was, Enter on an answer chooses it, and
   await expect.poll(() => focused(events)).toBe('Change') // beside the answer, not "Close"
 
   await page.getByRole('button', { name: /^Forms to process/ }).press('Enter')
-  await page.getByRole('button', { name: /^Leave request/ }).press('Enter')
+  await page.getByRole('button', { name: /^Holiday request/ }).press('Enter')
   await page.getByRole('button', { name: 'Reject', exact: true }).press('Enter')
   await page.getByRole('alertdialog').waitFor()
   await page.keyboard.press('Escape')
