@@ -129,9 +129,12 @@ test('several pasted files travel with progress, can be cancelled, and go with t
   await press(page, 'Remove too much.pdf')
   await expect.poll(() => files(page).count()).toBe(2)
   await plan.asked()
+  await page.evaluate(() => void (window.createImageBitmap = () => new Promise(() => {}))) // never prepared
+  await paste(page, ['large.png'])
   await page.reload() // what has arrived stays, of what was on its way people are told
   const lost = page.getByRole('alertdialog')
-  await expect.poll(() => lost.getByRole('listitem').allTextContents()).toEqual(['plan.pdf'])
+  const names = async () => (await lost.getByRole('listitem').allTextContents()).toSorted()
+  await expect.poll(names).toEqual(['large.png', 'plan.pdf'])
   await lost.getByRole('button', { name: 'Close' }).click()
   await expect.poll(() => files(page).count()).toBe(1)
   await paste(page, ['crane.png', 'plan.pdf', 'list.pdf'])

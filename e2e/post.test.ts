@@ -52,6 +52,15 @@ test('a link opens its post in a fresh tab; closing cleans the address, and link
   await heading(page, /harbour festival/)
   await expect.poll(() => post(page).count()).toBe(1)
   await expect.poll(() => address(page)).toBe(FESTIVAL)
+
+  // A picture over the post has the keyboard for itself.
+  await post(page).getByRole('button', { name: 'Image' }).first().click()
+  const hasKeyboard = () => page.evaluate(() => Boolean(document.activeElement!.closest('.pswp')))
+  await expect.poll(hasKeyboard).toBe(true)
+  await page.keyboard.press('Tab')
+  expect(await hasKeyboard()).toBe(true)
+  await page.keyboard.press('Escape')
+  await page.locator('.pswp').waitFor({ state: 'detached' })
   await page.reload()
   await heading(page, /harbour festival/)
   await page.getByRole('button', { name: 'Close' }).click()

@@ -123,22 +123,23 @@ test('a forgotten password is replaced once', async () => {
 
 test('codes that were sent to a wrong address open nothing once it is corrected', async () => {
   const token = await server.signIn('mara')
-  const correct = async (id: string) => {
-    const username = `${id}.corrected@demo.example`
-    expect((await call('PUT', `user/v1/${id}/profile`, { username }, token)).status).toBe(204)
-  }
+  const change = async (id: string, profile: object) =>
+    expect((await call('PUT', `user/v1/${id}/profile`, profile, token)).status).toBe(204)
+  const correct = (id: string) => change(id, { username: `${id}.corrected@demo.example` })
   await call('POST', 'user/v1/newpassword', { username: 'tom@demo.example' })
   const check = async () => call('PUT', 'user/v1/changepassword/check', { code: await lastCode() })
+  await change('u4', { mobilePhoneNumber: '+49 171 3920077' }) // the mail is still where it belongs
   const { status, data } = await check()
   await correct('u4')
   const password = { password: 'Quiet-River-22', confirmationId: data.confirmationId }
-  const change = await call('POST', 'user/v1/changepassword/confirmation', password)
-  expect([status, (await check()).status, change.status]).toEqual([200, 409, 409])
+  const late = await call('POST', 'user/v1/changepassword/confirmation', password)
+  expect([status, (await check()).status, late.status]).toEqual([200, 409, 409])
 
   const invitee = { lastname: 'Berg', username: 'brg@demo.example' }
   const { userId, code } = (await call('POST', 'registration/v1/appinvitation', invitee, token)).data
   await call('PUT', 'registration/v1/appinvitation/reminder', { userId }, token)
   const enter = () => call('POST', 'registration/v1/confirmation/code', { code, multiFactorAuth: [null] })
+  await change(userId, { mobilePhoneNumber: '+49 171 3920078' })
   const before = (await enter()).status
   await correct(userId)
   expect([before, (await enter()).status]).toEqual([200, 404])

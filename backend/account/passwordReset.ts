@@ -9,21 +9,19 @@ import { findByAddress, findByPhone, newCode, secretId } from '../user/users'
 import { setPassword } from './passwords'
 
 /** Requested resets by code. The code leads to the confirmation id, and that one to the new password. */
-const resetsOf = ownRecords(() => new Map<string, { userId: Id; addresses: string; confirmationId: string }>())
+const resetsOf = ownRecords(() => new Map<string, { userId: Id; sentTo?: string; confirmationId: string }>())
 
-const addressesOf = (tenant: Tenant, userId: Id) => {
-  const { username, mobilePhoneNumber } = tenant.users.get(userId) ?? {}
-  return `${username} ${mobilePhoneNumber}`
-}
-
-export const addReset = (tenant: Tenant, userId: Id, code = newCode()) => {
-  resetsOf(tenant).set(code, { userId, addresses: addressesOf(tenant, userId), confirmationId: secretId() })
+export const addReset = (tenant: Tenant, userId: Id, sentTo?: string, code = newCode()) => {
+  resetsOf(tenant).set(code, { userId, sentTo, confirmationId: secretId() })
   return code
 }
 
 /** Without those of people whose address has been corrected since: the code may lie in the mail of somebody else. */
 const openResets = (tenant: Tenant) =>
-  [...resetsOf(tenant)].filter(([, { userId, addresses }]) => addresses === addressesOf(tenant, userId))
+  [...resetsOf(tenant)].filter(([, { userId, sentTo }]) => {
+    const user = tenant.users.get(userId)
+    return sentTo === user?.username || sentTo === user?.mobilePhoneNumber
+  })
 
 export const passwordReset = new Hono<CallEnv>()
 
@@ -37,7 +35,7 @@ passwordReset.post('/newpassword', async (call) => {
     tenant,
     to,
     `${tenant.properties.title}: choose a new password`,
-    addReset(tenant, user.id),
+    addReset(tenant, user.id, to),
     '/external/forgotpassword',
   )
   return call.body(null, 204)

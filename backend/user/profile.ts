@@ -5,7 +5,7 @@ import type { User } from '@/user/data/User'
 import { refuse, textOf } from '../frame/call'
 import { mayUse } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
-import { renewSentCode } from './registrations'
+import { codeAddress, renewSentCode } from './registrations'
 import { findByAddress, findByPhone, findPresent, plainPhone, setAddress, setPhone, slotOf } from './users'
 
 export const fieldsOf = (tenant: Tenant) => tenant.properties.tenantConfigProfileFieldResponseList ?? []
@@ -57,10 +57,11 @@ function writeAddresses(tenant: Tenant, user: User, sent: Record<string, unknown
   const username = typeof sent.username === 'string' ? sent.username : (user.username ?? '')
   const phone = typeof sent.mobilePhoneNumber === 'string' ? sent.mobilePhoneNumber : (user.mobilePhoneNumber ?? '')
   if (user.state === 'CONFIRMED' && !username.trim() && !plainPhone(phone)) refuse(400, 'nothing left to sign in with')
-  const before = [user.username, user.mobilePhoneNumber]
+  const sentTo = codeAddress(user)
   setAddress(user, username)
   setPhone(user, phone)
-  if (user.username !== before[0] || user.mobilePhoneNumber !== before[1]) renewSentCode(tenant, user)
+  // A number that is added to an address leaves the mail there good.
+  if (![user.username, user.mobilePhoneNumber].includes(sentTo)) renewSentCode(tenant, user)
 }
 
 function writeNames(user: User, sent: Record<string, unknown>) {

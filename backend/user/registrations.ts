@@ -31,9 +31,11 @@ export function addRegistration(tenant: Tenant, user: User, code = newCode()): R
   return registration
 }
 
-/** Sends the code to the person's address or number. */
+/** Where the person's code goes. */
+export const codeAddress = ({ username, mobilePhoneNumber }: User) => username ?? mobilePhoneNumber
+
 export function sendCode(tenant: Tenant, { user, code }: Registration) {
-  const to = user.username ?? user.mobilePhoneNumber ?? refuse(400, 'no address to send the code to')
+  const to = codeAddress(user) ?? refuse(400, 'no address to send the code to')
   send(tenant, to, `${tenant.properties.title}: finish your registration`, code, '/external/register')
 }
 

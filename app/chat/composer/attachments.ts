@@ -8,6 +8,7 @@ import type { Id } from '@/shell/records'
 import { BrowserUploadService } from '@/document/upload/BrowserUploadService'
 import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActionSheetUploadService'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { unfinishedUploads } from '@/document/upload/unfinishedUploads'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { Config } from '@/shell/config'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
@@ -128,9 +129,12 @@ const tellFailure = (error: unknown) =>
 /** Large photos take seconds until they can leave: they stand in the draft already, and nobody sends it without them. */
 async function addFiles(draft: MessageDraft, place: Place, files: File[]) {
   const isOver = watchSession()
-  const announced = files.map((file) => ({ file, waiting: announce(draft, file) }))
-  for (const { file, waiting } of announced) {
+  const announced = files.map((file) => {
+    return { file, waiting: announce(draft, file), forgetNote: unfinishedUploads.note(file.name) }
+  })
+  for (const { file, waiting, forgetNote } of announced) {
     const [picked] = await BrowserUploadService.browserUpload([file])
+    forgetNote() // the upload has its own
     if (indexIn(draft, waiting) < 0 && !isOver()) continue // removed meanwhile
     if (picked) upload(draft, place, picked, files.length === 1, { waiting }).catch(tellFailure)
     else remove(draft, waiting)

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, type TestContext } from 'vitest'
 import { createApp, shallowRef } from 'vue'
 import type { CachedMessage } from '../data/CachedMessage'
 import { around, follow, opening, withNewer, withOlder } from './drawnRange'
@@ -68,10 +68,8 @@ test('messages stand together by sender and minute', () => {
   expect(rows.at(-1)!.key).toBe('own_7')
 })
 
-test.each([
-  ['taps on it, which closes the keyboard', { clientHeight: 644, scrollTop: 1356 }, 1396],
-  ['goes up', { clientHeight: 600, scrollTop: 1000 }, 1000],
-])('a chat at its end follows new messages, unless somebody leaves it: %s', (_, moved, place) => {
+/** A chat whose sizes the test sets. */
+function openScroll(t: TestContext, content = document.createElement('div')) {
   const sizes = { scrollHeight: 2000, clientHeight: 600, scrollTop: 1400 }
   const box = document.createElement('div')
   for (const name of ['scrollHeight', 'clientHeight', 'scrollTop'] as const)
@@ -83,11 +81,19 @@ test.each([
     })
   let scroll!: ReturnType<typeof useChatScroll>
   const setup = () => {
-    scroll = useChatScroll(shallowRef(box), shallowRef(document.createElement('div')), () => undefined)
+    scroll = useChatScroll(shallowRef(box), shallowRef(content), () => undefined)
   }
   const app = createApp({ setup, render: () => undefined })
   app.mount(document.createElement('div'))
+  t.onTestFinished(() => app.unmount())
+  return { sizes, box, scroll }
+}
 
+test.for([
+  ['taps on it, which closes the keyboard', { clientHeight: 644, scrollTop: 1356 }, 1396],
+  ['goes up', { clientHeight: 600, scrollTop: 1000 }, 1000],
+] as const)('a chat at its end follows new messages, unless somebody leaves it: %s', ([, moved, place], t) => {
+  const { sizes, box, scroll } = openScroll(t)
   box.dispatchEvent(new Event('pointerdown'))
   Object.assign(sizes, moved)
   if (moved.clientHeight > 600) scroll.settle() // the browser tells of the new size before it tells of the movement
@@ -95,5 +101,19 @@ test.each([
   sizes.scrollHeight += 40
   scroll.settle()
   expect(sizes.scrollTop).toBe(place)
-  app.unmount()
+})
+
+test.for([
+  ['all in sight: the last one stays', 1500, 1700],
+  ['more than a screen: the first one stays', 1000, 992],
+] as const)('a keyboard opens over new messages, %s', ([, top, place], t) => {
+  const content = document.createElement('div')
+  content.innerHTML = '<hr id="first-new-message">'
+  content.firstElementChild!.getBoundingClientRect = () => new DOMRect(0, top)
+  const { sizes, scroll } = openScroll(t, content)
+  scroll.hold.value = 'new'
+  scroll.settle()
+  sizes.clientHeight = 300
+  scroll.settle()
+  expect(sizes.scrollTop).toBe(place)
 })

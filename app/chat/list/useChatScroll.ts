@@ -22,6 +22,7 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
   let anchor: { element: Element; place: number } | undefined
   let lastTop = 0
   let lastRoom = 0
+  let lastHeight = 0
   let touchedAt = -Infinity
 
   const canScroll = () => !isHidden && Boolean(box.value?.clientHeight)
@@ -49,7 +50,9 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
     if (!canScroll()) return
     if (hasMoved()) hold.value = isAtEnd() ? 'bottom' : undefined
     const line = hold.value === 'new' && content.value!.querySelector('#first-new-message')
-    if (line) scrollTo(Math.min(room(), placeOf(line) - AIR))
+    // Who has all new messages in sight and begins to answer goes on seeing the last one over the keyboard.
+    if (line && isAtBottom.value && box.value!.clientHeight < lastHeight) hold.value = 'bottom'
+    if (line && hold.value === 'new') scrollTo(Math.min(room(), placeOf(line) - AIR))
     else if (hold.value) scrollTo(room())
     else if (anchor?.element.isConnected) scrollTo(box.value!.scrollTop + placeOf(anchor.element) - anchor.place)
     look()
@@ -58,6 +61,7 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
   function look() {
     lastTop = box.value!.scrollTop
     lastRoom = room()
+    lastHeight = box.value!.clientHeight
     const { top, bottom } = box.value!.getBoundingClientRect()
     const messages = [...content.value!.querySelectorAll('.zv-message')]
     const first = messages.findIndex((message) => message.getBoundingClientRect().bottom > top)

@@ -179,6 +179,16 @@ test('a title is told apart, and typed signs become headings, lists and faces', 
     optionalTitle: 'New',
     content: '<h3>Head</h3><ul><li>one 🙂 ❤️ Ask:Do</li></ul><ol><li>two</li></ol>',
   })
+
+  // The tools need the same room wherever the cursor stands: in one more row they would move the text away under a click.
+  const rooms = new Set<string>()
+  for (const words of ['New', 'Head', 'one', 'two']) {
+    await page.locator('.ProseMirror').getByText(words).click()
+    await rendered(page)
+    const groups = page.locator('.zv-toolbar__group')
+    rooms.add(await groups.evaluateAll((all) => all.map(({ clientWidth }) => clientWidth).join()))
+  }
+  expect([...rooms]).toHaveLength(1)
 })
 
 test('where the tools have no headings, a typed sign makes none; those of the text stay', async () => {

@@ -6,7 +6,7 @@ import { t } from '@/shell/languages/texts'
 import { ImageOptionsActionsheetService } from '../image/ImageOptionsActionsheetService'
 import { savePicture } from '../image/savePicture'
 import { shareImage } from '../image/shareImage'
-import { openLayer } from '@/ui/modal/layers'
+import { isOnTop, openLayer } from '@/ui/modal/layers'
 import { appEvents } from '@/shell/events'
 import { captionFor } from './caption'
 import type { Slide } from './FullscreenService'
@@ -56,6 +56,8 @@ const isOver = ({ element }: PhotoSwipe, other: Element | null) =>
 /** The page below is out of reach. */
 function keepKeyboard(created: PhotoSwipe) {
   const { element, events } = created
+  // A dialog below would take it back, one above shall.
+  events.add(element!, 'focusin', (event) => isOnTop(close) && event.stopPropagation())
   element!.focus()
   events.add(document, 'focusin', ({ target }) => {
     if (!element!.contains(target as Element) && !isOver(created, target as Element)) element!.focus()

@@ -3,6 +3,7 @@ import { useBackend } from '@/testing/backend'
 import { effectScope } from 'vue'
 import { expect, it, vi } from 'vitest'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { EventCacheService } from '../data/EventCacheService'
 import { EventDataService } from '../data/EventDataService'
 import { useEventShowController } from './EventShowController'
@@ -24,5 +25,16 @@ it('a past event that only a search has found stays open, and asks the server on
   await vi.waitUntil(() => load.mock.settledResults[0]?.type === 'fulfilled')
   for (let times = 0; times < 3; times++) await EventCacheService.refreshEvents()
   expect([load.mock.calls.length, closeModal.mock.calls.length]).toEqual([1, 0])
+  scope.stop()
+})
+
+it('the documents of an event that nobody has opened yet are there at once', async () => {
+  await backend.signInHere('tom')
+  const groupWrapper = await vi.waitUntil(() => GroupCacheService.getGroupWrapper('g3'))
+  const eventWrapper = await vi.waitUntil(() => EventCacheService.getEventWrapper('g3', 'e13'))
+  vi.spyOn(ZvUpdateService, 'callWithDelayAndLowPrio').mockReturnValue(new Promise(() => {})) // the later refresh
+  const scope = effectScope()
+  scope.run(() => useEventShowController({ groupWrapper, eventWrapper }, vi.fn<() => void>()))
+  await vi.waitFor(() => expect(eventWrapper.eventDocuments).toHaveLength(1))
   scope.stop()
 })

@@ -1,4 +1,4 @@
-import { computed, shallowRef } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
@@ -77,6 +77,8 @@ export function useEventShowController(
     }
   }
   void loadMembers()
+  // At once: whoever looks for a document doesn't wait until the delayed refresh finds it.
+  watch(wrapper, (shown) => void EventCacheService.refreshDocumentInfos(shown), { immediate: true })
   BadgeCacheService.resetBadgeGroupEventBadgeForOneEvent(group.id, eventWrapper.event.id)
   void ZvUpdateService.callWithDelayAndLowPrio('event_show_refresh_documents', DOCUMENTS_AFTER, () =>
     EventCacheService.refreshDocumentInfos(wrapper.value),

@@ -51,6 +51,9 @@ export function useTemplateLists(templateId: Id, isShown: () => boolean) {
     return (loaded.value ?? []).filter(({ formId }) => !formId || !ids.has(formId))
   })
 
+  /** Also one whose sender is still to answer it: its answers are there to be exported. */
+  const sendings = computed(() => (loaded.value ?? []).flatMap((listedForm) => listedForm.multipleIdValueWrapper ?? []))
+
   const ask = newestOnly(loadList)
   async function loadOthers(wrapper: FormTemplateWrapper, isFirst: boolean) {
     state.value = 'loading'
@@ -77,6 +80,7 @@ export function useTemplateLists(templateId: Id, isShown: () => boolean) {
   return {
     waiting,
     others,
+    sendings,
     /** Without any content yet. */
     isLoading: computed(() => state.value !== 'error' && (!loaded.value || isWaitingUnknown('_loading'))),
     hasFailed: computed(() => state.value === 'error' || isWaitingUnknown('_error')),

@@ -28,3 +28,12 @@ test('who looks at a template that somebody deletes is led home, but not before 
   await vi.waitFor(() => expect(home).toHaveBeenCalled())
   scope.stop()
 })
+
+test('a survey that its reader is still to answer stands once on the page, and can be exported', async () => {
+  await backend.signInHere('tom')
+  await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrapper('t7'))
+  const scope = effectScope()
+  const { waiting, others, sendings } = scope.run(() => useTemplatePage('t7'))!.lists
+  await vi.waitFor(() => expect([waiting.value.length, others.value.length, sendings.value.length]).toEqual([1, 0, 1]))
+  scope.stop()
+})

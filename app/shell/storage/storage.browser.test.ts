@@ -104,6 +104,17 @@ test('a page that closes still stores what nobody has told about', async () => {
   await context.close()
 })
 
+test('a tab that another one has left behind starts without the caches of before', async () => {
+  const context = await site.openProfile()
+  const page = await open(context)
+  await run(page, `zvStorage.set('linkMetaData', ['old']), zvStorage.set('newMessage/g1', 'draft')`)
+  await stored(page, 'linkMetaData')
+  await run(page, `zvStorage.reloadWithoutSaving()`)
+  await started(page, 2)
+  expect(await run(page, `({ ...zvStorage.p })`)).toEqual({ 'newMessage/g1': 'draft' })
+  await context.close()
+})
+
 /** What has reached the database, as one text. */
 const IN_DATABASE = `new Promise((done) => {
   const request = indexedDB.open('zv-db')

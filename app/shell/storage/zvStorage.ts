@@ -162,9 +162,10 @@ function newestWritten(key: string) {
 const onWrittenElsewhere = (beginning: string, handler: (rest: string) => void) =>
   void followers.set(beginning, handler)
 
-/** For a tab whose state belongs to somebody else by now. */
+/** For a tab whose state belongs to somebody else by now. The other tab may not have stored yet that the caches are new ones. */
 function reloadWithoutSaving() {
   stopped = true
+  for (const key of CACHES) void remove(key)
   location.reload()
 }
 

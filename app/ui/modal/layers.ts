@@ -38,6 +38,9 @@ export function openLayer(kind: LayerKind, dismiss: () => void) {
   }
 }
 
+/** Whether nothing lies over the layer that this dismisses. */
+export const isOnTop = (dismiss: () => void) => layers.at(-1)?.dismiss === dismiss
+
 function giveBack({ returnTo, goOnBeside }: Layer) {
   const element = returnTo.find((candidate) => candidate?.isConnected) as HTMLElement | undefined
   if (element) element.focus({ preventScroll: true })

@@ -15,6 +15,6 @@ export function setPasswords(tenant: Tenant, { password = '', passwords = {} }: 
 /** Besides the passwords: somebody who has asked for a new one, and a locked account. */
 export function addSignIns(tenant: Tenant, options: DemoOptions) {
   setPasswords(tenant, options)
-  addReset(tenant, 'u4', 'RESET1')
+  addReset(tenant, 'u4', tenant.users.get('u4')!.username, 'RESET1')
   lockSignIn(tenant, 'u12', Infinity)
 }

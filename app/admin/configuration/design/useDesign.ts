@@ -49,8 +49,9 @@ export function useDesign() {
   function paintSoon() {
     frame ||= requestAnimationFrame(() => {
       frame = 0
+      if (!isChanged.value) return void (shown.value = held()) // saved meanwhile, with what others have changed
       const typed = Object.entries(toRaw(copy.value)).filter((entry) => !isHalfTyped(entry))
-      if (isChanged.value) paint(extend<TenantProperties>(true, {}, Object.fromEntries(typed)))
+      paint(extend<TenantProperties>(true, {}, Object.fromEntries(typed)))
     })
   }
   watch(copy, paintSoon, { deep: true })
