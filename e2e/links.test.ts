@@ -127,6 +127,18 @@ test("the browser's back button walks the app's own history, also after a reload
   }
 })
 
+test('an address that is called while the first screen loads opens', async () => {
+  const page = await app.openHome()
+  await page.route(/assets\/Dashboard-.*js/, async (route) => {
+    await page.evaluate(() => void (location.hash = '/my-events'))
+    await route.continue()
+  })
+  await page.reload()
+  await page.getByRole('heading', { name: 'My upcoming events' }).waitFor()
+  await page.goBack()
+  await page.waitForURL(/dashboard/)
+})
+
 test('"back" closes the top dialog, then leads one place back, and leaves the app at the first one', async () => {
   const page = await app.openGroup()
   const dialogs = page.getByRole('dialog')

@@ -77,6 +77,8 @@ test('who is made an admin gets the buttons, and who is removed leaves the group
   await choose(mara, 'Group Admins', 'Keller, Tom', 'Remove from list')
   await tom.waitForURL(/dashboard/)
   expect(app.tenant().groups.get('g1')!.ownerRestriction.userIds).toEqual(['u1', 'u3'])
+  await tom.locator('[data-ready=home] li').getByText('Volunteers').click()
+  await tom.getByRole('textbox', { name: 'Send a message' }).waitFor()
 })
 
 test('members with the right to invite add people, but leave the admins as they are', async () => {

@@ -41,3 +41,16 @@ test('a phone that stops apps is asked about once, when the answer was yes', asy
   expect(await page.getByRole('alertdialog').count()).toBe(0)
   expect(opened).toBe(1)
 })
+
+test('a link that starts the app opens', async () => {
+  const page = await app.openHome(PHONE)
+  await provideDevice(page, { App: {} })
+  await page.addInitScript(() => (window as any).tellApp('appUrlOpen', { url: 'tellimora://my-events' }))
+  // The link's own screen is the slower one.
+  await page.route(/assets\/MyEvents-.*js/, async (route) => {
+    await page.locator('[data-ready=home]').waitFor()
+    await route.continue()
+  })
+  await page.reload()
+  await page.getByRole('heading', { name: 'My upcoming events' }).waitFor()
+})

@@ -40,6 +40,7 @@ export function addressInApp(rawLink: string): string | undefined {
 async function openAppLink(link: string) {
   const address = addressInApp(link)
   if (!address) return
+  await router.isReady().catch(() => undefined) // the first screen would take the place of what the link opens
   const left = router.currentRoute.value
   appEvents.send('close-all-modals', { asks: true })
   await router.replace(address)

@@ -7,6 +7,7 @@ import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { listState } from '@/ui/blocks/listState'
 import { GroupCacheService } from './data/GroupCacheService'
+import type { GroupWrapper } from './GroupWrapper'
 import { tabsOf } from './groupTabs'
 import { useShownGroup } from './shownGroup'
 
@@ -34,7 +35,10 @@ const isAwaited = () => {
 /** The frame around the tabs of the open group. */
 export function useGroupController() {
   const shownGroup = useShownGroup()
-  const groupWrapper = computed(() => (isAwaited() ? undefined : shownGroup.value))
+  /** Stays as it is behind other screens: tabs that came back there would take themselves for a part of that screen. */
+  const groupWrapper = computed<GroupWrapper | undefined>((before) =>
+    isGroupOnScreen() ? (isAwaited() ? undefined : shownGroup.value) : before,
+  )
   const place = navigationHistory.current()
   let isOver = false
   let stopFollowing: (() => void) | undefined

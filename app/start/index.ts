@@ -68,12 +68,15 @@ export async function start() {
   const cover = Config.IsBuildTargetBrowser ? undefined : await (await import('./phone')).startPhone()
   completeStart()
 
+  // The router follows the browser's address only from the first screen on.
+  const stopFollowing = router.options.history.listen((address) => void router.replace(address))
   createApp(App, { cover })
     .use(Quasar, { iconSet: icons, config: { capacitor: { backButton: false }, dark: Dark.isActive } })
     .use(router)
     .mount('#app')
   followLanguage()
   await router.isReady().catch(() => undefined) // the router tells of it
+  stopFollowing()
   document.getElementById('splash')?.remove()
 }
 

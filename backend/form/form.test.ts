@@ -35,6 +35,7 @@ const badges = async (userId: string, templateId: string) =>
   ).data.formBadges[templateId] ?? {}
 
 it('a form goes from its author over two stages to its end, and each sees what concerns them', async () => {
+  expect(await badges('u5', 't2')).toHaveProperty('lastModifiedDisplay') // else the first news there would pass unnoticed
   const draft = await start('u5', 't2', [{ id: 't2place', value: 'Quay 1' }])
   expect(draft).toMatchObject({ flowState: 'INIT', createdByMe: true, assignedToMe: false })
   expect((await flow('u2', `form/${draft.id}`)).status).toBe(400)

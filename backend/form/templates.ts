@@ -4,6 +4,7 @@ import type { User } from '@/user/data/User'
 import { addPlace } from '../document/documents'
 import { isIn } from '../frame/rights'
 import { now, type Tenant } from '../frame/tenant'
+import { badgesOfUser, listTops } from '../notification/badges'
 import { filePlaceOf } from './files'
 import { formsOf, seesTemplate, withoutPeople, type StoredTemplate } from './forms'
 
@@ -48,6 +49,16 @@ export const allTemplates = (tenant: Tenant) =>
   [...formsOf(tenant).templates.values()].sort((a, b) => a.position - b.position)
 export const templatesOf = (tenant: Tenant, user: User) =>
   allTemplates(tenant).filter((template) => seesTemplate(tenant, user, template))
+
+/**
+ * Gives every template of a user its badges, also while nothing is new: the app takes the first ones that it sees for old.
+ * Whoever was sent a form has those of its template without seeing that.
+ */
+export const listTemplates = (tenant: Tenant) =>
+  listTops(tenant, 'form', (user) => {
+    const seen = templatesOf(tenant, user).map(({ id }) => id)
+    return [...new Set([...seen, ...badgesOfUser(tenant, user.id).form.keys()])].map((id) => [id, ''])
+  })
 
 /** Its documents have their place from then on. */
 export function storeTemplate(tenant: Tenant, template: StoredTemplate) {

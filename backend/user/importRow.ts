@@ -1,3 +1,4 @@
+import { parsePhoneNumberFromString } from 'libphonenumber-js'
 import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { newId, touch, type Tenant } from '../frame/tenant'
@@ -5,7 +6,7 @@ import { keyIn, mistakeIn, mixUpOf } from './importChecks'
 import { conflictOf, writeValues } from './profile'
 import { addRegistration, registrationOf, remind } from './registrations'
 import type { ImportColumn, ImportRow } from './userImport'
-import { deleteUser, displayName, findByAddress, findByPhone, findPresent, newUser, slotOf } from './users'
+import { deleteUser, displayName, findByAddress, findByPhone, findPresent, newUser, plainPhone, slotOf } from './users'
 
 export type Outcome = 'SKIPPED' | 'CREATED' | 'INVITED' | 'UPDATED' | 'ACTIVATED' | 'DEACTIVATED' | 'DELETED' | 'ERROR'
 type Result = { state: Outcome; code?: string; errors?: ImportRow['errors'] }
@@ -68,9 +69,18 @@ function valuesOf(columns: ImportColumn[], row: ImportRow) {
     const value = row.data.find((cell) => cell.fieldId === String(fieldId))?.value.trim()
     const name = type === 'CUSTOM_FIELD' ? slotOf(Number(customFieldId)) : plainColumns[type]
     const wanted = value && multiAttributeMappings ? mapped(value, multiAttributeMappings) : value
-    if (name && wanted) values[name] = wanted
+    if (name && wanted) values[name] = type === 'LOGIN_MOBILE_PHONE_NUMBER' ? wholePhone(wanted) : wanted
   }
   return values
+}
+
+/**
+ * Files hold numbers as people dial them at home, and spreadsheets drop what they begin with: nobody could sign in with
+ * "0171 …", since the app sends "+49171…".
+ */
+function wholePhone(text: string) {
+  const phone = parsePhoneNumberFromString(plainPhone(text).replace(/^(00|(?=491[567]))/, '+'), 'DE')
+  return phone?.isPossible() ? phone.number : text
 }
 
 const mapped = (value: string, mappings: { original: string; id?: string }[]) =>

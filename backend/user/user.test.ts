@@ -161,7 +161,8 @@ test('an import never mixes people up, and no row of it stops the others', async
     ['', '', 'Without', 'n/a'],
     ['', '', 'Keller', '', 'none', 'u4'],
     ['', 'delete', '', 'mara@demo.example'],
-    ['', '', 'Last', 'last@home.example'],
+    ['', '', 'Last', 'last@home.example', '0171 3920091'],
+    ['', '', 'Same', '', '491713920091'],
   ]
   const records = rows.map((row) => ({ data: row.map((value, column) => ({ fieldId: `${column}`, value })) }))
   const { data: draft } = await call('POST', 'user/v1/import', { filename: 'a.csv', definitions, records }, admin)
@@ -171,7 +172,9 @@ test('an import never mixes people up, and no row of it stops the others', async
   vi.useRealTimers()
   const { data: done } = await call('GET', `user/v1/import/${draft.id}`, undefined, admin)
   const states = done.records.map((row: { state: string }) => row.state)
-  expect(states).toEqual(['CREATED', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'CREATED'])
-  expect([...users.values()].find(({ username }) => username === 'family@home.example')!.lastname).toBe('First')
+  expect(states).toEqual(['CREATED', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'CREATED', 'ERROR'])
+  const named = (address: string) => [...users.values()].find(({ username }) => username === address)!
+  expect(named('family@home.example').lastname).toBe('First')
+  expect(named('last@home.example').mobilePhoneNumber).toBe('+491713920091') // as the sign-in sends it
   expect(users.get('u2')).toMatchObject({ lastname: 'Öztürk', custom1: 'P-1002' })
 })

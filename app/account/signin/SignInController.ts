@@ -15,8 +15,8 @@ import { AuthDataService } from '@/shell/session/AuthDataService'
 import { UserService } from '@/shell/session/UserService'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
 
-/** Signs in with an address or phone number and a password. */
-export function useSignInController(closeModal: CloseModal<'cancel'>) {
+/** Signs in with an address or phone number and a password, which is all that is left to type for whoever comes back. */
+export function useSignInController(closeModal: CloseModal<'cancel'>, focusPassword: () => void) {
   const form = useForm()
   const { isLoading, busy } = useBusy()
   const useremailOrPhoneNumber = ref('')
@@ -26,7 +26,9 @@ export function useSignInController(closeModal: CloseModal<'cancel'>) {
 
   watch([useremailOrPhoneNumber, password], () => (message.value = undefined))
   void ZvLocalSettings.getLastUsedUseremail().then((lastUsed) => {
-    if (lastUsed && !useremailOrPhoneNumber.value) useremailOrPhoneNumber.value = lastUsed
+    if (!lastUsed || useremailOrPhoneNumber.value) return
+    useremailOrPhoneNumber.value = lastUsed
+    focusPassword()
   })
 
   const signInWithEmail = () =>

@@ -74,6 +74,15 @@ it('has the channels after the sign-in, and again after a restart without the se
   expect(channelLifecycle.restore()).toBe(false)
 })
 
+it('loads the channels again when the line is back', async () => {
+  vi.spyOn(ContentDataService, 'loadChannels').mockRejectedValueOnce({ status: 500 })
+  await channels.refreshChannels()
+  const { channelsLoadingState: failed } = channels.getContentMetaData()
+  expect(failed).toBe('channels_refreshing_error')
+  window.dispatchEvent(new window.Event('online'))
+  await vi.waitFor(() => expect(channels.getContentMetaData().channelsLoadingState).toBe('channels_loaded'))
+})
+
 it('scrolls through a channel without a gap or double, whatever was opened or changed in between', async () => {
   for (let number = 1; number <= 12; number++) await post(`Post ${number}`)
   await channels.refreshChannelArticles(find('c4'))

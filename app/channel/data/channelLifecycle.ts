@@ -75,12 +75,18 @@ function changedLanguage() {
   void newestPosts.refresh()
 }
 
+/** Whoever had no line for a moment needn't ask for the channels by hand. */
+function loadAgainIfFailed() {
+  if (channelStore.metaData().channelsLoadingState.endsWith('_error')) void channelLoading.reload()
+}
+
 function listen() {
   ZvUpdateService.onSignInAndSignOut(
     'channels',
     () => void ZvTaskPoolService.runWithHighPrio('channels_load_channels_after_signin', channelLoading.reload),
     reset,
   )
+  ZvUpdateService.onResumeOrOnline('channels', loadAgainIfFailed)
   ZvUpdateService.onChangedLanguage('channels', changedLanguage)
   ZvUpdateService.onNewChannel('channels', channelLoading.reload)
   TenantConfigurationService.getAndNotifyTenantProperties('channels', deriveAll, true, true)

@@ -283,4 +283,5 @@ it('a sending tells how far its recipients have come by now', async () => {
   await backend.cause('act', { userId: 'u4', action: 'call', method: 'PUT', path, body: { userId: 'u4' } })
   await forms.refreshStatistic(sending)
   expect(sending.statistic!.unopenedCount).toBe(unopenedCount - 1)
+  expect(sending.multipleIdValue.statistic!.unread).toHaveLength(unopenedCount - 1)
 })

@@ -264,6 +264,8 @@ it('keeps the groups when the server fails, and tries the newest messages again'
   await expect(GroupCacheService.refreshEventsAndGroups()).resolves.toBeUndefined()
   expect(getGroupWrappers()).toEqual(groups)
   expect(getGroupsMetaData().groupsLoadingState).toBe('groups_refreshing_error')
+  window.dispatchEvent(new window.Event('online'))
+  await vi.waitFor(() => expect(getGroupsMetaData().groupsLoadingState).toBe('groups_loaded'))
 
   const [unknown, known] = getGroupWrappers().filter(({ newestEntry }) => newestEntry?.text)
   const { text } = known!.newestEntry!

@@ -76,6 +76,11 @@ function changedLanguage() {
   void newestEntries.load()
 }
 
+/** Whoever had no line for a moment needn't ask for the groups by hand. */
+function loadAgainIfFailed() {
+  if (groupStore.metaData().groupsLoadingState.endsWith('_error')) void reloadList()
+}
+
 function listenToHub(restored: boolean) {
   ZvUpdateService.onStartup('groups', () => firstLoad(restored))
   ZvUpdateService.onSignInAndSignOut(
@@ -83,6 +88,7 @@ function listenToHub(restored: boolean) {
     () => void ZvTaskPoolService.runWithHighPrio('groups_refresh_groups', () => reloadList()),
     signedOut,
   )
+  ZvUpdateService.onResumeOrOnline('groups', loadAgainIfFailed)
   ZvUpdateService.onChangedLanguage('groups', changedLanguage)
   ZvUpdateService.onPushNotification('groups', pushed)
   ZvUpdateService.onNewGroup('groups', () => void (groupLoading.isRunning() || reloadList()))

@@ -75,6 +75,7 @@ it.each<[string, Partial<ChatMessage> & { payload?: string }]>([
   ['', { systemMessage: true, content: '{"type":"GROUP_INVITATION"}' }],
   ['', { systemMessage: true, content: 'no JSON' }],
   ['Hi & bye', { content: '<p>Hi &amp; <b>bye</b></p>' }],
+  ['Monday: helmets', { content: '<p>Monday:<br>helmets</p>' }],
   ['Document / image sent', { content: '' }],
   ['Document / image sent', { content: '<p></p>' }],
   ['Image sent', { messageType: 'IMAGE', content: 'd1' }],

@@ -34,7 +34,8 @@ export function newestEntryText({ systemMessage, messageType, content, payload }
     return name ? text(name) : ''
   }
   if (messageType !== 'TEXT') return text(FILE_TEXTS[messageType] ?? 'message_sent')
-  return ZvUtilsService.getTextWithoutHtmlTags(content ?? '').trim() || text('document_or_image_sent')
+  const lines = content?.replace(/<br\b[^>]*>/gi, ' ') ?? '' // else the words at both ends become one
+  return ZvUtilsService.getTextWithoutHtmlTags(lines).trim() || text('document_or_image_sent')
 }
 
 function systemTypeOf(content: string): string {

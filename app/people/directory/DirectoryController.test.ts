@@ -23,11 +23,14 @@ test('an old answer never takes the place of a newer one, and whoever is deleted
   const directory = useDirectoryController(() => {})
   const shown = () => directory.found.allUsersFromServer.map(({ user }) => user.id)
 
+  directory.text = 'left from before'
   void directory.toggleMode()
+  expect(directory.hasAnswer).toBe(false) // nothing has been asked yet
   void directory.advancedSearch()
   void directory.advancedSearch()
   second.resolve(answer('b', 'a'))
   await flushPromises()
+  expect(directory.hasAnswer).toBe(true)
   expect([shown(), directory.isSearching]).toEqual([['a', 'b'], false])
   first.resolve(answer('old'))
   all.resolve(answer('everybody'))

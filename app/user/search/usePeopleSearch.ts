@@ -1,4 +1,4 @@
-import { nextTick, ref, shallowRef } from 'vue'
+import { computed, nextTick, ref, shallowRef } from 'vue'
 import { t } from '@/shell/languages/texts'
 import { closeSoftKeyboard } from '@/ui/keyboard/softKeyboard'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -152,6 +152,8 @@ export function usePeopleSearch({
     isAdvanced,
     choices,
     found,
+    /** Whether an empty list is an answer: the form shows nobody before it has been sent. */
+    hasAnswer: computed(() => (isAdvanced.value ? found.value !== nobody : Boolean(text.value))),
     searchNumber,
     searched,
     isSearching,

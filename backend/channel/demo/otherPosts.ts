@@ -62,6 +62,7 @@ export const otherPosts = (): Record<string, DemoPost[]> => ({
       id: 'c4a2',
       when: '11 11:00',
       by: 'u1',
+      picture: 'evening-ship',
       texts: {
         de: text(
           'Tellimora Demo erneuert Kai 4',
