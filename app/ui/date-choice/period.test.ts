@@ -71,7 +71,7 @@ test('three days with times, and back; a time that is typed counts at once, an e
   expect(period()).toEqual({ date: on(5, 18), end: on(5, 19) })
   expect(field.text()).toMatch(/in 4 days|Thursday/)
 
-  const [hour] = field.findAll('input').slice(-2)
+  const [hour, minute] = field.findAll('input').slice(-2)
   await hour!.setValue('4')
   expect(period()).toEqual({ date: on(5, 18), end: on(5, 16) })
   vi.advanceTimersByTime(999)
@@ -79,4 +79,17 @@ test('three days with times, and back; a time that is typed counts at once, an e
   vi.advanceTimersByTime(1)
   await flushPromises()
   expect(period()).toEqual({ date: on(5, 18), end: on(5, 19) })
+
+  // The minutes that somebody is typing outlive the correction, and count when they are whole.
+  const type = async (text: string) => {
+    minute!.element.value = text
+    await minute!.trigger('input')
+  }
+  await hour!.setValue('8')
+  await type('3')
+  vi.advanceTimersByTime(1000)
+  await flushPromises()
+  expect(minute!.element.value).toBe('3')
+  await type('30')
+  expect(period()).toEqual({ date: on(5, 18), end: on(5, 20, 30) })
 })
