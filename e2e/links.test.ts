@@ -89,6 +89,12 @@ test('a shared post opens for visitors over its channel, also after a reload, an
   await app.signIn(page)
   await post.waitFor()
   await page.waitForURL(/content\/c1/)
+
+  // The next day nothing has to be cleared, though the app began with a link.
+  await page.goto('about:blank')
+  await page.goto(app.origin)
+  await page.locator('[data-ready=home] li').first().waitFor()
+  expect(await page.getByText(/^(Cleaning memory|Memory cleared)/).count()).toBe(0)
 })
 
 test('a link that meets the end of a session opens after the sign-in, not what was on screen before', async () => {

@@ -8,15 +8,17 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { BASE_CONFIG } from '@/shell/config'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { guard } from './guard'
 import { isLinkForUsers, linkRules } from './linkRules'
-import { startRule } from './startRule'
+import { rememberCacheVersions, startRule } from './startRule'
 import { isAdminState, isPublicState, states } from './states'
 import { tenantKeyRule } from './tenantKeyRule'
 
 /** Adds the states to the router, and the rules that every address passes first, in their order. */
 export function startRoutes() {
   for (const record of states()) router.addRoute(record)
+  ZvUpdateService.onSignInAndSignOut('cache-versions', rememberCacheVersions)
 
   router.beforeEach(async (to, from) => {
     // A link leads to the screen below it first.

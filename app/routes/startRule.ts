@@ -9,9 +9,14 @@ export async function startRule(): Promise<RouteLocationRaw> {
   const signedIn = await UserService.signedInNonVolatile().catch(() => false)
   // Caches of another layout are emptied in the background; the dashboard opens at once.
   if (signedIn && cachesAreOutdated()) void CacheService.clearCache()
+  rememberCacheVersions()
+  return { name: signedIn ? 'home.main.dashboard' : startState(), replace: true }
+}
+
+/** Also for whoever signs in: an app that a link has opened never came through here, and its caches are new. */
+export function rememberCacheVersions() {
   zvStorage.set('currentCacheVersion', NECESSARY_CACHE_VERSION)
   zvStorage.set('currentBrowserCacheVersion', NECESSARY_BROWSER_CACHE_VERSION)
-  return { name: signedIn ? 'home.main.dashboard' : startState(), replace: true }
 }
 
 function cachesAreOutdated() {
