@@ -1,4 +1,4 @@
-import { getTextWithoutHtmlTags } from '@/ui/utilities/htmlText'
+import { textInOneLine } from '@/ui/utilities/htmlText'
 
 const LONGEST = 240
 /** So much of a long text stands before the found words. */
@@ -6,9 +6,7 @@ const BEFORE = 60
 
 /** The part of a text in which the searched words stand, as plain text. */
 export function excerpt(html: string, wanted: string) {
-  const text = getTextWithoutHtmlTags(html.replace(/<br\b[^>]*>/gi, ' '))
-    .replace(/\s+/g, ' ')
-    .trim()
+  const text = textInOneLine(html)
   if (text.length <= LONGEST) return text
   const place = text.toLowerCase().indexOf(wanted.replace(/\s+/g, ' ').trim().toLowerCase())
   const blank = text.indexOf(' ', place - BEFORE)

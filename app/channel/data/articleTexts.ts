@@ -1,16 +1,14 @@
 import { removeEmbeddedPlaceholderImages, type EmbeddedType } from '@/document/editor/imageMarks'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
+import { textInOneLine } from '@/ui/utilities/htmlText'
 import type { Article, ArticleLanguage } from './Channel'
 
 const LONGEST = 170
 
 /** The visible words of a rich text, as plain text. */
 export const plainText = (html = '', embeddedType?: EmbeddedType) =>
-  ZvUtilsService.getTextWithoutHtmlTags(
-    removeEmbeddedPlaceholderImages(html, embeddedType).htmlWithoutImagePlaceholder,
-  ).trim()
+  textInOneLine(removeEmbeddedPlaceholderImages(html, embeddedType).htmlWithoutImagePlaceholder)
 
 const firstTextOf = (texts?: ArticleLanguage) =>
   texts && (texts.heading || texts.subHeading || texts.teaserText || plainText(texts.contentText))

@@ -264,8 +264,6 @@ it('keeps the groups when the server fails, and tries the newest messages again'
   await expect(GroupCacheService.refreshEventsAndGroups()).resolves.toBeUndefined()
   expect(getGroupWrappers()).toEqual(groups)
   expect(getGroupsMetaData().groupsLoadingState).toBe('groups_refreshing_error')
-  window.dispatchEvent(new window.Event('online'))
-  await vi.waitFor(() => expect(getGroupsMetaData().groupsLoadingState).toBe('groups_loaded'))
 
   const [unknown, known] = getGroupWrappers().filter(({ newestEntry }) => newestEntry?.text)
   const { text } = known!.newestEntry!
@@ -278,6 +276,12 @@ it('keeps the groups when the server fails, and tries the newest messages again'
   expect(getGroupsMetaData().groupsLoadingState).toBe('groups_loaded')
   await GroupCacheService.refreshLatestMessagesForGroupsIfDirty()
   expect(unknown!.newestEntry?.text).not.toBe('Loading error')
+
+  loadGroups.mockRejectedValueOnce({ status: 0 })
+  await GroupCacheService.refreshEventsAndGroups()
+  window.dispatchEvent(new window.Event('online'))
+  await vi.waitFor(() => expect(getGroupsMetaData().groupsLoadingState).toBe('groups_loaded'))
+  await groupLoading.settled()
 })
 
 it('loads the newest messages once when many groups have news on the start page', async () => {

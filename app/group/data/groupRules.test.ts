@@ -76,6 +76,10 @@ it.each<[string, Partial<ChatMessage> & { payload?: string }]>([
   ['', { systemMessage: true, content: 'no JSON' }],
   ['Hi & bye', { content: '<p>Hi &amp; <b>bye</b></p>' }],
   ['Monday: helmets', { content: '<p>Monday:<br>helmets</p>' }],
+  [
+    'Soup 3.20 € Salad',
+    { content: '<ul><li>Soup<ul><li>3.20 €</li></ul></li></ul><table><tr><td>Salad</td></tr></table>' },
+  ],
   ['Document / image sent', { content: '' }],
   ['Document / image sent', { content: '<p></p>' }],
   ['Image sent', { messageType: 'IMAGE', content: 'd1' }],

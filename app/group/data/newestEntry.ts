@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { UserCacheService } from '@/user/data/UserCacheService'
-import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
+import { textInOneLine } from '@/ui/utilities/htmlText'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { ChatMessage } from '../Group'
@@ -34,8 +34,7 @@ export function newestEntryText({ systemMessage, messageType, content, payload }
     return name ? text(name) : ''
   }
   if (messageType !== 'TEXT') return text(FILE_TEXTS[messageType] ?? 'message_sent')
-  const lines = content?.replace(/<br\b[^>]*>/gi, ' ') ?? '' // else the words at both ends become one
-  return ZvUtilsService.getTextWithoutHtmlTags(lines).trim() || text('document_or_image_sent')
+  return textInOneLine(content ?? '') || text('document_or_image_sent')
 }
 
 function systemTypeOf(content: string): string {
