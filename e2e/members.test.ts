@@ -67,7 +67,11 @@ test('who is made an admin gets the buttons, and who is removed leaves the group
   const body = { authorRestriction, readerRestriction: { userIds: [...readerRestriction.userIds, 'u16'] } }
   const path = 'group/v1/g1/member/restriction'
   await app.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path, body })
-  await tom.getByText(/^Added by Lindt, Mara on /).waitFor()
+  const news = tom.getByText(/^Added by Lindt, Mara on /)
+  await news.waitFor()
+  const without = { ...body, readerRestriction }
+  await app.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path, body: without })
+  await news.waitFor({ state: 'detached' })
 
   await choose(mara, 'Members', 'Keller, Tom', 'Make group admin')
   await row(tom, 'Group Admins', 'Keller, Tom').waitFor()

@@ -28,6 +28,7 @@ const copyOf = ({ userIds, userGroupIds }: Restriction): Restriction => ({
 export function useMembersController() {
   const groupWrapper = useShownGroup()
   const group = computed(() => groupWrapper.value?.group)
+  const memberIds = computed(() => (group.value ? GroupCacheService.getAllMemberUserIdsFlatted(group.value) : []))
   const newMembers = createNewMembers()
   /** Working copies of the group's roles, which the lists change. */
   const roles = shallowRef<Record<Role, Restriction>>()
@@ -101,6 +102,7 @@ export function useMembersController() {
   let isOnScreen = false
   const seen = () => appEvents.send('group:members-seen', { groupWrapper: groupWrapper.value })
   watch(() => group.value?.id, newMembers.clear)
+  watch(memberIds, newMembers.membersChanged)
   watch(
     () => groupWrapper.value?.badges?.memberNewList,
     (added) => {
@@ -122,7 +124,7 @@ export function useMembersController() {
     /** None when the group is gone: what was opened from the lists closes with them. */
     roles: computed(() => (GroupCacheService.existsCachedGroup(group.value?.id ?? '') ? roles.value : undefined)),
     newMembers: newMembers.list,
-    userCount: computed(() => (group.value ? GroupCacheService.getAllMemberUserIdsFlatted(group.value).length : 0)),
+    userCount: computed(() => memberIds.value.length),
     userGroupCount: computed(() =>
       group.value ? GroupCacheService.getAllMemberUserGroupIdsFlatted(group.value).length : 0,
     ),

@@ -45,6 +45,10 @@ export function createNewMembers() {
         void load(entry.originatorUserId)
       }
     },
+    /** Whoever has left again is no news. */
+    membersChanged(now: Id[], before: Id[]) {
+      for (const id of entries.keys()) if (before.includes(id) && !now.includes(id)) entries.delete(id)
+    },
     clear: () => entries.clear(),
   }
 }
