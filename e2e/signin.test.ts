@@ -156,8 +156,12 @@ test('a company account: once in, and after the sign-out neither "back" nor the 
   await returned
   for (const way of ['back', 'address', 'reload']) {
     if (way === 'back') await page.goBack()
-    else if (way === 'address') await page.goto(answer)
-    else await page.reload()
+    else if (way === 'reload') await page.reload()
+    else {
+      await page.goto('about:blank') // else the dialog of the way before would go a moment later
+      await page.goto(answer)
+      await press(page, 'Close') // it says that the sign-in has failed
+    }
     await app.showWaysIn(page)
     await page.getByRole('button', { name: 'Use your company account' }).waitFor()
     await expect.poll(() => page.evaluate(() => document.body.classList.contains('not-signed-in'))).toBe(true)
