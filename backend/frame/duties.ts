@@ -1,13 +1,12 @@
 import { isServed } from './socket'
-import { ownRecords, type Tenant } from './tenant'
+import { ownFollowers, type Tenant } from './tenant'
 
 const EVERY = 60_000
 
 /** What is to be looked after once a minute, such as reminders that fall due. */
-const dutiesOf = ownRecords(() => new Set<() => void>())
-export const everyMinute = (tenant: Tenant, duty: () => void) => void dutiesOf(tenant).add(duty)
-
-export const doDuties = (tenant: Tenant) => dutiesOf(tenant).forEach((duty) => duty())
+const duties = ownFollowers<[]>()
+export const everyMinute = duties.add
+export const doDuties = duties.tell
 
 export function startDuties(tenant: Tenant) {
   const timer = setInterval(() => (isServed(tenant) ? doDuties(tenant) : clearInterval(timer)), EVERY).unref()

@@ -28,6 +28,15 @@ export function ownRecords<T>(create: (tenant: Tenant) => T) {
   }
 }
 
+/** What other services do when something happens in a tenant: they `add` it, and whoever knows of it `tell`s them. */
+export function ownFollowers<Facts extends unknown[]>() {
+  const followersOf = ownRecords(() => new Set<(...facts: Facts) => void>())
+  return {
+    add: (tenant: Tenant, follow: (...facts: Facts) => void) => void followersOf(tenant).add(follow),
+    tell: (tenant: Tenant, ...facts: Facts) => followersOf(tenant).forEach((follow) => follow(...facts)),
+  }
+}
+
 /** A record's next `lastModified`: later than the one it has, even within the same millisecond. */
 export function touch(record: { lastModified: Iso }) {
   const last = Date.parse(record.lastModified)

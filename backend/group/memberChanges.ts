@@ -7,7 +7,7 @@ import { refuse } from '../frame/call'
 import { membersOf } from '../frame/membership'
 import { userIdsOf } from '../frame/rights'
 import { endLostSubscriptions } from '../frame/socket'
-import { ownRecords, touch, type Tenant } from '../frame/tenant'
+import { ownFollowers, touch, type Tenant } from '../frame/tenant'
 import { forgetTop, raiseGroupBadge, topOf } from '../notification/badges'
 import { onDeletedUser } from '../user/users'
 
@@ -36,10 +36,9 @@ export function setFirstMembers(tenant: Tenant, group: Group, roles: Roles, by: 
   for (const id of membersOf(tenant, group)) if (id !== by.id) topOf(tenant, id, 'group', group.id).groupSeen = false
 }
 
-const followersOf = ownRecords(() => new Set<(groupId: Id) => void>())
+const changes = ownFollowers<[Id]>()
 /** For whoever keeps something of a group that goes by who is in it. */
-export const onChangedMembers = (tenant: Tenant, follow: (groupId: Id) => void) => void followersOf(tenant).add(follow)
-const tellChange = (tenant: Tenant, groupId: Id) => followersOf(tenant).forEach((follow) => follow(groupId))
+export const onChangedMembers = changes.add
 
 /** Changes who is in a group and tells everybody concerned: by lines in the chat, badges and ended subscriptions. */
 export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles>, by: User) {
@@ -66,7 +65,7 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
     const value = { memberId: id, lastModifiedBy: by.id }
     postSystemMessage(tenant, group.id, { type: 'GROUP_MEMBER_REMOVED', value })
   }
-  if (added.length || removed.length) tellChange(tenant, group.id)
+  if (added.length || removed.length) changes.tell(tenant, group.id)
   endSubscriptionsAfter(tenant, group.id, removed)
 }
 
@@ -102,7 +101,7 @@ export function startGroups(tenant: Tenant) {
   onDeletedUser(tenant, (user) => {
     for (const group of tenant.groups.values()) {
       if (!group.rapid && group.ownerRestriction.userIds.includes(user.id)) replaceOwner(tenant, group, user)
-      if (namedIn(group).includes(user.id)) tellChange(tenant, group.id)
+      if (namedIn(group).includes(user.id)) changes.tell(tenant, group.id)
     }
   })
 }

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { User } from '@/user/data/User'
 import { mayUse } from '../frame/rights'
-import { now, ownRecords, type Tenant } from '../frame/tenant'
+import { now, ownFollowers, type Tenant } from '../frame/tenant'
 
 /** A user with everything that the clients expect. */
 export function newUser(known: Partial<User> & { id: string }): User {
@@ -41,13 +41,13 @@ export function findByPhone(tenant: Tenant, number: string) {
   return wanted ? findPresent(tenant, (user) => user.mobilePhoneNumber === wanted) : undefined
 }
 
-const followUpsOf = ownRecords(() => new Set<(user: User) => void>())
+const deletions = ownFollowers<[User]>()
 /** For whoever keeps what a deleted user may have been the last to look after. */
-export const onDeletedUser = (tenant: Tenant, followUp: (user: User) => void) => void followUpsOf(tenant).add(followUp)
+export const onDeletedUser = deletions.add
 
 export function deleteUser(tenant: Tenant, user: User) {
   user.state = 'DELETED'
-  for (const followUp of followUpsOf(tenant)) followUp(user)
+  deletions.tell(tenant, user)
 }
 
 const isPresent = (user: User) => user.state !== 'DELETED'

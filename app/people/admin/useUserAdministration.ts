@@ -22,11 +22,7 @@ export const mayHavePicture = ({ smallProfile }: UserWrapper) => !smallProfile.i
 export function useUserAdministration(showResults: () => void) {
   const people = useDirectoryController(showResults, true)
 
-  let wasLeft = false
-  useViewEvents({
-    entered: () => wasLeft && people.refresh(), // an import, for one, has brought others
-    left: () => (wasLeft = true),
-  })
+  useViewEvents({ returned: people.refresh }) // an import, for one, has brought others
 
   async function editProfile(userWrapper: UserWrapper) {
     const dialog = ZvModalService.showEditProfile({ userWrapper, modalId: 'modal-editprofile' })
