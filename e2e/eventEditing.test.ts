@@ -189,6 +189,7 @@ test('three whole days with a picture that is sent at the second try; both are t
   await press(page, 'Save Draft')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await page.getByText('The event is saved, but without its new picture.').waitFor()
+  await endClickGuard(page)
   await press(page, 'Save Draft')
   await isClosed(page)
   expect(eventsNamed('Camp')).toHaveLength(1)
