@@ -28,7 +28,7 @@ test('a visitor reads a post, opens a link, plays the quiz to its result and sig
   await page.waitForURL(/externalcontent/)
   await app.signIn(page)
   await page.evaluate(() => void (location.hash = '/my-events')) // typed: an entry of its own in the browser's history
-  await page.waitForURL(/my-events/)
+  await page.locator('.my-events').waitFor() // until then, the way there closes what is opened
   await app.signOut(page)
 
   const place = () => page.evaluate(() => history.state.position as number)
