@@ -4,6 +4,7 @@ import { useForm } from '@/ui/blocks/form'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { loadHome } from '@/navigation/loadHome'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { RegistrationService } from '../registration/RegistrationService'
@@ -50,6 +51,7 @@ export function useSignInController(closeModal: CloseModal<'cancel'>, focusPassw
       return NotificationFactory.unexpectedError()
     }
     void ZvLocalSettings.setLastUsedUseremail(identifier)
+    await loadHome()
     closeModal()
     NavigationService.navigateToHome()
   }
