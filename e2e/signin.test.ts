@@ -108,16 +108,9 @@ describe('a forgotten password', () => {
       await newPassword.press('Enter')
       await page.getByText(message!).waitFor()
     }
-    // The visitors' page, which offers to sign in, stays covered until the home screen is there.
-    let isCovered = false
-    await page.route('**/assets/Dashboard-*.js', async (route) => {
-      isCovered = await newPassword.isVisible()
-      await route.continue()
-    })
     await newPassword.fill('Brand-new-1')
     await newPassword.press('Enter')
     await page.waitForURL(/dashboard/)
-    expect(isCovered).toBe(true)
     await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
   })
 

@@ -13,7 +13,6 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
-import { loadHome } from '@/navigation/loadHome'
 import { NavigationService } from '@/navigation/NavigationService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -90,11 +89,7 @@ async function handleOauth2Callback(url: string) {
   if (values.get('error') === 'access_denied') return
 
   try {
-    const exchange = async () => {
-      const answer = await AuthDataService.signInWithOauthAccessToken(accessToken(values, flow))
-      await loadHome()
-      return answer
-    }
+    const exchange = async () => AuthDataService.signInWithOauthAccessToken(accessToken(values, flow))
     const { token, firstLogin } = await withSpinner(exchange)
     UserService.signIn(token)
     NavigationService.navigateToHome()

@@ -4,7 +4,6 @@ import { useForm } from '@/ui/blocks/form'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
-import { loadHome } from '@/navigation/loadHome'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { RegistrationService } from '../registration/RegistrationService'
@@ -51,7 +50,6 @@ export function useSignInController(closeModal: CloseModal<'cancel'>, focusPassw
       return NotificationFactory.unexpectedError()
     }
     void ZvLocalSettings.setLastUsedUseremail(identifier)
-    await loadHome()
     closeModal()
     NavigationService.navigateToHome()
   }
