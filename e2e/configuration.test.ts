@@ -95,4 +95,7 @@ test('by keyboard the buttons follow the card that is changed, and the settings 
   for (const key of ['Tab', 'Tab', 'Enter']) await page.keyboard.press(key)
   await button.waitFor({ state: 'detached' })
   await expect.poll(() => lastOfCard.evaluate((box) => box === document.activeElement)).toBe(true)
+  const state = await lastOfCard.getAttribute('aria-checked')
+  await page.locator('label', { hasText: (await lastOfCard.getAttribute('aria-label'))! }).click()
+  expect(await lastOfCard.getAttribute('aria-checked')).not.toBe(state)
 })

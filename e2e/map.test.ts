@@ -35,6 +35,7 @@ test('an author adds a location and edits it from its pin; a reader sees it and 
   await dialog(page).getByText('Location not found').waitFor()
   await dialog(page).getByLabel('Address').fill('Murgasse 2, Graz')
   await dialog(page).getByText('Store', { exact: true }).click()
+  await dialog(page).getByLabel('Link').fill('www.pier.example')
   await endClickGuard(page)
   await save(page)
 
@@ -49,6 +50,8 @@ test('an author adds a location and edits it from its pin; a reader sees it and 
   await reader.reload()
   await pin(reader, 'Pier 2').click()
   await reader.getByText('Murgasse 2, Graz').waitFor()
+  const website = reader.getByRole('link', { name: 'www.pier.example' })
+  expect(await website.getAttribute('href')).toBe('https://www.pier.example')
   expect(await reader.getByRole('link', { name: 'Edit location' }).count()).toBe(0)
   expect(await reader.getByRole('button', { name: 'Add location' }).count()).toBe(0)
   await reader.evaluate((id) => void (location.hash = `/edit_location?mapId=m1&entryId=${id}`), added.entryId)

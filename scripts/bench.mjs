@@ -82,6 +82,7 @@ try {
   await signIn(page, 'tom')
   await page.waitForLoadState('networkidle')
   report('Compressed script up to the home screen', received / 1024, 'KB', 350)
+  report('Scripts up to the home screen', scripts.size, 'files', 40)
 
   const reloads = []
   for (let run = 0; run < RUNS; run++) {

@@ -80,7 +80,7 @@ interface LoadedForm {
 }
 
 interface FormAnswers extends WithNews {
-  /** Nothing when there is no such template any more. */
+  /** Of templates that the user sees, or has to fill in. */
   templateOf(templateId: Id): { name: string; type: 'form' | 'campaign' | 'survey' } | undefined
   showForm(templateId: Id, formId: Id): unknown
   /** Loads a form that somebody has filled in or is to fill in. */

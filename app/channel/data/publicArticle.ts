@@ -2,6 +2,7 @@ import { reactive, toRaw } from 'vue'
 import { Config } from '@/shell/config'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import type { ArticleWrapper } from '../ChannelWrapper'
+import { loadDocuments } from './articleDocuments'
 import type { Article } from './Channel'
 
 /** Devices keep the picture, so that it is downloaded once. */
@@ -32,8 +33,5 @@ export function loadPublicDocuments(wrapper: ArticleWrapper) {
   const hasDocuments = Object.values(article.languagesDocumentGalleryIds ?? {}).some((ids) => ids.length)
   if (!hasDocuments || withDocuments.has(article)) return
   withDocuments.add(article)
-  import('./articleDocuments').then(
-    ({ loadDocuments }) => loadDocuments(wrapper, { forPublicArea: true }),
-    () => withDocuments.delete(article), // the post is there without them
-  )
+  void loadDocuments(wrapper, { forPublicArea: true })
 }

@@ -371,15 +371,22 @@ test('all tools are at hand by key, and what is typed next goes into the text', 
   await backInText()
   await page.keyboard.type('.')
   await page.keyboard.press('Enter')
+  await press('Insert media')
+  await page.keyboard.type('https://youtu.be/abc')
+  await page.keyboard.press('Enter')
+  await backInText()
+  await page.keyboard.type('Well?')
+  await page.keyboard.press('Enter')
   await press('Insert table', 'ArrowRight', 'ArrowRight', 'ArrowDown', 'Enter')
   await backInText()
   await page.keyboard.type('a')
   await page.keyboard.press('Tab')
   await page.keyboard.type('b')
   const link = '<a href="https://example.org" target="_blank" rel="noopener noreferrer">here</a>'
+  const video = EVERYTHING.find((html) => html.includes('youtu.be'))
   const table = '<tr><td>a</td><td>b</td></tr><tr><td>&nbsp;</td><td>&nbsp;</td></tr>'
   expect((await stored()).content).toBe(
-    `<h2>Plan B, see ${link}.</h2><figure class="table"><table><tbody>${table}</tbody></table></figure>`,
+    `<h2>Plan B, see ${link}.</h2>${video}<p>Well?</p><figure class="table"><table><tbody>${table}</tbody></table></figure>`,
   )
   await press('Text colour', 'Escape')
   expect(await page.locator(':focus').getAttribute('aria-label')).toBe('Text colour')

@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { TextSelection } from '@tiptap/pm/state'
 import { withoutCredentials } from '@/ui/html/withoutCredentials'
+import { insertBelow } from './insertBelow'
 import { pictureUploads } from './pictureUploads'
 import { canStorePictures, ZvEditorUploadAdapter, type PictureOwner } from './ZvEditorUploadAdapter'
 
@@ -52,23 +52,13 @@ export function usePictures(editor: Editor, owner: PictureOwner, stored: () => v
     add,
     canAdd: () => canStorePictures(owner),
     /** Several pictures, each on its own, below the line with the cursor or where they were dropped. */
-    insert(files: File[], position = editor.state.selection.to) {
-      const { doc, schema, tr } = editor.state
-      const place = doc.resolve(position)
-      const isBesideBlocks = !place.parent.isTextblock
-      // It takes the place of an empty line, but nothing stands before the title.
-      const isEmptyLine = () =>
-        !place.parent.content.size &&
-        place.node(-1).canReplaceWith(place.index(-1), place.index(-1), schema.nodes.figure!)
-      const start = isBesideBlocks ? position : isEmptyLine() ? place.before() : place.after()
-      const figures = files.map((file) => schema.nodes.figure!.create({ src: add(file) }))
-      // The cursor needs a line to go on below.
-      const isLast = !doc.resolve(start).nodeAfter?.isTextblock
-      tr.insert(start, isLast ? [...figures, schema.nodes.paragraph!.create()] : figures)
-      const end = figures.reduce((total, { nodeSize }) => total + nodeSize, start)
-      tr.setSelection(TextSelection.near(tr.doc.resolve(end + 1)))
-      editor.view.dispatch(tr.scrollIntoView())
-      editor.view.focus()
+    insert(files: File[], position?: number) {
+      const { figure } = editor.schema.nodes
+      insertBelow(
+        editor,
+        files.map((file) => figure!.create({ src: add(file) })),
+        position,
+      )
     },
     /** Gives up the uploads of pictures that were deleted in the meantime. */
     abortDeleted() {

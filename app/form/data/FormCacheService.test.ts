@@ -54,6 +54,15 @@ it('has the templates in their order and what waits for the user, and again afte
   expect(ids()).toEqual([])
 })
 
+it('names the template of a form that waits for the user, who may not see the template itself', async () => {
+  const onlyMara = { userIds: ['u1'], userGroupIds: [] }
+  for (const id of ['t3', 't7']) formsOf(backend.tenant()).templates.get(id)!.selectRestriction = onlyMara
+  await forms.refreshFormTemplates()
+  expect(ids()).not.toContain('t7')
+  expect(subjects.form!.templateOf('t7')).toEqual({ name: 'Canteen', type: 'survey' })
+  expect(subjects.form!.templateOf('t3')).toBeUndefined()
+})
+
 it('the next user finds nothing of the last, also when an answer comes late', async () => {
   const list = await backend.hold('GET /service/flow/v1/form/assignment')
   const late = forms.refreshFormAssignments()

@@ -32,7 +32,10 @@ function answerOthers() {
   subjects.form = {
     templateOf(templateId) {
       const wrapper = find(templateId)
-      return wrapper && { name: wrapper.formDisplayName, type: wrapper.formTemplate.type }
+      if (wrapper) return { name: wrapper.formDisplayName, type: wrapper.formTemplate.type }
+      // Whoever is to fill in a form needn't see its template.
+      const assigned = formAssignments.list().find(({ form }) => form.templateId === templateId)
+      return assigned && { name: assigned.formDisplayName, type: assigned.form.type }
     },
     isUnread: (templateId) => Boolean(find(templateId)?.badges?.sum),
     showForm: formDialogs.showForm,

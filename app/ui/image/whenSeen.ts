@@ -28,3 +28,8 @@ export function whenSeen(element: Element, callback: () => void) {
   observer.observe(element)
   return () => void leave(element)
 }
+
+/** On paper everything is seen, also what nobody has scrolled to. */
+export function seeAll(box: Element) {
+  for (const element of box.querySelectorAll('*')) leave(element)?.callback()
+}

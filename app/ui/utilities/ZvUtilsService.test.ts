@@ -3,6 +3,7 @@ import { afterEach, describe, expect, test, vi } from 'vitest'
 import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
 import { clipboard } from '@/device/clipboard'
 import { BASE_CONFIG, Config, ENV } from '@/shell/config'
+import { whenSeen } from '../image/whenSeen'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { ZvUtilsService } from './ZvUtilsService'
 
@@ -94,14 +95,23 @@ describe('copying', () => {
   })
 })
 
-test('only the dialog is printed, and afterwards the page is as before', async () => {
-  document.body.innerHTML = '<div class="zv-modal__box"><header><button>Print</button></header></div>'
+test('only the dialog is printed, with pictures that nobody had seen, and afterwards the page is as before', async () => {
+  vi.stubGlobal('IntersectionObserver', function () {
+    return { observe() {}, unobserve() {} }
+  })
+  document.body.innerHTML =
+    '<div class="zv-modal__box"><header><button>Print</button></header><p class="zv-user-text"><img></p></div>'
+  const picture = document.querySelector('img')!
+  whenSeen(picture, () => void (picture.src = 'data:,'))
   const dialog = document.querySelector('.zv-modal__box')!
   const button = document.querySelector('button')!
   const printed: string[] = []
   vi.stubGlobal('print', () => printed.push(`${dialog.id} ${document.body.className}`))
   button.addEventListener('click', (event) => void ZvUtilsService.printModal(event))
   button.click()
+  await nextTick()
+  expect([picture.src, printed.length]).toEqual(['data:,', 0])
+  picture.dispatchEvent(new Event('load'))
   await vi.waitFor(() => expect(printed).toEqual(['print-section printing-via-js']))
   dispatchEvent(new Event('afterprint'))
   expect([dialog.id, document.body.className]).toEqual(['', ''])

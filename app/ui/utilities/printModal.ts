@@ -1,5 +1,23 @@
 import { nextTick } from 'vue'
+import { seeAll } from '@/ui/image/whenSeen'
 import './printModal.css'
+
+/** A paper with a gap is better than none. */
+const LONGEST_WAIT = 5000
+
+/** The pictures of a text load when somebody scrolls to them. */
+function picturesLoaded(dialog: Element) {
+  seeAll(dialog)
+  const pictures = [...dialog.querySelectorAll<HTMLImageElement>('.zv-user-text img')]
+  const onTheirWay = pictures.filter((picture) => !picture.hasAttribute('src') || !picture.complete)
+  const loads = onTheirWay.map(
+    (picture) =>
+      new Promise<void>((resolve) => {
+        for (const event of ['load', 'error']) picture.addEventListener(event, () => resolve(), { once: true })
+      }),
+  )
+  return Promise.race([Promise.all(loads), new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT))])
+}
 
 /**
  * Prints the dialog around the pressed button and nothing else of the page. Who asks later, as from a sheet, has to name the
@@ -10,6 +28,8 @@ export async function printModal(event: Event, button = event.currentTarget as E
   event.stopPropagation()
   const dialog = button.closest('.zv-modal__box')
   if (!dialog) return
+  await picturesLoaded(dialog)
+  if (!dialog.isConnected) return
   const id = dialog.id
   dialog.id = 'print-section'
   document.body.classList.add('printing-via-js')

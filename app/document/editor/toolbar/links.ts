@@ -2,6 +2,7 @@ import type { Command, Editor } from '@tiptap/core'
 import { TextSelection } from '@tiptap/pm/state'
 import type { EditorTextKey } from '../editorTexts'
 import { playerOf } from '../extensions/media'
+import { insertBelow } from '../insertBelow'
 
 /** An address without a protocol is one of the web, or somebody's mail. */
 function complete(address: string) {
@@ -43,6 +44,6 @@ export function setLink(editor: Editor, address: string) {
 export function insertMedia(editor: Editor, url: string): EditorTextKey | undefined {
   const player = playerOf(url)
   if (!player) return 'There is no player for this address.'
-  editor.chain().focus().insertContent({ type: 'media', attrs: { url, player } }).run()
+  insertBelow(editor, [editor.schema.nodes.media!.create({ url, player })])
   return undefined
 }

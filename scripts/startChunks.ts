@@ -1,0 +1,83 @@
+import type { CodeSplittingGroup } from 'rolldown'
+
+/**
+ * The screens of each step into the app. What a step needs beyond the first script comes in a few files: one by one, the
+ * hundred small pieces that the screens share would wait for each other on a phone's connection.
+ */
+const STEPS = {
+  visitor: [
+    'visitor/frame/PublicHome.vue',
+    'visitor/start/PublicStart.vue',
+    'calendar/data/calendarCache.ts',
+    'form/data/formTemplateUpdates.ts',
+    'link/data/LinkCacheService.ts',
+    'place/data/mapCache.ts',
+    'document/list/DocumentList.vue',
+  ],
+  signIn: ['account/switch/Switch.vue', 'account/switch/SwitchDialog.vue', 'account/signin/Signin.vue'],
+  home: ['home/Home.vue', 'home/dashboard/Dashboard.vue'],
+  menu: [
+    'home/dashboard/later.ts',
+    'home/dashboard/todos/TodoList.vue',
+    'home/sidemenu/FavoriteSection.vue',
+    'calendar/data/CalendarCacheService.ts',
+    'channel/CreatePostButton.vue',
+    'channel/channelAnswers.ts',
+    'channel/data/ChannelCacheService.ts',
+    'channel/menu/ChannelSection.vue',
+    'chat/data/MessagesCacheService.ts',
+    'chat/menu/GroupSection.vue',
+    'chat/menu/ChatSection.vue',
+    'dispatch/data/DocumentDispatchCacheService.ts',
+    'dispatch/menu/DocumentSection.vue',
+    'document/data/ZvDocumentCacheService.ts',
+    'event/data/EventCacheService.ts',
+    'event/menu/CalendarSection.vue',
+    'form/data/FormCacheService.ts',
+    'form/menu/sections.ts',
+    'group/gallery/GalleryCacheService.ts',
+    'link/menu/LinkSection.vue',
+    'place/data/MapCacheService.ts',
+    'place/menu/MapSection.vue',
+  ],
+  chat: ['group/Group.vue', 'chat/Messages.vue'],
+}
+
+interface Modules {
+  getModuleInfo(id: string): { importedIds: string[] } | null
+}
+
+/** The modules that are loaded with `id`, itself included. */
+function withImports(id: string, modules: Modules, found = new Set<string>()) {
+  if (found.has(id)) return found
+  found.add(id)
+  const module = modules.getModuleInfo(id)
+  if (!module) throw new Error(`The first screens no longer use ${id}`)
+  for (const imported of module.importedIds) withImports(imported, modules, found)
+  return found
+}
+
+export function startChunks(appFolder: string): CodeSplittingGroup[] {
+  const names = Object.keys(STEPS)
+  let steps: [name: string, modules: Set<string>][] | undefined
+  const stepsOf = (id: string, modules: Modules) => {
+    steps ??= Object.entries(STEPS).map(([name, screens]) => {
+      const found = new Set<string>()
+      for (const screen of screens) withImports(`${appFolder}/${screen}`, modules, found)
+      return [name, found]
+    })
+    return steps.filter(([, found]) => found.has(id)).map(([name]) => name)
+  }
+  return [
+    { name: 'index', tags: ['$initial'], priority: names.length + 1 },
+    // Pieces of the same steps lie together, so that no step loads what it doesn't need. A chunk takes along what its pieces
+    // import: what most steps share has to be taken first.
+    ...names.map((_, index) => ({
+      name(id: string, modules: Modules) {
+        const using = stepsOf(id, modules)
+        return using.length === index + 1 ? using.join('-') : null
+      },
+      priority: index + 1,
+    })),
+  ]
+}
