@@ -158,8 +158,10 @@ test('a chat opens where its new messages begin, and they are not new any more, 
     })
   await expect.poll(isInSight).toBe(true)
 
+  const seenBefore = page.waitForResponse(/group\/g1\/type\/MESSAGE_NEW/i) // what comes sooner is seen too
   await page.locator('.home-logo:visible').click()
   await entry(page).waitFor()
+  await seenBefore
   await say('u1', 'Written meanwhile.')
   await page.locator('[data-ready=home] li', { hasText: 'Lauftreff' }).click() // what waits in the first chat stays new
   await message(page, 'sieben Kilometer').waitFor()
