@@ -6,6 +6,7 @@ import type { ChatMessage, Group } from '@/group/Group'
 import { issueToken } from '../frame/tokens'
 import type { BadgeList } from '../notification/badges'
 import { startServer } from '../server'
+import { addMoreUsers } from '../user/demo/users'
 
 let server: Awaited<ReturnType<typeof startServer>>
 let clients: Client[] = []
@@ -287,4 +288,17 @@ test('the bot answers in its own chat, without the markup that it was sent', asy
   await expect
     .poll(() => heard.at(1), { timeout: 4000 })
     .toMatchObject({ userId: 'u15', content: '<p>Noted: Hi you</p>' })
+})
+
+test('thousands who join at once are one line in the chat', async () => {
+  addMoreUsers(tenant(), 2900)
+  const userIds = [...tenant().users.keys()]
+  const roles = { readerRestriction: { userIds, userGroupIds: [] } }
+  const { body } = await call('u1', 'PUT', 'group/v1/g11/member/restriction', roles)
+  expect((body as Group).readerRestriction.userIds.length).toBeGreaterThan(2900)
+  expect(
+    tenant()
+      .messages.get('g11')
+      ?.filter(({ content }) => content.includes('GROUP_INVITATION')),
+  ).toHaveLength(1)
 })

@@ -72,10 +72,16 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
 const namedIn = ({ readerRestriction, authorRestriction, ownerRestriction }: Roles) =>
   [readerRestriction, authorRestriction, ownerRestriction].flatMap(({ userIds }) => userIds)
 
-/** A user group can bring thousands at once: one line is enough then to make open clients load the members anew. */
+/** So many people are each told of; of more nobody would read the lines. */
+const MOST_LINES = 100
+
+/**
+ * A user group or a search can bring thousands at once: one line is enough then to make open clients load the members
+ * anew.
+ */
 function announced(ids: Id[], named: Set<Id>) {
   const chosen = ids.filter((id) => named.has(id))
-  return chosen.length ? chosen : ids.slice(0, 1)
+  return chosen.length && chosen.length <= MOST_LINES ? chosen : ids.slice(0, 1)
 }
 
 function announceMember(tenant: Tenant, group: Group, userId: Id, by: Id) {
