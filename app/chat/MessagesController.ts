@@ -13,6 +13,7 @@ import type { GroupWrapper } from '@/group/GroupWrapper'
 import { useShownGroup } from '@/group/shownGroup'
 import type { CachedMessage } from './data/CachedMessage'
 import { MessagesCacheService } from './data/MessagesCacheService'
+import { messageGaps } from './data/messageGaps'
 import { messageMarker } from './data/messageMarker'
 import { messageStore } from './data/messageStore'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -38,7 +39,7 @@ export function useMessagesController(scrollToBottom: () => unknown) {
   ZvUpdateService.onChangeGroup('messages-controller', followed, true)
   onMounted(() => setTimeout(followed)) // this screen may have come after them
 
-  /** The user sees the messages, so none of them is new any more. */
+  /** The user sees the messages that are here. */
   const isSeen = computed(() => {
     void cachesFollowed.value
     if (!isViewActive.value || !groupWrapper.value?.active || messageStore.activeId() !== groupId.value) return false
@@ -52,7 +53,11 @@ export function useMessagesController(scrollToBottom: () => unknown) {
     if (seenOpening === opening.value) MessagesCacheService.markFirstNewMessage(groupWrapper.value, true)
     seenOpening = opening.value
     seenGroupId = groupWrapper.value.group.id
-    BadgeCacheService.resetBadgeMessageNew(groupWrapper.value)
+  })
+  /** With what came since the last visit, so that none of them is new any more. */
+  const isAllSeen = computed(() => isSeen.value && !messageGaps.of(groupId.value!))
+  watch([isAllSeen, groupId], ([seen]) => {
+    if (seen) BadgeCacheService.resetBadgeMessageNew(groupWrapper.value)
   })
 
   function leave() {
@@ -61,7 +66,8 @@ export function useMessagesController(scrollToBottom: () => unknown) {
     MessagesCacheService.setMessageViewInactive()
     if (seenGroupId) messageMarker.forget(seenGroupId) // what comes from now on gets a mark of its own
     seenGroupId = undefined
-    if (groupWrapper.value) BadgeCacheService.resetBadgeMessageNew(groupWrapper.value, true)
+    if (groupId.value && messageGaps.isHeard(groupId.value))
+      BadgeCacheService.resetBadgeMessageNew(groupWrapper.value, true)
     closeSoftKeyboard()
   }
   useViewEvents({

@@ -45,7 +45,10 @@ async function loadArticlesOfAllChannels(
   const asked = articleStore.order.ask()
   const answer = await search(channelIds, from, count + 1, highlightedOnly)
   const articleWrappers = answer.slice(0, count).flatMap((article) => articleStore.takeRead(article, asked) ?? [])
-  for (const wrapper of articleWrappers) markNews(wrapper, channelStore.find(wrapper.article.channelId)?.badges)
+  // Its reader still sees what is new, though the numbers have gone.
+  const openId = channelStore.metaData().activeChannelId
+  for (const wrapper of articleWrappers)
+    if (wrapper.article.channelId !== openId) markNews(wrapper, channelStore.find(wrapper.article.channelId)?.badges)
   if (!from) zvStorage.set(key, articleWrappers.map(toRaw))
   return { articleWrappers, moreDashboardArticlesAvailable: answer.length > count }
 }

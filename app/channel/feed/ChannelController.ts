@@ -30,9 +30,16 @@ export function useChannelController(channelId: Id) {
   /** The posts have been on screen, and with them what is new. */
   let isRead = false
 
+  /** The user has come, or something new: what is new counts as seen as soon as it is in the list. */
+  let isNoteDue = false
+  const loadingState = () => channelWrapper.value?.articlesMetaData.loadingState
+  const isListBehind = () => /refreshing/.test(loadingState() ?? '')
+
   /** The marks stay on the cards while the numbers go. */
   function takeNote() {
     if (!isRead || !isShown || !channelWrapper.value) return
+    isNoteDue = isListBehind()
+    if (isNoteDue) return
     ChannelCacheService.refreshArticleBadges(channelWrapper.value)
     resetBadges(channelWrapper.value)
   }
@@ -79,11 +86,14 @@ export function useChannelController(channelId: Id) {
     ZvUpdateService.afterStartup('channel', enter, true)
   }
   function left() {
-    if (isRead && channelWrapper.value) resetBadges(channelWrapper.value)
     isShown = false
+    if (!isRead || !channelWrapper.value) return
+    ChannelCacheService.refreshArticleBadges(channelWrapper.value) // other screens show these posts too
+    if (!isListBehind()) resetBadges(channelWrapper.value)
   }
   // After a new sign-in or an emptied cache it is another object, without posts.
   watch(channelWrapper, (wrapper) => wrapper && void loadPosts(wrapper), { immediate: true })
+  watch(loadingState, () => isNoteDue && takeNote())
   useViewEvents({ entered, left })
   useRefreshWhileShown(
     `channel/${channelId}`,

@@ -2,12 +2,12 @@ import { caches, type GroupReference } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { appEvents, type PushMessage } from '@/shell/events'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { ChangedGroup, GroupWrapper } from '@/group/GroupWrapper'
 import { deleteMessage } from './messageDeletion'
 import { messageDisplay } from './messageDisplay'
 import './messageEvents'
+import { messageGaps } from './messageGaps'
 import { messageLoading } from './messageLoading'
 import { messageMarker } from './messageMarker'
 import { messageReceipt } from './messageReceipt'
@@ -30,6 +30,7 @@ function loadAndInitMessages(groupWrapper?: GroupWrapper) {
   messageMarker.forgetNews()
   if (!groupWrapper) return
   const { id } = groupWrapper.group
+  messageGaps.open(id)
   if (showStored(groupWrapper)) messageMarker.unmarkSeen(groupWrapper)
   else void messageLoading.loadInitially(id).then(() => messageMarker.unmarkSeen(groupWrapper))
 
@@ -43,7 +44,7 @@ function loadAndInitMessages(groupWrapper?: GroupWrapper) {
 function leave(groupWrapper: GroupWrapper) {
   if (groupWrapper.badges?.messageSum === 0) messageMarker.set(groupWrapper.group.id)
   else markFirstNewMessage(groupWrapper)
-  if (messageMarker.isInFront(groupWrapper)) BadgeCacheService.resetBadgeMessageNew(groupWrapper, true)
+  messageMarker.resetBadgeWhileSeen(groupWrapper)
   cutToPage(groupWrapper.group.id)
 }
 

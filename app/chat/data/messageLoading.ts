@@ -8,6 +8,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
 import type { ChatMessage } from '@/group/Group'
+import { messageGaps } from './messageGaps'
 import { messageMarker } from './messageMarker'
 import { messageReceipt } from './messageReceipt'
 import {
@@ -40,12 +41,6 @@ const pageSizeOf = (groupId: Id) =>
 /** The initial or catch-up load of each group. */
 const running = new Map<Id, Promise<void>>()
 
-/**
- * Groups that we couldn't hear for a while, with the last message from before. What comes in since doesn't tell how far
- * we know the chat, so this stays the anchor until a load that began later has succeeded.
- */
-const gaps = new Map<Id, { anchor?: Id }>()
-
 const newestPage = async (groupId: Id, size: number, anchor?: Id): Promise<ChatMessage[]> =>
   (await sameSession(MessagesDataService.listNew(groupId, size, anchor))).messages
 
@@ -59,7 +54,7 @@ function run(groupId: Id, load: () => Promise<void>, name: string): Promise<void
     () => {
       end()
       messageStore.setStatus(groupId, 'messages_loaded')
-      if (gaps.has(groupId)) void catchUp(groupId) // the connection came back during the load
+      if (messageGaps.of(groupId)) void catchUp(groupId) // the connection came back during the load
     },
     (error) => {
       end()
@@ -80,7 +75,7 @@ async function loadInitially(groupId: Id): Promise<void> {
 
 async function replaceList(groupId: Id) {
   messageStore.setStatus(groupId, 'messages_loading')
-  const gap = gaps.get(groupId)
+  const gap = messageGaps.of(groupId)
   const before = confirmedOf(groupId)
   const size = pageSizeOf(groupId)
   const page = await newestPage(groupId, size + 1)
@@ -88,18 +83,11 @@ async function replaceList(groupId: Id) {
   const others = messageStore.listOf(groupId).filter((message) => !before.has(message))
   messageReceipt.take(groupId, others, messageReceipt.visible(groupId, page))
   messageStore.entry(groupId)!.moreOldMessagesAvailable = page.length > size
-  closeGap(groupId, gap, page)
+  messageGaps.close(groupId, gap, newestOf(page)?.id)
   const groupWrapper = messageStore.active()
   if (groupWrapper?.group.id !== groupId) return
   messageMarker.markFirstNewMessage(groupWrapper)
   appEvents.send('update:new-message-entry', { groupWrapper, receivedInThePast: true })
-}
-
-/** A load that began while `gap` was open has succeeded. One that opened since stays, from the end of this page on. */
-function closeGap(groupId: Id, gap: object | undefined, page: ChatMessage[]) {
-  const open = gaps.get(groupId)
-  if (open === gap) gaps.delete(groupId)
-  else if (open && page.length) open.anchor = newestOf(page)?.id
 }
 
 /** Loads what came since the last message. Nothing happens while the group loads already. */
@@ -107,11 +95,11 @@ async function catchUp(groupId?: Id, showRefreshing = false): Promise<void> {
   if (!groupId || running.has(groupId)) return
   if (showRefreshing) messageStore.setStatus(groupId, 'messages_refreshing')
   const name = '_loadMissedNewMessagesForGroup() - Error loading missed messages'
-  const [isOver, gap] = [watchSession(), gaps.get(groupId)]
+  const [isOver, gap] = [watchSession(), messageGaps.of(groupId)]
   let isComplete = false
   // A request from before the connection came back can hang in the old one until its time is over.
   const again = (error: unknown) => {
-    if (isOver() || gaps.get(groupId) === gap) throw error
+    if (isOver() || messageGaps.of(groupId) === gap) throw error
     return loadMissed(groupId)
   }
   await run(groupId, async () => void (isComplete = await loadMissed(groupId).catch(again)), name)
@@ -133,7 +121,7 @@ async function missedAfter(groupId: Id, anchor?: Id): Promise<ChatMessage[] | un
 /** False when the list was replaced: it needs no check then. */
 async function loadMissed(groupId: Id): Promise<boolean> {
   messageStore.ensureEntry(groupId)
-  const gap = gaps.get(groupId)
+  const gap = messageGaps.of(groupId)
   const anchor = gap ? gap.anchor : lastHeard(messageStore.listOf(groupId))?.id
   const page = await missedAfter(groupId, anchor)
   if (!page) {
@@ -141,7 +129,7 @@ async function loadMissed(groupId: Id): Promise<boolean> {
     return false
   }
   takeMissed(groupId, page)
-  closeGap(groupId, gap, page)
+  messageGaps.close(groupId, gap, newestOf(page)?.id)
   return true
 }
 
@@ -204,8 +192,7 @@ async function loadMore(): Promise<'success' | 'group_changed' | undefined> {
 
 /** We hear the open chat again, from now on. */
 function connected(groupId: Id) {
-  const known = gaps.get(groupId)
-  gaps.set(groupId, { anchor: known ? known.anchor : lastHeard(messageStore.listOf(groupId))?.id })
+  messageGaps.open(groupId)
   setTimeout(() => void catchUp(messageStore.activeId(), true))
 }
 

@@ -5,6 +5,7 @@ import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
+import { messageGaps } from './messageGaps'
 import { firstBadged, isNewerThanDisplay, newestOf } from './messageRules'
 import { live, messageStore } from './messageStore'
 
@@ -50,9 +51,10 @@ function setOpen(groupWrapper?: GroupWrapper) {
 const isInFront = ({ group }: GroupWrapper) =>
   viewActive && group.id === messageStore.activeId() && group.id !== unseenId
 
-/** What the user is looking at counts as seen. */
+/** What the user is looking at, or was until now, counts as seen; what hasn't come over a bad line yet stays new. */
 function resetBadgeWhileSeen(groupWrapper: GroupWrapper) {
-  if (isInFront(groupWrapper) && !ZvUpdateService.isPaused()) BadgeCacheService.resetBadgeMessageNew(groupWrapper, true)
+  if (isInFront(groupWrapper) && messageGaps.isHeard(groupWrapper.group.id) && !ZvUpdateService.isPaused())
+    BadgeCacheService.resetBadgeMessageNew(groupWrapper, true)
 }
 
 /**
@@ -111,7 +113,7 @@ export const messageMarker = {
   olderCame,
   unmarkSeen,
   isViewActive: () => viewActive,
-  isInFront,
+  resetBadgeWhileSeen,
   setViewActive,
   setOpen,
 }

@@ -1,0 +1,31 @@
+import { shallowReactive } from 'vue'
+import type { Id } from '@/shell/records'
+import { lastHeard } from './messageRules'
+import { messageStore } from './messageStore'
+import { MessagesWebsocketService } from './MessagesWebsocketService'
+
+/**
+ * Groups that we couldn't hear for a while, with the last message from before. What comes in since doesn't tell how far
+ * we know the chat, so this stays the anchor until a load that began later has succeeded.
+ */
+const gaps = shallowReactive(new Map<Id, { anchor?: Id }>())
+
+function open(groupId: Id) {
+  const known = gaps.get(groupId)
+  gaps.set(groupId, { anchor: known ? known.anchor : lastHeard(messageStore.listOf(groupId))?.id })
+}
+
+/** A load that began while `gap` was open has succeeded. One that opened since stays, from the newest loaded one on. */
+function close(groupId: Id, gap: object | undefined, newest?: Id) {
+  const current = gaps.get(groupId)
+  if (current === gap) gaps.delete(groupId)
+  else if (current && newest) current.anchor = newest
+}
+
+export const messageGaps = {
+  open,
+  close,
+  of: (groupId: Id) => gaps.get(groupId),
+  /** Everything that was written there is here, and will be: the user sees all of it. */
+  isHeard: (groupId: Id) => !gaps.has(groupId) && MessagesWebsocketService.isConnected(),
+}
