@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { PHONE, rendered, seeStored, useApp } from './support'
+import { endClickGuard, PHONE, rendered, seeStored, useApp } from './support'
 
 const app = useApp()
 const GROUP = 'Project Harbour'
@@ -144,6 +144,9 @@ test('a chat opens where its new messages begin, and they are not new any more, 
   const count = (each: Page) => entry(each).locator('.q-badge')
   await expect.poll(async () => Number(await count(page).textContent())).toBeGreaterThanOrEqual(40)
 
+  const resets = new Set<unknown>()
+  page.on('request', (request) => request.url().endsWith('/MESSAGE_NEW') && resets.add(request))
+  page.on('requestfinished', (request) => resets.delete(request))
   await entry(page).click()
   await page.locator('#first-new-message').waitFor()
   await message(page, 'News number 1.').locator('#first-new-message').waitFor()
@@ -158,6 +161,8 @@ test('a chat opens where its new messages begin, and they are not new any more, 
     })
   await expect.poll(isInSight).toBe(true)
 
+  await expect.poll(() => page.title()).not.toContain('(')
+  await expect.poll(() => resets.size).toBe(0)
   const seenBefore = page.waitForResponse(/group\/g1\/type\/MESSAGE_NEW/i) // what comes sooner is seen too
   await page.locator('.home-logo:visible').click()
   await entry(page).waitFor()
@@ -166,7 +171,21 @@ test('a chat opens where its new messages begin, and they are not new any more, 
   await page.locator('[data-ready=home] li', { hasText: 'Lauftreff' }).click() // what waits in the first chat stays new
   await message(page, 'sieben Kilometer').waitFor()
   await page.locator('.connected').waitFor({ state: 'attached' })
+  await endClickGuard(page)
   await page.locator('.home-logo:visible').click()
+  await expect.poll(() => count(page).textContent()).toBe('1')
+
+  // Over a slow line the user leaves before it has come, so nobody has seen it.
+  const answer = await app.hold('GET /service/message/v1/group/g1/new')
+  await entry(page).click()
+  await answer.asked()
+  await endClickGuard(page)
+  await page.locator('.home-logo:visible').click()
+  await entry(page).waitFor()
+  await answer.release()
+  const badgesAgain = page.waitForResponse(/service\/badge\/v1\/user/)
+  await page.reload()
+  await badgesAgain
   await expect.poll(() => count(page).textContent()).toBe('1')
   await entry(page).click()
   await message(page, 'Written meanwhile.').locator('#first-new-message').waitFor()

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { PHONE, rendered, seeStored, useApp } from './support'
+import { endClickGuard, PHONE, rendered, seeStored, useApp } from './support'
 
 const app = useApp()
 
@@ -111,4 +111,29 @@ test('a post opens by a tap and by a link on the screen; "back" closes it, and i
     await expect.poll(() => page.url()).not.toContain('articleId')
     await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
   }
+})
+
+test('a new post counts as seen when it has come, and is marked while its reader is there', async () => {
+  const page = await app.openHome()
+  const entry = page.locator('[data-ready=home] li', { hasText: /^\s*News/ })
+  const home = () => page.locator('#header-logo:visible, .home-logo:visible').first().click()
+  await entry.click()
+  await posts(page).first().waitFor()
+  await expect.poll(() => entry.locator('.q-badge').count()).toBe(0)
+  await home()
+  const answer = await app.hold('GET /service/content/v1/channel/c1/article/published')
+  await app.cause('act', { action: 'post', userId: 'u3', channelId: 'c1', heading: 'Fire drill', content: 'At ten.' })
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await answer.asked()
+  await entry.click()
+  await page.waitForURL(/content/)
+  await home()
+  await expect.poll(() => entry.locator('.q-badge').textContent()).toBe('1')
+  await endClickGuard(page)
+  await entry.click()
+  await page.waitForURL(/content/)
+  await answer.release()
+  await post(page, 'Fire drill').getByText('new', { exact: true }).waitFor()
+  await home()
+  await expect.poll(() => entry.locator('.q-badge').count()).toBe(0)
 })

@@ -47,7 +47,9 @@ export function useMessagesController(scrollToBottom: () => unknown) {
   })
   let seenOpening = 0
   let seenGroupId: Id | undefined
+  let isNoted = false
   watch([isSeen, groupId], ([seen]) => {
+    isNoted = false
     if (!seen || !groupWrapper.value) return
     // What was marked at the opening is old by the time the user comes back from another tab.
     if (seenOpening === opening.value) MessagesCacheService.markFirstNewMessage(groupWrapper.value, true)
@@ -57,7 +59,10 @@ export function useMessagesController(scrollToBottom: () => unknown) {
   /** With what came since the last visit, so that none of them is new any more. */
   const isAllSeen = computed(() => isSeen.value && !messageGaps.of(groupId.value!))
   watch([isAllSeen, groupId], ([seen]) => {
-    if (seen) BadgeCacheService.resetBadgeMessageNew(groupWrapper.value)
+    if (!seen) return
+    // After a lost line only what is counted already: the next count can hold what comes when the user has left.
+    if (!isNoted || groupWrapper.value?.badges?.messageSum) BadgeCacheService.resetBadgeMessageNew(groupWrapper.value)
+    isNoted = true
   })
 
   function leave() {

@@ -33,12 +33,16 @@ export function useChannelController(channelId: Id) {
   /** The user has come, or something new: what is new counts as seen as soon as it is in the list. */
   let isNoteDue = false
   const loadingState = () => channelWrapper.value?.articlesMetaData.loadingState
-  const isListBehind = () => /refreshing/.test(loadingState() ?? '')
+  const isListBehind = () => {
+    const { badges, articlesMetaData } = channelWrapper.value!
+    const held = new Set(articlesMetaData.articleWrappers?.map(({ article }) => article.id))
+    return /refreshing/.test(loadingState() ?? '') && badges?.articleNewList.some(({ id }) => !held.has(id))
+  }
 
   /** The marks stay on the cards while the numbers go. */
   function takeNote() {
     if (!isRead || !isShown || !channelWrapper.value) return
-    isNoteDue = isListBehind()
+    isNoteDue = Boolean(isListBehind())
     if (isNoteDue) return
     ChannelCacheService.refreshArticleBadges(channelWrapper.value)
     resetBadges(channelWrapper.value)
