@@ -434,6 +434,22 @@ test('on a phone every tool is a target for a finger, and pictures get their pla
   )
 })
 
+test('the tools of a long table stay in sight while one scrolls through it', async () => {
+  const rows = Array.from({ length: 60 }, (_, row) => `<tr><td>Row ${row}</td></tr>`).join('')
+  await open({ fullScreenEditor: true, content: `<figure class="table"><table>${rows}</table></figure>` })
+  await page.addStyleTag({ content: '#app { height: 400px; overflow: auto }' }) // as in a dialog
+  await page.getByText('Row 40').click()
+  const tool = page.getByLabel('Table properties')
+  const isInSight = () =>
+    tool.evaluate((button) => {
+      const { x, y, width, height } = button.getBoundingClientRect()
+      return button.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+    })
+  await expect.poll(isInSight).toBe(true)
+  await page.getByText('Row 59').scrollIntoViewIfNeeded()
+  await expect.poll(isInSight).toBe(true)
+})
+
 test('the editor loads when the first one shows, and fifty pages stay fluent', async () => {
   expect(asked.join()).not.toMatch(/EditorSurface/)
   const paragraph = `<p>${'Some <strong>words</strong> of a long document. '.repeat(12)}</p>`
