@@ -179,6 +179,11 @@ test('a title is told apart, and typed signs become headings, lists and faces', 
     optionalTitle: 'New',
     content: '<h3>Head</h3><ul><li>one 🙂 ❤️ Ask:Do</li></ul><ol><li>two</li></ol>',
   })
+  await page.keyboard.type('\n\n')
+  await paste({ 'text/html': '<table><tr><td>cell</td></tr></table>' })
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type('below')
+  expect((await stored()).content).toMatch(/<td>cell<\/td>.*<\/figure><p>below<\/p>$/)
 
   // The tools need the same room wherever the cursor stands: in one more row they would move the text away under a click.
   const rooms = new Set<string>()
