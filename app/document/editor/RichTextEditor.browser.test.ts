@@ -238,6 +238,10 @@ test('what is pasted arrives clean', async () => {
       '<p><strong>Bold</strong><em> slanted</em> normal</p><ul><li><a href="https://example.org/" target="_blank" rel="noopener noreferrer">link</a></li></ul><p>bad</p>',
     ],
     [
+      { 'text/html': '<p>a</p><br><p>b<br>c</p><br class="Apple-interchange-newline">', 'text/plain': 'a' },
+      '<p>a</p><p>&nbsp;</p><p>b<br>c</p>',
+    ],
+    [
       { 'text/plain': 'a < b &copy &lt;\r\nnext\r\n\r\nother' },
       '<p>a &lt; b &amp;copy &amp;lt;<br>next</p><p>other</p>',
     ],
