@@ -161,6 +161,11 @@ test('a chat opens where its new messages begin, and they are not new any more, 
   await page.locator('.home-logo:visible').click()
   await entry(page).waitFor()
   await say('u1', 'Written meanwhile.')
+  await page.locator('[data-ready=home] li', { hasText: 'Lauftreff' }).click() // what waits in the first chat stays new
+  await message(page, 'sieben Kilometer').waitFor()
+  await page.locator('.connected').waitFor({ state: 'attached' })
+  await page.locator('.home-logo:visible').click()
+  await expect.poll(() => count(page).textContent()).toBe('1')
   await entry(page).click()
   await message(page, 'Written meanwhile.').locator('#first-new-message').waitFor()
 

@@ -66,6 +66,16 @@ test('a file that was sent is in the list of the group at once, and nobody undoe
   await app.cause('act', { userId: 'u1', action: 'call', ...trash })
   const reader = await app.openGroup('g1', { as: 'lea' })
   await message(reader, 'Dieses Dokument wurde gelöscht').waitFor()
+
+  // Behind the start page the tab with the documents sees nothing.
+  await tab(reader, 'Dokumente').click()
+  await reader.locator('.documents .file', { hasText: 'Interview' }).waitFor()
+  await reader.locator('.home-logo:visible').click()
+  const entry = reader.locator('[data-ready=home] li', { hasText: 'Project Harbour' })
+  await entry.waitFor()
+  await sendFile(page, 'Rota.docx')
+  await reader.evaluate(() => ['blur', 'focus'].forEach((name) => window.dispatchEvent(new Event(name))))
+  await expect.poll(() => entry.locator('.q-badge').textContent()).toBe('2') // the message and its file
 })
 
 test('a document that has just come opens its menu on a phone; in a chat each may delete the files of the other', async () => {

@@ -1,4 +1,5 @@
 // @vitest-environment node
+import type { Route } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
 import { endClickGuard, START, useApp } from './support'
 
@@ -135,10 +136,11 @@ test("the browser's back button walks the app's own history, also after a reload
 
 test('an address that is called while the first screen loads opens', async () => {
   const page = await app.openHome()
-  await page.route(/assets\/Dashboard-.*js/, async (route) => {
+  const callAnother = async (route: Route) => {
     await page.evaluate(() => void (location.hash = '/my-events'))
     await route.continue()
-  })
+  }
+  await page.route('**/assets/home-*.js', callAnother, { times: 1 })
   await page.reload()
   await page.getByRole('heading', { name: 'My upcoming events' }).waitFor()
   await page.goBack()

@@ -67,7 +67,7 @@ describe('failures of the back end', () => {
 
 test('code that did not arrive: a reload leads where the user wanted to go', async () => {
   const page = await app.openHome()
-  const code = /assets\/(Group|Messages)-.*js/
+  const code = '**/assets/chat-*.js'
   await page.context().route(code, (route) => route.abort())
   await page.reload() // the home screen fetches the code of groups ahead
   await page.getByText('Project Harbour').first().click()
@@ -86,8 +86,8 @@ test('without a connection a missing part can be tried again, and signing out wo
   await page.reload()
   await page.waitForFunction(
     () =>
-      ['MySpace', 'SwitchDialog', 'PublicStart'].every((part) =>
-        performance.getEntriesByType('resource').some(({ name }) => name.includes(`/${part}-`) && name.endsWith('.js')),
+      ['MySpace', 'signIn', 'visitor'].every((part) =>
+        performance.getEntriesByType('resource').some(({ name }) => RegExp(`/${part}-.{8}\\.js$`).test(name)),
       ) && [...document.querySelectorAll<HTMLLinkElement>('link[rel=stylesheet]')].every(({ sheet }) => sheet),
   )
   await page.context().setOffline(true)

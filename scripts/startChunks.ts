@@ -57,8 +57,10 @@ function withImports(id: string, modules: Modules, found = new Set<string>()) {
   return found
 }
 
+/** These come after the others, so that they find there what they share with them. */
+const LAST_STEPS = ['signIn', 'chat']
+
 export function startChunks(appFolder: string): CodeSplittingGroup[] {
-  const names = Object.keys(STEPS)
   let steps: [name: string, modules: Set<string>][] | undefined
   const stepsOf = (id: string, modules: Modules) => {
     steps ??= Object.entries(STEPS).map(([name, screens]) => {
@@ -66,18 +68,23 @@ export function startChunks(appFolder: string): CodeSplittingGroup[] {
       for (const screen of screens) withImports(`${appFolder}/${screen}`, modules, found)
       return [name, found]
     })
-    return steps.filter(([, found]) => found.has(id)).map(([name]) => name)
+    const using = steps.filter(([, found]) => found.has(id)).map(([name]) => name)
+    const early = using.filter((name) => !LAST_STEPS.includes(name))
+    return early.length
+      ? { names: early, rank: early.length + LAST_STEPS.length }
+      : { names: using, rank: using.length }
   }
+  const ranks = Object.keys(STEPS).map((_, index) => index + 1)
   return [
-    { name: 'index', tags: ['$initial'], priority: names.length + 1 },
+    { name: 'index', tags: ['$initial'], priority: ranks.length + 1 },
     // Pieces of the same steps lie together, so that no step loads what it doesn't need. A chunk takes along what its pieces
     // import: what most steps share has to be taken first.
-    ...names.map((_, index) => ({
+    ...ranks.map((priority) => ({
       name(id: string, modules: Modules) {
-        const using = stepsOf(id, modules)
-        return using.length === index + 1 ? using.join('-') : null
+        const { names, rank } = stepsOf(id, modules)
+        return rank === priority ? names.join('-') : null
       },
-      priority: index + 1,
+      priority,
     })),
   ]
 }

@@ -41,7 +41,7 @@ export function useMessagesController(scrollToBottom: () => unknown) {
   /** The user sees the messages, so none of them is new any more. */
   const isSeen = computed(() => {
     void cachesFollowed.value
-    if (!isViewActive.value || messageStore.activeId() !== groupId.value) return false
+    if (!isViewActive.value || !groupWrapper.value?.active || messageStore.activeId() !== groupId.value) return false
     return /loaded|refreshing/.test(MessagesCacheService.getMessagesLoadingStatus() ?? '')
   })
   let seenOpening = 0

@@ -11,6 +11,7 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import LegalLinks from './LegalLinks.vue'
 import { openDialog } from '@/ui/modal/openDialog'
+import { NavigationService } from '@/navigation/NavigationService'
 import type { TwoFactorAuthDetails, TwoFactorValue } from './records'
 import { RegistrationDataService } from './RegistrationDataService'
 
@@ -60,8 +61,9 @@ async function signInWithCompanyAccount() {
   if (await showExplicitConfirmationPopup()) await ActiveDirectoryService.startActiveDirectoryOauthFlow()
 }
 
-/** For the sign-in button of the public area. */
+/** For the sign-in button of the public area, which stays on screen until the home screen of a new session has loaded. */
 async function handleSignIn() {
+  if (UserService.signedIn()) return NavigationService.navigateToHome()
   const { outboundAuthenticationLoginEnabled, appLoginEnabled } = getTenantProperties()
   if (outboundAuthenticationLoginEnabled && !appLoginEnabled) return signInWithCompanyAccount()
   await openDialog(

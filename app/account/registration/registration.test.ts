@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { NavigationService } from '@/navigation/NavigationService'
 import { http } from '@/shell/http/http'
 import { UserService } from '@/shell/session/UserService'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
@@ -100,6 +101,13 @@ test('a registration by phone keeps the address of the last sign-in', async () =
   confirm.mockResolvedValue({ ...details, username: 'eva@demo.example' })
   await RegistrationService.confirmCode('ABC123')
   expect(remember).toHaveBeenCalledWith('eva@demo.example')
+})
+
+test('the sign-in button leads home while the first screen of a new session loads', async () => {
+  vi.spyOn(UserService, 'signedIn').mockReturnValue(true)
+  const goHome = vi.spyOn(NavigationService, 'navigateToHome').mockReturnValue(undefined)
+  await RegistrationService.handleSignIn()
+  expect(goHome).toHaveBeenCalledOnce()
 })
 
 test('of two second factors the later one counts', () => {

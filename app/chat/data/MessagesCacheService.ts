@@ -26,7 +26,7 @@ const { markFirstNewMessage } = messageMarker
 function loadAndInitMessages(groupWrapper?: GroupWrapper) {
   const left = messageStore.active()
   if (left && left.group.id !== groupWrapper?.group.id) leave(left)
-  messageStore.setActive(groupWrapper)
+  messageMarker.setOpen(groupWrapper)
   messageMarker.forgetNews()
   if (!groupWrapper) return
   const { id } = groupWrapper.group
@@ -43,7 +43,7 @@ function loadAndInitMessages(groupWrapper?: GroupWrapper) {
 function leave(groupWrapper: GroupWrapper) {
   if (groupWrapper.badges?.messageSum === 0) messageMarker.set(groupWrapper.group.id)
   else markFirstNewMessage(groupWrapper)
-  if (messageMarker.isViewActive()) BadgeCacheService.resetBadgeMessageNew(groupWrapper, true)
+  if (messageMarker.isInFront(groupWrapper)) BadgeCacheService.resetBadgeMessageNew(groupWrapper, true)
   cutToPage(groupWrapper.group.id)
 }
 

@@ -158,7 +158,7 @@ function takeMissed(groupId: Id, page: ChatMessage[]) {
   const groupWrapper = messageStore.active()
   if (groupWrapper?.group.id !== groupId || !added.length) return
   if (!isFirstNew) messageMarker.markFirstNewMessage(groupWrapper)
-  appEvents.send('update:new-message-entry', { groupWrapper })
+  appEvents.send('update:new-message-entry', { groupWrapper, receivedInThePast: true })
 }
 
 /** Compares the end of the list with the server, and loads it anew when they disagree. */

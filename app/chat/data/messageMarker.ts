@@ -10,6 +10,8 @@ import { live, messageStore } from './messageStore'
 
 /** The chat screen is in front. */
 let viewActive = false
+/** It can come a moment before its chat is the open one here: nobody sees the chat that was open until then. */
+let unseenId: Id | undefined
 
 /** What was new at last, by group. The badges are gone as soon as the chat is seen, often before all of it is loaded. */
 const lastNews = new Map<Id, BadgeEntry[]>()
@@ -31,10 +33,26 @@ function set(groupId: Id, message?: CachedMessage) {
   messageStore.changed()
 }
 
+function setViewActive(isActive: boolean) {
+  viewActive = isActive
+  const openId = messageStore.activeId()
+  const isShown = openId === GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id
+  unseenId = isActive && !isShown ? openId : undefined
+}
+
+/** Makes a group's chat the open one. */
+function setOpen(groupWrapper?: GroupWrapper) {
+  messageStore.setActive(groupWrapper)
+  unseenId = undefined
+}
+
+/** Whether the chat that is open is also in front. */
+const isInFront = ({ group }: GroupWrapper) =>
+  viewActive && group.id === messageStore.activeId() && group.id !== unseenId
+
 /** What the user is looking at counts as seen. */
 function resetBadgeWhileSeen(groupWrapper: GroupWrapper) {
-  const isSeen = viewActive && groupWrapper.group.id === messageStore.activeId() && !ZvUpdateService.isPaused()
-  if (isSeen) BadgeCacheService.resetBadgeMessageNew(groupWrapper, true)
+  if (isInFront(groupWrapper) && !ZvUpdateService.isPaused()) BadgeCacheService.resetBadgeMessageNew(groupWrapper, true)
 }
 
 /**
@@ -93,5 +111,7 @@ export const messageMarker = {
   olderCame,
   unmarkSeen,
   isViewActive: () => viewActive,
-  setViewActive: (isActive: boolean) => void (viewActive = isActive),
+  isInFront,
+  setViewActive,
+  setOpen,
 }

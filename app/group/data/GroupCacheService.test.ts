@@ -209,6 +209,16 @@ it('the line under a group is the newest that has a text, also when somebody joi
   const message = write(known!.group.id, 'While the chat was open')
   appEvents.send('update:new-message-entry', { groupWrapper: known!, message })
   expect(known!.newestEntry!.text).toBe('While the chat was open')
+
+  for (const each of getGroupWrappers()) each.newestBadgeDate = new Date(message.creationDate).toISOString()
+  const asksForNumbers = async () => {
+    told.length = 0
+    await newestEntries.load()
+    return told.includes('refresh-badges')
+  }
+  expect(await asksForNumbers()).toBe(false)
+  known!.newestBadgeDate = new Date(message.creationDate - 1).toISOString()
+  expect(await asksForNumbers()).toBe(true)
 })
 
 it('marks one group only as the open one, and nothing of a chat on what has become a group', async () => {

@@ -15,6 +15,10 @@ const LOOKS_BACK = 20
 /** Something is new, but the dashboard that shows it wasn't on screen. */
 let dirty = false
 
+/** The numbers and places of the rows come more rarely: a new line would stand among the old ones, as if it was read. */
+const isAheadOfBadges = ({ newestBadgeDate }: GroupWrapper, message?: ChatMessage) =>
+  Boolean(message && newestBadgeDate && message.creationDate > Date.parse(newestBadgeDate))
+
 const ask = newestOnly(() => sameSession(MessagesDataService.listLatestMessagesForGroups()))
 
 /** Loads the line under each group. */
@@ -26,11 +30,17 @@ async function load() {
     if (!latest) return
     groupStore.setMetaData({ alreadyInitializedLatestMessages: true })
     const silent: [GroupWrapper, ChatMessage][] = []
+    let isAhead = false
     for (const wrapper of groupStore.list()) {
       const message = latest[wrapper.group.id]
-      if (message && !newestEntryText(message)) silent.push([wrapper, message])
-      else wrapper.newestEntry = message && toNewestEntry(message, groupStore.changed)
+      if (message && !newestEntryText(message)) {
+        silent.push([wrapper, message])
+        continue
+      }
+      wrapper.newestEntry = message && toNewestEntry(message, groupStore.changed)
+      isAhead ||= isAheadOfBadges(wrapper, message)
     }
+    if (isAhead) appEvents.send('refresh-badges')
     void lookFurtherBack(silent, isOver)
   } catch (error) {
     if (isOver()) return

@@ -72,7 +72,8 @@ export function useDocumentsController() {
   }
 
   function announced({ groupId }: { groupId: string }) {
-    if (!isShown(groupId)) return
+    // Behind another screen the tab goes on showing the group that was open last.
+    if (!isShown(groupId) || activeGroupWrapper()?.group.id !== groupId) return
     markDocuments(false)
     resetBadges()
   }
