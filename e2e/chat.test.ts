@@ -189,6 +189,7 @@ test('a chat opens where its new messages begin, and they are not new any more, 
   await expect.poll(() => count(page).textContent()).toBe('1')
   await entry(page).click()
   await message(page, 'Written meanwhile.').locator('#first-new-message').waitFor()
+  await expect.poll(() => page.title()).not.toContain('(')
 
   for (const each of [page, other]) {
     await each.goto(`${app.origin}/#/dashboard`)
