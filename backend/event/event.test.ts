@@ -111,6 +111,17 @@ it('a poll goes from a draft to an event, and tells everybody each time', async 
     { usersAlreadyVoted: [] },
   ])
   expect(possibleEventDates).toHaveLength(2)
+  const moved = { ...saved.possibleEventDates[1]!, date: date(10, 18), end: date(10, 20) }
+  await put('u4', `${path}/voting`, {
+    dateVotes: [{ id: moved.id }, { id: second!.id }],
+    locationVotes: [{ id: park!.id }],
+  })
+  const later = { ...second!, date: date(4, 19), end: date(4, 21) }
+  const onAnotherDay = { ...changed, possibleEventDates: [later, moved], notify: false, message: '' }
+  expect((await put('u1', path, onAnotherDay)).possibleEventDates).toMatchObject([
+    { id: second!.id, usersPositivelyVoted: ['u3', 'u4', 'u5'] },
+    { id: moved.id, date: date(10, 18), usersAlreadyVoted: [] },
+  ])
   expect((await call('u4', `event/v1/${path}`)).data).toMatchObject({ userHasToVoteForDates: true })
   await call('u1', 'group/v1/g1/member/u5', 'DELETE') // the vote goes too
   const { possibleEventDates: counted, lastModified } = (await call('u1', `event/v1/${path}`)).data as EventRecord

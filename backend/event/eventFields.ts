@@ -3,7 +3,7 @@ import type { Id } from '@/shell/records'
 import { remindersIn } from '../document/files'
 import { isRecord, refuse, textOf } from '../frame/call'
 import { newId } from '../frame/tenant'
-import { spanFrom } from './dates'
+import { isSameDay, spanFrom } from './dates'
 import type { DateChoice, PlaceChoice, StoredEvent } from './events'
 
 type Body = Record<string, unknown>
@@ -62,12 +62,14 @@ function limitFrom(value: unknown) {
 
 const recordsIn = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 
-/** The choices of a poll. Those that it has had before keep their votes. */
+/** The choices of a poll. Those that it has had before keep their votes, unless they are moved to another day. */
 export function choicesFrom(body: Body, before?: Pick<StoredEvent, 'dates' | 'places'>) {
-  const dates = recordsIn(body.possibleEventDates).map((entry): DateChoice => ({
-    ...keptOrNew(before?.dates, entry.id),
-    ...spanFrom(entry),
-  }))
+  const dates = recordsIn(body.possibleEventDates).map((entry): DateChoice => {
+    const [{ id, votes }, span] = [keptOrNew(before?.dates, entry.id), spanFrom(entry)]
+    // Who can come on one day hasn't said so of another.
+    const isMoved = before?.dates.some((choice) => choice.id === id && !isSameDay(choice.date, span.date))
+    return { id, votes: isMoved ? new Map() : votes, ...span }
+  })
   const places = recordsIn(body.possibleLocations).map((entry): PlaceChoice => ({
     ...keptOrNew(before?.places, entry.id),
     location: textOf(entry.location).trim() || refuse(400, 'a place has no name'),

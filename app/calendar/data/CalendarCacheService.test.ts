@@ -136,6 +136,8 @@ test.each([
   ['three days', new Date(2027, 6, 3), new Date(2027, 6, 6), [3, 5]],
   ['one day', new Date(2027, 6, 3), new Date(2027, 6, 4), [3, 3]],
   ['one day that ends an hour late', new Date(2027, 6, 3), new Date(2027, 6, 4, 1), [3, 3]],
+  ['three days, written in Berlin', new Date('2027-07-02T22:00Z'), new Date('2027-07-05T22:00Z'), [3, 5]],
+  ['three days, written in New York', new Date('2027-07-03T04:00Z'), new Date('2027-07-06T04:00Z'), [3, 5]],
 ])('whole days: %s', (_case, start, end, days) => {
   const entry = { typeId: 'gone', isAllDay: true, start: start.toISOString(), end: end.toISOString() } as CalendarEntry
   const wrapper = calendars.initCalendarEntryWrapper(company().calendar, entry)

@@ -1,5 +1,5 @@
 import { is } from 'quasar'
-import type { Id } from '@/shell/records'
+import type { Id, Iso } from '@/shell/records'
 import { ColorService } from '@/tenant/ColorService'
 import { mergeEntry } from '@/content/mergeEntry'
 import { startOfDay } from '@/ui/date-choice/calendarDays'
@@ -13,7 +13,22 @@ function typeInfoOf({ types }: Pick<Calendar, 'types'>, typeId: Id) {
   return type ? { type, isFontWhite: ColorService.getContrastColor(type.color) === 'white' } : UNKNOWN_TYPE
 }
 
-/** Whole days end at the midnight after the last one; older entries can end an hour later. */
+/** The clocks that are furthest ahead of UTC. */
+const AHEAD = 13 * 3_600_000
+
+/** Midnight of the day that it was on the clock of whoever wrote the entry, somewhere between New Zealand and Hawaii. */
+function midnightHere(moment: Iso) {
+  const day = new Date(Date.parse(moment) + AHEAD)
+  return new Date(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate())
+}
+
+/** When an entry begins and ends on this device. Whole days are the same days everywhere. */
+export function momentsOf({ isAllDay, start, end }: Pick<CalendarEntry, 'isAllDay' | 'start' | 'end'>) {
+  const read = isAllDay ? midnightHere : (moment: Iso) => new Date(moment)
+  return { start: read(start), end: read(end) }
+}
+
+/** Whole days end at the midnight after the last one. */
 function lastDayOf(start: Date, end: Date) {
   const last = startOfDay(end, -1)
   return last < start ? start : last
@@ -24,7 +39,7 @@ export function initCalendarEntryWrapper(
   calendar: Pick<Calendar, 'types'>,
   entry: CalendarEntry,
 ): CalendarEntryWrapper {
-  const [start, exactEnd] = [new Date(entry.start), new Date(entry.end)]
+  const { start, end: exactEnd } = momentsOf(entry)
   const end = entry.isAllDay ? lastDayOf(start, exactEnd) : exactEnd
   return {
     entry,

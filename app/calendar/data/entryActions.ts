@@ -11,7 +11,7 @@ import { ZvOpenUrlService } from '@/ui/open-url/ZvOpenUrlService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { EditCalendarEntryParameters } from '../dialogs'
 import type { CalendarEntryWrapper, CalendarWrapper } from './Calendar'
-import { deleteCalendarEntry } from './calendarEntries'
+import { deleteCalendarEntry, momentsOf } from './calendarEntries'
 
 const edit = (parameters: EditCalendarEntryParameters) =>
   openDialog(
@@ -60,8 +60,7 @@ const saveEventToCalendar = ({ entry }: CalendarEntryWrapper) =>
       deviceCalendar.service?.createEntry({
         title: nameOf(entry.names),
         notes: nameOf(entry.descriptions ?? {}),
-        start: new Date(entry.start),
-        end: new Date(entry.end),
+        ...momentsOf(entry),
       }),
     'CalendarCacheService: Error saving an entry to the calendar',
   )

@@ -12,6 +12,7 @@ import type { PopupPromise } from '@/ui/modal/popups'
 import { toasts } from '@/ui/notices/toasts'
 import { ArticleService } from '../ArticleService'
 import type { ArticleStream, ArticleWrapper } from '../ChannelWrapper'
+import { articleStore } from './articleStore'
 import type { Article } from './Channel'
 import { ChannelCacheService as channels } from './ChannelCacheService'
 import { channelLifecycle } from './channelLifecycle'
@@ -67,9 +68,14 @@ it('has the channels after the sign-in, and again after a restart without the se
   const before = idsOf(lists().articleWrappers)
   expect(before).not.toEqual([])
 
-  zvStorage.p.contentMetaData = storedNow().contentMetaData
+  const author = () => lists().articleWrappers![0]!.smallProfile?.userDisplayName
+  await vi.waitFor(() => expect(author()).toBe('Öztürk, Jonas'))
+  const stored = JSON.stringify(storedNow().contentMetaData).replaceAll('Öztürk, Jonas', 'Former, Jonas')
+  articleStore.reset()
+  zvStorage.p.contentMetaData = JSON.parse(stored)
   expect(channelLifecycle.restore()).toBe(true)
   expect(idsOf(lists().articleWrappers)).toEqual(before)
+  expect(author()).toBe('Öztürk, Jonas')
   Object.assign(channels.getContentMetaData(), { userId: 'somebody else' })
   expect(channelLifecycle.restore()).toBe(false)
 })

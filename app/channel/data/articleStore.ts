@@ -64,11 +64,13 @@ function take(article: Article, asked?: number): ArticleWrapper | undefined {
   return wrapper
 }
 
-/** For stored posts: each gets its one object back. */
+/** For stored posts: each gets its one object back, and its author's present name; the stored one would stay for good. */
 function adopt(stored: ArticleWrapper) {
   const held = byId.get(stored.article.id)
   if (held) return held
   const wrapper = reactive(stored)
+  const author = UserCacheService.findKnownUser(stored.article.authorUserId)?.smallProfile
+  wrapper.smallProfile = author?.deleted ? undefined : author
   byId.set(stored.article.id, wrapper)
   return wrapper
 }

@@ -147,11 +147,14 @@ it('an answer to the last user never reaches the next one', async () => {
   expect(state()).toBe('documents_first_loading')
 })
 
-it('a download that ended with the app can begin again', async () => {
+it('after a restart a download that ended with the app can begin again, and uploaders have their present names', async () => {
   const [document] = await open('g1')
+  await vi.waitFor(() => expect(document!.smallProfile?.userDisplayName).toBe('Lindt, Mara'))
   document!.downloadInProgress = true
+  document!.smallProfile = { ...document!.smallProfile!, userDisplayName: 'Former, Mara' }
   expect(documentStore.restore()).toBe('restored')
   expect(find(document!.galleryId)).not.toHaveProperty('downloadInProgress')
+  expect(find(document!.galleryId)!.smallProfile?.userDisplayName).toBe('Lindt, Mara')
 })
 
 it('tells failed loads by the state', async () => {

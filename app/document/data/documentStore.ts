@@ -4,6 +4,7 @@ import { storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import type { GroupReference } from '@/shell/caches'
 import type { Id } from '@/shell/records'
+import { UserCacheService } from '@/user/data/UserCacheService'
 import type { DocumentMetadata, ServerDocument } from './DocumentMetadata'
 import { attachProfiles, enrichDocument } from './documentDisplay'
 
@@ -53,6 +54,8 @@ function restore(): 'restored' | 'empty' | 'old layout' {
     // What ran when the app closed has ended with it.
     delete document.downloadInProgress
     delete document.deleteInProgress
+    // The stored name of who uploaded it would stay for good.
+    reactive(document).smallProfile = UserCacheService.findKnownUser(document.uploadByUserId ?? '')?.smallProfile
   }
   takeActiveGroup()
   setLoadingState('documents_loaded')

@@ -57,7 +57,7 @@ export function deriveWrapper(wrapper: GroupWrapper, { begun, unchanged, without
   groupStore.changed()
 }
 
-async function nameCreator(wrapper: GroupWrapper) {
+export async function nameCreator(wrapper: GroupWrapper) {
   const { createdBy } = wrapper.group
   if (!createdBy) return
   wrapper.isCreatedByCurrentUser = createdBy === UserService.getUserId()

@@ -8,7 +8,7 @@ import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { GroupWrapper } from '../GroupWrapper'
 import { activeGroup } from './activeGroup'
-import { deriveWrapper } from './groupDerivation'
+import { deriveWrapper, nameCreator } from './groupDerivation'
 import { groupEventsLink } from './groupEventsLink'
 import { groupLoading } from './groupLoading'
 import { groupStore } from './groupStore'
@@ -65,14 +65,16 @@ async function forGroupsOf<Change extends { groupId: Id }>(
   groupStore.changed()
 }
 
-function nameChatsAnew() {
-  for (const wrapper of groupStore.list()) if (wrapper.group.rapid) deriveWrapper(wrapper)
+function nameAnew() {
+  for (const wrapper of groupStore.list())
+    if (wrapper.group.rapid) deriveWrapper(wrapper)
+    else void nameCreator(wrapper)
 }
 
 /** Names and newest messages hold texts of the app. The language can still change while its user signs out. */
 function changedLanguage() {
   if (!groupStore.list().length || !UserService.signedIn()) return
-  nameChatsAnew()
+  nameAnew()
   void newestEntries.load()
 }
 
@@ -130,7 +132,7 @@ function listenToCaches() {
   appEvents.on('group:lost', () => void reloadList())
   // Some groups take their people by their profile.
   appEvents.on('userprofile:changed-own-userprofile', () => void reloadList())
-  appEvents.on('user:updated', nameChatsAnew)
+  appEvents.on('user:updated', nameAnew)
 }
 
 /** Brings back the groups of the last run, so that the first screen has them. Needs the storage and the session. */

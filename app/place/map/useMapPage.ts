@@ -1,5 +1,6 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import type { Id } from '@/shell/records'
+import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { useViewEvents } from '@/shell/viewEvents'
 import { NavigationService } from '@/navigation/NavigationService'
 import { listState } from '@/ui/blocks/listState'
@@ -46,6 +47,7 @@ export function useMapPage(mapId: Id) {
       showHome()
     },
   })
+  useRefreshWhileShown(`map/${mapId}`, refresh)
 
   return reactive({
     wrapper,
