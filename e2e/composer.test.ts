@@ -215,6 +215,17 @@ test('where only owners write, everybody else is told so', async () => {
   expect(await message.getAttribute('placeholder')).toBe('Chat deactivated')
   expect(await message.isDisabled()).toBe(true)
   expect(await page.locator('.composer button').count()).toBe(0)
+
+  // The settings can change under somebody's hands.
+  await page.evaluate(() => (location.hash = '#/group/messages?groupId=g1'))
+  await page.locator('.composer .ProseMirror').fill('I bring the cake')
+  const { name, options } = app.tenant().groups.get('g1')!
+  const body = { name, options: { ...options, messageCreateByOwnerOnly: true } }
+  await app.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path: 'group/v1/g1', body })
+  await page.locator('.composer__send:enabled').click()
+  await page.getByRole('alertdialog').getByText('This is no longer possible').waitFor()
+  expect(await message.isDisabled()).toBe(true)
+  await page.locator('.zv-message', { hasText: 'I bring the cake' }).getByText('Message not sent').waitFor()
 })
 
 test('on a device people record a message, and the keyboard covers nothing', async () => {

@@ -97,6 +97,14 @@ test('members with the right to invite add people, but leave the admins as they 
   await row(page, 'Members', 'Lindt, Mara').waitFor()
   await expect.poll(() => app.tenant().groups.get('g3')!.readerRestriction.userIds).toContain('u1')
   expect(app.tenant().groups.get('g3')!.ownerRestriction.userIds).toEqual(['u3'])
+
+  const body = { name: 'Volunteers', options: { groupInvitationByAnyUser: false } }
+  await app.cause('act', { userId: 'u3', action: 'call', method: 'PUT', path: 'group/v1/g3', body })
+  await endClickGuard(page)
+  await choose(page, 'Members', 'Lindt, Mara', 'Remove from list')
+  await page.getByRole('alertdialog').getByText('This is no longer possible').waitFor()
+  await row(page, 'Members', 'Lindt, Mara').waitFor()
+  expect(await page.getByRole('button', { name: 'Add user' }).count()).toBe(0)
 })
 
 test('a group keeps its last admin, and its old members when the server fails', async () => {

@@ -173,7 +173,7 @@ test('markup in a comment neither runs nor gets into its menu', async () => {
   expect(await page.title()).not.toBe('1')
 })
 
-test('of 300 comments only those in sight are drawn, from either end', async () => {
+test('of 300 comments only those in sight are drawn, from either end, and all of them for paper', async () => {
   const found = postsOf(app.tenant()).get('c1a20')!
   const [first] = found.comments
   found.comments = Array.from({ length: 300 }, (_, index) => ({
@@ -194,4 +194,6 @@ test('of 300 comments only those in sight are drawn, from either end', async () 
     .poll(() => comment(page, 'Remark 299').evaluate((element) => element.getBoundingClientRect().top))
     .toBeLessThan(844)
   expect(await drawn.count()).toBeLessThan(60)
+  await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
+  await expect.poll(() => drawn.count()).toBe(300)
 })

@@ -12,6 +12,7 @@ import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { useShownGroup } from '@/group/shownGroup'
 import type { CachedMessage } from './data/CachedMessage'
+import { mayWrite } from './data/mayWrite'
 import { MessagesCacheService } from './data/MessagesCacheService'
 import { messageMarker } from './data/messageMarker'
 import { messageStore } from './data/messageStore'
@@ -74,12 +75,7 @@ export function useMessagesController(scrollToBottom: () => unknown) {
   onScopeDispose(leave)
   ZvUtilsService.pauseAllVideosOnLeave()
 
-  const createMessageDeactivated = computed(() => {
-    const { oneToOneAndMemberDeactivated, isCurrentUserGroupOwner, isCurrentUserGroupAuthor, group } =
-      groupWrapper.value ?? {}
-    const mayWrite = isCurrentUserGroupOwner || isCurrentUserGroupAuthor || !group?.options?.messageCreateByOwnerOnly
-    return Boolean(oneToOneAndMemberDeactivated) || !mayWrite
-  })
+  const createMessageDeactivated = computed(() => Boolean(groupWrapper.value) && !mayWrite(groupWrapper.value!))
 
   function onSendMessage(
     messageContent: string,

@@ -4,6 +4,7 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { openGroupAddress } from '@/navigation/openGroupAddress'
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
+import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { listState } from '@/ui/blocks/listState'
 import { GroupCacheService } from './data/GroupCacheService'
@@ -57,6 +58,7 @@ export function useGroupController() {
     },
     true,
   )
+  useRefreshWhileShown('group', GroupCacheService.refreshActiveGroup)
   onScopeDispose(() => {
     isOver = true
     stopFollowing?.()

@@ -3,8 +3,9 @@ import { dialogs } from './dialogs'
 import { HelpCenterService } from './help/HelpCenterService'
 import { ImageInMemoryCacheService } from './image/ImageInMemoryCacheService'
 import { ModalPresenterService } from './modal/ModalPresenterService'
+import { dialogPrinting } from './utilities/printModal'
 
 export const ui: Subject = {
   dialogs,
-  services: [ImageInMemoryCacheService, ModalPresenterService, HelpCenterService],
+  services: [ImageInMemoryCacheService, ModalPresenterService, HelpCenterService, dialogPrinting],
 }

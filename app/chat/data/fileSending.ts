@@ -6,6 +6,7 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { singleFlight } from '@/shell/singleFlight'
 import type { CachedMessage, MessageDocument } from './CachedMessage'
+import { tellIfClosed } from './mayWrite'
 import { isUnconfirmed } from './messageRules'
 import { ownMessages } from './ownMessages'
 import { unsentMessages } from './unsentMessages'
@@ -24,7 +25,8 @@ export const { join: upload } = singleFlight(async (isOver, message: CachedMessa
     if (ServerErrorService.endsSession(error)) return ownMessages.endedSession(message)
     if (isOver() || !isUnconfirmed(message)) return
     zvRemoteLogger.error('MessagesCacheService: Error uploading the file of a message', error)
-    return ownMessages.enter(message, 'ERROR')
+    ownMessages.enter(message, 'ERROR')
+    return void tellIfClosed(error, groupId)
   }
   if (isOver() || !isUnconfirmed(message)) return
   // The server's id comes with the echo, after a restart with the next load.

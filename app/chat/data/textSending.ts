@@ -6,6 +6,7 @@ import { singleFlight } from '@/shell/singleFlight'
 import { MessagesDataService, type NewMessage } from '@/group/data/MessagesDataService'
 import type { ChatMessage } from '@/group/Group'
 import type { CachedMessage } from './CachedMessage'
+import { tellIfClosed } from './mayWrite'
 import { isUnconfirmed, isWaiting } from './messageRules'
 import { live } from './messageStore'
 import { ownMessages } from './ownMessages'
@@ -33,6 +34,7 @@ async function post(groupId: Id, message: CachedMessage, isOver: () => boolean) 
     // Those behind it would overtake it, unless it can never arrive.
     const failed = isRefusal(error) ? [message] : waitingTexts(groupId)
     for (const each of failed) ownMessages.enter(each, 'ERROR')
+    void tellIfClosed(error, groupId)
   }
 }
 

@@ -179,6 +179,11 @@ test('a title is told apart, and typed signs become headings, lists and faces', 
     optionalTitle: 'New',
     content: '<h3>Head</h3><ul><li>one 🙂 ❤️ Ask:Do</li></ul><ol><li>two</li></ol>',
   })
+  await page.keyboard.type('\n\n')
+  await paste({ 'text/html': '<table><tr><td>cell</td></tr></table>' })
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type('below')
+  expect((await stored()).content).toMatch(/<td>cell<\/td>.*<\/figure><p>below<\/p>$/)
 
   // The tools need the same room wherever the cursor stands: in one more row they would move the text away under a click.
   const rooms = new Set<string>()
@@ -231,6 +236,10 @@ test('what is pasted arrives clean', async () => {
     [
       { 'text/html': WEB, 'text/plain': 'Bold' },
       '<p><strong>Bold</strong><em> slanted</em> normal</p><ul><li><a href="https://example.org/" target="_blank" rel="noopener noreferrer">link</a></li></ul><p>bad</p>',
+    ],
+    [
+      { 'text/html': '<p>a</p><br><p>b<br>c</p><br class="Apple-interchange-newline">', 'text/plain': 'a' },
+      '<p>a</p><p>&nbsp;</p><p>b<br>c</p>',
     ],
     [
       { 'text/plain': 'a < b &copy &lt;\r\nnext\r\n\r\nother' },
@@ -432,6 +441,22 @@ test('on a phone every tool is a target for a finger, and pictures get their pla
   expect((await stored()).content).toBe(
     '<p>a</p><p>{###-galleryId-G1 channelId-C7 class="image_resized" style="width: 50%;"-###}Us</p><p>b</p>',
   )
+})
+
+test('the tools of a long table stay in sight while one scrolls through it', async () => {
+  const rows = Array.from({ length: 60 }, (_, row) => `<tr><td>Row ${row}</td></tr>`).join('')
+  await open({ fullScreenEditor: true, content: `<figure class="table"><table>${rows}</table></figure>` })
+  await page.addStyleTag({ content: '#app { height: 400px; overflow: auto }' }) // as in a dialog
+  await page.getByText('Row 40').click()
+  const tool = page.getByLabel('Table properties')
+  const isInSight = () =>
+    tool.evaluate((button) => {
+      const { x, y, width, height } = button.getBoundingClientRect()
+      return button.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+    })
+  await expect.poll(isInSight).toBe(true)
+  await page.getByText('Row 59').scrollIntoViewIfNeeded()
+  await expect.poll(isInSight).toBe(true)
 })
 
 test('the editor loads when the first one shows, and fifty pages stay fluent', async () => {

@@ -48,6 +48,7 @@ export function createEditor(
         listItem: false,
         heading: false,
         code: false,
+        trailingNode: { node: 'paragraph' }, // else a text with a title gets no line to write on below a table
         dropcursor: { color: 'var(--zv-primary-text)', width: 2 },
         link: {
           openOnClick: false,

@@ -1,5 +1,5 @@
 import { Fragment, Slice, type Node, type Schema } from '@tiptap/pm/model'
-import { toEditorForm } from './storedForm'
+import { isBlock, toEditorForm } from './storedForm'
 
 /** What a style says that has an element of its own: word processors write bold text this way. */
 const MEANINGS: [tag: string, isMeant: (style: CSSStyleDeclaration) => boolean][] = [
@@ -73,7 +73,8 @@ function addPoint(open: { list: Element; level: number }[], point: Element, plac
 }
 
 /** Nothing to read: neither are pictures of one pixel, which only tell their host who reads. */
-const UNREADABLE = 'style, script, noscript, meta, link, title, xml, template, svg, img:is([width="0"], [width="1"])'
+const UNREADABLE =
+  'style, script, noscript, meta, link, title, xml, template, svg, img:is([width="0"], [width="1"]), .Apple-interchange-newline'
 const HIDDEN = /display:\s*none|mso-hide:\s*all/i
 
 /** Foreign markup without its looks: paragraphs, lists, tables, links and bold text stay, colours, fonts and sizes go. */
@@ -94,6 +95,10 @@ export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElemen
   }
   for (const paragraph of body.querySelectorAll('p')) {
     if (!/[^\s\u00a0]/.test(paragraph.textContent) && !paragraph.querySelector('img')) paragraph.replaceChildren()
+  }
+  for (const line of body.querySelectorAll('br')) {
+    // Between paragraphs it is an empty one.
+    if (line.previousSibling && isBlock(line.previousSibling)) line.replaceWith(document.createElement('p'))
   }
   for (const blank of body.querySelectorAll('.Apple-converted-space')) blank.replaceWith(' ')
   for (const image of body.querySelectorAll('img')) {

@@ -125,7 +125,7 @@ function readTask(item: Element) {
 }
 
 const TEXTS = 'p, h2, h3, h4'
-const isBlock = (node: ChildNode) => /^(?:p|h\d|[uo]l|div|figure|table|blockquote|pre|hr)$/i.test(node.nodeName)
+export const isBlock = (node: ChildNode) => /^(?:p|h\d|[uo]l|div|figure|table|blockquote|pre|hr)$/i.test(node.nodeName)
 
 /** In the editor the paragraphs of a point are aligned, also those of the lists below it. */
 function readAlignment(item: HTMLElement) {

@@ -294,6 +294,20 @@ it('keeps the groups when the server fails, and tries the newest messages again'
   await groupLoading.settled()
 })
 
+it('has the lines after a sign-in whose start page asked for them before the groups came', async () => {
+  appEvents.send('badges:groups', {} as never) // behind a chat, say
+  await backend.signOutHere()
+  const list = await holdNextList()
+  await Promise.all([
+    backend.signInHere('mara'),
+    list
+      .asked()
+      .then(newestEntries.loadIfDirty)
+      .then(() => list.release()),
+  ])
+  await vi.waitFor(() => expect(getGroupWrappers().some(({ newestEntry }) => newestEntry?.text)).toBe(true))
+})
+
 it('loads the newest messages once when many groups have news on the start page', async () => {
   const load = vi.spyOn(MessagesDataService, 'listLatestMessagesForGroups').mockClear()
   const route = router.currentRoute.value

@@ -83,6 +83,7 @@ export const GroupCacheService = {
   refreshGroupWrappers,
   setActiveGroup: activeGroup.setActiveGroup,
   getOrLoadGroupWrapper: activeGroup.getOrLoadGroupWrapper,
+  refreshActiveGroup: activeGroup.refreshActiveGroup,
   refreshEventsAndGroups: groupEventsLink.refreshEventsAndGroups,
   loadOrRefreshEventAndGroup: groupEventsLink.loadOrRefreshEventAndGroup,
   refreshLatestMessagesForGroupsIfDirty: newestEntries.loadIfDirty,

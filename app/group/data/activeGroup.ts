@@ -18,14 +18,14 @@ import { groupStore } from './groupStore'
 const MAX_OPENED = 15
 const REFRESH_AFTER = 5000
 
-/** Loads one group anew; fails when it can't. */
-async function reloadGroup(groupId: Id): Promise<GroupWrapper | undefined> {
+/** Loads one group anew; fails when it can't. `replace` takes the record over also when it seems to be the same. */
+async function reloadGroup(groupId: Id, replace = true): Promise<GroupWrapper | undefined> {
   if (!groupStore.find(groupId)) return loadMissingGroup(groupId)
   const isOver = watchSession()
   const reading = groupStore.startReading()
   try {
     const group = await sameSession(GroupDataService.load(groupId))
-    if (groupStore.isNews(groupId, reading)) mergeGroup(group, { replace: true, reading })
+    if (groupStore.isNews(groupId, reading)) mergeGroup(group, { replace, reading })
     return groupStore.find(groupId)
   } catch (error) {
     if (!isOver()) handleFailedReload(groupId, error)
@@ -48,6 +48,12 @@ function handleFailedReload(groupId: Id, error: unknown) {
 /** The group, loaded when it is forced or not yet held; nothing when the user doesn't have it. */
 async function getOrLoadGroupWrapper(groupId: Id, force = false) {
   return (!force && groupStore.find(groupId)) || reloadGroup(groupId)
+}
+
+/** Nothing tells of a new name or of other settings: whoever has the group open asks for them. */
+async function refreshActiveGroup() {
+  const groupId = groupStore.activeId()
+  if (groupId) await reloadGroup(groupId, false).catch(() => undefined)
 }
 
 let wantedGroups = 0
@@ -106,4 +112,4 @@ function rememberOpened(groupId: Id) {
   for (const id of pushedOut) appEvents.send('group:clearcache', { groupId: id })
 }
 
-export const activeGroup = { reloadGroup, getOrLoadGroupWrapper, setActiveGroup, announce }
+export const activeGroup = { reloadGroup, getOrLoadGroupWrapper, refreshActiveGroup, setActiveGroup, announce }

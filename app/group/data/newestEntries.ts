@@ -28,7 +28,8 @@ async function load() {
   try {
     const { latest } = (await ask()) ?? {}
     if (!latest) return
-    groupStore.setMetaData({ alreadyInitializedLatestMessages: true })
+    // After a sign-in the start page can ask before the groups are there: they ask again.
+    groupStore.setMetaData({ alreadyInitializedLatestMessages: groupStore.list().length > 0 })
     const silent: [GroupWrapper, ChatMessage][] = []
     let isAhead = false
     for (const wrapper of groupStore.list()) {

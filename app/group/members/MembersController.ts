@@ -8,6 +8,7 @@ import { useViewEvents } from '@/shell/viewEvents'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -65,7 +66,12 @@ export function useMembersController() {
       await withSpinner(() => GroupCacheService.changeRoles(before, wanted, { withOwners }))
       NotificationFactory.success()
     } catch (error) {
-      reportFailure(error, 'MembersController: Error saving the roles', { tell: true })
+      const mayStillChange = async () => {
+        await GroupCacheService.getOrLoadGroupWrapper(before.id, true)
+        return mayChangeMembers.value
+      }
+      if (!(await tellIfImpossible(error, mayStillChange)))
+        reportFailure(error, 'MembersController: Error saving the roles', { tell: true })
       takeRoles(group.value!)
     }
   }

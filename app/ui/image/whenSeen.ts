@@ -29,6 +29,9 @@ export function whenSeen(element: Element, callback: () => void) {
   return () => void leave(element)
 }
 
+/** Calls back once, before everything is seen at once: for lists that draw only what is near. */
+export const whenAllSeen = (element: Element, callback: () => void) => void waiting.set(element, { callback })
+
 /** On paper everything is seen, also what nobody has scrolled to. */
 export function seeAll(box: Element) {
   for (const element of box.querySelectorAll('*')) leave(element)?.callback()

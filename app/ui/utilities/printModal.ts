@@ -6,8 +6,10 @@ import './printModal.css'
 const LONGEST_WAIT = 5000
 
 /** The pictures of a text load when somebody scrolls to them. */
-function picturesLoaded(dialog: Element) {
+async function picturesLoaded(dialog: Element) {
   seeAll(dialog)
+  await nextTick()
+  seeAll(dialog) // those of comments that were drawn just now
   const pictures = [...dialog.querySelectorAll<HTMLImageElement>('.zv-user-text img')]
   const onTheirWay = pictures.filter((picture) => !picture.hasAttribute('src') || !picture.complete)
   const loads = onTheirWay.map(
@@ -30,6 +32,13 @@ export async function printModal(event: Event, button = event.currentTarget as E
   if (!dialog) return
   await picturesLoaded(dialog)
   if (!dialog.isConnected) return
+  mark(dialog)
+  await nextTick()
+  print()
+}
+
+/** Until it is printed the dialog is all there is of the page. */
+function mark(dialog: Element) {
   const id = dialog.id
   dialog.id = 'print-section'
   document.body.classList.add('printing-via-js')
@@ -43,6 +52,16 @@ export async function printModal(event: Event, button = event.currentTarget as E
     },
     { once: true },
   )
-  await nextTick()
-  print()
 }
+
+/** Who prints by the browser's own command gets the open dialog as well, not the seen piece of it on every page. */
+function start() {
+  addEventListener('beforeprint', () => {
+    const dialog = [...document.querySelectorAll('.zv-modal__box')].at(-1)
+    if (!dialog || document.getElementById('print-section')) return
+    seeAll(dialog)
+    mark(dialog)
+  })
+}
+
+export const dialogPrinting = { start }

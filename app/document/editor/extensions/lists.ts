@@ -34,4 +34,7 @@ export const Numbers = OrderedList.extend({
 
 /** A point can begin with anything, a picture for example. */
 export const Point = ListItem.extend({ content: 'block+' })
-export const Task = TaskItem.extend({ content: 'block+' }).configure({ nested: true })
+export const Task = TaskItem.extend({ content: 'block+' }).configure({
+  nested: true,
+  a11y: { checkboxLabel: ({ textContent }) => textContent }, // else it is named in English
+})

@@ -19,6 +19,20 @@ function rectangleOf(editor: Editor, type: ObjectType) {
   return element instanceof HTMLElement ? element.getBoundingClientRect() : undefined
 }
 
+/** The part of the text that is on screen: below the tools over it, and within whatever scrolls around it. */
+function seenPart(place: HTMLElement) {
+  const text = place.getBoundingClientRect()
+  let first = Math.max(text.top, place.previousElementSibling?.getBoundingClientRect().bottom ?? 0, 0)
+  let last = Math.min(text.bottom, innerHeight)
+  for (let around = place.parentElement; around; around = around.parentElement) {
+    if (getComputedStyle(around).overflowY === 'visible') continue
+    const { top, bottom } = around.getBoundingClientRect()
+    first = Math.max(first, top)
+    last = Math.min(last, bottom)
+  }
+  return { first, last }
+}
+
 /** Keeps the bar above its object, on the picture or below when there is no room, and always in the seen part of the text. */
 export function useFloating(
   editor: Editor,
@@ -30,10 +44,9 @@ export function useFloating(
     const rectangle = object.value && rectangleOf(editor, object.value)
     if (!bar.value || !rectangle) return
     const box = place.parentElement!.getBoundingClientRect()
-    const text = place.getBoundingClientRect()
     const height = bar.value.offsetHeight
-    const first = Math.max(text.top, 0)
-    const last = Math.max(first, Math.min(text.bottom, innerHeight) - height - GAP)
+    const { first, last: end } = seenPart(place)
+    const last = Math.max(first, end - height - GAP)
     const above = rectangle.top - height - GAP
     const isPicture = object.value === 'figure' || object.value === 'picture'
     const hasRoom = isPicture && rectangle.bottom - rectangle.top > 2 * height
