@@ -12,6 +12,12 @@ test('back closes what lies on top, then leads back, then out of the app', async
   await page.reload()
   await page.getByText('Project Harbour').first().click()
   await page.waitForURL(/groupId=g1/)
+  await page.getByRole('link', { name: 'Events' }).click()
+  await page.getByRole('button', { name: 'New Event', exact: true }).click()
+  const menu = page.locator('.q-menu')
+  await menu.waitFor()
+  await send('backButton', {})
+  await menu.waitFor({ state: 'detached' })
   await page.locator('[id^=header-my-space-button]:visible').click()
   await page.getByRole('dialog').waitFor()
 

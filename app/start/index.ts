@@ -35,6 +35,9 @@ import { startTenantRecord } from './tenantRecord'
 import { startSubjects } from './subjects'
 import { readInstalledVersion, startVersionCheck } from './versionCheck'
 
+/** What Quasar would do on phones: our own styles keep the edges of the screen free, a second margin would double that. */
+const capacitor = { backButton: false, androidStatusBarPadding: false, iosStatusBarPadding: false }
+
 /** Starts the app. The order counts: each step relies on those before it. */
 export async function start() {
   startErrorReporting()
@@ -71,7 +74,7 @@ export async function start() {
   // The router follows the browser's address only from the first screen on.
   const stopFollowing = router.options.history.listen((address) => void router.replace(address))
   createApp(App, { cover })
-    .use(Quasar, { iconSet: icons, config: { capacitor: { backButton: false }, dark: Dark.isActive } })
+    .use(Quasar, { iconSet: icons, config: { capacitor, dark: Dark.isActive } })
     .use(router)
     .mount('#app')
   followLanguage()

@@ -75,6 +75,13 @@ export function dismissTopLayer() {
   return Boolean(top)
 }
 
+/** Menus are no layers: one that is open on top closes as by a press beside it. Says whether there was one. */
+export function closeMenu() {
+  const isOnTop = [...document.querySelectorAll('.q-menu, .q-dialog')].at(-1)?.matches('.q-menu') ?? false
+  if (isOnTop) document.body.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
+  return isOnTop
+}
+
 /** Quasar listens to Escape on desktops only, but tablets have keyboards too. */
 export function watchEscape() {
   window.addEventListener('keyup', ({ key }) => {
