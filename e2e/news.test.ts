@@ -114,7 +114,7 @@ test('a post opens by a tap and by a link on the screen; "back" closes it, and i
 })
 
 test('a new post counts as seen when it has come, and is marked while its reader is there', async () => {
-  const page = await app.openHome()
+  const page = await app.openHome(PHONE)
   const entry = page.locator('[data-ready=home] li', { hasText: /^\s*News/ })
   const home = () => page.locator('#header-logo:visible, .home-logo:visible').first().click()
   await entry.click()
@@ -132,8 +132,21 @@ test('a new post counts as seen when it has come, and is marked while its reader
   await endClickGuard(page)
   await entry.click()
   await page.waitForURL(/content/)
+  // It comes above what somebody reads, which stays where it is.
+  await page.locator('[data-ready=home]').waitFor({ state: 'detached' })
+  const read = (await posts(page).nth(2).elementHandle())!
+  const top = () =>
+    read.evaluate((each) => {
+      const [card, list] = [each, each.closest('.scrollArea')!].map((part) => part.getBoundingClientRect().top)
+      return Math.round(card! - list!)
+    })
+  await read.evaluate((each) => each.scrollIntoView())
+  await rendered(page)
+  const before = await top()
   await answer.release()
   await post(page, 'Fire drill').getByText('new', { exact: true }).waitFor()
+  await rendered(page)
+  expect(await top()).toBe(before)
   await home()
   await expect.poll(() => entry.locator('.q-badge').count()).toBe(0)
 })
