@@ -46,8 +46,11 @@ test('what is written stays with its chat: over a change, a reload at once, and 
   await page.keyboard.type('For the others, last words')
   await page.reload()
   await expect.poll(() => field(page).textContent()).toBe('For the others, last words')
+  await page.getByRole('button', { name: 'Emojis' }).click()
+  await page.locator('emoji-picker').waitFor()
   await page.goBack()
   await expect.poll(() => field(page).textContent()).toBe('For the harbour')
+  expect(await page.locator('emoji-picker').count()).toBe(0)
 
   await app.signOut(page)
   await app.signIn(page)

@@ -172,9 +172,16 @@ test('a new event whose answer is lost on the way, or with the app, is there onc
   expect(await (await edit(last, 'Talk')).inputValue()).toBe('Long talk')
 })
 
-test('three whole days with a picture that is sent at the second try; both are there after a reload', async () => {
+test('a typed time, then three whole days with a picture that is sent at the second try; both are there after a reload', async () => {
   const page = await openEvents('mara')
   await (await create(page, 'New Event')).fill('Camp')
+  const time = dialog(page).getByRole('group', { name: 'Set start time' }).getByRole('textbox')
+  await time.first().click()
+  await page.keyboard.type('9:45')
+  expect(await time.evaluateAll((inputs) => inputs.map((input) => (input as HTMLInputElement).value))).toEqual([
+    '9',
+    '45',
+  ])
   await dialog(page).getByRole('checkbox', { name: 'All Day Event' }).click()
   const [start, end] = ['Start Date', 'End Date'].map((name) => dialog(page).getByRole('group', { name }))
   await chooseDays(page, start!.getByRole('button'), [10])

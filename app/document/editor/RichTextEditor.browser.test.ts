@@ -242,6 +242,10 @@ test('what is pasted arrives clean', async () => {
       '<p>a</p><p>&nbsp;</p><p>b<br>c</p>',
     ],
     [
+      { 'text/html': '<div><div>a</div><div><br></div><div>b</div><div>c</div></div>', 'text/plain': 'a' },
+      '<p>a</p><p>&nbsp;</p><p>b</p><p>c</p>',
+    ],
+    [
       { 'text/plain': 'a < b &copy &lt;\r\nnext\r\n\r\nother' },
       '<p>a &lt; b &amp;copy &amp;lt;<br>next</p><p>other</p>',
     ],

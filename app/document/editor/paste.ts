@@ -97,8 +97,10 @@ export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElemen
     if (!/[^\s\u00a0]/.test(paragraph.textContent) && !paragraph.querySelector('img')) paragraph.replaceChildren()
   }
   for (const line of body.querySelectorAll('br')) {
-    // Between paragraphs it is an empty one.
-    if (line.previousSibling && isBlock(line.previousSibling)) line.replaceWith(document.createElement('p'))
+    // Between paragraphs it is an empty one, and so it is alone in a line of a mail.
+    const isAlone = line.parentElement?.localName === 'div' && line.parentElement.childNodes.length === 1
+    if (isAlone || (line.previousSibling && isBlock(line.previousSibling)))
+      line.replaceWith(document.createElement('p'))
   }
   for (const blank of body.querySelectorAll('.Apple-converted-space')) blank.replaceWith(' ')
   for (const image of body.querySelectorAll('img')) {

@@ -4,6 +4,7 @@ import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { router } from '@/shell/router'
 import { RichTextEditorService } from '../editor/RichTextEditorService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
@@ -65,6 +66,7 @@ async function create() {
     hide()
   })
   appEvents.on('rich-text-editor-clicked', hide)
+  router.afterEach(remove) // the browser's back button presses nothing on the page
   return created
 }
 
@@ -82,11 +84,15 @@ function clickedElsewhere({ target }: Event) {
   if (target instanceof Element && !target.closest(`.zv-emoji-picker, #${CSS.escape(buttonId)}`)) hide()
 }
 
-function hide() {
-  if (!shown) return
-  shown.remove()
+function remove() {
+  shown?.remove()
   shown = undefined
   document.removeEventListener('pointerdown', clickedElsewhere, true)
+}
+
+function hide() {
+  if (!shown) return
+  remove()
   RichTextEditorService.focusRichTextEditor()
 }
 
@@ -112,7 +118,7 @@ async function toggleEmojiPickerOnClick(elementId: string) {
     const element = await picker
     RichTextEditorService.areaOutsideEditorClicked()
     const button = document.getElementById(elementId)
-    if (shown) hide()
+    if (shown?.isConnected) hide() // a closed dialog has taken it along
     else if (button) show(element, button)
   } catch (error) {
     pickers.delete(language) // the next click tries again
