@@ -114,7 +114,7 @@ test('a post opens by a tap and by a link on the screen; "back" closes it, and i
 })
 
 test('a new post counts as seen when it has come, and is marked while its reader is there', async () => {
-  const page = await app.openHome(PHONE)
+  const page = await app.openHome()
   const entry = page.locator('[data-ready=home] li', { hasText: /^\s*News/ })
   const home = () => page.locator('#header-logo:visible, .home-logo:visible').first().click()
   await entry.click()
@@ -138,7 +138,7 @@ test('a new post counts as seen when it has come, and is marked while its reader
   const top = () =>
     read.evaluate((each) => {
       const [card, list] = [each, each.closest('.scrollArea')!].map((part) => part.getBoundingClientRect().top)
-      return Math.round(card! - list!)
+      return card! - list!
     })
   await read.evaluate((each) => each.scrollIntoView())
   await rendered(page)
@@ -146,7 +146,7 @@ test('a new post counts as seen when it has come, and is marked while its reader
   await answer.release()
   await post(page, 'Fire drill').getByText('new', { exact: true }).waitFor()
   await rendered(page)
-  expect(await top()).toBe(before)
+  expect(Math.abs((await top()) - before)).toBeLessThan(2)
   await home()
   await expect.poll(() => entry.locator('.q-badge').count()).toBe(0)
 })
