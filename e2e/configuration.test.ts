@@ -46,6 +46,7 @@ test('what two administrators change at the same time holds, and a legal text ou
     await field(first, name).fill(text)
     await field(second, otherName).fill(otherText)
     for (const page of [first, second]) {
+      await endClickGuard(page)
       await save(page)
       await expect.poll(() => page.getByRole('button', { name: 'Save' }).count()).toBe(0)
     }

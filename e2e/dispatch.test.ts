@@ -13,6 +13,7 @@ const row = (page: Page, text: string) => page.locator('tbody', { hasText: text 
 
 /** Lea's app speaks German. */
 async function addFiles(page: Page, ...names: string[]) {
+  await endClickGuard(page)
   await press(page, 'Dokumente hinzufügen')
   const files = names.map((name) => ({ name, mimeType: 'application/pdf', buffer: Buffer.from(`%PDF ${name}`) }))
   const dialog = page.getByRole('dialog')

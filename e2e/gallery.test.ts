@@ -85,6 +85,7 @@ test('thousands of pictures: only those in sight are drawn and loaded, and nothi
   expect(await pictures(page).count()).toBeLessThan(120)
   expect(loaded).toBeLessThan(120)
   await tab(page, 'Chat').click()
+  await endClickGuard(page)
   await tab(page, 'Images').click()
   await expect.poll(() => box.evaluate((element) => element.scrollTop)).toBe(40_000)
 })

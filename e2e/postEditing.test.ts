@@ -114,6 +114,7 @@ test('a post begun is there again after the browser was killed and after the ses
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Dismiss changes' }).click()
   await isClosed(page)
+  await endClickGuard(page)
   await newPost(page)
   await expect.poll(() => words(page)).toBe('')
   await page.keyboard.press('Escape')

@@ -130,6 +130,7 @@ test('an invitation without an address asks for one, and for the code that is se
   await expect.poll(() => code(page).evaluate((input) => input === document.activeElement)).toBe(true)
 
   await code(page).fill('DEF456')
+  await endClickGuard(page)
   await press(page, 'Next')
   await page.getByText('Old code used').waitFor()
   await closePopup(page)
@@ -141,6 +142,7 @@ test('an invitation without an address asks for one, and for the code that is se
 
   // The server finds that the number belongs to somebody else.
   await page.getByLabel('Personnel number').fill('P-1009')
+  await endClickGuard(page)
   await press(page, 'Next')
   await page.getByText('another user has already set this value').waitFor()
   await page.getByLabel('Personnel number').fill('P-7777')
