@@ -9,8 +9,6 @@ export interface Span {
 
 const isAllDay = ({ hour }: ServerDate) => hour === undefined
 
-export const isSameDay = (a: ServerDate, b: ServerDate) => a.year === b.year && a.month === b.month && a.day === b.day
-
 /** On this machine's clock, since the dates of events have no time zone. */
 export const momentOf = ({ year, month, day, hour = 0, minute = 0 }: ServerDate) =>
   new Date(year, month, day, hour, minute)

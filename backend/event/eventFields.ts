@@ -1,9 +1,10 @@
 import type { EventOptions, EventReminder, Price } from '@/event/data/Event'
 import type { Id } from '@/shell/records'
+import { isSameDay } from '@/ui/date-choice/serverDates'
 import { remindersIn } from '../document/files'
 import { isRecord, refuse, textOf } from '../frame/call'
 import { newId } from '../frame/tenant'
-import { isSameDay, spanFrom } from './dates'
+import { spanFrom } from './dates'
 import type { DateChoice, PlaceChoice, StoredEvent } from './events'
 
 type Body = Record<string, unknown>
