@@ -10,7 +10,6 @@ import {
   mdiChartLine,
   mdiClipboardTextOutline,
   mdiCogOutline,
-  mdiEmailCheckOutline,
   mdiFileMoveOutline,
   mdiForumOutline,
   mdiLinkVariant,
@@ -64,7 +63,7 @@ export const adminMenu: { title: string; entries: AdminEntry[] }[] = [
   {
     title: 'app-admin-sidemenu.header.label.content',
     entries: [
-      { state: 'channels', label: 'app-admin-sidemenu.link.label.channels', icon: mdiBullhornOutline },
+      { state: 'channels', label: 'app-admin-sidemenu.link.label.channels', icon: mdiNewspaperVariantOutline },
       {
         state: 'managed-groups',
         label: 'app-admin-sidemenu.link.label.managed_groups',
@@ -82,7 +81,7 @@ export const adminMenu: { title: string; entries: AdminEntry[] }[] = [
         state: 'form-templates',
         type: 'campaign',
         label: 'common.label.campaigns',
-        icon: mdiEmailCheckOutline,
+        icon: mdiBullhornOutline,
         module: 'campaignEnabled',
       },
       {

@@ -39,7 +39,7 @@ export function visibilityTexts(restrictions: (Partial<Restriction> | undefined)
     visibility: t('common.label.visibility_user_and_user_groups', {
       userCount: count('userIds'),
       userGroupCount: count('userGroupIds'),
-    }),
+    }).replaceAll(': ', ':\u00a0'), // no number alone on a line
     warning: isVeryLimited(restrictions, areas) ? tooFew : undefined,
   }
 }

@@ -29,8 +29,10 @@ async function startEvents() {
       .filter(({ event }) => event.groupId === groupId)
       .map(({ event }) => event.name)
   const { appEvents } = await import('@/shell/events')
+  const { subjects } = await import('@/shell/subjects')
   return {
     appEvents,
+    subjects,
     groups,
     events,
     calendar,
@@ -110,6 +112,16 @@ it('follows a poll that two people see, from the draft to its end', async () => 
   await mara.events.removeEvent(group, made.event)
   expect(await tom.events.load(group, created.id)).toBeUndefined()
   for (const { names } of [mara, tom]) expect(names('g1')).not.toContain('Picnic')
+})
+
+it('takes no event for gone while the first ones are on their way', async () => {
+  const answer = await backend.hold('GET /service/event')
+  const { subjects } = await backend.openClient('tom', startEvents)
+  const nameOf = (eventId: string) => subjects.event!.nameOf('g1', eventId)
+  expect(nameOf('e1')).toBe('loading…')
+  await answer.release()
+  await vi.waitFor(() => expect(nameOf('e1')).toBe('Team evening'))
+  expect(nameOf('gone')).toBeUndefined()
 })
 
 it('no late answer brings back what is over', async () => {

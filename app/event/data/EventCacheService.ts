@@ -69,10 +69,14 @@ async function openEvent(groupWrapper: GroupWrapper, eventId: Id) {
   }
 }
 
+/** An event that hasn't come yet isn't gone. */
+const textWhileLoading = () =>
+  ['first_loading', 'loading'].includes(eventStore.metaData.eventsLoadingState) ? t('common.text.loading') : undefined
+
 /** What the folders below ask of events. */
 function answerOthers() {
   subjects.event = {
-    nameOf: (groupId, eventId) => eventStore.find(groupId, eventId)?.event.name,
+    nameOf: (groupId, eventId) => eventStore.find(groupId, eventId)?.event.name ?? textWhileLoading(),
     findGroupOfEvent: (eventId) => eventStore.findAnywhere(eventId)?.event.groupId,
     refreshEvents,
     load: eventLoading.load,
