@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
-import { endClickGuard, PHONE, rendered, useApp } from './support'
+import { PHONE, rendered, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => void (userOf('u1').language = 'en'))
@@ -66,7 +66,6 @@ test('the own profile: what is wrong stands beside its field, a refused save los
 
   const picture = () => page.locator('[id^=header-my-space-button]:visible img').getAttribute('src')
   const oldPicture = await picture()
-  await endClickGuard(page)
   await saveButton(page).click()
   await page.getByRole('dialog', { name: 'My Space' }).getByText('Kellermann, Tom').waitFor()
   await expect.poll(picture).not.toBe(oldPicture)
