@@ -52,7 +52,7 @@ test('the own profile: what is wrong stands beside its field, a refused save los
 
   await field(page, 'inputUserSurName').fill('Kellermann')
   await field(page, 'inputUserCustomField6').fill('https://tom.example')
-  await press(page, 'change')
+  await press(page, 'Edit avatar image')
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Select Image file')])
   await chooser.setFiles('backend/document/demo/files/quay.jpg')
   await press(page, 'Done')

@@ -4,7 +4,7 @@ import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploa
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
-import type { Id, ServerDate } from '@/shell/records'
+import type { Id, Iso, ServerDate } from '@/shell/records'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { createRealDate, dayOf } from '@/ui/date-choice/serverDates'
@@ -242,8 +242,9 @@ const createServerDate = (date: Date): ServerDate => ({
   minute: date.getMinutes(),
 })
 
-function calculateDefaultHighlightScheduledEnd() {
-  const end = new Date()
+/** Some days from now on, or from the start of a post that comes out later. */
+function calculateDefaultHighlightScheduledEnd(start?: Iso) {
+  const end = new Date(Math.max(Date.now(), start ? Date.parse(start) : 0))
   end.setDate(end.getDate() + HIGHLIGHT_DAYS)
   end.setHours(HIGHLIGHT_ENDS, 0, 0, 0)
   return createServerDate(end)

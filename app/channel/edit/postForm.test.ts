@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { ArticleService } from '../ArticleService'
 import type { Channel } from '../data/Channel'
 import { editedFields, hasContent, isScheduled, newPost, noTexts, postOf } from './postForm'
 
@@ -27,4 +28,15 @@ test.each([
   const form = { ...post(), scheduledEnabled, publishedScheduledStart }
   expect(isScheduled(form)).toBe(expected)
   expect(postOf(form).scheduledEnabled).toBe(expected)
+})
+
+test.each([
+  ['now on', undefined, 28],
+  ['now on, when the post has been out for long', new Date(2026, 10, 1).toISOString(), 28],
+  ['the day on which the post comes out', new Date(2026, 11, 27, 9).toISOString(), 30],
+])('a highlight lasts three days from %s', (_when, start, day) => {
+  vi.setSystemTime(new Date(2026, 11, 25, 20))
+  const end = { year: 2026, month: 11, day, hour: 18, minute: 0 }
+  expect(ArticleService.calculateDefaultHighlightScheduledEnd(start)).toEqual(end)
+  vi.useRealTimers()
 })
