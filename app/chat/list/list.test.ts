@@ -103,6 +103,17 @@ test.for([
   expect(sizes.scrollTop).toBe(place)
 })
 
+test('a slow finger leaves the end of a chat', (t) => {
+  const { sizes, scroll } = openScroll(t)
+  for (let step = 0; step < 10; step++) {
+    sizes.scrollTop -= 1
+    scroll.scrolled()
+  }
+  sizes.scrollHeight += 40
+  scroll.settle()
+  expect(sizes.scrollTop).toBe(1390)
+})
+
 test.for([
   ['all in sight: the last one stays', 1500, 1700],
   ['more than a screen: the first one stays', 1000, 992],

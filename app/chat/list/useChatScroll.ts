@@ -78,7 +78,10 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
   function scrolled() {
     if (!canScroll()) return
     const isUser = hasMoved()
-    settle()
+    // Nothing has changed its size: to put the view back would keep a slow movement from ever leaving the end.
+    const isOnlyMoved = room() === lastRoom && box.value!.clientHeight === lastHeight
+    if (!isOnlyMoved) settle()
+    else if (isUser) look()
     if (isUser) release()
     tell()
   }
