@@ -1,12 +1,11 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { endClickGuard, useApp } from './support'
+import { useApp } from './support'
 
 const app = useApp()
 
 const press = async (page: Page, name: string | RegExp) => {
-  await endClickGuard(page)
   await page.getByRole('button', { name, exact: true }).last().click()
 }
 

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { calendarsOf } from '../backend/calendar/calendarService'
 import { settingsOf } from '../backend/user/settings'
-import { endClickGuard, PHONE, useApp } from './support'
+import { PHONE, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => void (app.tenant().users.get('u3')!.language = 'en'))
@@ -43,7 +43,6 @@ test('a festival of three days stands on all three, in the list and in the feed,
   await page.route('**/k1/entry', async (route) => void (await route.fetch(), await route.abort()), { times: 1 })
   await press(page, 'Save')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
-  await endClickGuard(page)
   await press(page, 'Save')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   expect(festivals()).toHaveLength(1)

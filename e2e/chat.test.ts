@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { endClickGuard, PHONE, rendered, seeStored, useApp } from './support'
+import { PHONE, rendered, seeStored, useApp } from './support'
 
 const app = useApp()
 const GROUP = 'Project Harbour'
@@ -171,7 +171,6 @@ test('a chat opens where its new messages begin, and they are not new any more, 
   await page.locator('[data-ready=home] li', { hasText: 'Lauftreff' }).click() // what waits in the first chat stays new
   await message(page, 'sieben Kilometer').waitFor()
   await page.locator('.connected').waitFor({ state: 'attached' })
-  await endClickGuard(page)
   await page.locator('.home-logo:visible').click()
   await expect.poll(() => count(page).textContent()).toBe('1')
 
@@ -179,7 +178,6 @@ test('a chat opens where its new messages begin, and they are not new any more, 
   const answer = await app.hold('GET /service/message/v1/group/g1/new')
   await entry(page).click()
   await answer.asked()
-  await endClickGuard(page)
   await page.locator('.home-logo:visible').click()
   await entry(page).waitFor()
   await answer.release()

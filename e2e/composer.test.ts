@@ -98,6 +98,13 @@ test('Enter sends on a computer and begins a line on a phone; no last word is lo
   await tabs.waitFor({ state: 'hidden' })
   await small.setViewportSize(PHONE.viewport)
   await tabs.waitFor()
+
+  // What a tool asks for stays on the screen.
+  await press(small, 'Format text')
+  await press(small, 'Link')
+  await small.getByLabel('Link address').fill('https://example.org')
+  await small.getByRole('button', { name: 'Apply' }).click()
+  await field(small).getByText('https://example.org').waitFor()
 })
 
 test('a word that an input method still composes is sent once and doesn’t come back', async () => {

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
-import { endClickGuard, useApp } from './support'
+import { useApp } from './support'
 
 const app = useApp()
 beforeEach(() => void (app.tenant().users.get('u1')!.language = 'en'))
@@ -34,7 +34,6 @@ test('a colour shows at once, goes when it is dropped, and reaches others once i
   await save(page)
   await page.getByText('The value in this field has too few characters.').waitFor()
   await field(page, 'primaryColor').fill('#7b2d5e')
-  await endClickGuard(page)
   await save(page)
   await expect.poll(() => page.getByRole('button', { name: 'Save' }).count()).toBe(0)
   expect(await colorOf(await app.openHome())).toBe('#7b2d5e')
@@ -46,7 +45,6 @@ test('what two administrators change at the same time holds, and a legal text ou
     await field(first, name).fill(text)
     await field(second, otherName).fill(otherText)
     for (const page of [first, second]) {
-      await endClickGuard(page)
       await save(page)
       await expect.poll(() => page.getByRole('button', { name: 'Save' }).count()).toBe(0)
     }
@@ -76,7 +74,6 @@ test('what two administrators change at the same time holds, and a legal text ou
   await first.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   const body = { terms: { de: '<p>Von jemand anderem.</p>', en: '<p>By somebody else.</p>' } }
   await app.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path: 'tenant/v1/config/legal/term', body })
-  await endClickGuard(first)
   await save(first)
   const question = first.getByRole('alertdialog', { name: 'The text has changed meanwhile' })
   await question.getByRole('button', { name: 'Save Changes' }).click()

@@ -1,19 +1,17 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { endClickGuard, useApp } from './support'
+import { useApp } from './support'
 
 const app = useApp()
 
 const press = async (page: Page, name: string) => {
-  await endClickGuard(page)
   await page.getByRole('button', { name, exact: true }).last().click()
 }
 const row = (page: Page, text: string) => page.locator('tbody', { hasText: text })
 
 /** Lea's app speaks German. */
 async function addFiles(page: Page, ...names: string[]) {
-  await endClickGuard(page)
   await press(page, 'Dokumente hinzufügen')
   const files = names.map((name) => ({ name, mimeType: 'application/pdf', buffer: Buffer.from(`%PDF ${name}`) }))
   const dialog = page.getByRole('dialog')

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { allFiles } from '../backend/document/files'
 import { issueToken } from '../backend/frame/tokens'
-import { endClickGuard, PHONE, useApp } from './support'
+import { PHONE, useApp } from './support'
 
 const app = useApp()
 
@@ -54,7 +54,6 @@ test('a file that was sent is in the list of the group at once, and nobody undoe
   await press(page, 'Cancel')
   await page.getByText('Dismiss changes?').waitFor({ state: 'detached' })
   expect(await asksBeforeReload(page)).toBe('beforeunload')
-  await endClickGuard(page)
   await press(page, 'Save')
   await message(page, 'Crane plan, second floor').getByText('Please check').waitFor()
   expect(file).toMatchObject({

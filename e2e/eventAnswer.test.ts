@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { endClickGuard, useApp } from './support'
+import { useApp } from './support'
 
 const app = useApp()
 
@@ -18,7 +18,6 @@ async function answer(page: Page, choice: string, prepare?: (dialog: ReturnType<
   const dialog = page.getByRole('dialog', { name: 'Participation' })
   await dialog.getByText(choice, { exact: true }).click()
   await prepare?.(dialog)
-  await endClickGuard(page)
   await dialog.getByRole('button', { name: 'Save' }).click()
   return dialog
 }
@@ -32,14 +31,12 @@ test('who changes an answer loses the ticket, gets it back with two guests, and 
   await expect.poll(() => ticket(tom).count()).toBe(0)
   await mara.getByRole('button', { name: /^5 / }).waitFor()
 
-  await endClickGuard(tom)
   await answer(tom, 'Yes', async (dialog) => {
     await dialog.getByRole('button', { name: 'Bringing anyone else? +1' }).click()
     await dialog.getByRole('textbox').fill('We come by bike')
   })
   const question = tom.getByRole('alertdialog', { name: 'Confirm binding registration?' })
   await question.getByText('The event price is 18.50 EUR').waitFor()
-  await endClickGuard(tom)
   await question.getByRole('button', { name: 'Yes, confirm registration' }).click()
   await ticket(tom).waitFor()
   await mara.getByRole('button', { name: /^8 / }).click()

@@ -2,7 +2,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { allEvents } from '../backend/event/events'
-import { endClickGuard, useApp } from './support'
+import { useApp } from './support'
 
 const app = useApp()
 beforeEach(() => void (app.tenant().users.get('u1')!.language = 'en'))
@@ -49,7 +49,6 @@ test('a poll with two dates and a place: nothing typed is lost on the way, and i
   await popup(page, 'without name').getByRole('button').click()
   await expect.poll(() => name.evaluate((field) => field === document.activeElement)).toBe(true)
   await page.keyboard.type('Picnic')
-  await endClickGuard(page)
   await press(page, 'Save & Publish')
   await popup(page, 'at least two dates').getByRole('button').click()
   await chooseDays(page, dialog(page).getByRole('button', { name: 'Propose date' }), [10, 12])
@@ -64,7 +63,6 @@ test('a poll with two dates and a place: nothing typed is lost on the way, and i
   await popup(page, 'Publish event poll?').getByRole('textbox').fill('Bring food')
   await popup(page, 'Publish event poll?').getByRole('button', { name: 'Yes, publish' }).click()
   await popup(page, 'Event not published').getByRole('button', { name: 'Close' }).click()
-  await endClickGuard(page)
   await press(page, 'Save & Publish')
   await popup(page, 'Publish event poll?').getByRole('button', { name: 'Yes, publish' }).click()
   await isClosed(page)
@@ -120,14 +118,12 @@ test('without the group on screen, saving asks before it overwrites what somebod
 
   const changes = { description: 'Bring a coat' }
   await app.cause('act', { action: 'saveEvent', userId: 'u3', groupId: 'g1', eventId: 'e1', changes })
-  await endClickGuard(page)
   await press(page, 'Save')
   await popup(page, 'Event was changed by another person!').getByRole('button', { name: 'Cancel' }).click()
   expect([await typed.inputValue(), eventsNamed('Team evening')[0]?.description]).toEqual([
     'Evening at the beach',
     changes.description,
   ])
-  await endClickGuard(page)
   await press(page, 'Save')
   await popup(page, 'Update event poll?').getByRole('button', { name: 'Save Changes' }).click()
   await typed.waitFor({ state: 'detached' })
@@ -196,7 +192,6 @@ test('a typed time, then three whole days with a picture that is sent at the sec
   await press(page, 'Save Draft')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await page.getByText('The event is saved, but without its new picture.').waitFor()
-  await endClickGuard(page)
   await press(page, 'Save Draft')
   await isClosed(page)
   expect(eventsNamed('Camp')).toHaveLength(1)

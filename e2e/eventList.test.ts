@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { endClickGuard, PHONE, useApp } from './support'
+import { PHONE, useApp } from './support'
 
 const app = useApp()
 
@@ -21,7 +21,6 @@ test('what is new is marked for one look, and what others change follows at once
 
   await tab(page, 'Chat').click()
   await page.locator('.connected').waitFor({ state: 'attached' })
-  await endClickGuard(page)
   await tab(page, 'Events').click()
   await card(page, 'Site visit at quay 5').waitFor()
   await expect.poll(() => page.locator('.zv-new-mark').count()).toBe(0)

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { allEvents } from '../backend/event/events'
-import { endClickGuard, PHONE, useApp } from './support'
+import { PHONE, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => {
@@ -30,7 +30,6 @@ test('two people vote, by thumb and by keyboard, an owner closes the poll, and a
   await press(tom, 'Save votes')
   await popup(tom, 'Vote for Event Locations').getByRole('button').click()
   await votes(tom).nth(1).tap()
-  await endClickGuard(tom)
   await press(tom, 'Save votes')
   await isBack(tom)
 
@@ -46,7 +45,6 @@ test('two people vote, by thumb and by keyboard, an owner closes the poll, and a
   await press(mara, 'Save selection')
   await popup(mara, 'Select Event Location').getByRole('button').click()
   await dialog(mara).getByRole('radio', { name: 'Strandbar, Hamburg' }).check()
-  await endClickGuard(mara)
   await press(mara, 'Save selection')
   await popup(mara, 'Close event poll?').getByRole('button', { name: 'Finalize Event Poll' }).click()
 

@@ -3,7 +3,7 @@ import type { Page, Route } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { formsOf } from '../backend/form/forms'
 import { topOf } from '../backend/notification/badges'
-import { endClickGuard, START, useApp } from './support'
+import { START, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => {
@@ -29,7 +29,6 @@ async function addFiles(page: Page, ...paths: string[]) {
   await chooser.setFiles(paths)
   await button(page, 'Next').click() // the titles can be changed
   await button(page, 'Upload').click()
-  await endClickGuard(page)
 }
 
 test('a survey is previewed, sent and answered, and its sender sees who has done what', async () => {
@@ -46,7 +45,6 @@ test('a survey is previewed, sent and answered, and its sender sees who has done
     .waitFor()
 
   // The text is there again, for everybody else.
-  await endClickGuard(lea)
   await button(lea, 'Send new survey').click()
   await button(lea, 'English').click()
   await expect.poll(() => lea.getByLabel('Survey name').inputValue()).toBe('More coffee?')
@@ -122,7 +120,6 @@ test('a visitor whose form has arrived without an answer learns it when they sen
   await page.route('**/form/action/public', lose, { times: 1 })
   await button(page, 'Send form').click()
   await button(page, 'Close').click()
-  await endClickGuard(page)
   await button(page, 'Send form').click()
   await page.getByText('The form is now completed').waitFor()
 })

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { raiseBadge } from '../backend/notification/badges'
-import { endClickGuard, rendered, useApp } from './support'
+import { rendered, useApp } from './support'
 
 const app = useApp()
 
@@ -36,7 +36,6 @@ test('the gallery opens on the newest picture; the viewer goes through all by ke
   expect((await download).suggestedFilename()).toMatch(/\.(png|jpe?g)$/)
   expect((await download).url()).not.toContain('TOKEN') // browsers keep the addresses of downloads
 
-  await endClickGuard(page)
   await page.route('**/gallery/**', (route) => route.fulfill({ status: 500 }))
   await viewer.getByRole('button', { name: 'Download' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click() // it lies over the picture
@@ -85,7 +84,6 @@ test('thousands of pictures: only those in sight are drawn and loaded, and nothi
   expect(await pictures(page).count()).toBeLessThan(120)
   expect(loaded).toBeLessThan(120)
   await tab(page, 'Chat').click()
-  await endClickGuard(page)
   await tab(page, 'Images').click()
   await expect.poll(() => box.evaluate((element) => element.scrollTop)).toBe(40_000)
 })

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
-import { endClickGuard, PHONE, useApp } from './support'
+import { PHONE, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => void (app.tenant().users.get('u3')!.language = 'en'))
@@ -15,7 +15,6 @@ const headerPicture = (page: Page) => page.locator('.group-header__picture img')
 const groupNamed = (name: string) => [...app.tenant().groups.values()].find((group) => group.name === name)
 
 async function openSettings(page: Page) {
-  await endClickGuard(page)
   await page.locator('.group-header__name button').click()
   await dialog(page)
     .getByRole('heading', { name: /^(Group|Contact) Info$/ })
@@ -76,7 +75,6 @@ test('a group with colour, picture and a member: changed, and left only when som
   await page.getByText('your changes could not be saved').waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   expect(await nameField(page).inputValue()).toBe('Winter party')
-  await endClickGuard(page)
   await press(page, 'Save')
   await title(page, 'Winter party')
   await isClosed(page)
@@ -154,7 +152,6 @@ test('notifications are saved at once, and turn back when that fails', async () 
   await page.getByText('your notification settings could not be saved').waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await expect.poll(() => push.getAttribute('aria-checked')).toBe('true')
-  await endClickGuard(page)
   const saved = page.waitForResponse(/notification\/group\/g1\/push/)
   await push.click()
   expect((await saved).request().postDataJSON()).toEqual({ enabled: false })

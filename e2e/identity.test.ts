@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { claimsIn } from '../backend/testClient'
-import { endClickGuard, PASSWORD, START, useApp } from './support'
+import { PASSWORD, START, useApp } from './support'
 
 const app = useApp()
 
@@ -19,7 +19,6 @@ async function agreeToSignOut(page: Page, name?: string) {
 async function submit(page: Page, field: string, value: string) {
   const input = page.getByRole('dialog').locator(`input${field}`)
   await input.fill(value)
-  await endClickGuard(page)
   await input.press('Enter')
 }
 

@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { read, utils } from '@e965/xlsx'
 import { expect, test } from 'vitest'
 import { importsOf } from '../backend/user/userImport'
-import { endClickGuard, PHONE, useApp } from './support'
+import { PHONE, useApp } from './support'
 
 const app = useApp()
 
@@ -16,7 +16,6 @@ test('an administrator imports a file, mends a column, reads the report and invi
   app.tenant().users.get('u1')!.language = 'en'
   const page = await app.openLink('/app-admin/user-import', { as: 'mara', ...PHONE })
   const press = async (name: string) => {
-    await endClickGuard(page)
     await page.getByRole('button', { name, exact: true }).last().click()
   }
   const choose = async (action: string) => {

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { endClickGuard, PHONE, useApp } from './support'
+import { PHONE, useApp } from './support'
 
 const app = useApp()
 
@@ -30,11 +30,9 @@ test('somebody is invited, registers with the code in another browser and is fou
 
   // The server fails: nothing that was typed is lost.
   await app.cause('fail', { status: 500, times: 1, match: 'appinvitation' })
-  await endClickGuard(inviter)
   await done.click()
   await inviter.getByText('the user could not be invited').waitFor()
   await press(inviter, 'Close')
-  await endClickGuard(inviter)
   await done.click()
   const instructions = inviter.getByRole('dialog', { name: 'Send Code' })
   await instructions.getByText('Neuhaus, Nele').waitFor()

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Route } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
-import { endClickGuard, START, useApp } from './support'
+import { START, useApp } from './support'
 
 const app = useApp()
 
@@ -56,7 +56,6 @@ test.each([
 ])('%s before the sign-in opens after it, at its tab', async (link, address) => {
   const page = await app.open(`#${link}`)
   await page.getByRole('button', { name: 'Close' }).click()
-  await endClickGuard(page)
   await app.signIn(page)
   await page.getByRole('heading', { name: 'Volunteers' }).waitFor()
   await page.waitForURL(address)
@@ -67,7 +66,6 @@ test('a link to a group that the server fails to give says so, and opens it as s
   const groups = '**/service/group/v1'
   await page.route(groups, (route) => route.fulfill({ status: 500 }))
   await page.getByRole('button', { name: 'Close' }).click()
-  await endClickGuard(page)
   await app.signIn(page)
   const again = page.getByRole('main').getByRole('button', { name: 'Try again' })
   await again.waitFor()
@@ -86,7 +84,6 @@ test('a shared post opens for visitors over its channel, also after a reload, an
   await post.waitFor()
   await page.keyboard.press('Escape')
   await page.waitForURL(/public\/overview\/c1\?tenantKey=tellimora$/)
-  await endClickGuard(page)
   await app.signIn(page)
   await post.waitFor()
   await page.waitForURL(/content\/c1/)
@@ -104,7 +101,6 @@ test('a link that meets the end of a session opens after the sign-in, not what w
   await app.cause('token', { userId: 'u4', action: 'expire' })
   await page.goto(`${app.origin}/#/external/target?groupId=g3`)
   await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
-  await endClickGuard(page)
   await app.signIn(page)
   await page.getByRole('heading', { name: 'Volunteers' }).waitFor()
   await page.waitForURL(/group\/messages\?.*groupId=g3/)
@@ -199,7 +195,6 @@ test('a link that names no organisation leaves the one in use', async () => {
   await page.getByText('URL not found').waitFor()
   await page.getByRole('button', { name: 'Close' }).click()
   await page.getByRole('heading', { name: 'Tellimora Demo' }).waitFor()
-  await endClickGuard(page)
   await app.signIn(page)
 })
 

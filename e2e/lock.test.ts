@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { provideDevice, tellLifecycle } from './deviceStandIns'
-import { endClickGuard, PASSWORD, PHONE, START, useApp } from './support'
+import { PASSWORD, PHONE, START, useApp } from './support'
 
 const app = useApp('dist-test/device')
 
@@ -91,7 +91,6 @@ test('a forgotten password leads out, and then to a new one', async () => {
   await page.getByText('you do not have an internet connection').waitFor()
   expect(await cover(page).isVisible()).toBe(true)
   await page.unroute('**/service/**')
-  await endClickGuard(page)
   await page.getByRole('button', { name: 'Forgot Password?' }).click()
   await page.waitForURL(START)
   await page.getByText('tom@demo.example').waitFor()

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { mapsOf } from '../backend/place/mapService'
-import { endClickGuard, PHONE, useApp } from './support'
+import { PHONE, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => {
@@ -36,7 +36,6 @@ test('an author adds a location and edits it from its pin; a reader sees it and 
   await dialog(page).getByLabel('Address').fill('Murgasse 2, Graz')
   await dialog(page).getByText('Store', { exact: true }).click()
   await dialog(page).getByLabel('Link').fill('www.pier.example')
-  await endClickGuard(page)
   await save(page)
 
   await pin(page, '<b>Pier</b>').click()

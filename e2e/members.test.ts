@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
-import { endClickGuard, PHONE, useApp } from './support'
+import { PHONE, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => {
@@ -38,7 +38,6 @@ test('a chat begins with the people who were picked, and two people have one cha
   await dialog(page).getByRole('button', { name: 'Start (2)' }).click()
   // What tells of it isn't covered; then the people are still picked.
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
-  await endClickGuard(page)
   await dialog(page).getByRole('button', { name: 'Start (2)' }).click()
   await page.locator('.connected').waitFor({ state: 'attached' })
   expect(chats().at(-1)!.ownerRestriction.userIds.toSorted()).toEqual(['u1', 'u2', 'u4'])
@@ -46,7 +45,6 @@ test('a chat begins with the people who were picked, and two people have one cha
   await page.getByRole('button', { name: 'Convert chat into a group' }).waitFor()
   await expect.poll(() => page.locator('.zv-person').allInnerTexts()).toHaveLength(3)
 
-  await endClickGuard(page)
   await start()
   await pick(page, 'lindt', 'Lindt, Mara')
   await dialog(page).getByRole('button', { name: 'Start (1)' }).click()
@@ -77,7 +75,6 @@ test('who is made an admin gets the buttons, and who is removed leaves the group
   await row(tom, 'Group Admins', 'Keller, Tom').waitFor()
   await tom.getByRole('button', { name: 'Add user: Members', exact: true }).waitFor()
 
-  await endClickGuard(mara)
   await choose(mara, 'Group Admins', 'Keller, Tom', 'Remove from list')
   await tom.waitForURL(/dashboard/)
   expect(app.tenant().groups.get('g1')!.ownerRestriction.userIds).toEqual(['u1', 'u3'])
@@ -100,7 +97,6 @@ test('members with the right to invite add people, but leave the admins as they 
 
   const body = { name: 'Volunteers', options: { groupInvitationByAnyUser: false } }
   await app.cause('act', { userId: 'u3', action: 'call', method: 'PUT', path: 'group/v1/g3', body })
-  await endClickGuard(page)
   await choose(page, 'Members', 'Lindt, Mara', 'Remove from list')
   await page.getByRole('alertdialog').getByText('This is no longer possible').waitFor()
   await row(page, 'Members', 'Lindt, Mara').waitFor()
@@ -134,7 +130,6 @@ test('what was opened from the lists of a group never changes another one, nor b
   await row(page, 'Members', 'Keller, Tom').waitFor({ state: 'detached' })
   await page.getByRole('button', { name: 'Make group admin' }).click()
 
-  await endClickGuard(page)
   await page.getByRole('button', { name: 'Add user: Members', exact: true }).click()
   await pick(page, 'barth', 'Barth, Olga')
   await page.evaluate(() => (location.hash = '#/group/members?groupId=g3'))

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { endClickGuard, PHONE, rendered, seeStored, useApp } from './support'
+import { PHONE, rendered, seeStored, useApp } from './support'
 
 const app = useApp()
 
@@ -129,7 +129,6 @@ test('a new post counts as seen when it has come, and is marked while its reader
   await page.waitForURL(/content/)
   await home()
   await expect.poll(() => entry.locator('.q-badge').textContent()).toBe('1')
-  await endClickGuard(page)
   await entry.click()
   await page.waitForURL(/content/)
   // It comes above what somebody reads, which stays where it is.

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { postsOf } from '../backend/channel/posts'
-import { endClickGuard, PHONE, useApp } from './support'
+import { PHONE, useApp } from './support'
 
 const app = useApp()
 const SHIP = '/content/c1?articleId=c1a25'
@@ -131,7 +131,6 @@ test('two people like and comment on a post, and each may change what is theirs'
   await comment(tom, 'For the canteen').getByText('(edited)').waitFor()
   await comment(tom, 'For the canteen').getByRole('button', { name: '1 Like' }).waitFor()
 
-  await endClickGuard(tom)
   await choose(tom, 'For the canteen', 'Delete comment')
   await tom.getByRole('button', { name: 'Yes, Delete' }).click()
   await comment(tom, 'For the canteen').waitFor({ state: 'detached' })

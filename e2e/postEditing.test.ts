@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { postsOfChannel } from '../backend/channel/posts'
-import { endClickGuard, useApp } from './support'
+import { useApp } from './support'
 
 const app = useApp()
 beforeEach(() => void (app.tenant().users.get('u1')!.language = 'en'))
@@ -72,7 +72,6 @@ test('a post in two languages with pictures and a PDF is published once, and eac
   await page.getByRole('alertdialog').filter({ hasText: 'quay.jpg' }).getByRole('button').click()
   await page.getByText('without its new picture').waitFor()
   expect(postsNamed('Three shifts').map(({ published }) => published)).toEqual([false])
-  await endClickGuard(page)
   await press(page, 'Publish')
   await popup(page, 'Publish post?').getByRole('button', { name: 'Yes, Publish' }).click()
   await isClosed(page)
@@ -114,7 +113,6 @@ test('a post begun is there again after the browser was killed and after the ses
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Dismiss changes' }).click()
   await isClosed(page)
-  await endClickGuard(page)
   await newPost(page)
   await expect.poll(() => words(page)).toBe('')
   await page.keyboard.press('Escape')
@@ -194,7 +192,6 @@ test('in an open channel everybody posts with a few words, and an administrator 
   await dialog(admin)
     .getByRole('radio', { name: /^News Channel/ })
     .check()
-  await endClickGuard(admin)
   await press(admin, 'Save')
   await popup(admin, 'Save changes?').getByRole('button', { name: 'Save Changes' }).click()
   await isClosed(admin)

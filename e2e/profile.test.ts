@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
-import { endClickGuard, PHONE, rendered, useApp } from './support'
+import { PHONE, rendered, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => void (userOf('u1').language = 'en'))
@@ -52,7 +52,7 @@ test('the own profile: what is wrong stands beside its field, a refused save los
 
   await field(page, 'inputUserSurName').fill('Kellermann')
   await field(page, 'inputUserCustomField6').fill('https://tom.example')
-  await press(page, 'change')
+  await press(page, 'Edit avatar image')
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Select Image file')])
   await chooser.setFiles('backend/document/demo/files/quay.jpg')
   await press(page, 'Done')
@@ -66,7 +66,6 @@ test('the own profile: what is wrong stands beside its field, a refused save los
 
   const picture = () => page.locator('[id^=header-my-space-button]:visible img').getAttribute('src')
   const oldPicture = await picture()
-  await endClickGuard(page)
   await saveButton(page).click()
   await page.getByRole('dialog', { name: 'My Space' }).getByText('Kellermann, Tom').waitFor()
   await expect.poll(picture).not.toBe(oldPicture)

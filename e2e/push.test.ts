@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { settingsOf } from '../backend/user/settings'
 import { provideDevice } from './deviceStandIns'
-import { endClickGuard, useApp } from './support'
+import { useApp } from './support'
 
 const app = useApp('dist-test/device')
 
@@ -65,7 +65,6 @@ test('the server knows the device for as long as its user is signed in', async (
 
   await send('pushNotificationActionPerformed', { notification: { id: '1', data: MESSAGE } })
   await send('registration', { value: 'token-2' })
-  await endClickGuard(page)
   await app.signIn(page, 'lea')
   await expect.poll(() => calls).toEqual(['register', 'unregister', 'register'])
   expect(page.url()).toContain('dashboard')
@@ -76,7 +75,6 @@ test('a registration that could not be ended ends with the network, and then the
   const { page, calls, refuse } = await openPhone()
   refuse(true)
   await app.signOut(page)
-  await endClickGuard(page)
   await app.signIn(page, 'lea')
   await expect.poll(() => calls).toEqual(['register', 'unregister', 'unregister'])
   refuse(false)

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { endClickGuard, PHONE, rendered, useApp } from './support'
+import { PHONE, rendered, useApp } from './support'
 
 const app = useApp()
 
@@ -12,7 +12,6 @@ const closePopup = (page: Page) => page.getByRole('alertdialog').getByRole('butt
 
 /** Enter clicks the same button once more. */
 async function submit(page: Page) {
-  await endClickGuard(page)
   await page.keyboard.press('Enter')
 }
 
@@ -130,7 +129,6 @@ test('an invitation without an address asks for one, and for the code that is se
   await expect.poll(() => code(page).evaluate((input) => input === document.activeElement)).toBe(true)
 
   await code(page).fill('DEF456')
-  await endClickGuard(page)
   await press(page, 'Next')
   await page.getByText('Old code used').waitFor()
   await closePopup(page)
@@ -142,11 +140,9 @@ test('an invitation without an address asks for one, and for the code that is se
 
   // The server finds that the number belongs to somebody else.
   await page.getByLabel('Personnel number').fill('P-1009')
-  await endClickGuard(page)
   await press(page, 'Next')
   await page.getByText('another user has already set this value').waitFor()
   await page.getByLabel('Personnel number').fill('P-7777')
-  await endClickGuard(page)
   await finish(page)
 })
 

@@ -1,14 +1,13 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { endClickGuard, PASSWORD, useApp } from './support'
+import { PASSWORD, useApp } from './support'
 
 const app = useApp()
 const multi = useApp('dist-test/multi')
 
 /** Presses a button of the uppermost dialog. */
 const press = async (page: Page, name: string) => {
-  await endClickGuard(page)
   await page.getByRole('dialog').last().getByRole('button', { name, exact: true }).click()
 }
 
@@ -43,7 +42,6 @@ test('notifications: a switch stays as the server has it, for everything and for
 
   await press(page, 'Kitchen')
   await expect.poll(() => isOn('Email')).toBe('true')
-  await endClickGuard(page)
   await page.getByRole('switch', { name: 'Push', exact: true }).click()
   await page.getByText('your notification settings could not be saved').waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
@@ -64,7 +62,6 @@ test('language and look: at once on every open screen; the language is there in 
   await page.getByText('error setting language').waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await expect.poll(() => page.getByRole('radio', { name: 'English' }).getAttribute('aria-checked')).toBe('true')
-  await endClickGuard(page)
   await page.getByRole('radio', { name: 'German' }).click()
   await page.getByText('Sprache geändert').waitFor()
   await page.getByLabel('Sprache für Übersetzungen').selectOption('fr')

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { describe, expect, test } from 'vitest'
-import { endClickGuard, START, useApp } from './support'
+import { START, useApp } from './support'
 
 const app = useApp()
 const multi = useApp('dist-test/multi')
@@ -99,7 +99,6 @@ test('without a connection a missing part can be tried again, and signing out wo
   await page.getByRole('button', { name: 'Try again' }).click()
   await page.locator(`#${firstId}`).waitFor({ state: 'detached' })
   await missing.waitFor() // again, over the app that is still there
-  await endClickGuard(page)
   await page.getByRole('button', { name: 'Close' }).last().click()
   await page.getByText('Sign Out', { exact: true }).click()
   await page.waitForURL(START)

@@ -47,6 +47,7 @@ async function startApp(folder: string) {
   async function open(path = '', options: BrowserContextOptions = {}) {
     const context = await launched.newContext({ viewport: { width: 1280, height: 800 }, locale: 'en', ...options })
     contexts.push(context)
+    await context.addInitScript(pressAsPeopleDo)
     context.setDefaultTimeout(30_000) // before the test's own time is over: the report names the step
     context.on('weberror', (error) => faults.push(String(error.error().stack)))
     const page = await context.newPage()
@@ -117,7 +118,6 @@ async function startApp(folder: string) {
     await mySpace.getByRole('heading', { name }).waitFor()
     await page.keyboard.press('Escape')
     await mySpace.waitFor({ state: 'detached' })
-    await endClickGuard(page)
   }
 
   async function signOut(page: Page) {
@@ -141,12 +141,17 @@ async function startApp(folder: string) {
   }
 }
 
-/** The app takes a second press of a button that follows at once for a slip: here that time is over. */
-export const endClickGuard = (page: Page) =>
-  page.evaluate(() => {
-    const now = performance.now.bind(performance)
-    performance.now = () => now() + 500
-  })
+/**
+ * The app takes a second press of a button that follows at once for a slip. People wait longer, journeys don't: for that
+ * guard, which listens on the document, half a second lies between all presses but the two of a double click.
+ */
+function pressAsPeopleDo() {
+  const now = performance.now.bind(performance)
+  let presses = 0
+  performance.now = () => now() + (window.event?.currentTarget === document ? presses * 500 : 0)
+  const count = (event: Event) => void (presses += Number(!(event instanceof MouseEvent) || event.detail < 2))
+  for (const name of ['mousedown', 'keydown']) window.addEventListener(name, count, { capture: true })
+}
 
 /** Waits until the browser has stored a text in one of the app's large records, which it writes when it is idle. */
 export const seeStored = (page: Page, key: string, text: string) =>

@@ -2,12 +2,11 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { formsOf } from '../backend/form/forms'
-import { endClickGuard, useApp } from './support'
+import { useApp } from './support'
 
 const app = useApp()
 
 const press = async (page: Page, name: string) => {
-  await endClickGuard(page)
   await page.getByRole('button', { name, exact: true }).last().click()
 }
 const field = (page: Page, name: string | RegExp) => page.getByRole('textbox', { name, exact: true })

@@ -2,12 +2,11 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { calendarsOf } from '../backend/calendar/calendarService'
-import { endClickGuard, useApp } from './support'
+import { useApp } from './support'
 
 const app = useApp()
 
 const press = async (page: Page, name: string | RegExp) => {
-  await endClickGuard(page)
   await page.getByRole('button', { name, exact: true }).last().click()
 }
 test('a user group by rule can be deleted once the calendar that uses it names it no more', async () => {

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, test } from 'vitest'
-import { endClickGuard, START, useApp } from './support'
+import { START, useApp } from './support'
 
 const app = useApp()
 
@@ -13,7 +13,6 @@ test('a visitor reads a post, opens a link, plays the quiz to its result and sig
   expect(await post.getByRole('button', { name: 'Comment' }).count()).toBe(0)
   await page.keyboard.press('Escape')
   await post.waitFor({ state: 'detached' })
-  await endClickGuard(page)
 
   await press('Quick Links & Apps')
   await press('Help with the app')

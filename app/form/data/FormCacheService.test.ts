@@ -225,6 +225,12 @@ it('tells who sent, processed and ended a form', async () => {
   expect(names.map((user) => user!.user.firstname)).toEqual(['Tom', 'Jonas', 'Mara'])
   expect(wrapper.formCancelAt).toBeUndefined()
   expect(forms.getStateMessage('CONFIRM', form)).toBe('The form is now completed')
+  const byMail = {
+    ...form,
+    flowType: 'LEVEL_ZERO' as const,
+    stateMessages: { ...form.stateMessages, L1: { en: 'Thanks' } },
+  }
+  expect(forms.getStateMessage('CONFIRM', byMail)).toBe('Thanks')
 })
 
 it('opening a survey tells its sender a moment later that it was read', async () => {

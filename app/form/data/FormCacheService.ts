@@ -14,10 +14,14 @@ import { formTemplateStore, wrapTemplate } from './formTemplateStore'
 import { formTemplateUpdates } from './formTemplateUpdates'
 import { formWrappers } from './formWrappers'
 
-/** What is told when a form reaches a state. */
-function getStateMessage(flowState: FlowState, { type, stateMessages }: Pick<FormTemplate, 'type' | 'stateMessages'>) {
+/** What is told when a form reaches a state. One that goes out by e-mail is completed at once, with the text for its sending. */
+function getStateMessage(
+  flowState: FlowState,
+  { type, flowType, stateMessages }: Pick<FormTemplate, 'type' | 'flowType' | 'stateMessages'>,
+) {
+  const sent = flowType === 'LEVEL_ZERO' && nameOf(stateMessages.L1)
   const own = flowState === 'INIT' ? undefined : stateMessages[flowState]
-  return nameOf(own ?? {}) || t(`form-template-settings.default.confirmation_messages.${type}.${flowState}`)
+  return sent || nameOf(own ?? {}) || t(`form-template-settings.default.confirmation_messages.${type}.${flowState}`)
 }
 
 function start() {

@@ -126,10 +126,13 @@ test('what the editor writes stays', async () => {
 
 test('a video plays in place only when the build names its host', async () => {
   const html =
-    '<figure class="media"><div style="position: relative; height: 0"><iframe src="https://video.example/embed/1" style="position:absolute"></iframe></div></figure>'
-  expect(await page.evaluate((value) => window.doLinkifyHtml(value), html)).toContain(
-    '<a href="https://video.example/embed/1"',
-  )
+    '<figure class="media"><div data-oembed-url="https://video.example/1" style="position: relative; height: 0"><iframe src="https://video.example/embed/1" style="position:absolute"></iframe></div></figure>'
+  const linked = (text: string) => page.evaluate((value) => window.doLinkifyHtml(value), text)
+  expect(await linked(html)).toContain('<a href="https://video.example/1"')
+  for (const page of ['', 'data-oembed-url="javascript:alert(1)"'])
+    expect(await linked(html.replace(/data-oembed-url="[^"]+"/, page))).toContain(
+      '<a href="https://video.example/embed/1"',
+    )
   const allowed = await page.evaluate((value) => {
     window.BASE_CONFIG.page.videoHosts.push('https://video.example')
     return window.doLinkifyHtml(value)

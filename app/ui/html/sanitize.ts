@@ -11,13 +11,16 @@ const SPREADING = /<(\/?)(?=(?:b|big|code|em|font|i|math|nobr|s|small|strike|str
 const PREFIX = 'x-'
 const MARKS = 'b code em i s small strike strong u'.split(' ').map((tag) => PREFIX + tag)
 
+/** Where a video can be seen outside of a frame. */
+const VIDEO_PAGE = 'data-oembed-url'
+
 /** What the text editor writes, and what it wrote in former years. */
 const TAGS =
   'a blockquote br caption col colgroup del div figcaption figure h1 h2 h3 h4 h5 h6 hr iframe img input ins kbd label li ' +
   'mark ol p pre span sub sup table tbody td tfoot th thead tr ul'
 const ATTRIBUTES =
   'alt checked class colspan data-checked data-mention data-type dir height href lang reversed rowspan span src start style ' +
-  `title type value width ${MARK}`
+  `title type value width ${VIDEO_PAGE} ${MARK}`
 
 /** Addresses of the web, of mail and phone, and those within this app. */
 const ADDRESSES = /^(?:(?:https?|mailto|tel|sms|geo):|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i
@@ -36,6 +39,7 @@ const cleaned: Record<string, (value: string) => string> = {
   class: allowedClasses,
   style: allowedStyles,
   [MARK]: (value) => (isOwnMark(value) ? value : ''),
+  [VIDEO_PAGE]: (value) => (/^https?:/i.test(value) ? value : ''),
 }
 
 let isPrepared = false
@@ -93,7 +97,8 @@ function tameFrame(frame: HTMLIFrameElement) {
   const url = URL.canParse(frame.src) ? new URL(frame.src) : undefined
   if (!url || !BASE_CONFIG.page.videoHosts.includes(url.origin) || url.origin === location.origin) {
     const link = document.createElement('a')
-    link.href = link.textContent = frame.src
+    // Players seldom run on a page of their own.
+    link.href = link.textContent = frame.closest(`[${VIDEO_PAGE}]`)?.getAttribute(VIDEO_PAGE) ?? frame.src
     return frame.replaceWith(url ? link : '')
   }
   frame.removeAttribute('style')
