@@ -51,6 +51,16 @@ test('what is written stays with its chat: over a change, a reload at once, and 
   await page.goBack()
   await expect.poll(() => field(page).textContent()).toBe('For the harbour')
   expect(await page.locator('emoji-picker').count()).toBe(0)
+  for (const [name, text] of [
+    ['Kitchen', 'For the others, last words'],
+    ['Project Harbour', 'For the harbour'],
+  ] as const) {
+    await page.locator('#home-button').click()
+    await page.locator('main li').getByText(name, { exact: true }).click()
+    await expect.poll(() => field(page).evaluate((element) => element === document.activeElement)).toBe(true)
+    await page.keyboard.type('!')
+    await expect.poll(() => field(page).textContent()).toBe(`${text}!`)
+  }
 
   await app.signOut(page)
   await app.signIn(page)

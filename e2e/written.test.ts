@@ -130,8 +130,7 @@ test('two tabs hold one draft, and what one has sent is gone from both', async (
   await field(second).waitFor()
   await write(first, 'Begun here')
   await seeDraft(second, 'Begun here')
-  await field(second).press('End')
-  await second.keyboard.type(', ended there')
+  await second.keyboard.type(', ended there') // the cursor is behind the words of the other tab
   await seeDraft(first, 'Begun here, ended there')
   await second.keyboard.press('Enter')
   await seeDraft(first, '')

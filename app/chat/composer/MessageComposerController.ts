@@ -92,15 +92,20 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     },
   )
 
-  /** Puts the cursor behind the last word. */
-  function takeCursor() {
+  /** Puts the cursor behind the last word. In another chat's text it stands at the beginning, where people would write on. */
+  function takeCursor(isOther = false) {
     const text = root.value?.querySelector<HTMLElement>('[contenteditable=true], textarea')
-    if (!text || text.contains(document.activeElement) || waitsForDialog(text)) return
+    if (!text || (!isOther && text.contains(document.activeElement)) || waitsForDialog(text)) return
     text.focus({ preventScroll: true })
     if (text.isContentEditable) getSelection()?.selectAllChildren(text)
     if (text.isContentEditable) getSelection()?.collapseToEnd()
   }
-  const opened = () => void (props.setFocusOnStart && takeCursor())
+  let openedLast: Id | undefined
+  function opened() {
+    if (!props.setFocusOnStart || !root.value?.isConnected) return // it changes chats before its screen is back
+    takeCursor(openedLast !== props.uniqueKey)
+    openedLast = props.uniqueKey
+  }
   useViewEvents({ entered: opened })
   watch(() => props.uniqueKey, opened, { flush: 'post' })
 

@@ -160,7 +160,7 @@ export function useRichTextEditor(
       if (!isOther && (content ?? '') === known) return
       if (content && !settings.doOverrideData) return
       known = content ?? ''
-      replaceText(editor.value, prepared())
+      replaceText(editor.value, prepared(), { writeOn: !isOther }) // the words of another tab
     },
   )
 

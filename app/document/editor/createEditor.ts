@@ -1,7 +1,7 @@
 import { TaskList } from '@tiptap/extension-list'
 import { TextAlign } from '@tiptap/extension-text-align'
 import { TextStyleKit } from '@tiptap/extension-text-style'
-import { EditorState } from '@tiptap/pm/state'
+import { EditorState, Selection } from '@tiptap/pm/state'
 import { fixTables } from '@tiptap/pm/tables'
 import { StarterKit } from '@tiptap/starter-kit'
 import { Editor, type EditorOptions } from '@tiptap/vue-3'
@@ -87,11 +87,13 @@ export function createEditor(
   return editor
 }
 
-/** Puts another text into the editor. Undoing can't bring back the former one. */
-export function replaceText(editor: Editor, content: string) {
+/** Puts another text into the editor. Undoing can't bring back the former one. With `writeOn` the cursor is behind the last word. */
+export function replaceText(editor: Editor, content: string, { writeOn = false } = {}) {
   const { schema, plugins } = editor.state
   const text = EditorState.create({ doc: readStored(content, schema) })
   // The cells below the first row learn the widths of their columns.
   editor.view.updateState(EditorState.create({ doc: fixTables(text)?.doc ?? text.doc, plugins }))
-  editor.view.dispatch(editor.state.tr) // the tools look at the text again
+  const { tr, doc: shown } = editor.state
+  const end = writeOn && Selection.findFrom(shown.resolve(shown.content.size), -1, true)
+  editor.view.dispatch(end ? tr.setSelection(end) : tr) // the tools look at the text again
 }

@@ -1,9 +1,10 @@
-import { getCurrentInstance, onMounted, onScopeDispose, shallowReactive, shallowRef, type Ref } from 'vue'
+import { getCurrentInstance, onMounted, onScopeDispose, shallowReactive, type Ref } from 'vue'
 import { useViewEvents } from '@/shell/viewEvents'
 
 const hiddenBy = shallowReactive(new Set<string>())
-/** How much room panels at the lower end of the screen take, in pixels. */
-const lift = shallowRef(0)
+/** The heights of panels at the lower end of screens, in pixels. */
+const panels = shallowReactive(new Map<object, number>())
+const lift = () => Math.max(0, ...panels.values())
 /** Main actions of screens that stand beside it. */
 const companions = shallowReactive(new Set<object>())
 
@@ -12,9 +13,9 @@ export const homeButton = {
   hide: (owner: string) => void hiddenBy.add(owner),
   show: (owner: string) => void hiddenBy.delete(owner),
   isHidden: () => hiddenBy.size > 0,
-  lift: () => lift.value,
+  lift,
   /** Something more important floats beside it. */
-  isQuiet: () => companions.size > 0 || lift.value > 0,
+  isQuiet: () => companions.size > 0 || lift() > 0,
 }
 
 /** For a screen's main action that floats beside the home button. */
@@ -31,12 +32,12 @@ export function useQuietHomeButton() {
 
 /** For a panel at the lower end of a screen: the home button stays above it. */
 export function useHomeButtonAbove(panel: Readonly<Ref<HTMLElement | null>>) {
-  const measure = () => void (lift.value = panel.value?.offsetHeight ?? 0)
+  const measure = () => void panels.set(panel, panel.value?.offsetHeight ?? 0)
   const observer = new ResizeObserver(measure)
   onMounted(() => panel.value && observer.observe(panel.value))
   // A kept screen that is hidden has no height.
   onScopeDispose(() => {
     observer.disconnect()
-    lift.value = 0
+    panels.delete(panel)
   })
 }
