@@ -7,7 +7,6 @@ import { PHONE, rendered, useApp } from './support'
 const app = useApp()
 const device = useApp('dist-test/device')
 
-const phone = { ...PHONE, userAgent: 'Android Mobile' }
 const field = (page: Page) => page.locator('.composer .ProseMirror')
 const press = (page: Page, name: string) => page.locator('.composer').getByRole('button', { name }).click()
 const lastMessage = (page: Page) => page.locator('.zv-message').last()
@@ -81,7 +80,7 @@ test('Enter sends on a computer and begins a line on a phone; no last word is lo
   await expect.poll(() => lastMessage(page).innerText()).toMatch(/(^|\n)One\ntwo/)
   await expect.poll(() => field(page).textContent()).toBe('')
 
-  const small = await app.openGroup('g1', phone)
+  const small = await app.openGroup('g1', PHONE)
   await field(small).tap()
   await small.keyboard.type('Three')
   await small.keyboard.press('Enter')
@@ -108,7 +107,7 @@ test('Enter sends on a computer and begins a line on a phone; no last word is lo
 })
 
 test('a word that an input method still composes is sent once and doesn’t come back', async () => {
-  const page = await app.openGroup('g1', phone)
+  const page = await app.openGroup('g1', PHONE)
   await field(page).tap()
   const keyboard = await page.context().newCDPSession(page)
   await keyboard.send('Input.imeSetComposition', { text: 'にほん', selectionStart: 3, selectionEnd: 3 })
@@ -249,7 +248,7 @@ test('where only owners write, everybody else is told so', async () => {
 })
 
 test('on a device people record a message, and the keyboard covers nothing', async () => {
-  const page = await device.openGroup('g1', phone)
+  const page = await device.openGroup('g1', PHONE)
   await page.evaluate(() => {
     navigator.mediaDevices.getUserMedia = async () => {
       const sound = new AudioContext()

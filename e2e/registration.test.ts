@@ -204,7 +204,7 @@ test('a picture of the own is cropped and becomes the profile picture', async ()
 })
 
 test('no slip ends a registration: reloading and leaving ask first, a swipe does nothing', async () => {
-  const page = await app.open('', { ...PHONE, userAgent: 'Android Mobile' })
+  const page = await app.open('', PHONE)
   await page.goto(`${app.origin}/#/external/register?code=ABC123`)
   const profile = page.getByRole('dialog', { name: 'Welcome' })
   const names = profile.getByLabel('Given name')

@@ -9,8 +9,14 @@ export { PASSWORD, rendered }
 /** Where somebody is who isn't signed in. */
 export const START = /#\/(switch|start|public\/start)/
 
-/** The settings with which Chromium is a phone. */
-export const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
+/** The settings with which Chromium is a phone, for the app too. */
+export const PHONE = {
+  viewport: { width: 390, height: 844 },
+  hasTouch: true,
+  isMobile: true,
+  userAgent:
+    'Mozilla/5.0 (Linux; Android 16) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/140.0.0.0 Mobile Safari/537.36',
+}
 
 /** One for all apps of a test file. */
 let browser: Promise<Browser> | undefined
