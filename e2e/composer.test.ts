@@ -285,7 +285,9 @@ test('on a device people record a message, and the keyboard covers nothing', asy
   await tell('keyboardWillShow', 300)
   await expect.poll(place).toBe(resting - 300)
   // Without the focus on the text the keyboard would close.
-  await field(page).evaluate((text) => text.addEventListener('blur', () => (text.title = 'left'), { once: true }))
+  await field(page).evaluate((text: HTMLElement) =>
+    text.addEventListener('blur', () => (text.title = 'left'), { once: true }),
+  )
   await page.keyboard.type('On my way')
   await page.locator('.composer__send').tap()
   await lastMessage(page).getByText('On my way').waitFor()
