@@ -109,6 +109,8 @@ test('on a phone a finger pushes the tools to the side and back, and picks an em
   await expect.poll(left).toBeGreaterThan(200)
   const farthest = await push(50, 10)
   await expect.poll(left).toBeLessThan(farthest - 100)
+  for (const _ of 'more') await push(50, 10) // the editor stays
+  expect(await left()).toBe(0)
   await tools.getByRole('button', { name: 'Emojis' }).tap()
   await page.locator('emoji-picker').getByRole('menuitem', { name: '😀' }).first().tap()
   await expect.poll(() => words(page)).toBe('😀')
