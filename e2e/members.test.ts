@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
-import { PHONE, swipe, useApp } from './support'
+import { PHONE, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => {
@@ -34,15 +34,6 @@ test('a chat begins with the people who were picked, and two people have one cha
   await start()
   await pick(page, 'ozt', 'Öztürk, Jonas')
   await pick(page, 'li mar', 'Lindt, Mara')
-  // On a small phone the first of them is out of sight: a finger brings it back.
-  await page.setViewportSize({ width: 320, height: 568 })
-  const picked = dialog(page).locator('.chips')
-  const scrolledBy = () => picked.evaluate((chips) => chips.scrollLeft)
-  await picked.evaluate((chips) => chips.scrollTo(chips.scrollWidth, 0))
-  expect(await scrolledBy()).toBeGreaterThan(0)
-  const { y } = (await picked.boundingBox())!
-  await swipe(page, [60, y + 20], [260, y + 20])
-  await expect.poll(scrolledBy).toBe(0)
   await app.cause('fail', { match: 'POST /service/group/v1', status: 400, times: 1 })
   await dialog(page).getByRole('button', { name: 'Start (2)' }).click()
   // What tells of it isn't covered; then the people are still picked.

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { PHONE, rendered, swipe, useApp } from './support'
+import { PHONE, rendered, useApp } from './support'
 
 const app = useApp()
 
@@ -215,7 +215,12 @@ test('no slip ends a registration: reloading and leaving ask first, a swipe does
 
   // On the backdrop of a dialog that still opens the browser takes the swipe for its way back, which asks.
   await page.locator('.q-dialog__backdrop[class*=enter-active]').waitFor({ state: 'detached' })
-  await swipe(page, [40, 300], [340, 300])
+  const finger = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: x ? [{ x, y: 300 }] : [] })
+  await touch('touchStart', 40)
+  for (let x = 60; x < 360; x += 30) await touch('touchMove', x)
+  await touch('touchEnd')
   await rendered(page)
   expect(await page.getByText('Dismiss changes?').count()).toBe(0)
   await page.keyboard.press('Escape')

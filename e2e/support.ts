@@ -172,16 +172,3 @@ export const seeStored = (page: Page, key: string, text: string) =>
     },
     [key, text] as const,
   )
-
-type Point = [x: number, y: number]
-
-/** A finger moves over the page. */
-export async function swipe(page: Page, from: Point, to: Point) {
-  const finger = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
-    finger.send('Input.dispatchTouchEvent', { type, touchPoints })
-  const at = (part: number) => ({ x: from[0] + (to[0] - from[0]) * part, y: from[1] + (to[1] - from[1]) * part })
-  await touch('touchStart', at(0))
-  for (let step = 1; step <= 10; step++) await touch('touchMove', at(step / 10))
-  await touch('touchEnd')
-}
