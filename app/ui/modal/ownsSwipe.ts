@@ -1,14 +1,18 @@
 const OWN_GESTURES =
   'input, textarea, select, canvas, [contenteditable="true"], .q-slider, .q-carousel, [data-own-swipe]'
+/** So much sticks out of many an element without anybody seeing it, in pixels. */
+const LEEWAY = 8
 
-/** True when something under the finger has been scrolled to the side, and can be scrolled back. */
-export function isScrolledAside(target: EventTarget | null | undefined) {
-  for (let element = target instanceof Element ? target : null; element; element = element.parentElement) {
-    if (element.scrollLeft > 0) return true
+/** True when a swipe to the right belongs to what lies under the finger, such as a wide table. */
+export function ownsSwipe(target: EventTarget | null | undefined) {
+  if (!(target instanceof Element)) return false
+  if (target.closest(OWN_GESTURES)) return true
+  for (let element: Element | null = target; element; element = element.parentElement) {
+    if (scrollsToSide(element)) return true
   }
   return false
 }
 
-/** True when a swipe to the right belongs to what lies under the finger, such as a table scrolled to the side. */
-export const ownsSwipe = (target: EventTarget | null | undefined) =>
-  target instanceof Element && (!!target.closest(OWN_GESTURES) || isScrolledAside(target))
+/** Also where it is back at its start: people push once more than they need. */
+const scrollsToSide = (element: Element) =>
+  element.scrollWidth > element.clientWidth + LEEWAY && /auto|scroll/.test(getComputedStyle(element).overflowX)
