@@ -48,8 +48,10 @@ test('what is written stays with its chat: over a change, a reload at once, and 
   await page.getByRole('button', { name: 'Emojis' }).click()
   await page.locator('emoji-picker').waitFor()
   await page.goBack()
+  await page.locator('emoji-picker').waitFor({ state: 'detached' })
+  expect(await field(page).textContent()).toBe('For the others, last words')
+  await page.goBack()
   await expect.poll(() => field(page).textContent()).toBe('For the harbour')
-  expect(await page.locator('emoji-picker').count()).toBe(0)
   for (const [name, text] of [
     ['Kitchen', 'For the others, last words'],
     ['Project Harbour', 'For the harbour'],

@@ -1,5 +1,6 @@
 import '@/ui/keyboard/editorEvents'
 import type { Picker } from 'emoji-picker-element'
+import { backEntry } from '@/shell/backEntry'
 import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
@@ -66,7 +67,10 @@ async function create() {
     hide()
   })
   appEvents.on('rich-text-editor-clicked', hide)
-  router.afterEach(remove) // the browser's back button presses nothing on the page
+  // A refused step is the browser's back button, which closes the emojis by itself.
+  router.afterEach((_to, _from, failure) => {
+    if (!failure) remove()
+  })
   return created
 }
 
@@ -111,6 +115,7 @@ function show(element: Picker, button: HTMLElement) {
   place(element, button)
   window.addEventListener('resize', placeAgain)
   document.addEventListener('pointerdown', clickedElsewhere, true)
+  backEntry.hold()
   // On phones the keyboard would cover the emojis.
   if (!Config.isMobileOrTablet) element.shadowRoot?.querySelector('input')?.focus()
 }

@@ -75,9 +75,9 @@ export function dismissTopLayer() {
   return Boolean(top)
 }
 
-/** What lies on top, when it is no layer: a menu, or the button that closes a card of the page. */
+/** What lies on top, when it is no layer: a menu, the emojis, or the button that closes a card of the page. */
 function openMenu() {
-  const kinds = ['.q-menu:not([class*=leave-active])', '.q-dialog', ...(layers.length ? [] : ['[data-back]'])]
+  const kinds = ['.q-menu:not([class*=leave-active])', 'emoji-picker', '.q-dialog', ...(layers.length ? [] : ['[data-back]'])]
   const top = [...document.querySelectorAll<HTMLElement>(kinds.join())].at(-1)
   return top?.matches('.q-dialog') ? undefined : top
 }
@@ -85,8 +85,10 @@ function openMenu() {
 /** A menu closes as by a press beside it. Says whether there was one. */
 export function closeMenu() {
   const top = openMenu()
-  if (top?.matches('.q-menu')) document.body.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
-  else top?.click()
+  if (top?.matches('[data-back]')) top.click()
+  else if (top)
+    for (const press of ['pointerdown', 'mousedown'])
+      document.body.dispatchEvent(new MouseEvent(press, { bubbles: true }))
   return Boolean(top)
 }
 
