@@ -77,7 +77,12 @@ export function dismissTopLayer() {
 
 /** What lies on top, when it is no layer: a menu, the emojis, or the button that closes a card of the page. */
 function openMenu() {
-  const kinds = ['.q-menu:not([class*=leave-active])', 'emoji-picker', '.q-dialog', ...(layers.length ? [] : ['[data-back]'])]
+  const kinds = [
+    '.q-menu:not([class*=leave-active])',
+    'emoji-picker',
+    '.q-dialog',
+    ...(layers.length ? [] : ['[data-back]']),
+  ]
   const top = [...document.querySelectorAll<HTMLElement>(kinds.join())].at(-1)
   return top?.matches('.q-dialog') ? undefined : top
 }
