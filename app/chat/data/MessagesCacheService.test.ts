@@ -339,6 +339,22 @@ it('follows the group on screen, tells when the line is gone, and comes back at 
   pause.stop()
 })
 
+it('the line over the new messages is where they begin, also in a chat in which the app was closed', async () => {
+  const [mara, tom] = [await open('mara', 'g1'), await open('tom', 'g1')]
+  await mara.messages.sendTextMessage('new yesterday')
+  await until(() => tom.list('g1').at(-1)?.isNewMessage)
+  const closed = tom.stored()
+  tom.close()
+  const again = await openBrowser('tom', closed)
+  browsers.push(again)
+  await again.open('g1')
+  await mara.messages.sendTextMessage('new today')
+  await until(() => again.texts('g1').at(-1) === 'new today')
+  expect(again.list('g1').flatMap(({ isNewMessage, content }) => (isNewMessage ? [content] : []))).toEqual([
+    'new today',
+  ])
+})
+
 it('deletes what never left without asking, and what is there on the server too', async () => {
   const mara = await open('mara', 'g1')
   await sendingFails(1, 503) // the user is told, so nothing is sent again
