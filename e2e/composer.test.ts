@@ -284,6 +284,14 @@ test('on a device people record a message, and the keyboard covers nothing', asy
   const resting = await place()
   await tell('keyboardWillShow', 300)
   await expect.poll(place).toBe(resting - 300)
+  // Without the focus on the text the keyboard would close.
+  await field(page).evaluate((text: HTMLElement) =>
+    text.addEventListener('blur', () => (text.title = 'left'), { once: true }),
+  )
+  await page.keyboard.type('On my way')
+  await page.locator('.composer__send').tap()
+  await lastMessage(page).getByText('On my way').waitFor()
+  expect(await field(page).getAttribute('title')).toBeNull()
   await page.locator('.composer').getByRole('button', { name: 'Message w/ read receipt' }).click()
   await expect.poll(place).toBe(resting) // the dialog has the keyboard now
   await page.getByRole('dialog').waitFor()

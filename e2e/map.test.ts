@@ -80,4 +80,7 @@ test('on a phone the thumb moves the map and a key or a tap reaches each pin', a
   await page.getByRole('heading', { name: 'Workshop' }).waitFor({ state: 'detached' })
   await pin(page, 'Store at quay 3').press('Enter')
   await page.getByRole('heading', { name: 'Store at quay 3' }).waitFor()
+  await page.goBack()
+  await page.getByRole('heading', { name: 'Store at quay 3' }).waitFor({ state: 'detached' })
+  await pin(page, 'Store at quay 3').waitFor()
 })

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { postsOfChannel } from '../backend/channel/posts'
-import { useApp } from './support'
+import { PHONE, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => void (app.tenant().users.get('u1')!.language = 'en'))
@@ -20,7 +20,8 @@ async function newPost(page: Page) {
   await page.getByRole('main').getByRole('button', { name: 'Make new Post' }).click()
   await text(page).and(page.locator(':focus')).waitFor()
 }
-const openChannel = (as: string, channelId = 'c1') => app.openLink(`/content/${channelId}`, { as })
+const openChannel = (as: string, channelId = 'c1', options = {}) =>
+  app.openLink(`/content/${channelId}`, { as, ...options })
 
 /** As people do who don't wait: the next step follows the last key at once. */
 async function write(page: Page, heading: string, content: string) {
@@ -86,6 +87,33 @@ test('a post in two languages with pictures and a PDF is published once, and eac
   const [english, german] = await Promise.all([openChannel('tom'), openChannel('jonas')])
   await english.getByRole('heading', { name: 'Three shifts' }).waitFor()
   await german.getByRole('heading', { name: 'Drei Schichten' }).waitFor()
+})
+
+test('on a phone a finger pushes the tools to the side and back, and picks an emoji', async () => {
+  const page = await openChannel('mara', 'c1', PHONE)
+  await newPost(page)
+  const tools = dialog(page).getByRole('toolbar', { name: 'Formatting tools' })
+  const left = () => tools.evaluate((bar) => bar.scrollLeft)
+  const { y } = (await tools.boundingBox())!
+  const finger = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: x ? [{ x, y: y + 25 }] : [] })
+  const push = async (from: number, by: number) => {
+    await touch('touchStart', from) // what still rolls on stops here
+    const before = await left()
+    for (let step = 1; step <= 20; step++) await touch('touchMove', from + by * step)
+    await touch('touchEnd')
+    return before
+  }
+  await push(350, -15)
+  await expect.poll(left).toBeGreaterThan(200)
+  const farthest = await push(50, 10)
+  await expect.poll(left).toBeLessThan(farthest - 100)
+  for (const _ of 'more') await push(50, 10) // the editor stays
+  expect(await left()).toBe(0)
+  await tools.getByRole('button', { name: 'Emojis' }).tap()
+  await page.locator('emoji-picker').getByRole('menuitem', { name: '😀' }).first().tap()
+  await expect.poll(() => words(page)).toBe('😀')
 })
 
 test('a post begun is there again after the browser was killed and after the session ended; cancelling drops it', async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hasContent, htmlOf, plainTextOf } from './draftText'
+import { hasContent, htmlOf, plainTextOf, withoutEmptyEnd } from './draftText'
 
 test.each([
   ['<p>One<br>two</p><p>three</p>', 'One\ntwo\nthree', true],
@@ -14,4 +14,9 @@ test.each([
 
 test('what is typed into the plain field stays text, blank ends and lines included', () => {
   for (const text of ['<b>1 < 2 & 3</b>', 'a \n\nb\n', ' ']) expect(plainTextOf(htmlOf(text))).toBe(text)
+})
+
+test('empty lines at the end are not sent, those between words are', () => {
+  const text = '<p>a</p><p>&nbsp;</p><ul><li>b</li></ul>'
+  expect(withoutEmptyEnd(`${text}<p>&nbsp;</p><p><br></p>`)).toBe(text)
 })

@@ -13,3 +13,6 @@ export const htmlOf = (text: string) => text.replace(/[&<>\n]/g, (sign) => signs
 /** Whether a reader would see anything. */
 export const hasContent = (html: string) =>
   /<(?:img|hr|table|iframe)|class="media"/i.test(html) || plainTextOf(html).trim() !== ''
+
+/** On phones people press Enter once more before they send. */
+export const withoutEmptyEnd = (html: string) => html.replace(/(?:<p>(?:\s|&nbsp;|<br>)*<\/p>)+$/, '')

@@ -1,5 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ZvActionSheetService, type ActionSheetOptions } from '@/ui/modal/ZvActionSheetService'
+import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService'
+import { Config } from '@/shell/config'
 import { UserService } from '@/shell/session/UserService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from '../data/CachedMessage'
@@ -7,7 +9,7 @@ import { limitedDocuments } from '../quote-message/limitedDocuments'
 import { beginsWithFewEmoji } from './emojiOnly'
 import { filesOf } from './messageFiles'
 import { MessageActionSheetService } from './MessageActionSheetService'
-import { plainText } from './messageActions'
+import { plainText, showMessageActionSheet } from './messageActions'
 import { messageTime, nextThreshold, usualThreshold } from './messageTime'
 
 const by = (userId: string, more = {}) => ({ id: 'm', userId, content: '', ...more }) as CachedMessage
@@ -90,6 +92,16 @@ describe('what people may do with a message', () => {
   ])('%s', (_who, wrapper, message, expected) => {
     MessageActionSheetService.showTextMessageActionSheet(wrapper, message, 'text', true, quote)
     expect(names()).toEqual(expected)
+  })
+
+  test('a held message offers it on a tablet too, however wide; at a desk the button does', () => {
+    expect(ZvScreenDimensionsService.getScreenDimensions().isDesktop).toBe(true)
+    for (const isTablet of [true, false]) {
+      vi.mocked(ZvActionSheetService.show).mockClear()
+      Config.isMobileOrTablet = isTablet
+      showMessageActionSheet(group(false), by('you', { messageType: 'TEXT' }))
+      expect(ZvActionSheetService.show).toHaveBeenCalledTimes(Number(isTablet))
+    }
   })
 
   test('in a chat everybody may delete pictures, and long texts only shorten the title', () => {

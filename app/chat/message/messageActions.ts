@@ -6,6 +6,7 @@ import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { GroupWrapper } from '@/group/GroupWrapper'
+import { hasKeys } from '../composer/hasKeys'
 import type { CachedMessage } from '../data/CachedMessage'
 import { MessageActionSheetService } from './MessageActionSheetService'
 
@@ -42,7 +43,9 @@ export function showMessageActionSheet(
 ) {
   const { messageType, state } = message
   if (isPlaying(message) || state?.key === 1) return
-  if (!event && ZvScreenDimensionsService.getScreenDimensions().isDesktop) return openFile(group.group.id, message)
+  // A tablet is as wide as a desk's screen, but has no mouse that shows the button.
+  if (!event && ZvScreenDimensionsService.getScreenDimensions().isDesktop && hasKeys())
+    return openFile(group.group.id, message)
   RichTextEditorService.areaOutsideEditorClicked(event)
 
   const sheets = MessageActionSheetService

@@ -84,9 +84,16 @@ function clickedElsewhere({ target }: Event) {
   if (target instanceof Element && !target.closest(`.zv-emoji-picker, #${CSS.escape(buttonId)}`)) hide()
 }
 
+/** The phone's keyboard opens for a search among the emojis, and closes when they open. */
+function placeAgain() {
+  const button = document.getElementById(buttonId)
+  if (shown && button) place(shown, button)
+}
+
 function remove() {
   shown?.remove()
   shown = undefined
+  window.removeEventListener('resize', placeAgain)
   document.removeEventListener('pointerdown', clickedElsewhere, true)
 }
 
@@ -102,6 +109,7 @@ function show(element: Picker, button: HTMLElement) {
   const parent = button.closest('.q-dialog__inner') ?? document.body
   parent.append(element)
   place(element, button)
+  window.addEventListener('resize', placeAgain)
   document.addEventListener('pointerdown', clickedElsewhere, true)
   // On phones the keyboard would cover the emojis.
   if (!Config.isMobileOrTablet) element.shadowRoot?.querySelector('input')?.focus()

@@ -3,6 +3,7 @@ import { Quasar } from 'quasar'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { CloseModal } from '../modal/ModalPresenterService'
+import { ownsSwipe } from '../modal/ownsSwipe'
 import { deviceCalendar } from './deviceCalendar'
 import EventAddDate from './EventAddDate.vue'
 import type { EventAddDateParameters, EventAddDateResult } from './EventAddDateController'
@@ -45,8 +46,9 @@ test('one day: the days of other months can be chosen too, those outside the lim
   expect(await done()).toEqual(new Date(2026, 1, 1))
 })
 
-test('several days come and go', async () => {
+test('several days come and go, and stay when a finger swipes over the month', async () => {
   const { day, done } = open({ multiSelect: true, realDateList: [new Date(2026, 0, 20), new Date(2026, 0, 21, 9)] })
+  expect(ownsSwipe(day('2026-01-21').element)).toBe(true)
   await day('2026-01-21').trigger('click')
   await day('2026-01-31').trigger('click')
   expect(await done()).toEqual([new Date(2026, 0, 20), new Date(2026, 0, 31)])

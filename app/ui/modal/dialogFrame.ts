@@ -24,7 +24,10 @@ export function takeFocus({ el }: Pick<VNode, 'el'>) {
   const inner = marked?.matches('input, textarea, button, [tabindex]')
     ? marked
     : marked?.querySelector<HTMLElement>('input, textarea, button, [tabindex]')
-  ;(inner ?? frame).focus({ preventScroll: true })
+  const focused = inner ?? frame
+  focused.focus({ preventScroll: true })
+  // On iPhones Quasar calls this as soon as the dialog stands, and what lies above the field would be out of sight.
+  focused.scrollIntoView = (options) => void (options && Element.prototype.scrollIntoView.call(focused, options))
 }
 
 /** Animations last this long, and not at all for people who asked their system for less motion. */

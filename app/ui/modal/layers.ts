@@ -75,11 +75,19 @@ export function dismissTopLayer() {
   return Boolean(top)
 }
 
-/** Menus are no layers: one that is open on top closes as by a press beside it. Says whether there was one. */
+/** What lies on top, when it is no layer: a menu, or the button that closes a card of the page. */
+function openMenu() {
+  const kinds = ['.q-menu:not([class*=leave-active])', '.q-dialog', ...(layers.length ? [] : ['[data-back]'])]
+  const top = [...document.querySelectorAll<HTMLElement>(kinds.join())].at(-1)
+  return top?.matches('.q-dialog') ? undefined : top
+}
+
+/** A menu closes as by a press beside it. Says whether there was one. */
 export function closeMenu() {
-  const isOnTop = [...document.querySelectorAll('.q-menu, .q-dialog')].at(-1)?.matches('.q-menu') ?? false
-  if (isOnTop) document.body.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
-  return isOnTop
+  const top = openMenu()
+  if (top?.matches('.q-menu')) document.body.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
+  else top?.click()
+  return Boolean(top)
 }
 
 /** Quasar listens to Escape on desktops only, but tablets have keyboards too. */
@@ -89,6 +97,9 @@ export function watchEscape() {
   })
 }
 
-/** The browser's back button leaves the top dialog before it leaves the page. Messages alone don't hold up a way back. */
+/** The browser's back button closes what lies on top before it leaves the page. Messages alone don't hold up a way back. */
 export const watchBrowserBack = () =>
-  backEntry.takeOver({ wants: () => layers.some(({ kind }) => kind !== 'message'), act: dismissTopLayer })
+  backEntry.takeOver({
+    wants: () => layers.some(({ kind }) => kind !== 'message') || Boolean(openMenu()),
+    act: () => closeMenu() || dismissTopLayer(),
+  })

@@ -1,12 +1,18 @@
 const OWN_GESTURES =
   'input, textarea, select, canvas, [contenteditable="true"], .q-slider, .q-carousel, [data-own-swipe]'
+/** So much sticks out of many an element without anybody seeing it, in pixels. */
+const LEEWAY = 8
 
-/** True when a swipe to the right belongs to what lies under the finger, such as a table scrolled to the side. */
+/** True when a swipe to the right belongs to what lies under the finger, such as a wide table. */
 export function ownsSwipe(target: EventTarget | null | undefined) {
   if (!(target instanceof Element)) return false
   if (target.closest(OWN_GESTURES)) return true
   for (let element: Element | null = target; element; element = element.parentElement) {
-    if (element.scrollLeft > 0) return true
+    if (scrollsToSide(element)) return true
   }
   return false
 }
+
+/** Also where it is back at its start: people push once more than they need. */
+const scrollsToSide = (element: Element) =>
+  element.scrollWidth > element.clientWidth + LEEWAY && /auto|scroll/.test(getComputedStyle(element).overflowX)
