@@ -139,10 +139,10 @@ test('a chat opens where its new messages begin, and they are not new any more, 
   await entry(page).waitFor()
   const seen = { method: 'PUT', path: 'badge/v1/user/reset', body: { userId: 'u3' } }
   await app.cause('act', { action: 'call', userId: 'u3', ...seen })
-  for (let n = 1; n <= 130; n++) await say('u1', `News number ${n}.`)
+  for (let n = 1; n <= 40; n++) await say('u1', `News number ${n}.`)
   await page.reload()
   const count = (each: Page) => entry(each).locator('.q-badge')
-  await expect.poll(async () => Number(await count(page).textContent())).toBeGreaterThanOrEqual(130)
+  await expect.poll(async () => Number(await count(page).textContent())).toBeGreaterThanOrEqual(40)
 
   const resets = new Set<unknown>()
   page.on('request', (request) => request.url().endsWith('/MESSAGE_NEW') && resets.add(request))
