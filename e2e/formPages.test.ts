@@ -44,7 +44,10 @@ test('a survey is previewed, sent and answered, and its sender sees who has done
     .filter({ hasText: /More coffee.*Preview.*Please answer survey/ })
     .waitFor()
 
-  // The text is there again, for everybody else.
+  // The text is there again, for everybody else. The browser's way back only leaves the form.
+  await button(lea, 'Send new survey').click()
+  await button(lea, 'English').waitFor()
+  await lea.goBack()
   await button(lea, 'Send new survey').click()
   await button(lea, 'English').click()
   await expect.poll(() => lea.getByLabel('Survey name').inputValue()).toBe('More coffee?')

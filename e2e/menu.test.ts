@@ -43,6 +43,18 @@ test('on a phone the menu closes when something was chosen; a hidden chat comes 
   await chat.locator('button').first().click()
   await page.waitForURL(/groupId=r1/)
   await expect.poll(() => menu().isVisible()).toBe(false)
+
+  // The browser's way back closes one after the other.
+  await page.locator('#header-burger-button').click()
+  await chat.hover()
+  await entry('Menu: Lindt, Mara').click()
+  await page.getByRole('button', { name: 'Hide Chat' }).waitFor()
+  await page.goBack()
+  await page.getByRole('button', { name: 'Hide Chat' }).waitFor({ state: 'detached' })
+  expect(await menu().isVisible()).toBe(true)
+  await page.goBack()
+  await expect.poll(() => menu().isVisible()).toBe(false)
+  expect(page.url()).toContain('groupId=r1')
 })
 
 test('notifications lead to their cause and can all be marked as read', async () => {

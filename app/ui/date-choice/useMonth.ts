@@ -16,6 +16,12 @@ const steps: Record<string, [number, 'day' | 'month']> = {
 }
 
 /**
+ * For the touches of an element that turns months by `v-touch-swipe`: on a low screen the finger must be able to scroll,
+ * which the directive, had it heard of them, would keep it from.
+ */
+export const scrollIfLow = (event: TouchEvent) => innerHeight < 560 && event.stopImmediatePropagation()
+
+/**
  * The month that a calendar shows, with its days, ways to other months and the keys that lead from day to day. Each day is an
  * element with its key in `data-day`; `tabStop` is the one that the keyboard reaches.
  */

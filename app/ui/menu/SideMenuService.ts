@@ -86,8 +86,8 @@ function handleSideMenus() {
     open: () => show('peeking'),
     close: closeSideMenus,
   })
-  router.afterEach((to, from) => {
-    if (to.path === from.path) return
+  router.afterEach((to, from, failure) => {
+    if (failure || to.path === from.path) return // the browser's back button may only have closed something
     closeSideMenus()
     leaveText()
   })
