@@ -12,11 +12,12 @@ export const channel: Subject = {
   dialogs,
   menu: { channels: () => import('./menu/ChannelSection.vue') },
   favorites: () => import('./menu/ChannelFavorites.vue'),
-  servicesWhenSignedIn: async () =>
-    BASE_CONFIG.features.contentModule
-      ? [
-          (await import('./data/ChannelCacheService')).ChannelCacheService,
-          (await import('./channelAnswers')).channelAnswers,
-        ]
-      : [],
+  async servicesWhenSignedIn() {
+    if (!BASE_CONFIG.features.contentModule) return []
+    const [{ ChannelCacheService }, { channelAnswers }] = await Promise.all([
+      import('./data/ChannelCacheService'),
+      import('./channelAnswers'),
+    ])
+    return [ChannelCacheService, channelAnswers]
+  },
 }

@@ -290,7 +290,7 @@ it('what came while the line was down is there once, also with a renewed token a
 it.each([
   [60, true],
   [130, false],
-])('after %i missed messages the list is kept: %j', async (count, isKept) => {
+])('after %i missed messages all of them are there, and the list is kept: %j', async (count, isKept) => {
   const [mara, tom] = [await open('mara', 'g1'), await open('tom', 'g1')]
   const older = tom.list('g1')[0]!
   await backend.cause('socket', { action: 'refuse' })
@@ -298,11 +298,12 @@ it.each([
   await until(() => tom.socket.getConnectionStatus() === 'connecting')
   const texts = Array.from({ length: count }, (_, index) => `${count} missed ${index}`)
   await Promise.all(texts.map((text) => mara.messages.sendTextMessage(text)))
+  const messageNewList = onServer('g1').slice(-count)
+  Object.assign(tom.groups.getGroupWrapper('g1')!, { badges: { messageNewList } })
   await backend.cause('socket', { action: 'refuse' })
   await until(() => tom.texts('g1').at(-1) === texts.at(-1))
   expect(tom.list('g1').includes(older)).toBe(isKept)
-  const loaded = isKept ? count : 10
-  expect(tom.texts('g1').slice(-loaded)).toEqual(texts.slice(-loaded))
+  expect(tom.texts('g1').slice(-count)).toEqual(texts)
 })
 
 it('follows the group on screen, tells when the line is gone, and comes back at once when the app does', async () => {
@@ -337,6 +338,22 @@ it('follows the group on screen, tells when the line is gone, and comes back at 
   document.dispatchEvent(new window.Event('resume'))
   await until(() => status() === 'connected')
   pause.stop()
+})
+
+it('the line over the new messages is where they begin, also in a chat in which the app was closed', async () => {
+  const [mara, tom] = [await open('mara', 'g1'), await open('tom', 'g1')]
+  await mara.messages.sendTextMessage('new yesterday')
+  await until(() => tom.list('g1').at(-1)?.isNewMessage)
+  const closed = tom.stored()
+  tom.close()
+  const again = await openBrowser('tom', closed)
+  browsers.push(again)
+  await again.open('g1')
+  await mara.messages.sendTextMessage('new today')
+  await until(() => again.texts('g1').at(-1) === 'new today')
+  expect(again.list('g1').flatMap(({ isNewMessage, content }) => (isNewMessage ? [content] : []))).toEqual([
+    'new today',
+  ])
 })
 
 it('deletes what never left without asking, and what is there on the server too', async () => {

@@ -28,15 +28,17 @@ const CATCH_UP = 20
 
 /** Shown above the first new message. */
 const SEEN_BEFORE = 5
-/** So many new messages are loaded at once. When more were missed, the newest page takes the place of the list. */
+/** When more were missed, the newest page takes the place of the list. */
 const MOST = 100
+/** So many new messages are loaded at once, as after a holiday. Whoever had more finds the first ones further up. */
+const MOST_NEW = 400
 
 /** What fills the screen. */
 let pageSize = 10
 
 /** The newest page begins before the first new message. */
 const pageSizeOf = (groupId: Id) =>
-  Math.max(pageSize, Math.min(MOST, messageMarker.newsOf(groupId).length + SEEN_BEFORE))
+  Math.max(pageSize, Math.min(MOST_NEW, messageMarker.newsOf(groupId).length + SEEN_BEFORE))
 
 /** The initial or catch-up load of each group. */
 const running = new Map<Id, Promise<void>>()

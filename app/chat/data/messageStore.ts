@@ -49,9 +49,11 @@ function bringBack(entry: GroupMessageCache) {
   for (const message of list) {
     if (message.state?.state === 'deleting') message.state = MessageSendState.RECEIVED
     delete message.justSent
+    delete message.isNewMessage
   }
   entry.cachedSubmittedOrReceivedMessages = list
-  entry.firstNewMessage = list.find(({ id }) => id === entry.firstNewMessage?.id)
+  // Seen before the app was closed: what is new now is found when the chat opens.
+  delete entry.firstNewMessage
 }
 
 /** Puts the unsent messages of a group into its list. */

@@ -22,7 +22,7 @@ const BEFORE = 5
 /** The end of the list, or the place of a message further up with what follows it. */
 export function opening({ length }: Messages, message = length): Range {
   const from = Math.max(0, Math.min(length - FIRST, message - BEFORE))
-  return { from, to: Math.min(length, from + MOST) }
+  return { from, to: Math.min(length, from + STEP) }
 }
 
 export function withOlder({ from, to }: Range): Range {

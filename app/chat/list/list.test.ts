@@ -12,7 +12,7 @@ const thousand = list(0, 1000)
 test('a chat opens at its end, or a little above its first new message', () => {
   expect(opening(thousand)).toEqual({ from: 980, to: 1000 })
   expect(opening(thousand, 995)).toEqual({ from: 980, to: 1000 })
-  expect(opening(thousand, 500)).toEqual({ from: 495, to: 645 })
+  expect(opening(thousand, 500)).toEqual({ from: 495, to: 525 })
   expect(opening(list(0, 3))).toEqual({ from: 0, to: 3 })
 })
 

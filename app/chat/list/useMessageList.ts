@@ -77,20 +77,14 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
     if (result === 'success') update()
   }
 
-  async function scrollToBottom(behavior: ScrollBehavior = 'instant') {
+  /** At once: what is drawn or loaded meanwhile would stop a smooth movement halfway. */
+  async function scrollToBottom() {
     hold.value = undefined
     if (range.value.to < list.value.length) range.value = opening(list.value)
     await nextTick()
-    const { scrollHeight = 0, clientHeight = 0, scrollTop = 0 } = box.value ?? {}
-    // Only the last bit of a long way is worth seeing.
-    const start = Math.max(scrollTop, scrollHeight - 3 * clientHeight)
-    if (behavior === 'smooth') {
-      box.value?.scrollTo({ top: start, behavior: 'instant' })
-      box.value?.scrollTo({ top: scrollHeight, behavior })
-    } else {
-      hold.value = 'bottom'
-      scroll.settle()
-    }
+    scroll.settle() // a list that still rolls has moved meanwhile
+    hold.value = 'bottom'
+    scroll.settle()
   }
 
   /** Brings a message into the middle; false when it isn't held. */
