@@ -5,9 +5,7 @@ import { useApp } from './support'
 
 const app = useApp()
 
-const press = async (page: Page, name: string | RegExp) => {
-  await page.getByRole('button', { name, exact: true }).last().click()
-}
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click()
 
 test('the order of channels and a new quick link reach the menu of a member', async () => {
   const page = await app.openLink('/app-admin/channels', { as: 'mara' })

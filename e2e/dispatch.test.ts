@@ -5,9 +5,7 @@ import { useApp } from './support'
 
 const app = useApp()
 
-const press = async (page: Page, name: string) => {
-  await page.getByRole('button', { name, exact: true }).last().click()
-}
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
 const row = (page: Page, text: string) => page.locator('tbody', { hasText: text })
 
 /** Lea's app speaks German. */

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { allEvents } from '../backend/event/events'
-import { PHONE, useApp } from './support'
+import { drag, PHONE, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => {
@@ -23,24 +23,14 @@ async function openPoll(as: string, opener: string, options = {}) {
   return page
 }
 
-/** A finger moves to the side over the middle of the table. */
-async function dragTable(page: Page, by: number) {
-  const finger = await page.context().newCDPSession(page)
-  const box = (await dialog(page).locator('.zv-votes').boundingBox())!
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
-    finger.send('Input.dispatchTouchEvent', { type, touchPoints: x ? [{ x, y: box.y + box.height / 2 }] : [] })
-  const start = box.width / 2 - by / 2
-  await touch('touchStart', start)
-  for (let step = 1; step <= 10; step++) await touch('touchMove', start + (by * step) / 10)
-  await touch('touchEnd')
-}
-
 test('two people vote, by thumb and by keyboard, an owner closes the poll, and all see one scheduled event', async () => {
   const tom = await openPoll('tom', 'Vote', { ...PHONE, viewport: { width: 360, height: 640 } })
-  const scrolled = () => dialog(tom).evaluate((element) => element.querySelector('.zv-votes')!.scrollLeft)
-  await dragTable(tom, -200)
+  const table = dialog(tom).locator('.zv-votes')
+  const scrolled = () => table.evaluate((element) => element.scrollLeft)
+  const { y, height } = (await table.boundingBox())!
+  await drag(tom, [280, y + height / 2], [-200, 0])
   await expect.poll(scrolled).toBeGreaterThan(50)
-  await dragTable(tom, 200)
+  await drag(tom, [80, y + height / 2], [200, 0])
   await expect.poll(scrolled).toBe(0)
   await votes(tom).nth(0).tap()
   await votes(tom).nth(1).dblclick() // a no

@@ -15,9 +15,7 @@ P-1004;Tommy;Keller;;
 test('an administrator imports a file, mends a column, reads the report and invites', async () => {
   app.tenant().users.get('u1')!.language = 'en'
   const page = await app.openLink('/app-admin/user-import', { as: 'mara', ...PHONE })
-  const press = async (name: string) => {
-    await page.getByRole('button', { name, exact: true }).last().click()
-  }
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click()
   const choose = async (action: string) => {
     await press('Action: people.csv')
     await press(action)

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { postsOfChannel } from '../backend/channel/posts'
-import { PHONE, useApp } from './support'
+import { drag, PHONE, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => void (app.tenant().users.get('u1')!.language = 'en'))
@@ -95,21 +95,12 @@ test('on a phone a finger pushes the tools to the side and back, and picks an em
   const tools = dialog(page).getByRole('toolbar', { name: 'Formatting tools' })
   const left = () => tools.evaluate((bar) => bar.scrollLeft)
   const { y } = (await tools.boundingBox())!
-  const finger = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
-    finger.send('Input.dispatchTouchEvent', { type, touchPoints: x ? [{ x, y: y + 25 }] : [] })
-  const push = async (from: number, by: number) => {
-    await touch('touchStart', from) // what still rolls on stops here
-    const before = await left()
-    for (let step = 1; step <= 20; step++) await touch('touchMove', from + by * step)
-    await touch('touchEnd')
-    return before
-  }
-  await push(350, -15)
+  const push = (from: number, by: number) => drag(page, [from, y + 25], [by, 0], left)
+  await push(350, -300)
   await expect.poll(left).toBeGreaterThan(200)
-  const farthest = await push(50, 10)
+  const farthest = await push(50, 200)
   await expect.poll(left).toBeLessThan(farthest - 100)
-  for (const _ of 'more') await push(50, 10) // the editor stays
+  for (let time = 0; time < 4; time++) await push(50, 200) // once more than needed: the editor stays
   expect(await left()).toBe(0)
   await tools.getByRole('button', { name: 'Emojis' }).tap()
   await page.locator('emoji-picker').getByRole('menuitem', { name: '😀' }).first().tap()

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { PHONE, rendered, useApp } from './support'
+import { drag, PHONE, rendered, useApp } from './support'
 
 const app = useApp()
 
@@ -10,10 +10,7 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 const code = (page: Page) => page.locator('input[name=code]')
 const closePopup = (page: Page) => page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
 
-/** Enter clicks the same button once more. */
-async function submit(page: Page) {
-  await page.keyboard.press('Enter')
-}
+const submit = (page: Page) => page.keyboard.press('Enter')
 
 async function openRegistration(way: string) {
   const page = await app.open()
@@ -215,12 +212,7 @@ test('no slip ends a registration: reloading and leaving ask first, a swipe does
 
   // On the backdrop of a dialog that still opens the browser takes the swipe for its way back, which asks.
   await page.locator('.q-dialog__backdrop[class*=enter-active]').waitFor({ state: 'detached' })
-  const finger = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
-    finger.send('Input.dispatchTouchEvent', { type, touchPoints: x ? [{ x, y: 300 }] : [] })
-  await touch('touchStart', 40)
-  for (let x = 60; x < 360; x += 30) await touch('touchMove', x)
-  await touch('touchEnd')
+  await drag(page, [40, 300], [300, 0])
   await rendered(page)
   expect(await page.getByText('Dismiss changes?').count()).toBe(0)
   await page.keyboard.press('Escape')

@@ -7,9 +7,8 @@ const app = useApp()
 const multi = useApp('dist-test/multi')
 
 /** Presses a button of the uppermost dialog. */
-const press = async (page: Page, name: string) => {
-  await page.getByRole('dialog').last().getByRole('button', { name, exact: true }).click()
-}
+const press = (page: Page, name: string) =>
+  page.getByRole('dialog').last().getByRole('button', { name, exact: true }).click()
 
 async function openSettings(page: Page) {
   await page.getByRole('button', { name: 'My Space' }).click()

@@ -159,6 +159,26 @@ function pressAsPeopleDo() {
   for (const name of ['mousedown', 'keydown']) window.addEventListener(name, count, { capture: true })
 }
 
+/**
+ * Drags a finger over the screen of a phone, so many pixels to the right and down. Its touch stops what still rolls on:
+ * the result is how far the page is `scrolled` then.
+ */
+export async function drag(
+  page: Page,
+  [x, y]: [number, number],
+  [right, down]: [number, number],
+  scrolled = () => Promise.resolve(0),
+) {
+  const finger = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove', way: number) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: x + right * way, y: y + down * way }] })
+  await touch('touchStart', 0)
+  const before = await scrolled()
+  for (let step = 1; step <= 20; step++) await touch('touchMove', step / 20)
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  return before
+}
+
 /** Waits until the browser has stored a text in one of the app's large records, which it writes when it is idle. */
 export const seeStored = (page: Page, key: string, text: string) =>
   page.waitForFunction(

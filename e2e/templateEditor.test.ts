@@ -6,9 +6,7 @@ import { useApp } from './support'
 
 const app = useApp()
 
-const press = async (page: Page, name: string) => {
-  await page.getByRole('button', { name, exact: true }).last().click()
-}
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
 const field = (page: Page, name: string | RegExp) => page.getByRole('textbox', { name, exact: true })
 
 async function writeQuestions(page: Page) {

@@ -6,9 +6,7 @@ import { useApp } from './support'
 
 const app = useApp()
 
-const press = async (page: Page, name: string | RegExp) => {
-  await page.getByRole('button', { name, exact: true }).last().click()
-}
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click()
 test('a user group by rule can be deleted once the calendar that uses it names it no more', async () => {
   const first = await app.openLink('/app-admin/user-groups', { as: 'mara' })
   await press(first, 'Nutzergruppe hinzufügen')

@@ -8,12 +8,13 @@ import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UploadService } from '@/document/upload/UploadService'
+import { UserCacheService } from '@/user/data/UserCacheService'
 import type { PopupPromise } from '@/ui/modal/popups'
 import { toasts } from '@/ui/notices/toasts'
 import { ArticleService } from '../ArticleService'
 import type { ArticleStream, ArticleWrapper } from '../ChannelWrapper'
 import { articleStore } from './articleStore'
-import type { Article } from './Channel'
+import type { Article, Comment } from './Channel'
 import { ChannelCacheService as channels } from './ChannelCacheService'
 import { channelLifecycle } from './channelLifecycle'
 import { ContentDataService } from './ContentDataService'
@@ -212,6 +213,13 @@ it('counts comments, and makes those follow who have written one', async () => {
   expect(all.at(-1)).toMatchObject({ comment: { text: '<p>Very well</p>' }, commentWasReportedAsNew: true })
   await channels.deleteArticleComment(find(), wrapper, comment)
   expect(wrapper.article.countComments).toBe(before)
+})
+
+it('says of a comment that a deleted user has written it', async () => {
+  await UserCacheService.getUser('u7')
+  const comment = { commentId: 'k1', authorUserId: 'u7', documentEmbeddedGalleryIds: [] as string[] } as Comment
+  const wrapper = channels.initCommentWrapper('c1', comment)
+  await expect.poll(() => wrapper.smallProfile?.userDisplayName).toBe('Deleted user')
 })
 
 it('who comments where it became impossible is told so, and keeps the post with the words', async () => {

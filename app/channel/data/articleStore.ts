@@ -14,11 +14,16 @@ import { channelStore } from './channelStore'
 const byId = new Map<Id, ArticleWrapper>()
 const order = createAnswerOrder()
 
-/** The author or writer; nothing for the system, deleted users and failures. */
-export async function findAuthor(userId: Id): Promise<SmallProfile | undefined> {
+/** Who has written a comment; nothing for the system and failures. */
+export async function findWriter(userId: Id): Promise<SmallProfile | undefined> {
   const user = await UserCacheService.getUser(userId).catch(() => undefined) // logged there
-  if (!user || typeof user === 'string' || user.userLoadingError || user.smallProfile.deleted) return undefined
-  return user.smallProfile
+  return !user || typeof user === 'string' || user.userLoadingError ? undefined : user.smallProfile
+}
+
+/** Posts of deleted users stand without an author. */
+export async function findAuthor(userId: Id): Promise<SmallProfile | undefined> {
+  const writer = await findWriter(userId)
+  return writer?.deleted ? undefined : writer
 }
 
 /** What the record only names follows when it is there. */

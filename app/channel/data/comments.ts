@@ -9,16 +9,16 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
 import { findDocuments } from './articleDocuments'
 import { dropIfGone, tellArticleIsGone } from './articleGone'
-import { articleStore, findAuthor } from './articleStore'
+import { articleStore, findWriter } from './articleStore'
 import type { Article, Comment } from './Channel'
 import { channelStore } from './channelStore'
 import { ContentDataService } from './ContentDataService'
 import { newestPosts } from './newestPosts'
 
-/** Documents and author follow when they are there. */
+/** Documents and writer follow when they are there. */
 async function complete(wrapper: CommentWrapper, channelId: Id) {
   const { documentEmbeddedGalleryIds: ids, authorUserId } = wrapper.comment
-  void findAuthor(authorUserId).then((profile) => (wrapper.smallProfile = profile))
+  void findWriter(authorUserId).then((profile) => (wrapper.smallProfile = profile))
   wrapper.commentDocuments = (await findDocuments(channelId, ids)) ?? []
 }
 

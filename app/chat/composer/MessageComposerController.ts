@@ -92,7 +92,7 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     },
   )
 
-  /** Puts the cursor behind the last word. In another chat's text it stands at the beginning, where people would write on. */
+  /** Puts the cursor behind the last word. After a change of chats the focus can be in the text, but the cursor at its start. */
   function takeCursor(isOther = false) {
     const text = root.value?.querySelector<HTMLElement>('[contenteditable=true], textarea')
     if (!text || (!isOther && text.contains(document.activeElement)) || waitsForDialog(text)) return

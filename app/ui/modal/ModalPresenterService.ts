@@ -2,7 +2,7 @@ import { markRaw, shallowReactive, type Component } from 'vue'
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { pushThemeColorPrimaryColor, removeThemeColorFromStack } from '@/tenant/themeColor'
-import { closeMenu, dismissQuestions, dismissTopLayer, watchBrowserBack, watchEscape } from './layers'
+import { closeTop, dismissQuestions, watchBrowserBack, watchEscape } from './layers'
 
 /** Closes a dialog and hands its opener the result. */
 export type CloseModal<Result = void> = (result?: Result) => void
@@ -168,7 +168,7 @@ export const ModalPresenterService = {
   closeWithUpper,
   closeOthers: (closeModal: CloseModal<never>) => closeAll(closeModal),
   /** For the back button of a device: true when something was open and has taken it. */
-  goBack: () => closeMenu() || dismissTopLayer(),
+  goBack: closeTop,
   /** What must rest under a dialog (keyboard handling, guidance …) gets its id and returns how to go on. */
   pauseWhileOpen: (pause: Pause) => void pauses.push(pause),
 }

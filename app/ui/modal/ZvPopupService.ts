@@ -153,7 +153,7 @@ function showWithInputField(inputType: string, okText: string, title: PopupText,
       },
     })
   const content = () => [h(ShownText, { text: body }), input(), extra && h(ShownText, { text: extra })]
-  const popup: PopupPromise<boolean> = confirm(title, content, okText, { cssClass: 'popup-with-input-field' })
+  const popup: PopupPromise<boolean> = confirm(title, content, okText)
   return { popup, promise: popup.then((confirmed) => (confirmed ? text.value : undefined)) }
 }
 

@@ -68,26 +68,26 @@ export function dismissQuestions(alsoOfPage: boolean) {
   for (const layer of layers.slice(lowest).reverse()) if (layer.kind === 'question') layer.dismiss()
 }
 
-/** The back button of a device: dismisses the top layer, and says whether there was one. */
-export function dismissTopLayer() {
+function dismissTopLayer() {
   const top = layers.at(-1)
   top?.dismiss()
   return Boolean(top)
 }
 
-/** What lies on top, when it is no layer: a menu, or the button that closes a card of the page. */
-function openMenu() {
+/** What lies on top, when it is no layer: a menu, or the button that closes a card or form of the page (`data-back`). */
+function findOpened() {
   const kinds = ['.q-menu:not([class*=leave-active])', '.q-dialog', ...(layers.length ? [] : ['[data-back]'])]
   const top = [...document.querySelectorAll<HTMLElement>(kinds.join())].at(-1)
   return top?.matches('.q-dialog') ? undefined : top
 }
 
-/** A menu closes as by a press beside it. Says whether there was one. */
-export function closeMenu() {
-  const top = openMenu()
-  if (top?.matches('.q-menu')) document.body.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
-  else top?.click()
-  return Boolean(top)
+/** The back button of a device: closes what lies on top, and says whether there was something. */
+export function closeTop() {
+  const top = findOpened()
+  if (!top) return dismissTopLayer()
+  if (top.matches('.q-menu')) document.body.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
+  else top.click()
+  return true
 }
 
 /** Quasar listens to Escape on desktops only, but tablets have keyboards too. */
@@ -100,6 +100,6 @@ export function watchEscape() {
 /** The browser's back button closes what lies on top before it leaves the page. Messages alone don't hold up a way back. */
 export const watchBrowserBack = () =>
   backEntry.takeOver({
-    wants: () => layers.some(({ kind }) => kind !== 'message') || Boolean(openMenu()),
-    act: () => closeMenu() || dismissTopLayer(),
+    wants: () => layers.some(({ kind }) => kind !== 'message') || Boolean(findOpened()),
+    act: closeTop,
   })
