@@ -14,8 +14,8 @@ import { askForAutostart } from './autostartQuestion'
 
 /** What only the installed app does; browsers never load it. Gives what covers the app while it is locked. */
 export async function startPhone() {
-  ZvFileCacheService.start()
-  await screenLock.start()
+  // The first screen shows pictures that lie on the device.
+  await Promise.all([ZvFileCacheService.start(), screenLock.start()])
   void PushNotificationService.start()
   ZvNativeCalendarService.start()
   where('no back button', backButton.follow(goBack))

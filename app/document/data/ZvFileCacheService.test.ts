@@ -26,7 +26,7 @@ async function startOn(platform?: object) {
     FILE_NOT_FOUND,
     deviceFiles: {
       ...deviceFiles,
-      folders: async () => roots,
+      folders: () => new Promise((resolve) => setTimeout(resolve, 0, roots)), // as a device, not at once
       async find(uri: string) {
         if (!files.has(uri)) throw { code: FILE_NOT_FOUND, message: '' }
         return { uri, size: files.get(uri)! }
@@ -42,7 +42,7 @@ async function startOn(platform?: object) {
   vi.doMock('@/shell/session/UserService', () => ({ UserService }))
   vi.doMock('@/shell/remoteLogger', () => ({ zvRemoteLogger }))
   service = (await import('./ZvFileCacheService')).ZvFileCacheService
-  service.start()
+  await service.start()
 }
 
 beforeEach(() => {
@@ -54,6 +54,8 @@ afterAll(() => void Object.assign(globalThis, { Capacitor: undefined }))
 
 it('a device downloads each picture once, and keeps documents only until the next start', async () => {
   await startOn(native)
+  // The first screen has the paths that were stored before.
+  expect(service.completeUrl('zamvel/img/profile/u1/avatar_5')).toBe('page:/data/zamvel/img/profile/u1/avatar_5')
   expect(await service.getProfileAvatarUrl('u1', 5)).toBe('zamvel/img/profile/u1/avatar_5')
   expect(get).not.toHaveBeenCalled()
   expect([...files.keys()]).toEqual(['file:///data/zamvel/img/profile/u1/avatar_5'])

@@ -25,6 +25,7 @@ interface Wanted {
 
 /** Known once the device is ready. */
 let roots: DeviceFolders | undefined
+let found: Promise<DeviceFolders> | undefined
 let ready: Promise<DeviceFolders> | undefined
 
 /** The requests by their path: those that run, and those that have succeeded. */
@@ -63,19 +64,25 @@ async function findOrDownload(url: string, path: string, { root = 'data', noDown
   return downloaded
 }
 
+const rootsWhenFound = () => (found ??= findFolders())
 const rootsWhenReady = () => (ready ??= prepareFolders())
 
-/** Documents of the last run go: they are fetched anew when somebody opens them. */
-async function prepareFolders() {
+async function findFolders() {
   await zvPlatformReady()
   roots = await deviceFiles.folders()
   fileAddress.setFolder(roots.data)
+  return roots
+}
+
+/** Documents of the last run go: they are fetched anew when somebody opens them. */
+async function prepareFolders() {
+  const folders = await rootsWhenFound()
   await removeFolder('cache', 'zamvel/')
-  await deviceFiles.createFolder(`${roots.cache}zamvel/doc/group`).catch((error: DeviceFileError) => {
+  await deviceFiles.createFolder(`${folders.cache}zamvel/doc/group`).catch((error: DeviceFileError) => {
     if (error.code === PATH_EXISTS) return
     zvRemoteLogger.error("ZvFileCacheService: Error creating 'zamvel' directory ", error)
   })
-  return roots
+  return folders
 }
 
 async function removeFolder(root: Root, folder: string) {
@@ -111,9 +118,12 @@ function downloadOrGetDocumentUrlInLocalFileSystem(
   return get(url, path, { root: 'cache', forPublicArea })
 }
 
-function start() {
+/** Settles when the stored paths of pictures lead to them. */
+async function start() {
   caches.ZvFileCacheService = ZvFileCacheService
-  if (isDevice()) rootsWhenReady().catch((error) => zvRemoteLogger.error('ZvFileCacheService: No device files', error))
+  if (!isDevice()) return
+  rootsWhenReady().catch((error) => zvRemoteLogger.error('ZvFileCacheService: No device files', error))
+  await rootsWhenFound().catch(() => undefined)
 }
 
 /** Files that the device keeps, so that each is downloaded once. A browser keeps none and loads from the server. */

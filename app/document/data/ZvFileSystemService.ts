@@ -101,7 +101,16 @@ async function logFailure(url: string, status: number, failure: { headers?: Reco
 
 const toDataURLServerImage = (url: string) => toDataURL(url, true)
 
-const fileToBase64 = (path: string) => toDataURL(getInternalUrl(path))
+/** How JPEG and PNG pictures begin, as base64 text. */
+const imageTypes: Record<string, string> = { '/9j/': 'image/jpeg', iVBO: 'image/png' }
+
+/** The device names no type for files without an ending, as it keeps pictures. */
+async function fileToBase64(path: string) {
+  const dataUrl = await toDataURL(getInternalUrl(path))
+  const content = dataUrl?.slice(dataUrl.indexOf(',') + 1) ?? ''
+  const type = imageTypes[content.slice(0, 4)]
+  return type ? `data:${type};base64,${content}` : dataUrl
+}
 
 function toBase64(url: string) {
   if (/^https?:/.test(url)) return toDataURLServerImage(url)

@@ -89,6 +89,8 @@ test('pictures that the device keeps are shown and read by the address that its 
   expect(shown('file:///data/a')).toBe('page:/data/a')
   expect(shown('images/logo.png')).toBe('images/logo.png')
   expect(await readImage('file:///data/a')).toBe(`data:image/png;base64,${btoa('page:/data/a')}`)
+  get.mockResolvedValue({ data: new Blob([Uint8Array.of(0xff, 0xd8, 0xff, 0xe0)]) }) // no ending, no type
+  expect(await readImage('file:///data/a')).toMatch(/^data:image\/jpeg;base64,/)
   vi.unstubAllGlobals()
 })
 

@@ -52,6 +52,29 @@ it('who opens a form again before it is saved goes on with the same words', asyn
   expect(place(openFormDraft(await load()).form).value).toBe('Hall 4')
 })
 
+it('answers from another device stay, and come here with the next save, step or look', async () => {
+  const draft = openFormDraft(await load())
+  const answerElsewhere = async (index: number, answer: object) => {
+    const { items, ...form } = await load()
+    await FormDataService.updateForm({
+      ...form,
+      items: items.map((item, at) => (at === index ? { ...item, ...answer } : item)),
+    })
+  }
+  await answerElsewhere(1, { values: ['t2what1', null, null] })
+  write(draft, 'Hall 10')
+  await draft.flush()
+  expect((await load()).items).toMatchObject([{ value: 'Hall 10' }, { values: ['t2what1', null, null] }, {}, {}, {}])
+  expect(draft.form.items[1]!.values).toEqual(['t2what1', null, null])
+
+  await answerElsewhere(0, { value: 'Hall 11' })
+  await draft.refresh()
+  expect([place(draft.form).value, draft.isChanged]).toEqual(['Hall 11', false])
+
+  await answerElsewhere(0, { value: 'Hall 12' })
+  expect(await draft.send(async () => place(draft.form).value)).toBe('Hall 12')
+})
+
 it('a file that arrives after the form was opened again belongs to what is written there', async () => {
   const old = await load()
   const draft = openFormDraft(old)

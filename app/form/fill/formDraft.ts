@@ -4,12 +4,13 @@ import { InAppNotificationService } from '@/notification/InAppNotificationServic
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
-import { watchSession } from '@/shell/session/sameSession'
+import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { withdrawToast } from '@/ui/notices/toasts'
 import { keptForm } from '@/ui/modal/keptForm'
 import { tellImpossible } from '@/ui/modal/tellIfImpossible'
 import type { FormInstance } from '../data/Form'
+import { FormDataService } from '../data/FormDataService'
 import { ALREADY_SENT, formInstances } from '../data/formInstances'
 import { contentOf, restoreContent, type WrittenContent } from './writtenContent'
 
@@ -36,6 +37,8 @@ export interface FormDraft {
   isTyping: boolean
   /** Saves at once what isn't saved yet. For whoever leaves the form. */
   flush(): Promise<void>
+  /** Shows what was answered on another device meanwhile. For whoever comes back to the form. */
+  refresh(): Promise<void>
   /**
    * For a step that sends the form: saves of its own would get in its way. With a result the form has gone, else it is
    * edited on.
@@ -68,6 +71,8 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   const hasLeft = watchSession()
   const form = JSON.parse(JSON.stringify(toRaw(source))) as FormInstance
   let saved = contentOf(form)
+  /** The server's last answer: what differs from it later was written elsewhere. */
+  let known = saved
   const kept = keptForm<WrittenContent>({ name: `form/${form.id}/${form.flowState}`, fields: Object.keys(saved) })
   const canKeep = !isPublic && Boolean(form.id)
   restoreContent(form, (canKeep && kept.take(saved)?.edited) || {})
@@ -88,6 +93,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     uploads: 0,
     isTyping: false,
     flush,
+    refresh,
     send,
     finish,
   })
@@ -123,12 +129,34 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     return running
   }
 
+  /** A save sends the whole form: it would undo what the same user, or a colleague, has answered on another device. */
+  async function takeNews() {
+    const before = saved
+    const newest = await sameSession(FormDataService.loadForm(form.id))
+    if (saved !== before) return // saved meanwhile: the answer can be older than that
+    if (isOver || newest.flowState !== form.flowState) return // the next save tells
+    const [theirs, own] = [contentOf(newest), contentOf(draft.form)]
+    // Of the texts of a sending, an editor can hold newer words.
+    const isFree = (name: string) => is.deepEqual(own[name], saved[name]) && !(draft.isTyping && name in newest)
+    const news = Object.keys(theirs).filter((name) => !is.deepEqual(theirs[name], known[name]) && isFree(name))
+    const newsIn = (content: WrittenContent) => Object.fromEntries(news.map((name) => [name, content[name]]))
+    known = theirs
+    restoreContent(draft.form, newsIn(contentOf(newest)))
+    saved = { ...saved, ...newsIn(contentOf(draft.form)) }
+  }
+
+  /** Without an answer the form goes on as it is: the save itself tells what is wrong. */
+  async function refresh() {
+    if (canKeep && !isOver && !hasLeft()) await takeNews().catch(() => undefined)
+  }
+
   async function sendChanges() {
-    const content = contentOf(draft.form)
     draft.isSaving = true
     isRefused = false
     try {
-      await formInstances.updateForm(draft.form)
+      if (!globalThis.document?.hidden) await refresh() // a page that is left has time for one request
+      const content = contentOf(draft.form)
+      known = contentOf((await formInstances.updateForm(draft.form)).form)
       saved = content
       draft.wasSaved = true
       withdrawWarning()
@@ -157,6 +185,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     const wasOver = isOver
     try {
       await running
+      await refresh()
       if (isOver && !wasOver) return undefined // it has gone, and the user has just been told
       const result = await step()
       if (result !== undefined) finish()

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { Config } from '@/shell/config'
 import { displayOf } from './display'
 
 const OWN = 'https://app.example'
@@ -23,4 +24,9 @@ test.each([
   ['', undefined],
 ])('%s', (address, expected) => {
   expect(displayOf(address, OWN)).toEqual(expected && { ...expected, url: address })
+})
+
+test('the Android app leaves PDF files to other apps', () => {
+  vi.spyOn(Config.OS, 'isAndroid', 'get').mockReturnValue(true)
+  expect(displayOf('https://port.example/plan.pdf', OWN)?.kind).toBe('link')
 })

@@ -1,4 +1,5 @@
 import { isWebAddress } from '@/ui/open-url/isWebAddress'
+import { Config } from '@/shell/config'
 import { networkOf } from '../data/networks'
 
 /**
@@ -13,7 +14,10 @@ export function displayOf(address: string, ownOrigin = location.origin) {
   if (network === 'facebook' || network === 'twitter') return { kind: network, url }
   if (protocol === 'http:' && ownOrigin.startsWith('https:')) return { kind: 'link' as const, url }
   // Browsers show files only in a frame without limits. Our own server also delivers what users have uploaded.
-  if (pathname.endsWith('.pdf') && origin !== ownOrigin) return { kind: 'page' as const, url }
+  if (pathname.endsWith('.pdf') && origin !== ownOrigin) {
+    // The frames of Android's apps show none at all.
+    return { kind: Config.OS.isAndroid ? ('link' as const) : ('page' as const), url }
+  }
   const origins = origin === ownOrigin ? '' : 'allow-same-origin '
   return { kind: 'page' as const, url, sandbox: `${origins}allow-scripts allow-forms allow-popups` }
 }
