@@ -137,8 +137,8 @@ test('a chat opens where its new messages begin, and they are not new any more, 
   const [page, other] = await Promise.all([app.openHome({ as: 'lea' }), app.openHome({ as: 'lea' })])
   const entry = (each: Page) => each.locator('[data-ready=home] li', { hasText: GROUP })
   await entry(page).waitFor()
-  const seen = { method: 'PUT', path: 'badge/v1/user/reset', body: { userId: 'u3' } }
-  await app.cause('act', { action: 'call', userId: 'u3', ...seen })
+  const reset = { method: 'PUT', path: 'badge/v1/user/reset', body: { userId: 'u3' } }
+  await app.cause('act', { action: 'call', userId: 'u3', ...reset })
   for (let n = 1; n <= 40; n++) await say('u1', `News number ${n}.`)
   await page.reload()
   const count = (each: Page) => entry(each).locator('.q-badge')
@@ -185,9 +185,11 @@ test('a chat opens where its new messages begin, and they are not new any more, 
   await page.reload()
   await badgesAgain
   await expect.poll(() => count(page).textContent()).toBe('1')
+  const seen = page.waitForResponse(/group\/g1\/type\/MESSAGE_NEW/i)
   await entry(page).click()
   await message(page, 'Written meanwhile.').locator('#first-new-message').waitFor()
   await expect.poll(() => page.title()).not.toContain('(')
+  await seen
 
   for (const each of [page, other]) {
     await each.goto(`${app.origin}/#/dashboard`)
