@@ -75,6 +75,19 @@ it('answers from another device stay, and come here with the next save, step or 
   expect(await draft.send(async () => place(draft.form).value)).toBe('Hall 12')
 })
 
+it('an answer that was taken back stays away, though the server had saved it without being heard', async () => {
+  const draft = openFormDraft(await load())
+  const before = place(draft.form).value as string
+  write(draft, 'Hall 13')
+  update.mockImplementationOnce(async (form) => {
+    await FormDataService.updateForm(form)
+    throw new Error('lost')
+  })
+  await draft.flush()
+  write(draft, before)
+  expect(await draft.send(async () => place(draft.form).value)).toBe(before)
+})
+
 it('a file that arrives after the form was opened again belongs to what is written there', async () => {
   const old = await load()
   const draft = openFormDraft(old)

@@ -156,6 +156,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     try {
       if (!globalThis.document?.hidden) await refresh() // a page that is left has time for one request
       const content = contentOf(draft.form)
+      known = content // also when the answer gets lost
       known = contentOf((await formInstances.updateForm(draft.form)).form)
       saved = content
       draft.wasSaved = true
