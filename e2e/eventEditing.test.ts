@@ -172,12 +172,15 @@ test('a typed time, then three whole days with a picture that is sent at the sec
   const page = await openEvents('mara')
   await (await create(page, 'New Event')).fill('Camp')
   const time = dialog(page).getByRole('group', { name: 'Set start time' }).getByRole('textbox')
-  await time.first().click()
-  await page.keyboard.type('9:45')
-  expect(await time.evaluateAll((inputs) => inputs.map((input) => (input as HTMLInputElement).value))).toEqual([
-    '9',
-    '45',
-  ])
+  const typed = () => time.evaluateAll((inputs) => inputs.map((input) => (input as HTMLInputElement).value).join(':'))
+  for (const [keys, shown] of [
+    ['930', '9:30'],
+    ['9:45', '9:45'],
+  ] as const) {
+    await time.first().click()
+    await page.keyboard.type(keys)
+    expect(await typed()).toBe(shown)
+  }
   await dialog(page).getByRole('checkbox', { name: 'All Day Event' }).click()
   const [start, end] = ['Start Date', 'End Date'].map((name) => dialog(page).getByRole('group', { name }))
   await chooseDays(page, start!.getByRole('button'), [10])
