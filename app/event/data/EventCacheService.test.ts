@@ -118,7 +118,7 @@ it('takes no event for gone while the first ones are on their way', async () => 
   const answer = await backend.hold('GET /service/event')
   const { subjects } = await backend.openClient('tom', startEvents)
   const nameOf = (eventId: string) => subjects.event!.nameOf('g1', eventId)
-  expect(nameOf('e1')).toBe('loading…')
+  expect(nameOf('e1')).toMatch(/…$/) // in one language or the other
   await answer.release()
   await vi.waitFor(() => expect(nameOf('e1')).toBe('Team evening'))
   expect(nameOf('gone')).toBeUndefined()
