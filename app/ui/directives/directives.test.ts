@@ -7,6 +7,7 @@ import { startClickGuard } from './clickGuard'
 import { vZvAnimateElementIntoViewWhenKeyboardOpens } from './zvAnimateElementIntoViewWhenKeyboardOpens'
 import { vZvBrowserHref } from './zvBrowserHref'
 import { vZvEnter } from './zvEnter'
+import { vZvSelectOnFocus } from './zvSelectOnFocus'
 
 startClickGuard()
 beforeEach(() => void vi.useFakeTimers())
@@ -97,4 +98,15 @@ it.each([
   window.dispatchEvent(new Event('keyboardWillHide'))
   expect(field.element.style.transform).toBe('')
   field.unmount()
+})
+
+it('who types as soon as a field has the focus replaces its text, and keeps each letter', () => {
+  const field = mountWith('input', vZvSelectOnFocus, undefined).element as HTMLInputElement
+  field.value = 'Option 2'
+  field.focus()
+  const type = (letter: string) => field.setRangeText(letter, field.selectionStart!, field.selectionEnd!, 'end')
+  type('S')
+  vi.advanceTimersByTime(20)
+  type('p')
+  expect(field.value).toBe('Sp')
 })

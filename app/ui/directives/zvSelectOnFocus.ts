@@ -7,8 +7,11 @@ const AFTER_CLICK = 10
 export const vZvSelectOnFocus: Directive<HTMLElement, void> = {
   mounted(element) {
     element.addEventListener('focusin', ({ target }) => {
-      if (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement)
-        setTimeout(() => target.select(), AFTER_CLICK)
+      if (!(target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement)) return
+      target.select()
+      const { value } = target
+      // What has been typed meanwhile stays unselected: the next letter would replace it.
+      setTimeout(() => target.value === value && target.select(), AFTER_CLICK)
     })
   },
 }
