@@ -95,9 +95,12 @@ test('members with the right to invite add people, but leave the admins as they 
   await expect.poll(() => app.tenant().groups.get('g3')!.readerRestriction.userIds).toContain('u1')
   expect(app.tenant().groups.get('g3')!.ownerRestriction.userIds).toEqual(['u3'])
 
+  await row(page, 'Members', 'Lindt, Mara').click()
+  const remove = page.getByRole('button', { name: 'Remove from list' })
+  await remove.waitFor() // the page asks for news each minute, and offers it no longer
   const body = { name: 'Volunteers', options: { groupInvitationByAnyUser: false } }
   await app.cause('act', { userId: 'u3', action: 'call', method: 'PUT', path: 'group/v1/g3', body })
-  await choose(page, 'Members', 'Lindt, Mara', 'Remove from list')
+  await remove.click()
   await page.getByRole('alertdialog').getByText('This is no longer possible').waitFor()
   await row(page, 'Members', 'Lindt, Mara').waitFor()
   expect(await page.getByRole('button', { name: 'Add user' }).count()).toBe(0)

@@ -140,6 +140,21 @@ it('walks back and forward, and forgets what is ahead after a turn', () => {
   expect(told.at(-1)).toMatchObject({ backAvailable: true, forwardAvailable: false })
 })
 
+it('a place that was not left after all is where the next step begins', () => {
+  service.navigateToMap('m1')
+  service.navigateToMap('m2')
+  const entry = navigationHistory.current()!
+  service.goBackInHistory()
+  navigationHistory.stayAt(entry)
+  service.goBackInHistory()
+  expect(place).toBe('map m1')
+  service.goForwardInHistory()
+  service.navigateToMap('m3')
+  navigationHistory.stayAt(entry)
+  service.goBackInHistory()
+  expect(place).toBe('map m1')
+})
+
 it('leads back from a batch of documents to its kind', () => {
   service.navigateToDocumentDispatchDefinition('d1')
   const batch = { name: 'home.main.deliver-dispatch-mapping', params: { dispatchDefinitionId: 'd1' }, query: {} }

@@ -78,6 +78,14 @@ function step(by: -1 | 1) {
   return entry
 }
 
+/** A move that was noted has not led away from its place after all: whoever walks on begins there. */
+function stayAt(entry: NavigationHistoryEntry) {
+  const by = isSame(current(), entry) ? 0 : [1, -1].find((by) => isSame(entries[cursor + by], entry))
+  if (!by) return
+  cursor += by
+  announce(entry)
+}
+
 function remove(id: Id) {
   entries = entries.filter((entry) => entry.id !== id)
   save()
@@ -110,6 +118,7 @@ export const navigationHistory = {
   record,
   recordShown,
   step,
+  stayAt,
   remove,
   clear,
   current,

@@ -1,5 +1,6 @@
 import { extend } from 'quasar'
 import { onScopeDispose, reactive, shallowRef, toRaw, watch } from 'vue'
+import { navigationHistory } from '@/navigation/navigationHistory'
 import { backEntry } from '@/shell/backEntry'
 import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
@@ -92,7 +93,10 @@ export function useTenantForm<T extends object>(form: Form, { of, merge, save, f
   const stopAsking = router.beforeEach(async (to, from) => {
     if (!isChanged.value || to.name === from.name) return true
     if (backEntry.returnFirst(to)) return false
-    if (UserService.signedIn() && !(await ZvPopupService.showReallyLeavePageQuestion())) return false
+    if (UserService.signedIn() && !(await ZvPopupService.showReallyLeavePageQuestion())) {
+      navigationHistory.stayAt({ type: 'app-admin-realm', id: String(from.name), params: {} })
+      return false
+    }
     cancel()
     return true
   })

@@ -2,7 +2,7 @@
 import { useBackend } from '@/testing/backend'
 import { later } from '@/testing/later'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
-import { messagesOf } from '../../../backend/chat/messages'
+import { addLine, messagesOf } from '../../../backend/chat/messages'
 
 const backend = useBackend()
 type Browser = Awaited<ReturnType<typeof openBrowser>>
@@ -410,6 +410,23 @@ it('shows a stored chat of 10,000 messages at once, page by page, and loads it a
         .map(({ id }) => id),
     )
   })
+})
+
+it('finds what was written before many hidden messages, such as the answers to an event', async () => {
+  const written = onServer('g2').at(-1)!
+  const value = { userId: 'u2', eventId: 'e1', eventName: 'Tour' }
+  const content = JSON.stringify({ type: 'EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_YES', value })
+  const answer = () =>
+    addLine(backend.tenant(), 'g2', { userId: 'u2', content, messageType: 'TEXT', systemMessage: true })
+  const seeWritten = async () => {
+    const tom = await open('tom', 'g2')
+    await vi.waitFor(async () => expect(await tom.messages.loadMoreMessages()).toBe('success'))
+    expect(tom.list('g2').map(({ id }) => id)).toContain(written.id)
+  }
+  for (let count = 0; count < 120; count++) answer()
+  await seeWritten()
+  addLine(backend.tenant(), 'g2', { userId: 'u2', content: 'See you', messageType: 'TEXT', systemMessage: false })
+  await seeWritten()
 })
 
 it('keeps no messages of a group that has gone, though it was open', async () => {

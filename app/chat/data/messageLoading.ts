@@ -8,6 +8,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
 import type { ChatMessage } from '@/group/Group'
+import type { CachedMessage } from './CachedMessage'
 import { messageGaps } from './messageGaps'
 import { messageMarker } from './messageMarker'
 import { messageReceipt } from './messageReceipt'
@@ -168,6 +169,25 @@ async function repair(groupId: Id) {
   }
 }
 
+/**
+ * The next older messages that are shown. Whole pages can be hidden, as when a large group answers an event: then the
+ * search goes on before them.
+ */
+async function loadOlder(groupId: Id, anchor?: Id) {
+  let [from, size] = [anchor, pageSize]
+  for (;;) {
+    // Without a message to begin at, all of the newest ones are hidden.
+    const load = from ? MessagesDataService.listOld : MessagesDataService.listNew
+    const { messages } = await sameSession(load(groupId, size + 1, from))
+    const isLast = messages.length <= size
+    const page = sortByDate(messages as CachedMessage[]).slice(isLast ? 0 : -size)
+    const shown = messageReceipt.visible(groupId, page)
+    if (isLast || shown.length || groupId !== messageStore.activeId()) return { shown, isLast }
+    from = page[0]!.id
+    size = MOST
+  }
+}
+
 /** Puts the next older page before the messages of the open chat. */
 async function loadMore(): Promise<'success' | 'group_changed' | undefined> {
   const groupId = messageStore.activeId()
@@ -176,14 +196,12 @@ async function loadMore(): Promise<'success' | 'group_changed' | undefined> {
     throw new Error('MessagesCacheService: There are no more messages to load now')
   const anchor = oldestConfirmed(messageStore.listOf(groupId))?.id
   try {
-    const { messages } = await sameSession(MessagesDataService.listOld(groupId, pageSize + 1, anchor))
+    const { shown, isLast } = await loadOlder(groupId, anchor)
     const list = messageStore.listOf(groupId)
     // A list that was replaced meanwhile would get a hole.
     if (groupId !== messageStore.activeId() || oldestConfirmed(list)?.id !== anchor) return 'group_changed'
-    const isLast = messages.length <= pageSize
     if (isLast) messageStore.entry(groupId)!.moreOldMessagesAvailable = false
-    const page = sortByDate(messages as never).slice(isLast ? 0 : -pageSize)
-    messageReceipt.take(groupId, list, messageReceipt.visible(groupId, page as ChatMessage[]))
+    messageReceipt.take(groupId, list, shown)
     messageMarker.olderCame(groupId)
     return 'success'
   } catch (error) {

@@ -469,6 +469,8 @@ test('the editor loads when the first one shows, and fifty pages stay fluent', a
   const content = Array.from({ length: 50 }, (_, page) => `<h2>Page ${page}</h2>${paragraph.repeat(6)}`).join('')
   await open({ content, fullScreenEditor: true, setFocusOnStart: true })
   expect(asked.join()).toMatch(/EditorSurface/)
+  await page.locator('.ProseMirror:focus').waitFor()
+  expect(await page.evaluate(() => scrollY)).toBe(0) // read from its beginning, written on at its end
   await page.keyboard.type('warm')
   // The processor's own time: the machine may be busy with other tests.
   const session = await page.context().newCDPSession(page)

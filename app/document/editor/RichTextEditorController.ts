@@ -112,7 +112,8 @@ export function useRichTextEditor(
     created.on('blur', () => focusHolder.lost(created))
     if (settings.setFocusOnStart && !waitsForDialog(created.view.dom)) {
       const begins = settings.showTitleInEditor && !created.state.doc.firstChild?.content.size
-      created.commands.focus(begins ? 'start' : 'end')
+      // Whoever opens a long text looks at its beginning first; typing goes to the cursor.
+      created.commands.focus(begins ? 'start' : 'end', { scrollIntoView: !settings.fullScreenEditor })
       focusHolder.hold(created)
     }
   }

@@ -10,7 +10,7 @@ import { groupStore } from './groupStore'
 import { MessagesDataService } from './MessagesDataService'
 import { loadingErrorEntry, newestEntryText, toNewestEntry } from './newestEntry'
 
-const LOOKS_BACK = 20
+const LOOKS_BACK = 100
 
 /** Something is new, but the dashboard that shows it wasn't on screen. */
 let dirty = false
