@@ -425,8 +425,19 @@ it('finds what was written before many hidden messages, such as the answers to a
   }
   for (let count = 0; count < 120; count++) answer()
   await seeWritten()
-  addLine(backend.tenant(), 'g2', { userId: 'u2', content: 'See you', messageType: 'TEXT', systemMessage: false })
+  const line = { userId: 'u2', content: 'See you', messageType: 'TEXT' as const, systemMessage: false }
+  const news = [addLine(backend.tenant(), 'g2', line)]
   await seeWritten()
+
+  // Who has been away finds the first new message, though the answers lie between the new ones.
+  for (let count = 0; count < 120; count++) answer()
+  news.push(addLine(backend.tenant(), 'g2', line))
+  const tom = await openBrowser('tom')
+  browsers.push(tom)
+  const messageNewList = news.map(({ id, creationDate }) => ({ id, createdAt: new Date(creationDate).toISOString() }))
+  Object.assign(tom.groups.getGroupWrapper('g2')!, { badges: { messageNewList } })
+  await tom.open('g2')
+  expect(tom.list('g2').find(({ isNewMessage }) => isNewMessage)?.id).toBe(news[0]!.id)
 })
 
 it('keeps no messages of a group that has gone, though it was open', async () => {

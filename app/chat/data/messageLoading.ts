@@ -47,6 +47,23 @@ const running = new Map<Id, Promise<void>>()
 const newestPage = async (groupId: Id, size: number, anchor?: Id): Promise<ChatMessage[]> =>
   (await sameSession(MessagesDataService.listNew(groupId, size, anchor))).messages
 
+/**
+ * The newest page, from before the first new message on. What isn't shown, such as the answers to an event, can lie between
+ * the new messages.
+ */
+async function pageWithNews(groupId: Id) {
+  const size = pageSizeOf(groupId)
+  const firstNew = Math.min(...messageMarker.newsOf(groupId).map(({ createdAt = '' }) => Date.parse(createdAt)))
+  let page = sortByDate((await newestPage(groupId, size + 1)) as CachedMessage[])
+  let hasOlder = page.length > size
+  while (hasOlder && page.length < 2 * MOST_NEW && page[0]!.creationDate >= firstNew) {
+    const { messages } = await sameSession(MessagesDataService.listOld(groupId, MOST, page[0]!.id))
+    page = [...sortByDate(messages as CachedMessage[]), ...page]
+    hasOlder = messages.length === MOST
+  }
+  return { page, hasOlder }
+}
+
 const confirmedOf = (groupId: Id) => new Set(messageStore.listOf(groupId).filter(isConfirmed))
 
 /** Runs the only load of its group; a failure ends in the group's status. */
@@ -80,12 +97,11 @@ async function replaceList(groupId: Id) {
   messageStore.setStatus(groupId, 'messages_loading')
   const gap = messageGaps.of(groupId)
   const before = confirmedOf(groupId)
-  const size = pageSizeOf(groupId)
-  const page = await newestPage(groupId, size + 1)
+  const { page, hasOlder } = await pageWithNews(groupId)
   // What came in during the request, and what the server doesn't have yet, isn't on the page.
   const others = messageStore.listOf(groupId).filter((message) => !before.has(message))
   messageReceipt.take(groupId, others, messageReceipt.visible(groupId, page))
-  messageStore.entry(groupId)!.moreOldMessagesAvailable = page.length > size
+  messageStore.entry(groupId)!.moreOldMessagesAvailable = hasOlder
   messageGaps.close(groupId, gap, newestOf(page)?.id)
   const groupWrapper = messageStore.active()
   if (groupWrapper?.group.id !== groupId) return
