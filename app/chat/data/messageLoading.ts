@@ -5,6 +5,7 @@ import { appEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
 import type { ChatMessage } from '@/group/Group'
@@ -33,6 +34,8 @@ const SEEN_BEFORE = 5
 const MOST = 100
 /** So many new messages are loaded at once, as after a holiday. Whoever had more finds the first ones further up. */
 const MOST_NEW = 400
+/** So long, in milliseconds, a chat waits for the badges, which tell where the new messages begin. */
+const BADGES = 1000
 
 /** What fills the screen. */
 let pageSize = 10
@@ -44,6 +47,13 @@ const pageSizeOf = (groupId: Id) =>
 /** The initial or catch-up load of each group. */
 const running = new Map<Id, Promise<void>>()
 
+/** After a start or a long pause the badges can be later than the messages. */
+const badges = () =>
+  Promise.race([
+    BadgeCacheService.getLoadingBadgePromise().catch(() => undefined),
+    new Promise<void>((resolve) => setTimeout(resolve, BADGES)),
+  ])
+
 const newestPage = async (groupId: Id, size: number, anchor?: Id): Promise<ChatMessage[]> =>
   (await sameSession(MessagesDataService.listNew(groupId, size, anchor))).messages
 
@@ -53,9 +63,10 @@ const newestPage = async (groupId: Id, size: number, anchor?: Id): Promise<ChatM
  */
 async function pageWithNews(groupId: Id) {
   const size = pageSizeOf(groupId)
-  const firstNew = Math.min(...messageMarker.newsOf(groupId).map(({ createdAt = '' }) => Date.parse(createdAt)))
   let page = sortByDate((await newestPage(groupId, size + 1)) as CachedMessage[])
   let hasOlder = page.length > size
+  if (hasOlder) await sameSession(badges())
+  const firstNew = Math.min(...messageMarker.newsOf(groupId).map(({ createdAt = '' }) => Date.parse(createdAt)))
   while (hasOlder && page.length < 2 * MOST_NEW && page[0]!.creationDate >= firstNew) {
     const { messages } = await sameSession(MessagesDataService.listOld(groupId, MOST, page[0]!.id))
     page = [...sortByDate(messages as CachedMessage[]), ...page]
