@@ -32,7 +32,7 @@ const CATCH_UP = 20
 const SEEN_BEFORE = 5
 /** When more were missed, the newest page takes the place of the list. */
 const MOST = 100
-/** So many new messages are loaded at once, as after a holiday. Whoever had more finds the first ones further up. */
+/** So many new messages are loaded at once, as after a holiday. Whoever had twice as many finds the first ones further up. */
 const MOST_NEW = 400
 /** So long, in milliseconds, a chat waits for the badges, which tell where the new messages begin. */
 const BADGES = 1000
