@@ -80,8 +80,10 @@ interface LoadedForm {
 }
 
 interface FormAnswers extends WithNews {
-  /** Of templates that the user sees, or has to fill in. */
+  /** Of templates that the user sees, has to fill in, or for which `loadTemplateNames` has asked. */
   templateOf(templateId: Id): { name: string; type: 'form' | 'campaign' | 'survey' } | undefined
+  /** Loads the names that are still missing, by a form of each template. Never fails. */
+  loadTemplateNames(forms: { templateId: Id; formId: Id }[]): Promise<void>
   showForm(templateId: Id, formId: Id): unknown
   /** Loads a form that somebody has filled in or is to fill in. */
   loadForm(formId: Id): Promise<LoadedForm>

@@ -16,8 +16,8 @@ export function pageHeaders() {
       if (!c.res.headers.has('Content-Security-Policy')) c.header('Content-Security-Policy', policy)
       c.header('Referrer-Policy', 'same-origin')
     }
-    // Built files carry a hash of their content in their name; everything else is asked for anew.
-    const lasting = c.res.ok && c.req.path.startsWith('/assets/')
+    // Built files carry a hash of their content in their name, the logo its version; everything else is asked for anew.
+    const lasting = c.res.ok && (c.req.path.startsWith('/assets/') || Boolean(c.req.query('cache')))
     c.header('Cache-Control', lasting ? 'public, max-age=31536000, immutable' : 'no-cache')
   })
 }

@@ -54,11 +54,21 @@ it('has the templates in their order and what waits for the user, and again afte
   expect(ids()).toEqual([])
 })
 
-it('names the template of a form that waits for the user, who may not see the template itself', async () => {
+it('names the template of a form that waits for the user, who may not see the template itself, also afterwards', async () => {
   const onlyMara = { userIds: ['u1'], userGroupIds: [] }
   for (const id of ['t3', 't7']) formsOf(backend.tenant()).templates.get(id)!.selectRestriction = onlyMara
   await forms.refreshFormTemplates()
   expect(ids()).not.toContain('t7')
+  expect(subjects.form!.templateOf('t7')).toEqual({ name: 'Canteen', type: 'survey' })
+  expect(subjects.form!.templateOf('t3')).toBeUndefined()
+
+  Object.assign(formsOf(backend.tenant()).forms.get('f7u4')!, { flowState: 'CONFIRM' })
+  await forms.refreshFormAssignments()
+  expect(subjects.form!.templateOf('t7')).toBeUndefined()
+  await subjects.form!.loadTemplateNames([
+    { templateId: 't7', formId: 'f7u4' },
+    { templateId: 't3', formId: 'gone' },
+  ])
   expect(subjects.form!.templateOf('t7')).toEqual({ name: 'Canteen', type: 'survey' })
   expect(subjects.form!.templateOf('t3')).toBeUndefined()
 })

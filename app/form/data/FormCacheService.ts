@@ -13,6 +13,7 @@ import { formTemplates } from './formTemplates'
 import { formTemplateStore, wrapTemplate } from './formTemplateStore'
 import { formTemplateUpdates } from './formTemplateUpdates'
 import { formWrappers } from './formWrappers'
+import { pastForms } from './pastForms'
 
 /** What is told when a form reaches a state. One that goes out by e-mail is completed at once, with the text for its sending. */
 function getStateMessage(
@@ -37,10 +38,12 @@ function answerOthers() {
     templateOf(templateId) {
       const wrapper = find(templateId)
       if (wrapper) return { name: wrapper.formDisplayName, type: wrapper.formTemplate.type }
-      // Whoever is to fill in a form needn't see its template.
+      // Whoever is to fill in a form, or has done so, needn't see its template.
       const assigned = formAssignments.list().find(({ form }) => form.templateId === templateId)
-      return assigned && { name: assigned.formDisplayName, type: assigned.form.type }
+      const form = assigned?.form ?? pastForms.find(templateId)
+      return form && { name: nameOf(form.title), type: form.type }
     },
+    loadTemplateNames: pastForms.load,
     isUnread: (templateId) => Boolean(find(templateId)?.badges?.sum),
     showForm: formDialogs.showForm,
     async loadForm(formId) {

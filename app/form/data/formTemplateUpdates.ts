@@ -6,6 +6,7 @@ import { hasReader, reader } from '@/content/readers'
 import { formAssignments } from './formAssignments'
 import { formTemplates } from './formTemplates'
 import { formTemplateStore } from './formTemplateStore'
+import { pastForms } from './pastForms'
 
 const INTERVAL = 90_000
 /** After the other tasks that the same moment starts. */
@@ -21,6 +22,7 @@ const refresh = async () => {
 
 function clearCache() {
   formAssignments.reset()
+  pastForms.reset()
   formTemplates.reset()
   return refresh()
 }

@@ -75,6 +75,7 @@ function nameAnew() {
 function changedLanguage() {
   if (!groupStore.list().length || !UserService.signedIn()) return
   nameAnew()
+  for (const { newestEntry } of groupStore.list()) delete newestEntry?.until // its line is loaded anew, too
   void newestEntries.load()
 }
 

@@ -43,7 +43,10 @@ const firstOld = computed(() => {
 
 function show(badges: NotificationHistoryEntry[]) {
   state.entries = badges
-  void postNames.load(shown.value ?? [])
+  const list = shown.value ?? []
+  void postNames.load(list)
+  const forms = list.filter(({ topType }) => topType === 'form')
+  void subjects.form?.loadTemplateNames(forms.map(({ topId, id }) => ({ templateId: topId, formId: id })))
 }
 
 const loads = singleFlight(async (isOver) => {
