@@ -24,6 +24,7 @@ async function startChat() {
   const { appEvents } = await import('@/shell/events')
   const { ZvLanguageService: languages } = await import('@/shell/languages/ZvLanguageService')
   const { NotificationFactory } = await import('@/ui/modal/NotificationFactory')
+  const { BadgeCacheService: badges } = await import('@/notification/badge/BadgeCacheService')
   const { GroupCacheService: groups } = await import('@/group/data/GroupCacheService')
   const { MessagesDataService: data } = await import('@/group/data/MessagesDataService')
   const { MessagesCacheService: messages } = await import('./MessagesCacheService')
@@ -48,6 +49,7 @@ async function startChat() {
   }
   const texts = (groupId: string) => list(groupId).map(({ content }) => content)
   return {
+    badges,
     groups,
     languages,
     data,
@@ -425,8 +427,20 @@ it('finds what was written before many hidden messages, such as the answers to a
   }
   for (let count = 0; count < 120; count++) answer()
   await seeWritten()
-  addLine(backend.tenant(), 'g2', { userId: 'u2', content: 'See you', messageType: 'TEXT', systemMessage: false })
+  const line = { userId: 'u2', content: 'See you', messageType: 'TEXT' as const, systemMessage: false }
+  const news = [addLine(backend.tenant(), 'g2', line)]
   await seeWritten()
+
+  // Who has been away finds the first new message, though the answers lie between the new ones and the badges come late.
+  for (let count = 0; count < 120; count++) answer()
+  news.push(addLine(backend.tenant(), 'g2', line))
+  const tom = await openBrowser('tom')
+  browsers.push(tom)
+  const messageNewList = news.map(({ id, creationDate }) => ({ id, createdAt: new Date(creationDate).toISOString() }))
+  const come = async () => void Object.assign(tom.groups.getGroupWrapper('g2')!, { badges: { messageNewList } })
+  vi.spyOn(tom.badges, 'getLoadingBadgePromise').mockImplementation(come)
+  await tom.open('g2')
+  expect(tom.list('g2').find(({ isNewMessage }) => isNewMessage)?.id).toBe(news[0]!.id)
 })
 
 it('keeps no messages of a group that has gone, though it was open', async () => {

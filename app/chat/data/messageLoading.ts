@@ -5,6 +5,7 @@ import { appEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
 import type { ChatMessage } from '@/group/Group'
@@ -31,8 +32,10 @@ const CATCH_UP = 20
 const SEEN_BEFORE = 5
 /** When more were missed, the newest page takes the place of the list. */
 const MOST = 100
-/** So many new messages are loaded at once, as after a holiday. Whoever had more finds the first ones further up. */
+/** So many new messages are loaded at once, as after a holiday. Whoever had twice as many finds the first ones further up. */
 const MOST_NEW = 400
+/** So long, in milliseconds, a chat waits for the badges, which tell where the new messages begin. */
+const BADGES = 1000
 
 /** What fills the screen. */
 let pageSize = 10
@@ -44,8 +47,33 @@ const pageSizeOf = (groupId: Id) =>
 /** The initial or catch-up load of each group. */
 const running = new Map<Id, Promise<void>>()
 
+/** After a start or a long pause the badges can be later than the messages. */
+const badges = () =>
+  Promise.race([
+    BadgeCacheService.getLoadingBadgePromise().catch(() => undefined),
+    new Promise<void>((resolve) => setTimeout(resolve, BADGES)),
+  ])
+
 const newestPage = async (groupId: Id, size: number, anchor?: Id): Promise<ChatMessage[]> =>
   (await sameSession(MessagesDataService.listNew(groupId, size, anchor))).messages
+
+/**
+ * The newest page, from before the first new message on. What isn't shown, such as the answers to an event, can lie between
+ * the new messages.
+ */
+async function pageWithNews(groupId: Id) {
+  const size = pageSizeOf(groupId)
+  let page = sortByDate((await newestPage(groupId, size + 1)) as CachedMessage[])
+  let hasOlder = page.length > size
+  if (hasOlder) await sameSession(badges())
+  const firstNew = Math.min(...messageMarker.newsOf(groupId).map(({ createdAt = '' }) => Date.parse(createdAt)))
+  while (hasOlder && page.length < 2 * MOST_NEW && page[0]!.creationDate >= firstNew) {
+    const { messages } = await sameSession(MessagesDataService.listOld(groupId, MOST, page[0]!.id))
+    page = [...sortByDate(messages as CachedMessage[]), ...page]
+    hasOlder = messages.length === MOST
+  }
+  return { page, hasOlder }
+}
 
 const confirmedOf = (groupId: Id) => new Set(messageStore.listOf(groupId).filter(isConfirmed))
 
@@ -80,12 +108,11 @@ async function replaceList(groupId: Id) {
   messageStore.setStatus(groupId, 'messages_loading')
   const gap = messageGaps.of(groupId)
   const before = confirmedOf(groupId)
-  const size = pageSizeOf(groupId)
-  const page = await newestPage(groupId, size + 1)
+  const { page, hasOlder } = await pageWithNews(groupId)
   // What came in during the request, and what the server doesn't have yet, isn't on the page.
   const others = messageStore.listOf(groupId).filter((message) => !before.has(message))
   messageReceipt.take(groupId, others, messageReceipt.visible(groupId, page))
-  messageStore.entry(groupId)!.moreOldMessagesAvailable = page.length > size
+  messageStore.entry(groupId)!.moreOldMessagesAvailable = hasOlder
   messageGaps.close(groupId, gap, newestOf(page)?.id)
   const groupWrapper = messageStore.active()
   if (groupWrapper?.group.id !== groupId) return

@@ -10,7 +10,7 @@ import { beginsWithFewEmoji } from './emojiOnly'
 import { filesOf } from './messageFiles'
 import { MessageActionSheetService } from './MessageActionSheetService'
 import { plainText, showMessageActionSheet } from './messageActions'
-import { messageTime, nextThreshold, usualThreshold } from './messageTime'
+import { dayText, messageTime, nextThreshold, usualThreshold } from './messageTime'
 
 const by = (userId: string, more = {}) => ({ id: 'm', userId, content: '', ...more }) as CachedMessage
 
@@ -38,6 +38,15 @@ test('the time is relative for eight hours, and a tap changes that', () => {
   expect(messageTime(old, now, nextThreshold(0))).toBe('a year ago')
   expect(nextThreshold(nextThreshold(0))).toBe(usualThreshold)
   expect(messageTime({ creationDate: now + 5000 } as CachedMessage, now)).toBe('a few seconds ago')
+})
+
+test('the day above a message goes with the time while the chat stays open', () => {
+  const [before, after] = [new Date(2026, 11, 31, 23, 59), new Date(2027, 0, 1, 0, 1)].map(Number) as [number, number]
+  expect([dayText(before, before), dayText(before, after), dayText(after, before)]).toEqual([
+    'Today',
+    'Yesterday',
+    'Today',
+  ])
 })
 
 test('the text of a message keeps its lines, and whatever looks like markup', () => {

@@ -24,5 +24,6 @@ export function messageTime({ creationDate, state }: CachedMessage, now: number,
   return moment.format(state ? 'Do MMM YYYY LT' : "Do MMM 'YY LT")
 }
 
-/** "Today", "Yesterday", a weekday or a date. */
-export const dayText = (date: number) => dayjs(date).locale(ZvLanguageService.getLanguage()).calendar()
+/** "Today", "Yesterday", a weekday or a date. What has just come can be ahead of the present minute. */
+export const dayText = (date: number, now: number) =>
+  dayjs(date).locale(ZvLanguageService.getLanguage()).calendar(Math.max(date, now))

@@ -164,6 +164,12 @@ it('tells which form was sent already, and no other failure', async () => {
   expect(await forms.doNextStepForForm(form)).toBeUndefined()
   expect([heard, told.mock.calls, process.mock.calls]).toEqual([['f11'], [], []])
   await vi.waitFor(() => expect(assigned()).not.toContain('f11'))
+
+  vi.spyOn(ZvPopupService, 'confirm').mockResolvedValueOnce(true)
+  const explained = vi.spyOn(ZvPopupService, 'alert')
+  await expect(forms.rejectForm(form)).rejects.toThrow('409')
+  const reason = [t('common.popup.title.not_possible_anymore'), t('common.popup.body.not_possible_anymore')]
+  expect([explained.mock.calls, told.mock.calls]).toEqual([[reason], []])
   stop()
 })
 

@@ -12,6 +12,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { FormAction, FormInstance, FormRecipientList } from './Form'
+import { formAssignments } from './formAssignments'
 import { FormDataService } from './FormDataService'
 import { ALREADY_SENT, formInstances } from './formInstances'
 import { formTemplates } from './formTemplates'
@@ -87,7 +88,10 @@ async function send(form: FormInstance, action: FormAction, publicArea: boolean)
     if (!publicArea) await formTemplates.refresh().catch(() => undefined) // reported there
     return sent
   } catch (error) {
-    if (!(await tellIfImpossible(error, () => mayStillSend(form, publicArea))))
+    if (!publicArea && ServerErrorService.conflict(error)) {
+      tellImpossible() // a colleague was faster
+      void formAssignments.refreshAnew()
+    } else if (!(await tellIfImpossible(error, () => mayStillSend(form, publicArea))))
       reportFailure(error, 'FormCacheService: Error processing form', { tell: true })
     throw error
   }

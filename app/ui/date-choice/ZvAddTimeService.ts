@@ -9,6 +9,7 @@ import {
   calculateDurationInMinutes,
   isAllDay,
   moveEndDateRelativeToDuration,
+  moveEndToNextTime,
   toggleAllDay,
   type TimeOfDay,
 } from './serverDates'
@@ -68,9 +69,11 @@ async function editStartTime(option: PossibleEventDate, sameDay: PossibleEventDa
   return 'success'
 }
 
-/** Only an end after the start is taken. */
+/** A time before the start is one of the next day. */
 function setEndTime(start: ServerDate, end: ServerDate, picked: TimeOfDay) {
-  if (calculateDurationInMinutes(start, { ...end, ...picked }) > 0) Object.assign(end, picked)
+  const duration = calculateDurationInMinutes(start, { ...end, ...picked })
+  if (duration) Object.assign(end, picked)
+  if (duration < 0) moveEndToNextTime(start, end)
 }
 
 async function editEndTime({ date, end }: PossibleEventDate, sameDay: PossibleEventDate[]) {

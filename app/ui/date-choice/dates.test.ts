@@ -124,21 +124,21 @@ describe('times from the device', () => {
     expect(await ZvAddTimeService.addTime(sameDay)).toBeNull()
   })
 
-  test('the start takes the end along, the end never comes before the start', async () => {
+  test('the start takes the end along, a time before the start is one of the next day', async () => {
     const option = { date: on(5, 10), end: on(5, 12) }
     picks(23)
     expect(await ZvAddTimeService.editStartTime(option, [option])).toBe('success')
     expect(option).toEqual({ date: on(5, 23), end: on(6, 1) })
 
     const pair = [on(5, 10), on(5, 12)] as const
-    picks(9)
-    await ZvAddTimeService.addOrEditEndTimeForSelectedDate(...pair)
-    expect(pair[1]).toEqual(on(5, 12))
     picks(13, 30)
     await ZvAddTimeService.addOrEditEndTimeForSelectedDate(...pair)
     expect(pair[1]).toEqual(on(5, 13, 30))
+    picks(9)
+    await ZvAddTimeService.addOrEditEndTimeForSelectedDate(...pair)
+    expect(pair[1]).toEqual(on(6, 9))
     vi.mocked(timePicker.pick).mockRejectedValueOnce(new Error('broken'))
     await expect(ZvAddTimeService.addOrEditStartTimeForSelectedDate(...pair)).rejects.toThrow('broken')
-    expect(pair).toEqual([on(5, 10), on(5, 13, 30)])
+    expect(pair).toEqual([on(5, 10), on(6, 9)])
   })
 })

@@ -52,15 +52,35 @@ test.each([
   expect(withEndCorrected({ date, end })).toEqual({ date, end: corrected })
 })
 
-test('three days with times, and back; a time that is typed counts at once, an end before the start moves later', async () => {
+function mountChoice(modelValue: Period) {
   const field = mount(PeriodChoice, {
     props: {
-      modelValue: { date: on(5), end: on(7) } as Period | undefined,
-      'onUpdate:modelValue': (modelValue) => field.setProps({ modelValue }),
+      modelValue: modelValue as Period | undefined,
+      'onUpdate:modelValue': (changed) => field.setProps({ modelValue: changed }),
     },
     global: { plugins: [Quasar] },
   })
-  const period = () => field.props('modelValue')
+  return { field, period: () => field.props('modelValue') }
+}
+
+test('a night shift ends on the next day, as long as nobody has chosen another', async () => {
+  await ZvLanguageService.setLanguage('de')
+  const { field, period } = mountChoice({ date: on(5, 18), end: on(5, 19) })
+  const type = async (edge: 'start' | 'end', hour: string) => {
+    await field.findAll('input').slice(-4)[edge === 'start' ? 0 : 2]!.setValue(hour)
+    vi.advanceTimersByTime(1000)
+    await flushPromises()
+  }
+  await type('start', '22')
+  expect(period()).toEqual({ date: on(5, 22), end: on(5, 23) })
+  await type('end', '6')
+  expect(period()).toEqual({ date: on(5, 22), end: on(6, 6) })
+  await type('start', '5')
+  expect(period()).toEqual({ date: on(5, 5), end: on(5, 6) })
+})
+
+test('three days with times, and back; a time that is typed counts at once, its day a moment later', async () => {
+  const { field, period } = mountChoice({ date: on(5), end: on(7) })
   expect(field.text()).toMatch(/Start Date.*End Date.*Duration: 3 days/s)
   await field.get('[role=checkbox]').trigger('click')
   expect(period()).toEqual({ date: on(5, 18), end: on(7, 18) })
@@ -78,7 +98,7 @@ test('three days with times, and back; a time that is typed counts at once, an e
   expect(period()).toEqual({ date: on(5, 18), end: on(5, 16) })
   vi.advanceTimersByTime(1)
   await flushPromises()
-  expect(period()).toEqual({ date: on(5, 18), end: on(5, 19) })
+  expect(period()).toEqual({ date: on(5, 18), end: on(6, 16) })
 
   // The minutes that somebody is typing outlive the correction, and count when they are whole.
   const type = async (text: string) => {

@@ -5,6 +5,7 @@ import {
   dayOf,
   isAllDay,
   moveEndDateRelativeToDuration,
+  moveEndToNextTime,
   toggleAllDay,
 } from './serverDates'
 
@@ -42,6 +43,10 @@ export const withEndDay = (period: Period, day: ServerDate) =>
   withEndCorrected(change(period, ({ end }) => void Object.assign(end, day)))
 
 export const withEndCorrected = (period: Period) => change(period, ({ date, end }) => correctEnd(date, end))
+
+/** For an end of which only the time was chosen, as that of a night shift. */
+export const withEndAtNextTime = (period: Period) =>
+  withEndCorrected(change(period, ({ date, end }) => moveEndToNextTime(date, end)))
 
 export const withAllDay = (period: Period, allDay: boolean) =>
   isAllDay(period.date) === allDay ? period : change(period, ({ date, end }) => toggleAllDay(date, end))

@@ -59,6 +59,14 @@ export function correctEnd(start: ServerDate, end: ServerDate) {
     moveEndDateRelativeToDuration(start, end, isAllDay(start) ? 0 : 60)
 }
 
+const DAY = 24 * 60
+
+/** The first time of the end after the start: what ends earlier than it begins ends on the next day. */
+export function moveEndToNextTime(start: ServerDate, end: ServerDate) {
+  const minutes = calculateDurationInMinutes(start, end) % DAY
+  moveEndDateRelativeToDuration(start, end, minutes < 0 ? minutes + DAY : minutes)
+}
+
 const timeOf = ({ hour, minute }: ServerDate) => ({ hour, minute })
 
 function removeTime(date: ServerDate) {
