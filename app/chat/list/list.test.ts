@@ -1,5 +1,5 @@
-import { expect, test, type TestContext } from 'vitest'
-import { createApp, shallowRef } from 'vue'
+import { expect, test, vi, type TestContext } from 'vitest'
+import { createApp, h, KeepAlive, nextTick, shallowRef } from 'vue'
 import type { CachedMessage } from '../data/CachedMessage'
 import { around, follow, opening, withNewer, withOlder } from './drawnRange'
 import { rowsOf } from './rows'
@@ -79,14 +79,17 @@ function openScroll(t: TestContext, content = document.createElement('div')) {
         sizes[name] = value
       },
     })
+  const isShown = shallowRef(true)
+  const moved = vi.fn<(above: number, below: number) => void>()
   let scroll!: ReturnType<typeof useChatScroll>
   const setup = () => {
-    scroll = useChatScroll(shallowRef(box), shallowRef(content), () => undefined)
+    scroll = useChatScroll(shallowRef(box), shallowRef(content), moved)
+    return () => undefined
   }
-  const app = createApp({ setup, render: () => undefined })
+  const app = createApp({ render: () => h(KeepAlive, () => (isShown.value ? h({ setup }) : undefined)) })
   app.mount(document.createElement('div'))
   t.onTestFinished(() => app.unmount())
-  return { sizes, box, scroll }
+  return { sizes, box, scroll, isShown, moved }
 }
 
 test.for([
@@ -127,4 +130,13 @@ test.for([
   sizes.clientHeight = 300
   scroll.settle()
   expect(sizes.scrollTop).toBe(place)
+})
+
+test('a chat that comes onto the page tells its place, so that what is missing loads', async (t) => {
+  const { isShown, moved } = openScroll(t)
+  await vi.waitFor(() => expect(moved).toHaveBeenCalledExactlyOnceWith(1400, 0))
+  isShown.value = false
+  await nextTick()
+  isShown.value = true
+  await vi.waitFor(() => expect(moved).toHaveBeenCalledTimes(2))
 })

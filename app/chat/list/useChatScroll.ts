@@ -24,6 +24,8 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
   let lastRoom = 0
   let lastHeight = 0
   let touchedAt = -Infinity
+  /** It comes onto the page: messages that came while it was away can have left it nearly empty. */
+  let isEntered = true
 
   const canScroll = () => !isHidden && Boolean(box.value?.clientHeight)
   const room = () => box.value!.scrollHeight - box.value!.clientHeight
@@ -56,6 +58,8 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
     else if (hold.value) scrollTo(room())
     else if (anchor?.element.isConnected) scrollTo(box.value!.scrollTop + placeOf(anchor.element) - anchor.place)
     look()
+    if (isEntered) setTimeout(tell)
+    isEntered = false
   }
 
   function look() {
@@ -99,7 +103,7 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
   })
   onBeforeUnmount(() => observer.disconnect())
   // Off the page, an element forgets how far it was scrolled.
-  onDeactivated(() => (isHidden = true))
+  onDeactivated(() => (isHidden = isEntered = true))
   onActivated(() => {
     if (!isHidden) return
     isHidden = false
