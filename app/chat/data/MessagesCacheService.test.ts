@@ -420,16 +420,17 @@ it('finds what was written before many hidden messages, such as the answers to a
   const content = JSON.stringify({ type: 'EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_YES', value })
   const answer = () =>
     addLine(backend.tenant(), 'g2', { userId: 'u2', content, messageType: 'TEXT', systemMessage: true })
-  const seeWritten = async () => {
-    const tom = await open('tom', 'g2')
-    await vi.waitFor(async () => expect(await tom.messages.loadMoreMessages()).toBe('success'))
-    expect(tom.list('g2').map(({ id }) => id)).toContain(written.id)
-  }
-  for (let count = 0; count < 120; count++) answer()
-  await seeWritten()
   const line = { userId: 'u2', content: 'See you', messageType: 'TEXT' as const, systemMessage: false }
-  const news = [addLine(backend.tenant(), 'g2', line)]
-  await seeWritten()
+  const isShown = (browser: Browser) => browser.list('g2').some(({ id }) => id === written.id)
+  for (let count = 0; count < 120; count++) answer()
+  expect(isShown(await open('tom', 'g2'))).toBe(true)
+  const news = Array.from({ length: 20 }, () => addLine(backend.tenant(), 'g2', line))
+  const reader = await open('tom', 'g2')
+  expect(isShown(reader)).toBe(false)
+  await vi.waitFor(async () => {
+    await reader.messages.loadMoreMessages()
+    expect(isShown(reader)).toBe(true)
+  })
 
   // Who has been away finds the first new message, though the answers lie between the new ones and the badges come late.
   for (let count = 0; count < 120; count++) answer()

@@ -28,7 +28,7 @@ import { messageStore } from './messageStore'
 /** A page of missed messages. */
 const CATCH_UP = 20
 
-/** Shown above the first new message. */
+/** Shown above the first new message, and at least in any chat that has so many. */
 const SEEN_BEFORE = 5
 /** When more were missed, the newest page takes the place of the list. */
 const MOST = 100
@@ -58,21 +58,28 @@ const newestPage = async (groupId: Id, size: number, anchor?: Id): Promise<ChatM
   (await sameSession(MessagesDataService.listNew(groupId, size, anchor))).messages
 
 /**
- * The newest page, from before the first new message on. What isn't shown, such as the answers to an event, can lie between
- * the new messages.
+ * What is shown of the newest messages, from before the first new one on. What isn't, such as the answers to an event, can lie
+ * between the new messages, or fill whole pages.
  */
-async function pageWithNews(groupId: Id) {
+async function loadNewest(groupId: Id) {
   const size = pageSizeOf(groupId)
   let page = sortByDate((await newestPage(groupId, size + 1)) as CachedMessage[])
-  let hasOlder = page.length > size
+  const newestId = page.at(-1)?.id
+  const shown = messageReceipt.visible(groupId, page)
+  let loaded = page.length
+  let hasOlder = loaded > size
   if (hasOlder) await sameSession(badges())
   const firstNew = Math.min(...messageMarker.newsOf(groupId).map(({ createdAt = '' }) => Date.parse(createdAt)))
-  while (hasOlder && page.length < 2 * MOST_NEW && page[0]!.creationDate >= firstNew) {
+  const isEnough = () => shown.length >= SEEN_BEFORE && page[0]!.creationDate < firstNew
+  while (hasOlder && loaded < 2 * MOST_NEW && !isEnough()) {
     const { messages } = await sameSession(MessagesDataService.listOld(groupId, MOST, page[0]!.id))
-    page = [...sortByDate(messages as CachedMessage[]), ...page]
     hasOlder = messages.length === MOST
+    if (!messages.length) break
+    page = sortByDate(messages as CachedMessage[])
+    shown.unshift(...messageReceipt.visible(groupId, page))
+    loaded += page.length
   }
-  return { page, hasOlder }
+  return { shown, newestId, hasOlder }
 }
 
 const confirmedOf = (groupId: Id) => new Set(messageStore.listOf(groupId).filter(isConfirmed))
@@ -108,12 +115,12 @@ async function replaceList(groupId: Id) {
   messageStore.setStatus(groupId, 'messages_loading')
   const gap = messageGaps.of(groupId)
   const before = confirmedOf(groupId)
-  const { page, hasOlder } = await pageWithNews(groupId)
+  const { shown, newestId, hasOlder } = await loadNewest(groupId)
   // What came in during the request, and what the server doesn't have yet, isn't on the page.
   const others = messageStore.listOf(groupId).filter((message) => !before.has(message))
-  messageReceipt.take(groupId, others, messageReceipt.visible(groupId, page))
+  messageReceipt.take(groupId, others, shown)
   messageStore.entry(groupId)!.moreOldMessagesAvailable = hasOlder
-  messageGaps.close(groupId, gap, newestOf(page)?.id)
+  messageGaps.close(groupId, gap, newestId)
   const groupWrapper = messageStore.active()
   if (groupWrapper?.group.id !== groupId) return
   messageMarker.markFirstNewMessage(groupWrapper)
