@@ -97,6 +97,13 @@ test('Enter sends on a computer and begins a line on a phone; no last word is lo
   const tabs = small.locator('.group__tabs')
   await small.setViewportSize({ width: 390, height: 480 })
   await tabs.waitFor({ state: 'hidden' })
+  // Turned with it, the phone shows the message and its button, and little else.
+  await small.setViewportSize({ width: 740, height: 170 })
+  const isInSight = (element: Element) => {
+    const { top, bottom } = element.getBoundingClientRect()
+    return top >= 0 && bottom <= innerHeight
+  }
+  await expect.poll(() => small.locator('.composer__box').evaluate(isInSight)).toBe(true)
   await small.setViewportSize(PHONE.viewport)
   await tabs.waitFor()
 
