@@ -109,6 +109,15 @@ test('Back returns to where the keyboard was, Enter on an answer chooses it, and
   await expect.poll(() => focused(page)).toMatch(/^Project Harbour/)
   await page.locator('main li').getByRole('button', { name: /^News/ }).press('Enter')
   await expect.poll(() => page.evaluate(() => document.activeElement!.ariaLabel)).toBe('News') // the screen as a whole
+  await page.locator('main article').nth(2).waitFor()
+  await page.keyboard.press('PageDown')
+  await expect.poll(() => page.locator('main .scrollArea').evaluate((feed) => feed.scrollTop)).toBeGreaterThan(0)
+  const post = page.locator('main article').first()
+  await post.press('Enter')
+  await page.getByRole('dialog').getByRole('button', { name: 'Comment', exact: true }).press('Enter')
+  await expect.poll(() => focused(page)).toBe('Write comment…')
+  await page.keyboard.press('Escape') // the field goes before the dialog
+  await expect.poll(() => post.evaluate((card) => card === document.activeElement)).toBe(true)
   await page.goBack()
   await expect.poll(() => focused(page)).toMatch(/^News/)
 

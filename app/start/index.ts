@@ -10,6 +10,7 @@ import { pointerPress } from '@/ui/directives/pointerPress'
 import { enterChooses } from '@/ui/keyboard/enterChooses'
 import { keptFocus } from '@/ui/keyboard/keptFocus'
 import { layerKeys } from '@/ui/keyboard/layerKeys'
+import { scrollKeys } from '@/ui/keyboard/scrollKeys'
 import { ZvKeyboardService } from '@/ui/keyboard/ZvKeyboardService'
 import { forwardLifecycle, nativeStore } from '@/device/shell'
 import { splashScreen } from '@/device/splashScreen'
@@ -65,6 +66,7 @@ export async function start() {
   enterChooses.start()
   keptFocus.start()
   layerKeys.start()
+  scrollKeys.start()
   pointerPress.start()
   askForNotifications()
   void DeeplinkService.init()

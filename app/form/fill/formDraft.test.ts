@@ -3,6 +3,7 @@ import { useBackend } from '@/testing/backend'
 import { nextTick } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { UserService } from '@/shell/session/UserService'
+import { notice } from '@/ui/modal/notice'
 import { toasts } from '@/ui/notices/toasts'
 import type { FormInstance } from '../data/Form'
 import { FormDataService } from '../data/FormDataService'
@@ -72,7 +73,12 @@ it('answers from another device stay, and come here with the next save, step or 
   expect([place(draft.form).value, draft.isChanged]).toEqual(['Hall 11', false])
 
   await answerElsewhere(0, { value: 'Hall 12' })
-  expect(await draft.send(async () => place(draft.form).value)).toBe('Hall 12')
+  const news = await backend.hold('GET /service/flow/v1/form/f22')
+  const answer = draft.send(async () => place(draft.form).value)
+  await news.asked()
+  expect(notice.value?.kind).toBe('spinner') // on a slow line the button would seem to do nothing
+  await news.release()
+  expect([await answer, notice.value]).toEqual(['Hall 12', undefined])
 })
 
 it('an answer that was taken back stays away, though the server had saved it without being heard', async () => {

@@ -9,6 +9,7 @@ import { UserService } from '@/shell/session/UserService'
 import { withdrawToast } from '@/ui/notices/toasts'
 import { keptForm } from '@/ui/modal/keptForm'
 import { tellImpossible } from '@/ui/modal/tellIfImpossible'
+import { withSpinner } from '@/ui/modal/withSpinner'
 import type { FormInstance } from '../data/Form'
 import { FormDataService } from '../data/FormDataService'
 import { ALREADY_SENT, formInstances } from '../data/formInstances'
@@ -185,8 +186,10 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     isHeld = true
     const wasOver = isOver
     try {
-      await running
-      await refresh()
+      await withSpinner(async () => {
+        await running
+        await refresh()
+      })
       if (isOver && !wasOver) return undefined // it has gone, and the user has just been told
       const result = await step()
       if (result !== undefined) finish()

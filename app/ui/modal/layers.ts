@@ -30,11 +30,14 @@ export function openLayer(kind: LayerKind, dismiss: () => void) {
     if (at < 0) return
     layers.splice(at, 1)
     const left = document.activeElement
+    const frame = left?.closest('.q-dialog__inner')
     await nextTick()
     const above = layers[at]
     if (above) above.returnTo.push(...layer.returnTo)
     // A chat that was opened from here has the cursor by now.
-    else if ([left, document.body].includes(document.activeElement)) giveBack(layer)
+    // In a dialog that closes, it may just have gone on beside a field that went first.
+    else if ([left, document.body].includes(document.activeElement) || frame?.contains(document.activeElement))
+      giveBack(layer)
   }
 }
 
