@@ -201,7 +201,7 @@ test('a chat opens where its new messages begin, and they are not new any more, 
   }
 })
 
-test('whoever had no line for a while finds where the missed messages begin', async () => {
+test('whoever had no line for a while, or looked at another tab, finds where the missed messages begin', async () => {
   const page = await openChat('tom')
   await expect.poll(() => fromBottom(page)).toBeLessThan(4)
   await page.context().setOffline(true)
@@ -211,6 +211,17 @@ test('whoever had no line for a while finds where the missed messages begin', as
   const line = message(page, 'Missed number 1.').locator('#first-new-message')
   await line.waitFor()
   await expect.poll(() => line.evaluate((each) => each.getBoundingClientRect().top)).toBeGreaterThan(0)
+
+  await page.getByRole('button', { name: 'Newest messages' }).click()
+  await expect.poll(() => fromBottom(page)).toBeLessThan(4)
+  const seenBefore = page.waitForResponse(/group\/g1\/type\/MESSAGE_NEW/i) // what comes sooner is seen too
+  await page.getByRole('link', { name: 'Members' }).click()
+  await seenBefore
+  for (let n = 1; n <= 40; n++) await say('u1', `Said meanwhile ${n}.`)
+  await seeStored(page, 'cachedMessagesMap', 'Said meanwhile 40.')
+  await page.getByRole('link', { name: 'Chat' }).click()
+  const begin = message(page, 'Said meanwhile 1.').locator('#first-new-message')
+  await expect.poll(() => begin.evaluate((each) => each.getBoundingClientRect().top)).toBeGreaterThan(0)
 })
 
 /** Puts many old messages before those that the browser has stored. */

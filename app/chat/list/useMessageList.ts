@@ -3,6 +3,7 @@ import type { Id } from '@/shell/records'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { CachedMessage } from '../data/CachedMessage'
 import { MessagesCacheService } from '../data/MessagesCacheService'
+import { messageMarker } from '../data/messageMarker'
 import { live } from '../data/messageStore'
 import { around, follow, opening, withNewer, withOlder } from './drawnRange'
 import { rowsOf } from './rows'
@@ -33,6 +34,9 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
   const { hold, isAtBottom } = scroll
   if (newId()) hold.value = 'new'
 
+  /** Nobody looks at the chat: the page sleeps, or another tab of the group is in front. */
+  const isUnwatched = () => ZvUpdateService.isPaused() || !messageMarker.isViewActive()
+
   function openingRange() {
     const marked = placeOf(newId())
     return opening(list.value, marked < 0 ? undefined : marked)
@@ -41,13 +45,13 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
   watch(read, (now, before) => {
     const isOpening = Date.now() - openedAt < OPENS
     // Who looks at the new messages follows the chat from now on.
-    if (hold.value === 'new' && !isOpening && !ZvUpdateService.isPaused()) scroll.release()
+    if (hold.value === 'new' && !isOpening && !isUnwatched()) scroll.release()
     list.value = now
     range.value = follow(range.value, before, now, hold.value === 'bottom')
   })
   // Who wasn't looking, or had no line, finds the first new message. One that has just come is seen at the bottom.
   watch(newId, (id) => {
-    const isMissed = Date.now() - openedAt < OPENS || ZvUpdateService.isPaused() || placeOf(id) < list.value.length - 1
+    const isMissed = Date.now() - openedAt < OPENS || isUnwatched() || placeOf(id) < list.value.length - 1
     if (!id || !hold.value || !isMissed) return
     hold.value = 'new'
     range.value = openingRange()
