@@ -29,6 +29,7 @@ export type LoadDialog = () => Promise<unknown>
 
 export interface OpenModal {
   id: string
+  load: LoadDialog
   /** Absent while it loads. */
   component?: Component
   parameters: ModalParameters
@@ -59,11 +60,14 @@ function tintBrowserFrame() {
 }
 
 function open<Result>(from: Side, load: LoadDialog, parameters: ModalParameters, options: ModalOptions = {}) {
+  // On a slow line people press again before they see anything: that isn't a second dialog.
+  modals.find((modal) => modal.load === load && !modal.component)?.close()
   return new Promise<Result | null>((resolve, reject) => {
     const id = `modal-${++lastId}`
     const resume = pauses.map((pause) => pause(id))
     const modal: OpenModal = shallowReactive({
       id,
+      load,
       parameters,
       from,
       narrow: options.narrow ?? parameters.zvIsNarrowInsetModal ?? false,

@@ -142,6 +142,17 @@ test('a dialog can close all others while it is being created', async () => {
   await vi.waitFor(() => expect(modals).toHaveLength(1))
 })
 
+test('a button that is pressed again while its dialog still loads opens one dialog, the last asked for', async () => {
+  const module = later<unknown>()
+  const show = fromRight<{ place: string }, string>(() => module.promise)
+  const results = ['first', 'second'].map((place) => show({ place }))
+  module.resolve({ default: dialog('slow') })
+  const button = await shown('#slow')
+  expect(modals.map(({ parameters }) => parameters)).toEqual([{ place: 'second' }])
+  button.click()
+  expect(await Promise.all(results)).toEqual([null, 'slow'])
+})
+
 test('a dialog that cannot be loaded leaves nothing behind', async () => {
   await expect(Presenter.showFromBottom(() => Promise.reject(new Error('offline')), {})).rejects.toThrow('offline')
   expect(Presenter.isModalDialogOpen()).toBe(false)
