@@ -52,13 +52,14 @@ test.each([
   expect(withEndCorrected({ date, end })).toEqual({ date, end: corrected })
 })
 
-function mountChoice(modelValue: Period) {
+function mountChoice(modelValue: Period, attachTo?: Element) {
   const field = mount(PeriodChoice, {
     props: {
       modelValue: modelValue as Period | undefined,
       'onUpdate:modelValue': (changed) => field.setProps({ modelValue: changed }),
     },
     global: { plugins: [Quasar] },
+    attachTo,
   })
   return { field, period: () => field.props('modelValue') }
 }
@@ -77,6 +78,36 @@ test('a night shift ends on the next day, as long as nobody has chosen another',
   expect(period()).toEqual({ date: on(5, 22), end: on(6, 6) })
   await type('start', '5')
   expect(period()).toEqual({ date: on(5, 5), end: on(5, 6) })
+})
+
+test('whoever types slowly keeps the field and what is typed; the end is right when it is reached, or both are left', async () => {
+  await ZvLanguageService.setLanguage('de')
+  const { field, period } = mountChoice({ date: on(5, 18), end: on(5, 19) }, document.body)
+  const inputs = () => field.findAll('input').slice(-4)
+  const type = async (place: number, text: string) => {
+    const input = inputs()[place]!
+    input.element.focus()
+    await flushPromises()
+    await input.setValue(text)
+    vi.advanceTimersByTime(1000)
+    await flushPromises()
+    expect(input.element.isConnected).toBe(true)
+  }
+  await type(2, '18')
+  await type(3, '30')
+  expect(period()).toEqual({ date: on(5, 18), end: on(5, 18, 30) })
+
+  await inputs()[0]!.setValue('20')
+  inputs()[2]!.element.focus()
+  await flushPromises()
+  expect(period()).toEqual({ date: on(5, 20), end: on(5, 21) })
+
+  await type(0, '23')
+  await type(1, '45')
+  inputs()[1]!.element.blur()
+  await flushPromises()
+  expect(period()).toEqual({ date: on(5, 23, 45), end: on(6, 0, 45) })
+  field.unmount()
 })
 
 test('three days with times, and back; a time that is typed counts at once, its day a moment later', async () => {

@@ -64,6 +64,7 @@ const known: (Partial<User> & { id: string })[] = [
     admin: true,
     custom2: '12',
     custom3: '32',
+    custom4: '+494055512010',
   },
   {
     id: 'u2',
@@ -73,8 +74,17 @@ const known: (Partial<User> & { id: string })[] = [
     superior: true,
     custom2: '2',
     custom3: '31',
+    custom4: '+493055512021',
   },
-  { id: 'u3', firstname: 'Lea', lastname: 'Brandt', username: 'lea@demo.example', custom2: '12', custom3: '30' },
+  {
+    id: 'u3',
+    firstname: 'Lea',
+    lastname: 'Brandt',
+    username: 'lea@demo.example',
+    custom2: '12',
+    custom3: '30',
+    custom4: '+494055512033',
+  },
   {
     id: 'u4',
     firstname: 'Tom',

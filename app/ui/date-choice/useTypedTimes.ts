@@ -1,0 +1,63 @@
+import { nextTick, onBeforeUnmount, type Ref } from 'vue'
+import { withEndAtNextTime, withEndCorrected, type Period } from './period'
+import { isSameDay, type TimeOfDay } from './serverDates'
+
+const CORRECTION_DELAY = 1000
+
+type Edge = keyof Period
+
+/** The field that holds the element: it names its edge in `data-edge`. */
+const edgeAt = (target: EventTarget | null) =>
+  (target as Element | null)?.closest<HTMLElement>('[data-edge]')?.dataset.edge
+
+/** Times that are typed. What somebody types bit by bit may pass an end before the start: that is corrected a moment later. */
+export function useTypedTimes(period: Ref<Period>) {
+  /** Nobody has chosen the day of the end: it goes by the times. */
+  let isEndDayFree = false
+  let isEndTyped = false
+  let correction: ReturnType<typeof setTimeout> | undefined
+
+  function typeTime(edge: Edge, { hour, minute }: TimeOfDay) {
+    if (edge === 'end') {
+      isEndTyped = true
+      isEndDayFree ||= isSameDay(period.value.date, period.value.end)
+    }
+    period.value = { ...period.value, [edge]: { ...period.value[edge], hour, minute } }
+    clearTimeout(correction)
+    correction = setTimeout(() => correctMeanwhile(), CORRECTION_DELAY)
+  }
+
+  function corrected() {
+    // A start that is moved behind the end of the same day takes it along.
+    const goesByTime = isEndDayFree && (isEndTyped || !isSameDay(period.value.date, period.value.end))
+    return (goesByTime ? withEndAtNextTime : withEndCorrected)(period.value)
+  }
+
+  function correct() {
+    if (!correction) return
+    clearTimeout(correction)
+    correction = undefined
+    period.value = corrected()
+    isEndTyped = false
+  }
+  onBeforeUnmount(correct)
+
+  /** Somebody still types: what would move the fields or change the end under the fingers waits until both are left. */
+  function correctMeanwhile(edge = edgeAt(document.activeElement)) {
+    const { date, end } = corrected()
+    const isMoved = isSameDay(date, end) !== isSameDay(date, period.value.end)
+    const isChanged = end.hour !== period.value.end.hour || end.minute !== period.value.end.minute
+    const waits = edge === 'date' ? isMoved || (isEndTyped && isChanged) : edge === 'end' && isChanged
+    if (!waits) correct()
+  }
+
+  /** For the focus that leaves a field. Whoever goes on to save the event saves the right end. */
+  function left({ currentTarget, target, relatedTarget }: FocusEvent) {
+    const edge = edgeAt(target)
+    const next = (currentTarget as Element).contains(relatedTarget as Node | null) ? edgeAt(relatedTarget) : undefined
+    if (!next) void nextTick(correct)
+    else if (edge === 'date' && next === 'end') void nextTick(() => correction && correctMeanwhile(edge))
+  }
+
+  return { typeTime, left, endDayChosen: () => void (isEndDayFree = false) }
+}
