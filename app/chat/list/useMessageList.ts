@@ -44,8 +44,9 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
 
   watch(read, (now, before) => {
     const isOpening = Date.now() - openedAt < OPENS
-    // Who looks at the new messages follows the chat from now on.
-    if (hold.value === 'new' && !isOpening && !isUnwatched()) scroll.release()
+    // Who looks at the new messages follows the chat from now on. On slow phones the line over them can still be to come.
+    const isLooking = !isOpening && !isUnwatched() && (scroll.isLineReached() || !newId())
+    if (hold.value === 'new' && isLooking) scroll.release()
     list.value = now
     range.value = follow(range.value, before, now, hold.value === 'bottom')
   })
