@@ -24,8 +24,6 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
   let lastRoom = 0
   let lastHeight = 0
   let touchedAt = -Infinity
-  /** The line over the first new message, once the view has gone to it. */
-  let reached: Element | undefined
   /** It comes onto the page: messages that came while it was away can have left it nearly empty. */
   let isEntered = true
 
@@ -56,10 +54,8 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
     const line = hold.value === 'new' && content.value!.querySelector('#first-new-message')
     // Who has all new messages in sight and begins to answer goes on seeing the last one over the keyboard.
     if (line && isAtBottom.value && box.value!.clientHeight < lastHeight) hold.value = 'bottom'
-    if (line && hold.value === 'new') {
-      scrollTo(Math.min(room(), placeOf(line) - AIR))
-      reached = line
-    } else if (hold.value) scrollTo(room())
+    if (line && hold.value === 'new') scrollTo(Math.min(room(), placeOf(line) - AIR))
+    else if (hold.value) scrollTo(room())
     else if (anchor?.element.isConnected) scrollTo(box.value!.scrollTop + placeOf(anchor.element) - anchor.place)
     look()
     if (isEntered) setTimeout(tell)
@@ -115,7 +111,5 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
     settle()
   })
 
-  const isLineReached = () => Boolean(reached?.isConnected)
-
-  return { hold, isAtBottom, isLineReached, release, settle, scrolled, tell }
+  return { hold, isAtBottom, release, settle, scrolled, tell }
 }

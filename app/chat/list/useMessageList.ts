@@ -3,6 +3,7 @@ import type { Id } from '@/shell/records'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { CachedMessage } from '../data/CachedMessage'
 import { MessagesCacheService } from '../data/MessagesCacheService'
+import { messageLoading } from '../data/messageLoading'
 import { messageMarker } from '../data/messageMarker'
 import { live } from '../data/messageStore'
 import { around, follow, opening, withNewer, withOlder } from './drawnRange'
@@ -43,10 +44,9 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
   }
 
   watch(read, (now, before) => {
-    const isOpening = Date.now() - openedAt < OPENS
-    // Who looks at the new messages follows the chat from now on. On slow phones the line over them can still be to come.
-    const isLooking = !isOpening && !isUnwatched() && (scroll.isLineReached() || !newId())
-    if (hold.value === 'new' && isLooking) scroll.release()
+    const isOpening = Date.now() - openedAt < OPENS || messageLoading.isLoading(groupId) // on a slow line that takes longer
+    // Who looks at the new messages follows the chat from now on.
+    if (hold.value === 'new' && !isOpening && !isUnwatched()) scroll.release()
     list.value = now
     range.value = follow(range.value, before, now, hold.value === 'bottom')
   })
