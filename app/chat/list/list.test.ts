@@ -1,9 +1,13 @@
 import { expect, test, vi, type TestContext } from 'vitest'
 import { createApp, h, KeepAlive, nextTick, shallowRef } from 'vue'
 import type { CachedMessage } from '../data/CachedMessage'
+import { messageLoading } from '../data/messageLoading'
+import { messageMarker } from '../data/messageMarker'
+import { messageStore } from '../data/messageStore'
 import { around, follow, opening, withNewer, withOlder } from './drawnRange'
 import { rowsOf } from './rows'
 import { useChatScroll } from './useChatScroll'
+import { useMessageList } from './useMessageList'
 
 const list = (from: number, to: number) =>
   Array.from({ length: to - from }, (_, n) => ({ id: `m${from + n}` }) as CachedMessage)
@@ -69,7 +73,7 @@ test('messages stand together by sender and minute', () => {
 })
 
 /** A chat whose sizes the test sets. */
-function openScroll(t: TestContext, content = document.createElement('div')) {
+function openScroll(t: TestContext, content = document.createElement('div'), groupId?: string) {
   const sizes = { scrollHeight: 2000, clientHeight: 600, scrollTop: 1400 }
   const box = document.createElement('div')
   for (const name of ['scrollHeight', 'clientHeight', 'scrollTop'] as const)
@@ -83,7 +87,8 @@ function openScroll(t: TestContext, content = document.createElement('div')) {
   const moved = vi.fn<(above: number, below: number) => void>()
   let scroll!: ReturnType<typeof useChatScroll>
   const setup = () => {
-    scroll = useChatScroll(shallowRef(box), shallowRef(content), moved)
+    if (groupId) useMessageList(groupId, shallowRef(box), shallowRef(content))
+    else scroll = useChatScroll(shallowRef(box), shallowRef(content), moved)
     return () => undefined
   }
   const app = createApp({ render: () => h(KeepAlive, () => (isShown.value ? h({ setup }) : undefined)) })
@@ -139,4 +144,29 @@ test('a chat that comes onto the page tells its place, so that what is missing l
   await nextTick()
   isShown.value = true
   await vi.waitFor(() => expect(moved).toHaveBeenCalledTimes(2))
+})
+
+test('what comes late over a slow line leaves the view at the first new message', async (t) => {
+  vi.spyOn(messageMarker, 'isViewActive').mockReturnValue(true)
+  vi.spyOn(messageLoading, 'isLoading').mockReturnValue(true)
+  vi.useFakeTimers({ toFake: ['Date'] })
+  t.onTestFinished(() => void vi.useRealTimers())
+  messageStore.setList('g1', list(0, 10))
+  messageStore.ensureEntry('g1').firstNewMessage = list(9, 10)[0]
+  const content = document.createElement('div')
+  content.innerHTML = '<hr id="first-new-message">'
+  content.firstElementChild!.getBoundingClientRect = () => new DOMRect(0, 1900)
+  const { sizes } = openScroll(t, content, 'g1')
+  expect(sizes.scrollTop).toBe(1400) // the end, with the line in sight
+
+  vi.setSystemTime(Date.now() + 5000)
+  for (const [count, height] of [
+    [11, 2040],
+    [60, 5000],
+  ] as const) {
+    sizes.scrollHeight = height
+    messageStore.setList('g1', list(0, count))
+    await nextTick()
+  }
+  expect(sizes.scrollTop).toBe(1892)
 })
