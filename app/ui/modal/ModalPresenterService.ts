@@ -14,6 +14,8 @@ export interface ModalParameters {
   zvIsNarrowInsetModal?: boolean
   /** Closes the dialog when its opener is gone. */
   signal?: AbortSignal
+  /** Work that has begun waits for its answer: it opens wherever the user has gone while it was loading. */
+  isAwaited?: boolean
 }
 export interface ModalOptions {
   /** Goes before the caller's `zvIsNarrowInsetModal`. */
@@ -69,7 +71,8 @@ const notePress = () => void presses++
  * together: a link leads to a screen and opens a dialog over it, one dialog makes way for the next.
  */
 function dropOvertaken(dialogs: OpenModal[] = modals) {
-  for (const modal of dialogs.filter(({ component }) => !component)) if (modal.presses < presses) modal.close()
+  const loading = dialogs.filter(({ component, parameters }) => !component && !parameters.isAwaited)
+  for (const modal of loading) if (modal.presses < presses) modal.close()
 }
 
 function open<Result>(from: Side, load: LoadDialog, parameters: ModalParameters, options: ModalOptions = {}) {

@@ -120,17 +120,22 @@ test.each([
 ])('a dialog that is still loading stays away when its user goes on to %s, not when the app does', async (_, goOn) => {
   onTestFinished(router.addRoute({ path: '/screen/:id', component: dialog('screen') }))
   await router.replace('/screen/1')
-  for (const isPressed of [true, false]) {
+  const cases = [
+    { isPressed: true, opens: false },
+    { isPressed: false, opens: true },
+    { isPressed: true, isAwaited: true, opens: true },
+  ]
+  for (const { isPressed, isAwaited, opens } of cases) {
     void open(dialog('opener'))
     await shown('#opener')
     const module = later<unknown>()
-    void Presenter.showFromBottom(() => module.promise, {})
+    void Presenter.showFromBottom(() => module.promise, { isAwaited })
     const late = modals.at(-1)!
     if (isPressed) document.body.dispatchEvent(new Event('pointerdown'))
     await goOn()
     module.resolve({ default: dialog('late') })
     await flushPromises()
-    expect(modals.includes(late)).toBe(!isPressed)
+    expect(modals.includes(late)).toBe(opens)
     appEvents.send('close-all-modals')
     await gone()
   }
