@@ -115,8 +115,8 @@ test.each([
     'another group',
     () => router.replace({ query: { groupId: `${String(router.currentRoute.value.query.groupId)}x` } }),
   ],
-  ['another dialog', () => void open(dialog('other'))],
-  ['the page below its opener', () => modals[0]!.close()],
+  ['another dialog', async () => void open(dialog('other'))],
+  ['the page below its opener', async () => modals[0]!.close()],
 ])('a dialog that is still loading stays away when its user goes on to %s, not when the app does', async (_, goOn) => {
   onTestFinished(router.addRoute({ path: '/screen/:id', component: dialog('screen') }))
   await router.replace('/screen/1')
