@@ -80,6 +80,25 @@ test('a night shift ends on the next day, as long as nobody has chosen another',
   expect(period()).toEqual({ date: on(5, 5), end: on(5, 6) })
 })
 
+test('a form that is sent from the field gets the end of the night shift', async () => {
+  await ZvLanguageService.setLanguage('de')
+  const form = document.body.appendChild(document.createElement('form'))
+  let saved: Period = { date: on(5, 22), end: on(5, 23) }
+  const field = mount(PeriodChoice, {
+    props: { modelValue: saved, 'onUpdate:modelValue': (changed) => void (saved = changed!) },
+    global: { plugins: [Quasar] },
+    attachTo: form,
+  })
+  const send = vi.fn<(period: Period) => void>()
+  form.addEventListener('submit', () => send(saved))
+  await field.findAll('input').at(-2)!.setValue('6')
+  await field.setProps({ modelValue: saved })
+  form.dispatchEvent(new Event('submit'))
+  expect(send).toHaveBeenCalledWith({ date: on(5, 22), end: on(6, 6) })
+  field.unmount()
+  form.remove()
+})
+
 test('whoever types slowly keeps the field and what is typed; the end is right when it is reached, or both are left', async () => {
   await ZvLanguageService.setLanguage('de')
   const { field, period } = mountChoice({ date: on(5, 18), end: on(5, 19) }, document.body)

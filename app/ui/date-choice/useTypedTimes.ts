@@ -1,4 +1,4 @@
-import { nextTick, onBeforeUnmount, type Ref } from 'vue'
+import { nextTick, onBeforeUnmount, onMounted, type Ref } from 'vue'
 import { withEndAtNextTime, withEndCorrected, type Period } from './period'
 import { isSameDay, type TimeOfDay } from './serverDates'
 
@@ -40,7 +40,12 @@ export function useTypedTimes(period: Ref<Period>) {
     period.value = corrected()
     isEndTyped = false
   }
-  onBeforeUnmount(correct)
+  // Enter sends a form without leaving the field: the end is right before the form hears of it.
+  onMounted(() => document.addEventListener('submit', correct, true))
+  onBeforeUnmount(() => {
+    document.removeEventListener('submit', correct, true)
+    correct()
+  })
 
   /** Somebody still types: what would move the fields or change the end under the fingers waits until both are left. */
   function correctMeanwhile(edge = edgeAt(document.activeElement)) {
