@@ -102,6 +102,19 @@ test('a form that is sent from the field gets the end of the night shift', async
   form.remove()
 })
 
+test('the fields move only when the focus has arrived where it goes', async () => {
+  await ZvLanguageService.setLanguage('de')
+  const { field, period } = mountChoice({ date: on(5, 18), end: on(5, 19) })
+  const [hour, title] = [field.findAll('input').at(-4)!, document.createElement('input')]
+  await hour.setValue('23')
+  hour.element.dispatchEvent(new FocusEvent('focusout', { bubbles: true, relatedTarget: title }))
+  await flushPromises()
+  expect(period()).toEqual({ date: on(5, 23), end: on(5, 19) })
+  title.dispatchEvent(new FocusEvent('focus'))
+  await flushPromises()
+  expect(period()).toEqual({ date: on(5, 23), end: on(6, 0) })
+})
+
 test('whoever types slowly keeps the field and what is typed; the end is right when it is reached, or both are left', async () => {
   await ZvLanguageService.setLanguage('de')
   const { field, period } = mountChoice({ date: on(5, 18), end: on(5, 19) }, document.body)

@@ -60,8 +60,13 @@ export function useTypedTimes(period: Ref<Period>) {
   function left({ currentTarget, target, relatedTarget }: FocusEvent) {
     const edge = edgeAt(target)
     const next = (currentTarget as Element).contains(relatedTarget as Node | null) ? edgeAt(relatedTarget) : undefined
-    if (!next) void nextTick(correct)
-    else if (edge === 'date' && next === 'end') void nextTick(() => correction && correctMeanwhile(edge))
+    if (next) {
+      if (edge === 'date' && next === 'end') void nextTick(() => correction && correctMeanwhile(edge))
+      return
+    }
+    // The focus must have arrived: it gets lost when the field that it is leaving moves to the other box.
+    if (relatedTarget) relatedTarget.addEventListener('focus', () => void nextTick(correct), { once: true })
+    else void nextTick(correct)
   }
 
   return { typeTime, left, endDayChosen: () => void (isEndDayFree = false) }
