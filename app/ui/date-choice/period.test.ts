@@ -83,6 +83,20 @@ test('a night shift ends on the next day, as long as nobody has chosen another',
   expect(period()).toEqual({ date: on(5, 5), end: on(5, 6) })
 })
 
+test('an end that a late start has pushed past midnight comes back with earlier times', async () => {
+  await ZvLanguageService.setLanguage('de')
+  const { field, period } = mountChoice({ date: on(5, 18), end: on(5, 19) })
+  for (const [place, hour] of [
+    [0, '23'],
+    [0, '11'],
+    [2, '13'],
+  ] as const) {
+    await field.findAll('input').slice(-4)[place]!.setValue(hour)
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  expect(period()).toEqual({ date: on(5, 11), end: on(5, 13) })
+})
+
 test('a form that is sent from the field gets the end of the night shift', async () => {
   await ZvLanguageService.setLanguage('de')
   const form = document.body.appendChild(document.createElement('form'))

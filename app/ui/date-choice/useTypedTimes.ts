@@ -18,10 +18,8 @@ export function useTypedTimes(period: Ref<Period>) {
   let correction: ReturnType<typeof setTimeout> | undefined
 
   function typeTime(edge: Edge, { hour, minute }: TimeOfDay) {
-    if (edge === 'end') {
-      isEndTyped = true
-      isEndDayFree ||= isSameDay(period.value.date, period.value.end)
-    }
+    isEndTyped ||= edge === 'end'
+    isEndDayFree ||= isSameDay(period.value.date, period.value.end)
     period.value = { ...period.value, [edge]: { ...period.value[edge], hour, minute } }
     clearTimeout(correction)
     correction = setTimeout(() => correctMeanwhile(), CORRECTION_DELAY)
