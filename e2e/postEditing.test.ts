@@ -216,3 +216,26 @@ test('in an open channel everybody posts with a few words, and an administrator 
   await isClosed(admin)
   await admin.getByRole('main').getByRole('button', { name: 'Marketplace' }).waitFor()
 })
+
+test('on an iPad the editor opens with its heading in sight, also when it is there before its dialog stands', async () => {
+  const userAgent = 'Mozilla/5.0 (iPad; CPU OS 17_0 like Mac OS X) AppleWebKit/605.1.15 Mobile/15E148 Safari/604.1'
+  const page = await openChannel('mara', 'c1', { ...PHONE, userAgent, viewport: { width: 820, height: 600 } })
+  await newPost(page)
+  await press(page, 'Close')
+  await isClosed(page)
+  // The editor is loaded now. On these devices a dialog clicks its own frame as soon as it stands.
+  const whenItStands = await page.evaluateHandle(() => ({
+    scrolled: new Promise((resolve) =>
+      document.addEventListener(
+        'click',
+        ({ target }) => {
+          const frame = target as HTMLElement
+          if (frame.matches('.q-dialog__inner')) resolve(frame.querySelector('.zv-dialog__content')!.scrollTop)
+        },
+        { capture: true },
+      ),
+    ),
+  }))
+  await newPost(page)
+  expect(await whenItStands.evaluate(({ scrolled }) => scrolled)).toBe(0)
+})

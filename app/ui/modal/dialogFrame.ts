@@ -19,14 +19,23 @@ export const useDialogFrame = () => inject(dialogFrame, { titleId: '', cancel: (
  */
 export function takeFocus({ el }: Pick<VNode, 'el'>) {
   const frame = (el as HTMLElement).closest<HTMLElement>('.q-dialog__inner')
-  if (!frame || frame.contains(document.activeElement)) return
+  if (!frame) return
+  frame.addEventListener('focusin', ({ target }) => keepInPlace(target as Element))
+  if (frame.contains(document.activeElement)) return keepInPlace(document.activeElement!)
   const marked = frame.querySelector<HTMLElement>('[autofocus], [data-autofocus]')
   const inner = marked?.matches('input, textarea, button, [tabindex]')
     ? marked
     : marked?.querySelector<HTMLElement>('input, textarea, button, [tabindex]')
   const focused = inner ?? frame
+  keepInPlace(focused)
   focused.focus({ preventScroll: true })
-  // On iPhones Quasar calls this as soon as the dialog stands, and what lies above the field would be out of sight.
+}
+
+/**
+ * On iPhones and iPads Quasar scrolls whatever has the keyboard to the top as soon as the dialog stands: what lies above
+ * a field would be out of sight, and the first lines of an editor under its tools.
+ */
+function keepInPlace(focused: Element) {
   focused.scrollIntoView = (options) => void (options && Element.prototype.scrollIntoView.call(focused, options))
 }
 
