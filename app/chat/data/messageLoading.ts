@@ -8,6 +8,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
+import { olderPages } from '@/group/data/olderPages'
 import type { ChatMessage } from '@/group/Group'
 import type { CachedMessage } from './CachedMessage'
 import { messageGaps } from './messageGaps'
@@ -63,23 +64,23 @@ const newestPage = async (groupId: Id, size: number, anchor?: Id): Promise<ChatM
  */
 async function loadNewest(groupId: Id) {
   const size = pageSizeOf(groupId)
-  let page = sortByDate((await newestPage(groupId, size + 1)) as CachedMessage[])
-  const newestId = page.at(-1)?.id
-  const shown = messageReceipt.visible(groupId, page)
-  let loaded = page.length
-  let hasOlder = loaded > size
-  if (hasOlder) await sameSession(badges())
+  const newest = sortByDate((await newestPage(groupId, size + 1)) as CachedMessage[])
+  const newestId = newest.at(-1)?.id
+  const shown = messageReceipt.visible(groupId, newest)
+  if (newest.length <= size) return { shown, newestId, hasOlder: false }
+
+  await sameSession(badges())
   const firstNew = Math.min(...messageMarker.newsOf(groupId).map(({ createdAt = '' }) => Date.parse(createdAt)))
-  const isEnough = () => shown.length >= SEEN_BEFORE && page[0]!.creationDate < firstNew
-  while (hasOlder && loaded < 2 * MOST_NEW && !isEnough()) {
-    const { messages } = await sameSession(MessagesDataService.listOld(groupId, MOST, page[0]!.id))
-    hasOlder = messages.length === MOST
-    if (!messages.length) break
-    page = sortByDate(messages as CachedMessage[])
+  let loaded = newest.length
+  const isEnough = ([oldest]: ChatMessage[]) =>
+    loaded >= 2 * MOST_NEW || (shown.length >= SEEN_BEFORE && oldest!.creationDate < firstNew)
+  if (isEnough(newest)) return { shown, newestId, hasOlder: true }
+  for await (const { page, isLast } of olderPages(groupId, newest[0]!.id)) {
     shown.unshift(...messageReceipt.visible(groupId, page))
     loaded += page.length
+    if (!isLast && isEnough(page)) return { shown, newestId, hasOlder: true }
   }
-  return { shown, newestId, hasOlder }
+  return { shown, newestId, hasOlder: false }
 }
 
 const confirmedOf = (groupId: Id) => new Set(messageStore.listOf(groupId).filter(isConfirmed))
@@ -203,23 +204,13 @@ async function repair(groupId: Id) {
   }
 }
 
-/**
- * The next older messages that are shown. Whole pages can be hidden, as when a large group answers an event: then the
- * search goes on before them.
- */
+/** The next older messages that are shown. Without a message to begin at, all of the newest ones are hidden. */
 async function loadOlder(groupId: Id, anchor?: Id) {
-  let [from, size] = [anchor, pageSize]
-  for (;;) {
-    // Without a message to begin at, all of the newest ones are hidden.
-    const load = from ? MessagesDataService.listOld : MessagesDataService.listNew
-    const { messages } = await sameSession(load(groupId, size + 1, from))
-    const isLast = messages.length <= size
-    const page = sortByDate(messages as CachedMessage[]).slice(isLast ? 0 : -size)
+  for await (const { page, isLast } of olderPages(groupId, anchor, pageSize)) {
     const shown = messageReceipt.visible(groupId, page)
-    if (isLast || shown.length || groupId !== messageStore.activeId()) return { shown, isLast }
-    from = page[0]!.id
-    size = MOST
+    if (shown.length || groupId !== messageStore.activeId()) return { shown, isLast }
   }
+  return { shown: [], isLast: true }
 }
 
 /** Puts the next older page before the messages of the open chat. */

@@ -191,6 +191,22 @@ it('lets go of a group that the user has lost by changing the own profile', asyn
   await vi.waitFor(() => expect(getGroupWrapper('g4')).toBeUndefined())
 })
 
+it('the line under a group is found before hundreds of answers to an event, which are read once', async () => {
+  const wrapper = aGroup()
+  const value = { userId: 'u3', eventId: 'e1', eventName: 'Party' }
+  const answer = () => postSystemMessage(backend.tenant(), wrapper.group.id, { type: 'EVENT_UPDATED_VOTE_POLL', value })
+  const seeLineUntil = async ({ id }: { id: string }) => {
+    await newestEntries.load()
+    await vi.waitFor(() => expect(wrapper.newestEntry).toMatchObject({ text: 'Who comes?', until: id }))
+  }
+  writeMessage(backend.tenant(), wrapper.group.id, { userId: 'u3', content: 'Who comes?', messageType: 'TEXT' })
+  await seeLineUntil(Array.from({ length: 250 }, answer).at(-1)!)
+
+  const listOld = vi.spyOn(MessagesDataService, 'listOld')
+  await seeLineUntil(answer())
+  expect(listOld.mock.calls.filter(([groupId]) => groupId === wrapper.group.id)).toHaveLength(1)
+})
+
 it('the line under a group is the newest that has a text, also when somebody joins after it', async () => {
   const [known, fresh] = getGroupWrappers().filter(({ group }) => !group.rapid)
   const write = (groupId: string, content: string) =>

@@ -5,12 +5,11 @@ import { router } from '@/shell/router'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { Id } from '@/shell/records'
 import type { ChatMessage } from '../Group'
-import type { GroupWrapper } from '../GroupWrapper'
+import type { GroupWrapper, NewestEntry } from '../GroupWrapper'
 import { groupStore } from './groupStore'
 import { MessagesDataService } from './MessagesDataService'
 import { loadingErrorEntry, newestEntryText, toNewestEntry } from './newestEntry'
-
-const LOOKS_BACK = 100
+import { olderPages } from './olderPages'
 
 /** Something is new, but the dashboard that shows it wasn't on screen. */
 let dirty = false
@@ -60,13 +59,22 @@ async function lookFurtherBack(silent: [GroupWrapper, ChatMessage][], isOver: ()
     if (isOver()) return
     if (wrapper.newestEntry?.until === id) continue
     const before = wrapper.newestEntry
-    const page = await MessagesDataService.listOld(wrapper.group.id, LOOKS_BACK, id).catch(() => undefined)
-    if (!page || isOver() || wrapper.newestEntry !== before) continue // the old line stays, or a newer one has come
-    const message = page.messages.toSorted((a, b) => b.creationDate - a.creationDate).find(newestEntryText)
-    wrapper.newestEntry = message ? toNewestEntry(message, groupStore.changed) : { text: '' }
+    const line = await lineBefore(wrapper.group.id, id, before).catch(() => undefined)
+    if (!line || isOver() || wrapper.newestEntry !== before) continue // the old line stays, or a newer one has come
+    wrapper.newestEntry = line
     wrapper.newestEntry.until = id
     groupStore.changed()
   }
+}
+
+/** The search ends where the one for the `known` line has begun: thousands of answers to an event aren't read again. */
+async function lineBefore(groupId: Id, messageId: Id, known?: NewestEntry): Promise<NewestEntry> {
+  for await (const { page } of olderPages(groupId, messageId)) {
+    const message = page.findLast(newestEntryText)
+    if (message) return toNewestEntry(message, groupStore.changed)
+    if (known && page.some(({ id }) => id === known.until)) return known
+  }
+  return { text: '' }
 }
 
 /** A message has just come or was sent. */
