@@ -78,6 +78,15 @@ function askToPublish(article: Article) {
   )
 }
 
+/** A post that would be withdrawn as soon as it is out reaches nobody. True when the user has been told so. */
+function tellIfOverAtOnce({ published, publishedScheduledStart: start, publishedScheduledEnd: end }: Article) {
+  const outAt = Math.max(Date.now(), createRealDate(start).getTime())
+  if (published || !end || createRealDate(end).getTime() > outAt) return false
+  const [body, title] = failure('post_ends_too_early')
+  void ZvPopupService.alert(t(title), t(body))
+  return true
+}
+
 /* Publishing and saving */
 
 /** Does something with a post, with a spinner. Gives nothing when it failed, and has told the user then. */
@@ -107,6 +116,7 @@ async function publishNow(channelWrapper: ChannelWrapper, articleWrapper: Articl
 }
 
 async function publish(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
+  if (tellIfOverAtOnce(articleWrapper.article)) return undefined
   return (await askToPublish(articleWrapper.article)) ? publishNow(channelWrapper, articleWrapper) : undefined
 }
 
@@ -125,6 +135,7 @@ async function unpublish(channelWrapper: ChannelWrapper, articleWrapper: Article
 
 /** Saves what an editor holds, and publishes it when that is wanted. The short editor's posts come out without a question. */
 async function save({ channelWrapper, article, publish: publishes, ...rest }: ArticleToSave): Promise<SaveResult> {
+  if ((publishes || article.scheduledEnabled) && tellIfOverAtOnce(article)) return { done: false }
   if (publishes && !article.simplePost && !(await askToPublish(article))) return { done: false }
   const { image, imageDeleted, originalArticle } = rest
   const isChanged = !article.id || image || imageDeleted || !is.deepEqual(article, originalArticle)

@@ -192,6 +192,25 @@ it('makes one post of a publication that failed, or of a picture that could not 
   expect(idsOf(lists().articleWrappersDraft)).not.toContain(saved.id)
 })
 
+const inDays = (days: number) => ArticleService.createServerDate(new Date(Date.now() + days * 86_400_000))
+it.each([
+  ['that ends after its start is scheduled', inDays(2), inDays(3), true],
+  ['that was put off beyond its end is held back', inDays(4), inDays(3), false],
+  ['whose end has passed is held back', undefined, inDays(-1), false],
+])('a post %s', async (_name, publishedScheduledStart, publishedScheduledEnd, isTaken) => {
+  const article = { ...draft('Car park'), publishedScheduledStart, publishedScheduledEnd }
+  const channelWrapper = find()
+  const { articleWrapper } = await ArticleService.save({ channelWrapper, article })
+  const saved = articleWrapper!.article
+  const waits = { ...saved, scheduledEnabled: true }
+  expect([
+    (await ArticleService.save({ channelWrapper, article: waits })).done,
+    (await ArticleService.save({ channelWrapper, article: saved, publish: true })).done,
+    Boolean(await ArticleService.publish(channelWrapper, articleWrapper!)),
+  ]).toEqual([isTaken, isTaken, isTaken])
+  expect(told).toHaveBeenCalledTimes(isTaken ? 0 : 3)
+})
+
 it('pins three posts at most, and for those who may', async () => {
   await channels.refreshChannelArticles(find('c4'))
   const posts = lists('c4').articleWrappers!.filter(({ article }) => !article.pinEnabled)

@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, it, vi } from 'vitest'
 import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
+import { lifecycle } from './lifecycle'
 import { useRefreshWhileShown } from './refreshWhileShown'
 import { ZvUpdateService } from './ZvUpdateService'
 
@@ -30,4 +31,27 @@ it('runs while its screen is shown, also for a part that came after the screen',
   expect(await after(() => (isShown.value = false))).toEqual([])
   expect(await after(() => (isShown.value = true))).toHaveLength(2)
   expect(await after(() => page.unmount())).toEqual([])
+})
+
+it.each([
+  ['after an hour asks once', [3600, 5], true, 1],
+  ['for short visits asks each minute', [25, 25, 25, 25, 25, 25], true, 2],
+  ['at once does not ask', [5], true, 0],
+  ['without a line does not ask', [3600], false, 0],
+])('a screen that comes back %s', async (_when, secondsAway, isOnline, times) => {
+  const now = vi.spyOn(Date, 'now').mockReturnValue(0)
+  vi.spyOn(lifecycle, 'isOnline').mockReturnValue(isOnline)
+  const refresh = vi.fn<() => void>()
+  const isShown = ref(true)
+  const screen = defineComponent(() => (useRefreshWhileShown('screen', refresh), () => 'screen'))
+  const page = mount(() => h(KeepAlive, () => isShown.value && h(screen)))
+  for (const seconds of secondsAway) {
+    isShown.value = false
+    await nextTick()
+    now.mockReturnValue(Date.now() + seconds * 1000)
+    isShown.value = true
+    await nextTick()
+  }
+  page.unmount()
+  expect(refresh).toHaveBeenCalledTimes(times)
 })
