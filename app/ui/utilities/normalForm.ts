@@ -19,6 +19,7 @@ export function normalForm(text: string) {
   const lowerCase = text.toLowerCase()
   if (!hasOtherLetters.test(lowerCase)) return lowerCase
   return lowerCase
+    .replace(/[‘’]/g, "'") // as the keyboards of phones write the apostrophe of "O'Brien"
     .normalize('NFD')
     .replace(/\p{M}/gu, '')
     .replace(/[ßæœøłđðþı]/g, (letter) => BASE_LETTERS[letter]!)

@@ -75,11 +75,12 @@ test.each([
   ['van der berg', 1],
   ['lukasz berg', 1],
   ['lukasz erg', 0],
+  ['lukasz o’brien', 1],
 ])('a name of several words is found among those who are held as on the server: %s', async (text, count) => {
   const user = backend.tenant().users.get('u40')!
   const before = { ...user }
   onTestFinished(() => void Object.assign(user, before))
-  Object.assign(user, { firstname: 'Łukasz', lastname: 'van der Berg' })
+  Object.assign(user, { firstname: 'Łukasz', lastname: "van der Berg O'Brien" })
   const held = everybody.map((wrapper) => (wrapper.user.id === user.id ? { ...wrapper, user: { ...user } } : wrapper))
   expect(withNames(held, text)).toHaveLength(count)
   expect((await UserSearchService.serverBasicSearch(text)).fullCount).toBe(count)
