@@ -42,7 +42,7 @@ export function applyRow({ tenant, columns, invite, admin, met }: Run, row: Impo
     const conflict = conflictOf(tenant, user, sent)
     if (conflict) return failed(conflict.message, conflict.field?.names)
     const before = JSON.stringify(user)
-    writeValues(tenant, user, sent, admin)
+    writeRow(tenant, user, sent, admin)
     if (sent.language) user.language = sent.language.toLowerCase()
     if (JSON.stringify(user) === before) return { state: 'SKIPPED' }
   } else if (action === 'ACTIVATE' || action === 'DEACTIVATE') user.enabled = action === 'ACTIVATE'
@@ -50,6 +50,14 @@ export function applyRow({ tenant, columns, invite, admin, met }: Run, row: Impo
   else return failed(`unknown action ${wanted}`)
   touch(user)
   return { state: `${action}D` as Outcome }
+}
+
+/** Files have no alias: it follows the names, as in the profile's form. Searches, tickets and exports go by it. */
+function writeRow(tenant: Tenant, user: User, sent: Record<string, string>, admin: User) {
+  const former = displayName(user.firstname, user.lastname)
+  writeValues(tenant, user, sent, admin)
+  const name = displayName(user.firstname, user.lastname)
+  if (name !== former) user.alias = name
 }
 
 const plainColumns: Record<string, string> = {
@@ -112,8 +120,7 @@ function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, a
   })
   const conflict = conflictOf(tenant, user, sent)
   if (conflict) return failed(conflict.message, conflict.field?.names)
-  writeValues(tenant, user, sent, admin)
-  user.alias = displayName(user.firstname, user.lastname)
+  writeRow(tenant, user, sent, admin)
   tenant.users.set(user.id, user)
   met.add(user.id)
   const { code } = addRegistration(tenant, user)

@@ -143,6 +143,7 @@ test('an import changes, creates and reports', async () => {
   expect(await lastCode()).toBe(done.records[1].code)
   expect((await call('GET', 'user/v1/u40', undefined, admin)).data).toMatchObject({
     lastname: 'Neumann',
+    alias: expect.stringMatching(/^Neumann, \S/),
     custom2: '12',
   })
   expect((await call('PUT', `${path}/process`, { action: 'CANCEL' }, admin)).status).toBe(409)

@@ -1,3 +1,4 @@
+import { normalForm } from '@/ui/utilities/normalForm'
 import type { User } from '@/user/data/User'
 import { isRecord, textOf } from '../frame/call'
 import { isMember, membersOf } from '../frame/membership'
@@ -7,7 +8,7 @@ import { fieldsOf } from './profile'
 import { displayName, presentUsers, slotOf, type Slot } from './users'
 
 /** For comparing names: without case and accents. */
-const plain = (text = '') => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replaceAll('ß', 'ss')
+const plain = (text = '') => normalForm(text)
 
 const sortName = (user: User) => plain(displayName(user.firstname, user.lastname) || user.alias)
 
@@ -25,11 +26,11 @@ export function directoryOf(tenant: Tenant, me: User) {
   return users.filter((user) => !user.notSearchable || user.id === me.id || known.has(user.id))
 }
 
-/** Every word must be the beginning of one of the names. */
+/** Every word must be the beginning of a word of the names. */
 export function findByWords(users: User[], text: string) {
   const words = plain(text).split(/\s+/).filter(Boolean)
   return users.filter((user) => {
-    const names = [user.alias, user.firstname, user.lastname].map(plain)
+    const names = [user.alias, user.firstname, user.lastname].flatMap((name) => plain(name).split(' '))
     return words.every((word) => names.some((name) => name.startsWith(word)))
   })
 }

@@ -14,12 +14,12 @@ const comparedNames = new WeakMap<User, string[]>()
 function namesOf(user: User) {
   const known = comparedNames.get(user)
   if (known) return known
-  const names = [user.alias, user.firstname, user.lastname].map((name) => normalForm(name ?? ''))
+  const names = [user.alias, user.firstname, user.lastname].flatMap((name) => normalForm(name ?? '').split(' '))
   comparedNames.set(user, names)
   return names
 }
 
-/** Those of whose names one begins with each word of the text. */
+/** Those of whose names one begins with each word of the text. Each word of "van der Berg" counts as a name. */
 export function withNames(wrappers: readonly UserWrapper[], text: string) {
   const words = normalForm(text).split(' ').filter(Boolean)
   return wrappers.filter((wrapper) => {

@@ -1,11 +1,11 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/backend'
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { tenant } from '@/tenant/tenantRecord'
 import type { UserWrapper } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
 import { UserDataService } from '../data/UserDataService'
-import { passing } from './matchUsers'
+import { passing, withNames } from './matchUsers'
 import { filterOf, newSearchChoices, type SearchChoices } from './searchChoices'
 import { UserSearchService } from './UserSearchService'
 
@@ -68,6 +68,21 @@ test('the stored list is searched by the beginnings of names', async () => {
   expect(await find('ozt')).toEqual(['Öztürk, Jonas'])
   expect(await find('JO ÖZ')).toEqual(['Öztürk, Jonas'])
   expect(await find('turk')).toEqual([])
+})
+
+test.each([
+  ['Łukasz van der Berg', 1],
+  ['van der berg', 1],
+  ['lukasz berg', 1],
+  ['lukasz erg', 0],
+])('a name of several words is found among those who are held as on the server: %s', async (text, count) => {
+  const user = backend.tenant().users.get('u40')!
+  const before = { ...user }
+  onTestFinished(() => void Object.assign(user, before))
+  Object.assign(user, { firstname: 'Łukasz', lastname: 'van der Berg' })
+  const held = everybody.map((wrapper) => (wrapper.user.id === user.id ? { ...wrapper, user: { ...user } } : wrapper))
+  expect(withNames(held, text)).toHaveLength(count)
+  expect((await UserSearchService.serverBasicSearch(text)).fullCount).toBe(count)
 })
 
 test.each([
