@@ -66,8 +66,9 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
       ({ id, userId, creationDate }) =>
         !known.has(id) && userId !== UserService.getUserId() && creationDate > before[0]!.creationDate,
     )
-    if (first && (hold.value === 'bottom' || first.creationDate < marked.creationDate))
-      messageMarker.set(groupId, first)
+    if (!first || (hold.value !== 'bottom' && first.creationDate > marked.creationDate)) return
+    messageMarker.forget(groupId)
+    messageMarker.set(groupId, first)
   }
 
   watch(read, (now, before) => {
