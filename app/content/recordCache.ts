@@ -2,6 +2,7 @@ import { watch } from 'vue'
 import { appEvents, rootEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
+import { createSavedMarks } from '@/shell/savedMarks'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
@@ -91,19 +92,26 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     }
   }
 
-  /** Changes one record. When two answers have crossed, only the server knows what is in it now. */
+  /** When two answers have crossed, only the server knows what is in the record now. */
+  async function take({ record, asked }: { record: Entity; asked: number }) {
+    if (store.order.isNews(record.id, asked)) store.merge(record)
+    else await reload()
+  }
+
+  /** Changes one record. */
   async function change(request: () => Promise<Entity>) {
     const asked = store.order.ask()
     const record = await sameSession(request())
-    if (store.order.isNews(record.id, asked)) store.merge(record)
-    else await reload()
+    await take({ record, asked })
     const held = store.find(record.id)
     return held ? recordOf(held) : record
   }
 
+  const favorites = createSavedMarks()
+
   /** Makes a record a favourite, or takes it off. The screens show it at once; it goes back when the server refuses. */
   async function markAsFavorite(wrapper: Wrapper) {
-    const { id, favorite: before } = recordOf(wrapper)
+    const { id, favorite: isOn } = recordOf(wrapper)
     const isOver = watchSession()
     const show = (favorite: boolean) => {
       store.order.note(id)
@@ -111,12 +119,14 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
       if (held) recordOf(held).favorite = favorite
       store.changed()
     }
-    show(!before)
+    const send = async (favorite: boolean) => ({
+      asked: store.order.ask(),
+      record: await calls.markAsFavorite(id, favorite),
+    })
     try {
-      await change(() => calls.markAsFavorite(id, !before))
+      await favorites.toggle(id, { isOn, show, send, take })
     } catch (error) {
       if (isOver()) return
-      show(before)
       report(error, 'marking a favourite')
     }
   }

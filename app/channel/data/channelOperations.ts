@@ -1,4 +1,5 @@
 import { t } from '@/shell/languages/texts'
+import { createSavedMarks } from '@/shell/savedMarks'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { mergeRecords } from '@/tenant/mergeChanges'
@@ -83,21 +84,22 @@ async function deleteChannel({ channel: { id } }: ChannelWrapper) {
   removeChannel(id)
 }
 
+const favorites = createSavedMarks()
+
 /** Makes a channel a favourite, or takes it off. The screens show it at once; it goes back when the server refuses. */
 async function markChannelAsFavorite(wrapper: ChannelWrapper) {
-  const { id, favorite: before } = wrapper.channel
+  const { id, favorite: isOn } = wrapper.channel
   const isOver = watchSession()
   const show = (favorite: boolean) => {
     channelStore.order.note(id)
     wrapper.channel.favorite = favorite
     channelStore.changed()
   }
-  show(!before)
+  const send = (favorite: boolean) => ContentDataService.markChannelAsFavorite(id, favorite)
   try {
-    mergeChannel(await sameSession(ContentDataService.markChannelAsFavorite(id, !before)))
+    await favorites.toggle(id, { isOn, show, send, take: mergeChannel })
   } catch (error) {
     if (isOver()) return
-    show(before)
     reportFailure(error, 'ChannelCacheService: Error marking channel as favorite', { tell: true })
   }
 }

@@ -1,5 +1,6 @@
 import type { Id } from '@/shell/records'
-import { sameSession, watchSession } from '@/shell/session/sameSession'
+import { createSavedMarks } from '@/shell/savedMarks'
+import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
@@ -18,8 +19,7 @@ function show(record: Article | Comment, liked: boolean, userId: Id) {
   record.userReactionTypesDetails = { LIKE: liked ? [...others, { userId }] : others }
 }
 
-/** What the server is being asked for, by post or comment: the newest wish, and what it has confirmed last. */
-const wishes = new Map<Id, { newest: symbol; confirmed: boolean }>()
+const ownLikes = createSavedMarks()
 
 /**
  * Shows the like at once, and takes it back when the server refuses. `record` gives the one that is shown by then: an
@@ -36,25 +36,17 @@ async function toggle<T extends Article | Comment>(
   const userId = UserService.getUserId()
   if (!userId) return
   const isOver = watchSession()
-  const liked = !likes(record())
-  const mine = Symbol(id)
-  const wish = wishes.get(id) ?? { newest: mine, confirmed: !liked }
-  wish.newest = mine
-  wishes.set(id, wish)
-  show(record(), liked, userId)
-  channelStore.changed()
+  const showLike = (liked: boolean) => {
+    show(record(), liked, userId)
+    channelStore.changed()
+  }
   try {
-    const answer = await sameSession(send(liked))
-    wish.confirmed = liked
-    if (wish.newest === mine) take(answer)
+    await ownLikes.toggle(id, { isOn: likes(record()), show: showLike, send, take })
   } catch (error) {
     if (isOver()) return
-    if (wish.newest === mine) show(record(), wish.confirmed, userId)
     if (await isGone(error)) return
     const tell: [string, string] = [`channel.notification.body.${failure}`, `channel.notification.title.${failure}`]
     reportFailure(error, 'ChannelCacheService: Error setting a reaction', { tell })
-  } finally {
-    if (wish.newest === mine) wishes.delete(id)
   }
 }
 

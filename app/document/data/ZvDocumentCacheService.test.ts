@@ -201,6 +201,14 @@ it('changes a document, and says when it was not possible', async () => {
   expect(find('gd1')).toBeUndefined()
 })
 
+it('a document that the server has deleted already leaves the list at the next attempt', async () => {
+  await open('g1')
+  backend.tenant().groups.get('g1')!.ownerRestriction.userIds.push('u4')
+  await DocumentDataService.deleteDocument('g1', 'gd1')
+  await service.deleteDocument('g1', find('gd1')!)
+  expect(find('gd1')).toBeUndefined()
+})
+
 /* Opening in a browser */
 
 function fakeWindow() {

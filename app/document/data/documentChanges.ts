@@ -1,9 +1,11 @@
 import { reactive } from 'vue'
 import { appEvents } from '@/shell/events'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { markupText } from '@/ui/modal/markupText'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import type { Id } from '@/shell/records'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { DocumentDataService } from './DocumentDataService'
@@ -52,13 +54,18 @@ async function deleteDocument(groupId: Id, document: DocumentMetadata) {
   record.deleteInProgress = true
   try {
     await DocumentDataService.deleteDocument(groupId, galleryId)
+    NotificationFactory.success()
   } catch (error) {
-    zvRemoteLogger.error('DocumentCacheService: Error deleting file', error)
     record.deleteInProgress = false
-    showError('delete_document_error')
-    throw error
+    const failure = 'DocumentCacheService: Error deleting file'
+    if (!ServerErrorService.notFound(error)) {
+      zvRemoteLogger.error(failure, error)
+      showError('delete_document_error')
+      throw error
+    }
+    // Somebody was faster, or the answer to an earlier attempt got lost: it leaves the list all the same.
+    reportFailure(error, failure, { tell: true })
   }
-  NotificationFactory.success()
   documentLoading.removeDocumentFromCache(groupId, galleryId)
   appEvents.send('update:document-deleted', { groupId, galleryId })
 }

@@ -29,6 +29,7 @@ export function askDetails(title: string, question: DetailsQuestion, signal: Abo
       ...question,
       title,
       furtherDocumentsWillBeUploadedAfterThisOne: waiting > 0,
+      isAwaited: true,
       modalId: 'modal-document-upload',
     })
   })

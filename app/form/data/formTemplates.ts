@@ -1,5 +1,6 @@
 import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
+import { createSavedMarks } from '@/shell/savedMarks'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
@@ -37,22 +38,23 @@ async function findFormTemplateWrapper(templateId: Id): Promise<FormTemplateWrap
   return formTemplateStore.find(templateId)
 }
 
+const favorites = createSavedMarks()
+
 /** Makes a template a favourite, or takes it off. The screens show it at once; it goes back when the server refuses. */
 async function markFormTemplateAsFavorite({ formTemplate }: FormTemplateWrapper) {
-  const { id, favorite: before } = formTemplate
+  const { id, favorite: isOn } = formTemplate
   const isOver = watchSession()
   const show = (favorite: boolean) => {
     const held = formTemplateStore.find(id)
     if (held) held.formTemplate.favorite = favorite
     formTemplateStore.changed()
   }
-  show(!before)
+  const send = (favorite: boolean) => FormDataService.markFormTemplateAsFavorite(id, favorite)
   try {
-    formTemplateStore.merge(await sameSession(FormDataService.markFormTemplateAsFavorite(id, !before)))
+    await favorites.toggle(id, { isOn, show, send, take: formTemplateStore.merge })
     if (loads.isRunning()) void refresh().catch(() => undefined) // its answer can be older; a failure is reported there
   } catch (error) {
     if (isOver()) return
-    show(before)
     reportFailure(error, 'FormCacheService: Error marking form as favorite', { tell: true })
   }
 }

@@ -1,4 +1,5 @@
 import type { Id } from '@/shell/records'
+import { createSavedMarks } from '@/shell/savedMarks'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { GroupWrapper } from '../GroupWrapper'
@@ -7,9 +8,11 @@ import { mergeGroup } from './groupDerivation'
 import { groupLoading } from './groupLoading'
 import { groupStore } from './groupStore'
 
+const favorites = createSavedMarks()
+
 /** Makes a group a favourite, or takes it off. The screens show it at once; it goes back when the server refuses. */
 async function markGroupAsFavorite(wrapper: GroupWrapper) {
-  const { id, favorite: before } = wrapper.group
+  const { id, favorite: isOn } = wrapper.group
   const isOver = watchSession()
   const begun = Date.now()
   const show = (favorite: boolean) => {
@@ -17,12 +20,16 @@ async function markGroupAsFavorite(wrapper: GroupWrapper) {
     wrapper.group.favorite = favorite
     groupStore.changed()
   }
-  show(!before)
   try {
-    return mergeGroup(await sameSession(GroupDataService.markGroupAsFavorite(id, !before)), { begun })
+    await favorites.toggle(id, {
+      isOn,
+      show,
+      send: (favorite) => GroupDataService.markGroupAsFavorite(id, favorite),
+      take: (group) => mergeGroup(group, { begun }),
+    })
+    return wrapper
   } catch (error) {
     if (isOver()) throw error
-    show(before)
     reportFailure(error, 'GroupCacheService: Error marking group as favorite', { tell: true })
     throw error
   }

@@ -76,8 +76,57 @@ test('a night shift ends on the next day, as long as nobody has chosen another',
   expect(period()).toEqual({ date: on(5, 22), end: on(5, 23) })
   await type('end', '6')
   expect(period()).toEqual({ date: on(5, 22), end: on(6, 6) })
+  await type('end', '24')
+  expect(period()).toEqual({ date: on(5, 22), end: on(6, 0) })
+  await type('end', '6')
   await type('start', '5')
   expect(period()).toEqual({ date: on(5, 5), end: on(5, 6) })
+})
+
+test('an end that a late start has pushed past midnight comes back with earlier times', async () => {
+  await ZvLanguageService.setLanguage('de')
+  const { field, period } = mountChoice({ date: on(5, 18), end: on(5, 19) })
+  for (const [place, hour] of [
+    [0, '23'],
+    [0, '11'],
+    [2, '13'],
+  ] as const) {
+    await field.findAll('input').slice(-4)[place]!.setValue(hour)
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  expect(period()).toEqual({ date: on(5, 11), end: on(5, 13) })
+})
+
+test('a form that is sent from the field gets the end of the night shift', async () => {
+  await ZvLanguageService.setLanguage('de')
+  const form = document.body.appendChild(document.createElement('form'))
+  let saved: Period = { date: on(5, 22), end: on(5, 23) }
+  const field = mount(PeriodChoice, {
+    props: { modelValue: saved, 'onUpdate:modelValue': (changed) => void (saved = changed!) },
+    global: { plugins: [Quasar] },
+    attachTo: form,
+  })
+  const send = vi.fn<(period: Period) => void>()
+  form.addEventListener('submit', () => send(saved))
+  await field.findAll('input').at(-2)!.setValue('6')
+  await field.setProps({ modelValue: saved })
+  form.dispatchEvent(new Event('submit'))
+  expect(send).toHaveBeenCalledWith({ date: on(5, 22), end: on(6, 6) })
+  field.unmount()
+  form.remove()
+})
+
+test('the fields move only when the focus has arrived where it goes', async () => {
+  await ZvLanguageService.setLanguage('de')
+  const { field, period } = mountChoice({ date: on(5, 18), end: on(5, 19) })
+  const [hour, title] = [field.findAll('input').at(-4)!, document.createElement('input')]
+  await hour.setValue('23')
+  hour.element.dispatchEvent(new FocusEvent('focusout', { bubbles: true, relatedTarget: title }))
+  await flushPromises()
+  expect(period()).toEqual({ date: on(5, 23), end: on(5, 19) })
+  title.dispatchEvent(new FocusEvent('focus'))
+  await flushPromises()
+  expect(period()).toEqual({ date: on(5, 23), end: on(6, 0) })
 })
 
 test('whoever types slowly keeps the field and what is typed; the end is right when it is reached, or both are left', async () => {

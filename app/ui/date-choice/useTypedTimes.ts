@@ -1,4 +1,4 @@
-import { nextTick, onBeforeUnmount, type Ref } from 'vue'
+import { nextTick, onBeforeUnmount, onMounted, type Ref } from 'vue'
 import { withEndAtNextTime, withEndCorrected, type Period } from './period'
 import { isSameDay, type TimeOfDay } from './serverDates'
 
@@ -18,10 +18,8 @@ export function useTypedTimes(period: Ref<Period>) {
   let correction: ReturnType<typeof setTimeout> | undefined
 
   function typeTime(edge: Edge, { hour, minute }: TimeOfDay) {
-    if (edge === 'end') {
-      isEndTyped = true
-      isEndDayFree ||= isSameDay(period.value.date, period.value.end)
-    }
+    isEndTyped ||= edge === 'end'
+    isEndDayFree ||= isSameDay(period.value.date, period.value.end)
     period.value = { ...period.value, [edge]: { ...period.value[edge], hour, minute } }
     clearTimeout(correction)
     correction = setTimeout(() => correctMeanwhile(), CORRECTION_DELAY)
@@ -40,7 +38,12 @@ export function useTypedTimes(period: Ref<Period>) {
     period.value = corrected()
     isEndTyped = false
   }
-  onBeforeUnmount(correct)
+  // Enter sends a form without leaving the field: the end is right before the form hears of it.
+  onMounted(() => document.addEventListener('submit', correct, true))
+  onBeforeUnmount(() => {
+    document.removeEventListener('submit', correct, true)
+    correct()
+  })
 
   /** Somebody still types: what would move the fields or change the end under the fingers waits until both are left. */
   function correctMeanwhile(edge = edgeAt(document.activeElement)) {
@@ -55,8 +58,13 @@ export function useTypedTimes(period: Ref<Period>) {
   function left({ currentTarget, target, relatedTarget }: FocusEvent) {
     const edge = edgeAt(target)
     const next = (currentTarget as Element).contains(relatedTarget as Node | null) ? edgeAt(relatedTarget) : undefined
-    if (!next) void nextTick(correct)
-    else if (edge === 'date' && next === 'end') void nextTick(() => correction && correctMeanwhile(edge))
+    if (next) {
+      if (edge === 'date' && next === 'end') void nextTick(() => correction && correctMeanwhile(edge))
+      return
+    }
+    // The focus must have arrived: it gets lost when the field that it is leaving moves to the other box.
+    if (relatedTarget) relatedTarget.addEventListener('focus', () => void nextTick(correct), { once: true })
+    else void nextTick(correct)
   }
 
   return { typeTime, left, endDayChosen: () => void (isEndDayFree = false) }

@@ -14,6 +14,8 @@ export interface ModalParameters {
   zvIsNarrowInsetModal?: boolean
   /** Closes the dialog when its opener is gone. */
   signal?: AbortSignal
+  /** Work that has begun waits for its answer: it opens wherever the user has gone while it was loading. */
+  isAwaited?: boolean
 }
 export interface ModalOptions {
   /** Goes before the caller's `zvIsNarrowInsetModal`. */
@@ -36,6 +38,8 @@ export interface OpenModal {
   from: Side
   narrow: boolean
   options: ModalOptions
+  /** How many presses there had been when it was asked for. */
+  presses: number
   isOpen: boolean
   /** Set once it is on screen: from then on it leaves with an animation. */
   isShown: boolean
@@ -59,9 +63,22 @@ function tintBrowserFrame() {
   return () => removeThemeColorFromStack(color)
 }
 
+let presses = 0
+const notePress = () => void presses++
+
+/**
+ * Whoever goes elsewhere while a dialog is still loading doesn't want it any more. Without a press in between, both belong
+ * together: a link leads to a screen and opens a dialog over it, one dialog makes way for the next.
+ */
+function dropOvertaken(dialogs: OpenModal[] = modals) {
+  const loading = dialogs.filter(({ component, parameters }) => !component && !parameters.isAwaited)
+  for (const modal of loading) if (modal.presses < presses) modal.close()
+}
+
 function open<Result>(from: Side, load: LoadDialog, parameters: ModalParameters, options: ModalOptions = {}) {
   // On a slow line people press again before they see anything: that isn't a second dialog.
   modals.find((modal) => modal.load === load && !modal.component)?.close()
+  dropOvertaken()
   return new Promise<Result | null>((resolve, reject) => {
     const id = `modal-${++lastId}`
     const resume = pauses.map((pause) => pause(id))
@@ -72,12 +89,14 @@ function open<Result>(from: Side, load: LoadDialog, parameters: ModalParameters,
       from,
       narrow: options.narrow ?? parameters.zvIsNarrowInsetModal ?? false,
       options,
+      presses,
       isOpen: true,
       isShown: false,
       close(result: unknown) {
         const wasOpen = modal.isOpen
         resolve((result ?? null) as Result | null)
         modal.isOpen = false
+        if (wasOpen && modal.component) dropOvertaken(modals.slice(modals.indexOf(modal) + 1))
         if (!modal.isShown) remove(modal)
         if (wasOpen) modal.closed?.(result)
       },
@@ -149,12 +168,22 @@ function watchAddressBar() {
   })
 }
 
+function watchWaysOn() {
+  for (const name of ['pointerdown', 'keydown']) window.addEventListener(name, notePress, { capture: true })
+  router.options.history.listen(notePress)
+  // Before the next screen has loaded, which can take longer than the dialog. All groups share their paths.
+  router.beforeEach((to, from) => {
+    if (to.path !== from.path || to.query.groupId !== from.query.groupId) dropOvertaken()
+  })
+}
+
 function start() {
   appEvents.on('close-all-modals', (data) => {
     isTyped = false
     closeAll(undefined, data)
   })
   watchAddressBar()
+  watchWaysOn()
   watchEscape()
   watchBrowserBack()
 }
@@ -172,7 +201,10 @@ export const ModalPresenterService = {
   closeWithUpper,
   closeOthers: (closeModal: CloseModal<never>) => closeAll(closeModal),
   /** For the back button of a device: true when something was open and has taken it. */
-  goBack: closeTop,
+  goBack() {
+    notePress()
+    return closeTop()
+  },
   /** What must rest under a dialog (keyboard handling, guidance …) gets its id and returns how to go on. */
   pauseWhileOpen: (pause: Pause) => void pauses.push(pause),
 }

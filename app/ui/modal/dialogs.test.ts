@@ -3,6 +3,7 @@ import { Quasar } from 'quasar'
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { defineComponent, effectScope, h, type Component } from 'vue'
 import { appEvents } from '@/shell/events'
+import { router } from '@/shell/router'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { writtenWords } from '@/shell/session/writtenWords'
 import { mergeRecords } from '@/tenant/mergeChanges'
@@ -106,6 +107,38 @@ test('close-all-modals also stops dialogs that are loading, and takes back their
   expect(await signIn).toBeNull()
   expect(popups.filter(({ isOpen }) => isOpen).map(({ title }) => title)).toEqual(['Read me'])
   message.close()
+})
+
+test.each([
+  ['another screen', () => router.replace(`/screen/${Number(router.currentRoute.value.params.id) + 1}`)],
+  [
+    'another group',
+    () => router.replace({ query: { groupId: `${String(router.currentRoute.value.query.groupId)}x` } }),
+  ],
+  ['another dialog', async () => void open(dialog('other'))],
+  ['the page below its opener', async () => modals[0]!.close()],
+])('a dialog that is still loading stays away when its user goes on to %s, not when the app does', async (_, goOn) => {
+  onTestFinished(router.addRoute({ path: '/screen/:id', component: dialog('screen') }))
+  await router.replace('/screen/1')
+  const cases = [
+    { isPressed: true, opens: false },
+    { isPressed: false, opens: true },
+    { isPressed: true, isAwaited: true, opens: true },
+  ]
+  for (const { isPressed, isAwaited, opens } of cases) {
+    void open(dialog('opener'))
+    await shown('#opener')
+    const module = later<unknown>()
+    void Presenter.showFromBottom(() => module.promise, { isAwaited })
+    const late = modals.at(-1)!
+    if (isPressed) document.body.dispatchEvent(new Event('pointerdown'))
+    await goOn()
+    module.resolve({ default: dialog('late') })
+    await flushPromises()
+    expect(modals.includes(late)).toBe(opens)
+    appEvents.send('close-all-modals')
+    await gone()
+  }
 })
 
 test('news that is opened over a dialog with changes asks for them, and keeps what they belong to', async () => {

@@ -147,6 +147,11 @@ test('a place is stored when it is picked, and gone when its text is', async () 
   expect([values[7], errors()]).toEqual(['', []])
 })
 
+test.each(['Hauptstr. 5, Berlin', '10115'])('the imported address "%s" is shown and may stay', async (address) => {
+  const { wrapper, submit } = mountFields([fieldOf(7, { type: 'longitude-latitude' })], { 7: address })
+  expect([wrapper.get<HTMLInputElement>('input').element.value, await submit()]).toEqual([address, true])
+})
+
 test('what only administrators may write can be read, and never holds up the form', async () => {
   const { wrapper, submit } = mountFields([fieldOf(9, { mandatory: true, writeProtection: ['ADMIN'] })], { 9: 'A1' })
   const input = wrapper.get<HTMLInputElement>('input')

@@ -8,7 +8,7 @@ export interface PlaceFieldValue extends PlaceDetails {
 
 /** Reads the value of a profile field that holds a place; nothing when there is none or it can't be read. */
 export function placeIn(json: string | undefined): PlaceFieldValue | undefined {
-  if (!json) return undefined
+  if (!json?.startsWith('{')) return undefined
   try {
     return JSON.parse(json)
   } catch (error) {
@@ -16,3 +16,6 @@ export function placeIn(json: string | undefined): PlaceFieldValue | undefined {
     return undefined
   }
 }
+
+/** What people read of such a value. An import brings addresses as plain texts, which have no place on the map. */
+export const addressIn = (value = '') => placeIn(value)?.displayName ?? value

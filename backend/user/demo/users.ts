@@ -112,6 +112,7 @@ const known: (Partial<User> & { id: string })[] = [
     firstname: 'Eva',
     lastname: 'Novak',
     username: 'eva@demo.example',
+    language: 'en',
     state: 'INVITED',
     invitationSent: true,
     invitedBy: 'u1',
