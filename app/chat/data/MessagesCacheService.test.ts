@@ -381,6 +381,7 @@ it.each([3, 120])(
     })
     await answer.release()
     await opened
+    await until(() => tom.list('g1').some(({ id }) => id === missed[0]!.id))
     expect(tom.list('g1').find(({ isNewMessage }) => isNewMessage)?.id).toBe(missed[0]!.id)
   },
 )
