@@ -3,6 +3,7 @@ import { createApp, h, KeepAlive, nextTick, shallowRef } from 'vue'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { CachedMessage } from '../data/CachedMessage'
 import { MessagesWebsocketService } from '../data/MessagesWebsocketService'
+import { messageGaps } from '../data/messageGaps'
 import { messageLoading } from '../data/messageLoading'
 import { messageMarker } from '../data/messageMarker'
 import { messageStore } from '../data/messageStore'
@@ -216,6 +217,16 @@ test.for([
   await nextTick()
   await grow(60)
   expect([marked()?.id, sizes.scrollTop]).toEqual([id, place])
+})
+
+test('what a line has lost that still looks connected gets the mark', async (t) => {
+  const { sizes, marked, grow } = await openMarked(t, 10)
+  await grow(11)
+  messageGaps.open('g1')
+  t.onTestFinished(() => messageGaps.close('g1', messageGaps.of('g1')))
+  await nextTick()
+  await grow(60)
+  expect([marked()?.id, sizes.scrollTop]).toEqual(['m11', 1092])
 })
 
 test.for([

@@ -48,12 +48,12 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
 
   const isOpening = () => Date.now() - openedAt < OPENS || messageLoading.isLoading(groupId) // on a slow line that takes longer
 
-  /** The line was lost, and what was written meanwhile is still to come. */
+  /** The line was lost, or may have been, and what was written meanwhile is still to come. */
   let isCutOff = false
   watch(MessagesWebsocketService.isConnected, (isConnected) => (isCutOff ||= !isConnected))
   watch(
     () => messageGaps.isHeard(groupId),
-    (isHeard) => (isCutOff &&= !isHeard),
+    (isHeard) => (isCutOff = !isHeard && (isCutOff || !isOpening())),
     { flush: 'post' }, // after the messages that close the gap
   )
 
