@@ -386,6 +386,40 @@ it.each([3, 120])(
   },
 )
 
+it.each([3, 120])(
+  'who comes back finds %i messages that a dead line has lost, none of them counted as seen before',
+  async (count) => {
+    const tom = await open('tom', 'g1')
+    const write = (content: string) => backend.cause('act', { action: 'message', userId: 'u1', groupId: 'g1', content })
+    const heldAtResets: (string | undefined)[] = []
+    vi.spyOn(tom.badges, 'resetBadgeMessageNew').mockImplementation(
+      () => void heldAtResets.push(tom.texts('g1').at(-1)),
+    )
+    tom.badges.start()
+    await vi.waitFor(tom.badges.getLoadingBadgePromise)
+    tom.messages.setMessageViewActive()
+    await write('Heard')
+    await until(() => tom.texts('g1').at(-1) === 'Heard')
+    const { messageGaps } = await import('./messageGaps')
+    await until(() => messageGaps.isHeard('g1'))
+
+    tom.socket.receive(() => {}) // it still looks connected
+    const texts = Array.from({ length: count }, (_, index) => `${count} lost ${index}`)
+    for (const text of texts) await write(text)
+    heldAtResets.length = 0
+    window.dispatchEvent(new window.Event('online'))
+    await vi.waitFor(() => expect(tom.texts('g1').slice(-count)).toEqual(texts))
+    expect(heldAtResets).not.toContain('Heard')
+
+    // With nothing missing the list is left alone: somebody may be reading.
+    await until(() => messageGaps.isHeard('g1'))
+    const listNew = vi.spyOn(tom.data, 'listNew')
+    window.dispatchEvent(new window.Event('online'))
+    await until(() => messageGaps.isHeard('g1'))
+    expect(listNew.mock.calls.filter(([, , anchor]) => anchor)).toEqual([])
+  },
+)
+
 it('deletes what never left without asking, and what is there on the server too', async () => {
   const mara = await open('mara', 'g1')
   await sendingFails(1, 503) // the user is told, so nothing is sent again

@@ -3,6 +3,7 @@ import { createApp, h, KeepAlive, nextTick, shallowRef } from 'vue'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { CachedMessage } from '../data/CachedMessage'
 import { MessagesWebsocketService } from '../data/MessagesWebsocketService'
+import { messageGaps } from '../data/messageGaps'
 import { messageLoading } from '../data/messageLoading'
 import { messageMarker } from '../data/messageMarker'
 import { messageStore } from '../data/messageStore'
@@ -193,15 +194,15 @@ async function openMarked(t: TestContext, count: number) {
     getBoundingClientRect: () => new DOMRect(0, marked()!.creationDate * 100),
   })
   content.querySelector = () => (marked() ? rule : null)
-  const { sizes } = openScroll(t, content, 'g1')
-  async function grow(to: number) {
+  const { sizes, box } = openScroll(t, content, 'g1')
+  async function grow(to: number, from = 0) {
     sizes.scrollHeight = to * 100
-    messageStore.setList('g1', messages.slice(0, to))
+    messageStore.setList('g1', messages.slice(from, to))
     await nextTick()
   }
   await grow(count)
   vi.setSystemTime(Date.now() + 5000)
-  return { sizes, line, messages, marked, grow }
+  return { sizes, box, content, line, messages, marked, grow }
 }
 
 test.for([
@@ -216,6 +217,29 @@ test.for([
   await nextTick()
   await grow(60)
   expect([marked()?.id, sizes.scrollTop]).toEqual([id, place])
+})
+
+test('what a line has lost that still looks connected gets the mark', async (t) => {
+  const { sizes, marked, grow } = await openMarked(t, 10)
+  await grow(11)
+  messageGaps.open('g1')
+  t.onTestFinished(() => messageGaps.close('g1', messageGaps.of('g1')))
+  await nextTick()
+  await grow(60)
+  expect([marked()?.id, sizes.scrollTop]).toEqual(['m11', 1092])
+})
+
+test('who reads older messages while the list begins anew finds the first missed one', async (t) => {
+  const { sizes, box, content, line, marked, grow } = await openMarked(t, 10)
+  content.innerHTML = '<p class="zv-message" id="message_id_m1"></p>'
+  content.firstElementChild!.getBoundingClientRect = () => new DOMRect(0, 0, 0, 100)
+  box.dispatchEvent(new Event('pointerdown'))
+  sizes.scrollTop = 100
+  await grow(11)
+  line.value = false
+  await nextTick()
+  await grow(60, 4)
+  expect([marked()?.id, sizes.scrollTop]).toEqual(['m11', 1092])
 })
 
 test.for([

@@ -48,12 +48,12 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
 
   const isOpening = () => Date.now() - openedAt < OPENS || messageLoading.isLoading(groupId) // on a slow line that takes longer
 
-  /** The line was lost, and what was written meanwhile is still to come. */
+  /** The line was lost, or may have been, and what was written meanwhile is still to come. */
   let isCutOff = false
   watch(MessagesWebsocketService.isConnected, (isConnected) => (isCutOff ||= !isConnected))
   watch(
     () => messageGaps.isHeard(groupId),
-    (isHeard) => (isCutOff &&= !isHeard),
+    (isHeard) => (isCutOff = !isHeard && (isCutOff || !isOpening())),
     { flush: 'post' }, // after the messages that close the gap
   )
 
@@ -72,6 +72,9 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
   }
 
   watch(read, (now, before) => {
+    // The list begins anew below what the user reads, though its last messages may have stayed.
+    const inSight = before.find(({ id }) => `message_id_${id}` === scroll.inSight()?.id)
+    if (isCutOff && inSight && now[0] && inSight.creationDate < now[0].creationDate) hold.value ??= 'bottom'
     if (isCutOff || (isUnwatched() && !isOpening())) markMissed(now, before)
     // Who looks at the new messages follows the chat from now on.
     else if (hold.value === 'new' && !isOpening()) scroll.release()
