@@ -358,6 +358,34 @@ it('the line over the new messages is where they begin, also in a chat in which 
   ])
 })
 
+it.each([3, 120])(
+  'the line is over %i missed messages, though one that is just written overtakes them',
+  async (count) => {
+    const tom = await open('tom', 'g1')
+    await tom.open('g6')
+    const line = { userId: 'u2', content: 'Missed', messageType: 'TEXT' as const, systemMessage: false }
+    const missed = Array.from({ length: count }, () => addLine(backend.tenant(), 'g1', line))
+    const messageNewList = missed.map(({ id, creationDate }) => ({
+      id,
+      createdAt: new Date(creationDate).toISOString(),
+    }))
+    const lastModifiedDisplay = new Date(missed[0]!.creationDate - 1).toISOString()
+    Object.assign(tom.groups.getGroupWrapper('g1')!, { badges: { messageNewList, lastModifiedDisplay } })
+    tom.messages.setMessageViewActive()
+    const answer = await backend.hold('GET /service/message/v1/group/g1/new')
+    const opened = tom.open('g1')
+    await answer.asked()
+    await vi.waitFor(async () => {
+      await backend.cause('act', { action: 'message', userId: 'u1', groupId: 'g1', content: 'Just now' })
+      expect(tom.texts('g1')).toContain('Just now')
+    })
+    await answer.release()
+    await opened
+    await until(() => tom.list('g1').some(({ id }) => id === missed[0]!.id))
+    expect(tom.list('g1').find(({ isNewMessage }) => isNewMessage)?.id).toBe(missed[0]!.id)
+  },
+)
+
 it('deletes what never left without asking, and what is there on the server too', async () => {
   const mara = await open('mara', 'g1')
   await sendingFails(1, 503) // the user is told, so nothing is sent again

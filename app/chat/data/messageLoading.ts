@@ -125,6 +125,7 @@ async function replaceList(groupId: Id) {
   const groupWrapper = messageStore.active()
   if (groupWrapper?.group.id !== groupId) return
   messageMarker.markFirstNewMessage(groupWrapper)
+  messageMarker.olderCame(groupId)
   appEvents.send('update:new-message-entry', { groupWrapper, receivedInThePast: true })
 }
 
@@ -178,7 +179,9 @@ function takeMissed(groupId: Id, page: ChatMessage[]) {
 
   const first = sortByDate(added).find(({ userId }) => userId !== UserService.getUserId())
   const isNew = isNewerThanDisplay(first, GroupCacheService.getGroupWrapper(groupId)?.badges)
-  const isFirstNew = isNew && !messageStore.entry(groupId)!.firstNewMessage
+  // What is written during the load comes sooner, and can have got the mark.
+  const marked = messageStore.entry(groupId)!.firstNewMessage
+  const isFirstNew = isNew && (!marked || first!.creationDate < marked.creationDate)
   if (isFirstNew) messageMarker.set(groupId, first)
 
   const groupWrapper = messageStore.active()
