@@ -1,5 +1,5 @@
 // @vitest-environment node
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { drag, PHONE, rendered, useApp } from './support'
 
@@ -184,6 +184,25 @@ test('a link of the message ends the session of whoever is signed in; a wrong on
   const profile = page.waitForRequest(/service\/user\/v1\/u9/)
   await finish(page)
   await profile
+})
+
+test('a registration goes on when the page below is pressed while its next step is loading', async () => {
+  const page = await app.open()
+  await page.getByRole('button', { name: 'Send inquiry' }).first().waitFor()
+  const steps = [
+    { name: 'Profile', begin: () => page.goto(`${app.origin}/#/external/register?code=ABC123`), below: 'Sites' },
+    { name: 'Password', begin: () => press(page, 'Next'), below: 'To the start page' },
+  ]
+  for (const { name, begin, below } of steps) {
+    const held = new Promise<Route>((hold) => void page.route(`**/assets/RegisterFinish${name}-*.js`, hold))
+    await begin()
+    const step = await held
+    const left = page.url()
+    await page.getByLabel(below).or(page.getByText(below)).filter({ visible: true }).first().click()
+    await page.waitForURL(({ href }) => href !== left)
+    await step.continue()
+  }
+  await page.getByLabel('Your new Password').waitFor()
 })
 
 test('a picture of the own is cropped and becomes the profile picture', async () => {

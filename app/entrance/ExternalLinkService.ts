@@ -118,7 +118,7 @@ async function confirmRegistration(code?: string) {
 }
 
 function openRegistrationWith(optionalCode: string) {
-  const dialog = ZvModalService.showRegister({ optionalCode, modalId: 'modal-register' })
+  const dialog = ZvModalService.showRegister({ optionalCode, isAwaited: true, modalId: 'modal-register' })
   void openDialog(dialog, 'ExternalLinkService, error: Close register modal with error: ')
 }
 
@@ -127,7 +127,7 @@ async function gotoStateForgotpassword(code?: string) {
   if (!code) return
   const confirmationId = await checkResetCode(code, 'ExternalLinkService')
   if (!confirmationId || !(await askToSignOut())) return
-  const parameters = { modalId: 'modal-forgotpassword-finish', confirmationId }
+  const parameters = { modalId: 'modal-forgotpassword-finish', confirmationId, isAwaited: true }
   await openDialog(
     ZvModalService.showForgotpasswordFinish(parameters),
     'ExternalLinkService: Error opening the new password',

@@ -92,6 +92,7 @@ function showInstructions(userWrapper: UserWrapper, code: string) {
   const dialog = ZvModalService.showInviteeSignUpInstructions({
     userWrapper,
     code,
+    isAwaited: true,
     modalId: 'modal-invitee-signup-instructions',
   })
   void openDialog(dialog, 'AppInvitationService: Close show invitee sign up instructions with error')

@@ -120,6 +120,7 @@ export function useRegisterFinishProfileController(
       ZvModalService.showRegisterFinishPassword({
         registrationId: id,
         username,
+        isAwaited: true,
         modalId: 'modal-register-finish-password',
       }),
       'RegisterFinishProfileController, error: Close register finish password with error: ',

@@ -144,6 +144,17 @@ test('the page under a spinner gets no keys', async () => {
   expect(pressed).toHaveBeenCalledOnce()
 })
 
+test('what covers the spinner, as the screen lock does, gets its keys', async () => {
+  const cover = document.body.appendChild(Object.assign(document.createElement('dialog'), { open: true }))
+  const field = cover.appendChild(document.createElement('input'))
+  NotificationFactory.showWithSpinner()
+  await flushPromises()
+  const isTyped = field.dispatchEvent(new KeyboardEvent('keydown', { key: 'S', bubbles: true, cancelable: true }))
+  NotificationFactory.hide()
+  cover.remove()
+  expect(isTyped).toBe(true)
+})
+
 test('the same error is shown once, and leaves after a minute', async () => {
   NotificationFactory.showWithSpinner()
   const errors = [NotificationFactory.error('No connection'), NotificationFactory.error('No connection')]
