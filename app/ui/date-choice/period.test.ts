@@ -86,6 +86,7 @@ test('a night shift ends on the next day, as long as nobody has chosen another',
 test.each([
   ['a night shift becomes an early one', on(5, 22), on(6, 6), '06', '14', on(5, 14)],
   ['a night shift stays one', on(5, 22), on(6, 6), '21', '07', on(6, 7)],
+  ['a duty from eight to eight', on(5, 18), on(5, 19), '08', '08', on(6, 8)],
   ['a course of two days keeps both', on(5, 14), on(6, 12), '09', '15', on(6, 15)],
 ])('other times for what was saved: %s', async (_name, date, end, from, to, expected) => {
   await ZvLanguageService.setLanguage('de')

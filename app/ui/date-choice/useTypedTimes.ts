@@ -1,5 +1,5 @@
 import { nextTick, onBeforeUnmount, onMounted, type Ref } from 'vue'
-import { withEndAtNextTime, withEndCorrected, type Period } from './period'
+import { withEndAtNextTime, withEndCorrected, withWholeRound, type Period } from './period'
 import { isAtMostOneNight, isSameDay, type TimeOfDay } from './serverDates'
 
 const CORRECTION_DELAY = 1000
@@ -27,7 +27,10 @@ export function useTypedTimes(period: Ref<Period>) {
     correction = setTimeout(() => correctMeanwhile(), CORRECTION_DELAY)
   }
 
+  const endsAtStartTime = ({ date, end } = period.value) => date.hour === end.hour && date.minute === end.minute
+
   function corrected() {
+    if (isEndDayFree && isEndTyped && endsAtStartTime()) return withWholeRound(period.value)
     // A start that is moved behind the end of the same day takes it along.
     const goesByTime = isEndDayFree && (isEndTyped || !isSameDay(period.value.date, period.value.end))
     return (goesByTime ? withEndAtNextTime : withEndCorrected)(period.value)
@@ -52,7 +55,8 @@ export function useTypedTimes(period: Ref<Period>) {
     const { date, end } = corrected()
     const isMoved = isSameDay(date, end) !== isSameDay(date, period.value.end)
     const isChanged = end.hour !== period.value.end.hour || end.minute !== period.value.end.minute
-    const waits = edge === 'date' ? isMoved || (isEndTyped && isChanged) : edge === 'end' && isChanged
+    const waits =
+      edge === 'date' ? isMoved || (isEndTyped && isChanged) : edge === 'end' && (isChanged || endsAtStartTime())
     if (!waits) correct()
   }
 
