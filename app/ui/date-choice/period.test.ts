@@ -107,6 +107,21 @@ test('Tab after an early start for a night shift reaches the end, whose day has 
   field.unmount()
 })
 
+test('times that come without keys: "930" from the keyboard of a phone, and a pasted one', async () => {
+  await ZvLanguageService.setLanguage('de')
+  const { field, period } = mountChoice({ date: on(5, 18), end: on(5, 19) }, document.body)
+  const [hour, minute, endHour] = field.findAll('input').slice(-4)
+  hour!.element.focus()
+  hour!.element.value = '9'
+  hour!.element.setSelectionRange(1, 1)
+  await hour!.trigger('beforeinput', { data: '3' })
+  expect(document.activeElement).toBe(minute!.element)
+
+  await endHour!.trigger('beforeinput', { data: '21:15' })
+  expect(period()!.end).toEqual(on(5, 21, 15))
+  field.unmount()
+})
+
 test('an end that a late start has pushed past midnight comes back with earlier times', async () => {
   await ZvLanguageService.setLanguage('de')
   const { field, period } = mountChoice({ date: on(5, 18), end: on(5, 19) })
