@@ -3,6 +3,7 @@ import { Client, type IMessage } from '@stomp/stompjs'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import type { ChatMessage, Group } from '@/group/Group'
+import { filesOfGroup } from '../document/files'
 import { issueToken } from '../frame/tokens'
 import type { BadgeList } from '../notification/badges'
 import { startServer } from '../server'
@@ -280,6 +281,23 @@ test('a voice message is stored once, with its file', async () => {
   await send('u3', 'g6', 1, 'heard it')
   await until(() => heard.some(({ content }) => content === 'heard it'))
   expect(heard).toMatchObject([{ messageType: 'VOICE', cmId: 9, userId: 'u4' }, { userId: 'u3' }])
+})
+
+test('a deleted message takes its attachments along, but no file of somebody else that it names', async () => {
+  const kept = () => filesOfGroup(tenant(), 'g1').filter(({ markedAsTrash, owner }) => !markedAsTrash && !owner)
+  const before = kept()
+  const picture = before.find((file) => file.picture)!
+  const writer = picture.uploadBy
+  const own = before.find((file) => !file.picture && file.uploadBy === writer)!
+  const foreign = before.find((file) => !file.picture && file.uploadBy !== writer)!
+  const { body: message } = await call(writer, 'POST', 'message/v1/group/g1', {
+    cmId: 77,
+    content: 'meant for another group',
+    documentEmbeddedGalleryIds: [own.galleryId, foreign.galleryId],
+    imageEmbeddedGalleryIds: [picture.galleryId],
+  })
+  await call('u1', 'DELETE', `message/v1/group/g1/user/u1/message/${message.id}`)
+  expect(new Set(before.filter((file) => !kept().includes(file)))).toEqual(new Set([own, picture]))
 })
 
 test('the bot answers in its own chat, without the markup that it was sent', async () => {

@@ -4,7 +4,7 @@ import { addFile, findFile, readUpload, trashFile } from '../document/files'
 import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, textsOf, type CallEnv } from '../frame/call'
 import { groupsOf } from '../frame/groupList'
 import { chatOfCall, groupOfCall, isOwner } from '../frame/membership'
-import { newId, now } from '../frame/tenant'
+import { newId, now, type Tenant } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
 import { dateOfMessage, deleteMessage, messagesOf, quoteOf, writeMessage } from './messages'
 
@@ -82,6 +82,16 @@ messageService.post('/group/:groupId/user/:userId/cm/:cmId/document', async (cal
   return call.json({})
 })
 
+/** What goes with a message. A text can name any file: only those count that its writer has put into the chat. */
+function filesOfMessage(tenant: Tenant, groupId: string, message: ChatMessage) {
+  const { messageType, content, userId, documentEmbeddedGalleryIds = [], imageEmbeddedGalleryIds = [] } = message
+  if (messageType !== 'TEXT') return [content]
+  return [...documentEmbeddedGalleryIds, ...imageEmbeddedGalleryIds].filter((galleryId) => {
+    const file = findFile(tenant, groupId, galleryId)
+    return file?.uploadBy === userId && !file.owner
+  })
+}
+
 messageService.delete('/group/:groupId/user/:userId/message/:messageId', (call) => {
   signedInAs(call, call.req.param('userId'))
   const { tenant, me, group } = groupOfCall(call)
@@ -94,9 +104,9 @@ messageService.delete('/group/:groupId/user/:userId/message/:messageId', (call) 
   if (!isOwn && !isOwners) refuse(400, 'not your own message')
   deleteMessage(tenant, group.id, message)
   withdrawBadge(tenant, 'group', group.id, message.id)
-  if (message.messageType !== 'TEXT') {
-    trashFile(tenant, group.id, message.content)
-    withdrawBadge(tenant, 'group', group.id, message.content)
+  for (const galleryId of filesOfMessage(tenant, group.id, message)) {
+    trashFile(tenant, group.id, galleryId)
+    withdrawBadge(tenant, 'group', group.id, galleryId)
   }
   return call.body(null, 204)
 })

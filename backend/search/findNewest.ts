@@ -12,6 +12,7 @@ const plain = (text: string) =>
   getTextWithoutHtmlTags(text.replace(MARK, ' ').replace(/<br\b[^>]*>/gi, ' '))
     .normalize()
     .toLowerCase()
+    .replace(/[‘’]/g, "'") // phones and word processors curl it, other keyboards don't
     .replace(/\s+/g, ' ')
     .trim()
 

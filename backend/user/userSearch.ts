@@ -1,4 +1,4 @@
-import { normalForm } from '@/ui/utilities/normalForm'
+import { normalForm, wordsOfName } from '@/ui/utilities/normalForm'
 import type { User } from '@/user/data/User'
 import { isRecord, textOf } from '../frame/call'
 import { isMember, membersOf } from '../frame/membership'
@@ -28,9 +28,9 @@ export function directoryOf(tenant: Tenant, me: User) {
 
 /** Every word must be the beginning of a word of the names. */
 export function findByWords(users: User[], text: string) {
-  const words = plain(text).split(/\s+/).filter(Boolean)
+  const words = wordsOfName(text)
   return users.filter((user) => {
-    const names = [user.alias, user.firstname, user.lastname].flatMap((name) => plain(name).split(' '))
+    const names = [user.alias, user.firstname, user.lastname].flatMap((name) => wordsOfName(name))
     return words.every((word) => names.some((name) => name.startsWith(word)))
   })
 }

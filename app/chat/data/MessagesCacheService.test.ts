@@ -358,6 +358,68 @@ it('the line over the new messages is where they begin, also in a chat in which 
   ])
 })
 
+it.each([3, 120])(
+  'the line is over %i missed messages, though one that is just written overtakes them',
+  async (count) => {
+    const tom = await open('tom', 'g1')
+    await tom.open('g6')
+    const line = { userId: 'u2', content: 'Missed', messageType: 'TEXT' as const, systemMessage: false }
+    const missed = Array.from({ length: count }, () => addLine(backend.tenant(), 'g1', line))
+    const messageNewList = missed.map(({ id, creationDate }) => ({
+      id,
+      createdAt: new Date(creationDate).toISOString(),
+    }))
+    const lastModifiedDisplay = new Date(missed[0]!.creationDate - 1).toISOString()
+    Object.assign(tom.groups.getGroupWrapper('g1')!, { badges: { messageNewList, lastModifiedDisplay } })
+    tom.messages.setMessageViewActive()
+    const answer = await backend.hold('GET /service/message/v1/group/g1/new')
+    const opened = tom.open('g1')
+    await answer.asked()
+    await vi.waitFor(async () => {
+      await backend.cause('act', { action: 'message', userId: 'u1', groupId: 'g1', content: 'Just now' })
+      expect(tom.texts('g1')).toContain('Just now')
+    })
+    await answer.release()
+    await opened
+    await until(() => tom.list('g1').some(({ id }) => id === missed[0]!.id))
+    expect(tom.list('g1').find(({ isNewMessage }) => isNewMessage)?.id).toBe(missed[0]!.id)
+  },
+)
+
+it.each([3, 120])(
+  'who comes back finds %i messages that a dead line has lost, none of them counted as seen before',
+  async (count) => {
+    const tom = await open('tom', 'g1')
+    const write = (content: string) => backend.cause('act', { action: 'message', userId: 'u1', groupId: 'g1', content })
+    const heldAtResets: (string | undefined)[] = []
+    vi.spyOn(tom.badges, 'resetBadgeMessageNew').mockImplementation(
+      () => void heldAtResets.push(tom.texts('g1').at(-1)),
+    )
+    tom.badges.start()
+    await vi.waitFor(tom.badges.getLoadingBadgePromise)
+    tom.messages.setMessageViewActive()
+    await write('Heard')
+    await until(() => tom.texts('g1').at(-1) === 'Heard')
+    const { messageGaps } = await import('./messageGaps')
+    await until(() => messageGaps.isHeard('g1'))
+
+    tom.socket.receive(() => {}) // it still looks connected
+    const texts = Array.from({ length: count }, (_, index) => `${count} lost ${index}`)
+    for (const text of texts) await write(text)
+    heldAtResets.length = 0
+    window.dispatchEvent(new window.Event('online'))
+    await vi.waitFor(() => expect(tom.texts('g1').slice(-count)).toEqual(texts))
+    expect(heldAtResets).not.toContain('Heard')
+
+    // With nothing missing the list is left alone: somebody may be reading.
+    await until(() => messageGaps.isHeard('g1'))
+    const listNew = vi.spyOn(tom.data, 'listNew')
+    window.dispatchEvent(new window.Event('online'))
+    await until(() => messageGaps.isHeard('g1'))
+    expect(listNew.mock.calls.filter(([, , anchor]) => anchor)).toEqual([])
+  },
+)
+
 it('deletes what never left without asking, and what is there on the server too', async () => {
   const mara = await open('mara', 'g1')
   await sendingFails(1, 503) // the user is told, so nothing is sent again

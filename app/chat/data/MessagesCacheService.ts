@@ -114,7 +114,10 @@ function foundUnsent(groupId: Id) {
 
 function resumed() {
   const groupWrapper = messageStore.active()
-  if (groupWrapper) markFirstNewMessage(groupWrapper, true)
+  if (groupWrapper) {
+    void messageLoading.resumed(groupWrapper.group.id)
+    markFirstNewMessage(groupWrapper, true)
+  }
   messageSending.goOn()
 }
 

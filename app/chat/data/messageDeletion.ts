@@ -43,8 +43,10 @@ export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
   }
   if (isOver()) return
   messageReceipt.markDeleted(id)
-  const { messageType, content } = message
-  if (messageType === 'IMAGE') GalleryCacheService.removeImage(groupId, content)
-  if (messageType === 'DOCUMENT') ZvDocumentCacheService.removeDocumentFromCache(groupId, content)
+  const { messageType, content, imageEmbeddedGalleryIds = [], documentEmbeddedGalleryIds = [] } = message
+  for (const galleryId of messageType === 'IMAGE' ? [content] : imageEmbeddedGalleryIds)
+    GalleryCacheService.removeImage(groupId, galleryId)
+  for (const galleryId of messageType === 'DOCUMENT' ? [content] : documentEmbeddedGalleryIds)
+    ZvDocumentCacheService.removeDocumentFromCache(groupId, galleryId)
   remove(groupId, message)
 }

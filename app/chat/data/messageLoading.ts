@@ -1,4 +1,5 @@
 import type { Id } from '@/shell/records'
+import type { BadgeEntry } from '@/shell/Badge'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
@@ -16,6 +17,7 @@ import { messageMarker } from './messageMarker'
 import { messageReceipt } from './messageReceipt'
 import {
   findFault,
+  firstBadged,
   isConfirmed,
   isNewerThanDisplay,
   lastHeard,
@@ -125,6 +127,7 @@ async function replaceList(groupId: Id) {
   const groupWrapper = messageStore.active()
   if (groupWrapper?.group.id !== groupId) return
   messageMarker.markFirstNewMessage(groupWrapper)
+  messageMarker.olderCame(groupId)
   appEvents.send('update:new-message-entry', { groupWrapper, receivedInThePast: true })
 }
 
@@ -178,7 +181,9 @@ function takeMissed(groupId: Id, page: ChatMessage[]) {
 
   const first = sortByDate(added).find(({ userId }) => userId !== UserService.getUserId())
   const isNew = isNewerThanDisplay(first, GroupCacheService.getGroupWrapper(groupId)?.badges)
-  const isFirstNew = isNew && !messageStore.entry(groupId)!.firstNewMessage
+  // What is written during the load comes sooner, and can have got the mark.
+  const marked = messageStore.entry(groupId)!.firstNewMessage
+  const isFirstNew = isNew && (!marked || first!.creationDate < marked.creationDate)
   if (isFirstNew) messageMarker.set(groupId, first)
 
   const groupWrapper = messageStore.active()
@@ -241,6 +246,26 @@ function connected(groupId: Id) {
   setTimeout(() => void catchUp(messageStore.activeId(), true))
 }
 
+/**
+ * A line that has died while the app slept looks connected for some seconds more. So nothing counts as seen until the badges
+ * have told whether something is missing.
+ */
+async function resumed(groupId: Id) {
+  if (!messageGaps.isHeard(groupId)) return // the connection that comes loads what was missed
+  messageGaps.open(groupId)
+  const [isOver, gap] = [watchSession(), messageGaps.of(groupId)]
+  const heardUntil = lastHeard(messageStore.listOf(groupId))?.creationDate ?? 0
+  const isMissing = (entry: BadgeEntry) =>
+    Date.parse(entry.createdAt ?? '') >= heardUntil && !firstBadged(messageStore.listOf(groupId), [entry])
+  appEvents.send('refresh-badges')
+  const isComplete = await BadgeCacheService.getLoadingBadgePromise().then(
+    () => !messageMarker.newsOf(groupId).some(isMissing),
+    () => false,
+  )
+  if (isComplete || isOver()) messageGaps.close(groupId, gap)
+  else await catchUp(groupId, true)
+}
+
 /** Keeps the lists as the server has them. */
 export const messageLoading = {
   setScreenHeight: () => void (pageSize = pageSizeFor(Config.ScreenDimensions?.height ?? 0)),
@@ -251,4 +276,5 @@ export const messageLoading = {
   upToDate,
   loadMore,
   connected,
+  resumed,
 }

@@ -84,7 +84,7 @@ function markFirstNewMessage(groupWrapper: GroupWrapper, recompute = false, forc
   if (entry.firstNewMessage) resetBadgeWhileSeen(groupWrapper)
 }
 
-/** The first new message can be on the older page that has just come. */
+/** The first new message can be among older ones that have just come. */
 function olderCame(groupId: Id) {
   const marked = messageStore.entry(groupId)?.firstNewMessage
   const first = marked && firstBadged(messageStore.listOf(groupId), newsOf(groupId))

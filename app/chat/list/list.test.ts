@@ -1,6 +1,9 @@
 import { expect, test, vi, type TestContext } from 'vitest'
 import { createApp, h, KeepAlive, nextTick, shallowRef } from 'vue'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { CachedMessage } from '../data/CachedMessage'
+import { MessagesWebsocketService } from '../data/MessagesWebsocketService'
+import { messageGaps } from '../data/messageGaps'
 import { messageLoading } from '../data/messageLoading'
 import { messageMarker } from '../data/messageMarker'
 import { messageStore } from '../data/messageStore'
@@ -169,4 +172,83 @@ test('what comes late over a slow line leaves the view at the first new message'
     await nextTick()
   }
   expect(sizes.scrollTop).toBe(1892)
+})
+
+/** A chat that has been open for a while, with a mark on its sixth message. Each message is 100 pixels high. */
+async function openMarked(t: TestContext, count: number) {
+  const line = shallowRef(true)
+  vi.spyOn(messageLoading, 'isLoading').mockReturnValue(false)
+  vi.spyOn(MessagesWebsocketService, 'isConnected').mockImplementation(() => line.value)
+  vi.spyOn(messageMarker, 'isViewActive').mockReturnValue(true)
+  vi.useFakeTimers({ toFake: ['Date'] })
+  t.onTestFinished(() => {
+    vi.useRealTimers()
+    vi.restoreAllMocks()
+  })
+  const messages = list(0, 60).map((message, n) => Object.assign(message, { userId: 'u1', creationDate: n }))
+  const marked = () => messageStore.entry('g1')!.firstNewMessage
+  messageStore.setList('g1', messages.slice(0, count))
+  messageMarker.set('g1', messages[5])
+  const content = document.createElement('div')
+  const rule = Object.assign(document.createElement('hr'), {
+    getBoundingClientRect: () => new DOMRect(0, marked()!.creationDate * 100),
+  })
+  content.querySelector = () => (marked() ? rule : null)
+  const { sizes, box } = openScroll(t, content, 'g1')
+  async function grow(to: number, from = 0) {
+    sizes.scrollHeight = to * 100
+    messageStore.setList('g1', messages.slice(from, to))
+    await nextTick()
+  }
+  await grow(count)
+  vi.setSystemTime(Date.now() + 5000)
+  return { sizes, box, content, line, messages, marked, grow }
+}
+
+test.for([
+  ['looks on follows them', true, false, 'm5', 5400],
+  ['has lost the line finds the first one', false, false, 'm11', 1092],
+  ['has left the app finds the first one', true, true, 'm11', 1092],
+] as const)('many messages after the marked ones were read: who %s', async ([, hasLine, isPaused, id, place], t) => {
+  const { sizes, line, marked, grow } = await openMarked(t, 10)
+  await grow(11)
+  line.value = hasLine
+  vi.spyOn(ZvUpdateService, 'isPaused').mockReturnValue(isPaused)
+  await nextTick()
+  await grow(60)
+  expect([marked()?.id, sizes.scrollTop]).toEqual([id, place])
+})
+
+test('what a line has lost that still looks connected gets the mark', async (t) => {
+  const { sizes, marked, grow } = await openMarked(t, 10)
+  await grow(11)
+  messageGaps.open('g1')
+  t.onTestFinished(() => messageGaps.close('g1', messageGaps.of('g1')))
+  await nextTick()
+  await grow(60)
+  expect([marked()?.id, sizes.scrollTop]).toEqual(['m11', 1092])
+})
+
+test('who reads older messages while the list begins anew finds the first missed one', async (t) => {
+  const { sizes, box, content, line, marked, grow } = await openMarked(t, 10)
+  content.innerHTML = '<p class="zv-message" id="message_id_m1"></p>'
+  content.firstElementChild!.getBoundingClientRect = () => new DOMRect(0, 0, 0, 100)
+  box.dispatchEvent(new Event('pointerdown'))
+  sizes.scrollTop = 100
+  await grow(11)
+  line.value = false
+  await nextTick()
+  await grow(60, 4)
+  expect([marked()?.id, sizes.scrollTop]).toEqual(['m11', 1092])
+})
+
+test.for([
+  ['goes', undefined],
+  ['moves on', 18],
+] as const)('new messages that are still to be read stay in sight when their mark %s', async ([, next], t) => {
+  const { sizes, messages, grow } = await openMarked(t, 20)
+  messageMarker.set('g1', next && messages[next])
+  await nextTick()
+  await grow(21)
+  expect(sizes.scrollTop).toBe(492)
 })

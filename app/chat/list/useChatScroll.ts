@@ -111,5 +111,5 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
     settle()
   })
 
-  return { hold, isAtBottom, release, settle, scrolled, tell }
+  return { hold, isAtBottom, inSight: () => anchor?.element, release, settle, scrolled, tell }
 }

@@ -7,7 +7,7 @@ import { ZvPhotoSwipeService } from '../viewer/ZvPhotoSwipeService'
 import type { Id } from '@/shell/records'
 import { RichTextEditorService } from '../editor/RichTextEditorService'
 import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService'
-import { arrange, tileLimit, type Arrangement } from './arrange'
+import { arrange, nameFilter, tileLimit, type Arrangement } from './arrange'
 import { resultOfClick, type ClickArea, type ClickSettings } from './clickRules'
 
 export interface DocumentListProps extends Arrangement, ClickSettings {
@@ -69,10 +69,7 @@ export function useDocumentListController(props: DocumentListProps) {
   onBeforeUnmount(() => ZvScreenDimensionsService.removeCallback(takeWidth))
 
   const lists = computed(() => arrange((props.eventDocuments ?? []).filter(isShown), props))
-  const matching = computed(() => {
-    const wanted = props.searchInput?.toLowerCase() ?? ''
-    return (document: DocumentMetadata) => !wanted || document.filenameWithoutExtension?.toLowerCase().includes(wanted)
-  })
+  const matching = computed(() => nameFilter(props.searchInput))
 
   const limitImagesTo = computed(() => tileLimit(lists.value.media, screenWidth.value))
   const displayedImagesAndVideos = computed(() => {

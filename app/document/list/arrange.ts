@@ -46,3 +46,10 @@ export function tileLimit(media: DocumentMetadata[], screenWidth: number) {
   const videos = media.filter(({ category }) => category === 'video').length
   return videos >= limit ? videos + 1 : limit
 }
+
+/** Keyboards of phones put a blank behind each word, and Macs keep the dots of an "ü" apart in names of files. */
+export function nameFilter(text = '') {
+  const wanted = text.trim().normalize().toLowerCase()
+  return ({ filenameWithoutExtension: name }: DocumentMetadata) =>
+    (name ?? '').normalize().toLowerCase().includes(wanted)
+}

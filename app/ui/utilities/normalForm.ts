@@ -24,3 +24,9 @@ export function normalForm(text: string) {
     .replace(/\p{M}/gu, '')
     .replace(/[ßæœøłđðþı]/g, (letter) => BASE_LETTERS[letter]!)
 }
+
+/** What names are searched by: each word of "van der Berg" counts, and each half of "Müller-Lüdenscheidt". */
+export const wordsOfName = (text = '') =>
+  normalForm(text)
+    .split(/[\s-]+/)
+    .filter(Boolean)

@@ -1,6 +1,6 @@
 import { toRaw } from 'vue'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
-import { normalForm } from '@/ui/utilities/normalForm'
+import { normalForm, wordsOfName } from '@/ui/utilities/normalForm'
 import { splitIds } from '../custom-fields/customFields'
 import type { CustomValues, User, UserSearchFilter, UserWrapper } from '../data/User'
 
@@ -14,14 +14,14 @@ const comparedNames = new WeakMap<User, string[]>()
 function namesOf(user: User) {
   const known = comparedNames.get(user)
   if (known) return known
-  const names = [user.alias, user.firstname, user.lastname].flatMap((name) => normalForm(name ?? '').split(' '))
+  const names = [user.alias, user.firstname, user.lastname].flatMap((name) => wordsOfName(name ?? ''))
   comparedNames.set(user, names)
   return names
 }
 
-/** Those of whose names one begins with each word of the text. Each word of "van der Berg" counts as a name. */
+/** Those of whose names one begins with each word of the text. */
 export function withNames(wrappers: readonly UserWrapper[], text: string) {
-  const words = normalForm(text).split(' ').filter(Boolean)
+  const words = wordsOfName(text)
   return wrappers.filter((wrapper) => {
     const names = words.length ? namesOf(recordOf(wrapper)) : []
     return words.every((word) => names.some((name) => name.startsWith(word)))

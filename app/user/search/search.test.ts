@@ -76,11 +76,13 @@ test.each([
   ['lukasz berg', 1],
   ['lukasz erg', 0],
   ['lukasz o’brien', 1],
+  ['lukasz ludenscheidt', 1],
+  ['O’Brien-Lüd', 1],
 ])('a name of several words is found among those who are held as on the server: %s', async (text, count) => {
   const user = backend.tenant().users.get('u40')!
   const before = { ...user }
   onTestFinished(() => void Object.assign(user, before))
-  Object.assign(user, { firstname: 'Łukasz', lastname: "van der Berg O'Brien" })
+  Object.assign(user, { firstname: 'Łukasz', lastname: "van der Berg O'Brien-Lüdenscheidt" })
   const held = everybody.map((wrapper) => (wrapper.user.id === user.id ? { ...wrapper, user: { ...user } } : wrapper))
   expect(withNames(held, text)).toHaveLength(count)
   expect((await UserSearchService.serverBasicSearch(text)).fullCount).toBe(count)
