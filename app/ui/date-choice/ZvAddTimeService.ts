@@ -8,6 +8,7 @@ import type { PossibleEventDate } from './possibleEventDates'
 import {
   calculateDurationInMinutes,
   isAllDay,
+  isAtMostOneNight,
   moveEndDateRelativeToDuration,
   moveEndToNextTime,
   toggleAllDay,
@@ -69,11 +70,12 @@ async function editStartTime(option: PossibleEventDate, sameDay: PossibleEventDa
   return 'success'
 }
 
-/** A time before the start is one of the next day. */
+/** A time before the start is one of the next day; with one after the start a night shift ends on its first day. */
 function setEndTime(start: ServerDate, end: ServerDate, picked: TimeOfDay) {
+  const goesByTime = isAtMostOneNight(start, end) && !isAt(start, picked)
   const duration = calculateDurationInMinutes(start, { ...end, ...picked })
   if (duration) Object.assign(end, picked)
-  if (duration < 0) moveEndToNextTime(start, end)
+  if (duration < 0 || goesByTime) moveEndToNextTime(start, end)
 }
 
 async function editEndTime({ date, end }: PossibleEventDate, sameDay: PossibleEventDate[]) {

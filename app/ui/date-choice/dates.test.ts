@@ -140,5 +140,10 @@ describe('times from the device', () => {
     vi.mocked(timePicker.pick).mockRejectedValueOnce(new Error('broken'))
     await expect(ZvAddTimeService.addOrEditStartTimeForSelectedDate(...pair)).rejects.toThrow('broken')
     expect(pair).toEqual([on(5, 10), on(6, 9)])
+
+    const night = [on(5, 22), on(6, 6)] as const
+    picks(23, 30)
+    await ZvAddTimeService.addOrEditEndTimeForSelectedDate(...night)
+    expect(night[1]).toEqual(on(5, 23, 30))
   })
 })

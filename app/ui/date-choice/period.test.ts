@@ -83,6 +83,45 @@ test('a night shift ends on the next day, as long as nobody has chosen another',
   expect(period()).toEqual({ date: on(5, 5), end: on(5, 6) })
 })
 
+test.each([
+  ['a night shift becomes an early one', on(5, 22), on(6, 6), '06', '14', on(5, 14)],
+  ['a night shift stays one', on(5, 22), on(6, 6), '21', '07', on(6, 7)],
+  ['a duty from eight to eight', on(5, 18), on(5, 19), '08', '08', on(6, 8)],
+  ['a course of two days keeps both', on(5, 14), on(6, 12), '09', '15', on(6, 15)],
+])('other times for what was saved: %s', async (_name, date, end, from, to, expected) => {
+  await ZvLanguageService.setLanguage('de')
+  const { field, period } = mountChoice({ date, end })
+  await field.get('[data-edge=date] input').setValue(from)
+  await field.get('[data-edge=end] input').setValue(to)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(period()).toEqual({ date: on(5, Number(from)), end: expected })
+})
+
+test('Tab after an early start for a night shift reaches the end, whose day has gone', async () => {
+  await ZvLanguageService.setLanguage('de')
+  const { field } = mountChoice({ date: on(5, 22), end: on(6, 6) }, document.body)
+  await field.get('[data-edge=date] input').setValue('06')
+  field.findAll<HTMLElement>('.zv-period__day')[1]!.element.focus()
+  await flushPromises()
+  expect(document.activeElement).toBe(field.get('[data-edge=end] input').element)
+  field.unmount()
+})
+
+test('times that come without keys: "930" from the keyboard of a phone, and a pasted one', async () => {
+  await ZvLanguageService.setLanguage('de')
+  const { field, period } = mountChoice({ date: on(5, 18), end: on(5, 19) }, document.body)
+  const [hour, minute, endHour] = field.findAll('input').slice(-4)
+  hour!.element.focus()
+  hour!.element.value = '9'
+  hour!.element.setSelectionRange(1, 1)
+  await hour!.trigger('beforeinput', { data: '3' })
+  expect(document.activeElement).toBe(minute!.element)
+
+  await endHour!.trigger('beforeinput', { data: '21:15' })
+  expect(period()!.end).toEqual(on(5, 21, 15))
+  field.unmount()
+})
+
 test('an end that a late start has pushed past midnight comes back with earlier times', async () => {
   await ZvLanguageService.setLanguage('de')
   const { field, period } = mountChoice({ date: on(5, 18), end: on(5, 19) })

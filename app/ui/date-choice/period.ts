@@ -48,5 +48,9 @@ export const withEndCorrected = (period: Period) => change(period, ({ date, end 
 export const withEndAtNextTime = (period: Period) =>
   withEndCorrected(change(period, ({ date, end }) => moveEndToNextTime(date, end)))
 
+/** From eight to eight is a duty of 24 hours. */
+export const withWholeRound = (period: Period) =>
+  change(period, ({ date, end }) => moveEndDateRelativeToDuration(date, end, 24 * 60))
+
 export const withAllDay = (period: Period, allDay: boolean) =>
   isAllDay(period.date) === allDay ? period : change(period, ({ date, end }) => toggleAllDay(date, end))

@@ -67,6 +67,12 @@ export function moveEndToNextTime(start: ServerDate, end: ServerDate) {
   moveEndDateRelativeToDuration(start, end, minutes < 0 ? minutes + DAY : minutes)
 }
 
+const LONGEST_NIGHT = 13 * 60
+
+/** No longer than a night shift: it may pass midnight, but nobody thinks of it as two days. */
+export const isAtMostOneNight = (start: ServerDate, end: ServerDate) =>
+  calculateDurationInMinutes(start, end) <= LONGEST_NIGHT
+
 const timeOf = ({ hour, minute }: ServerDate) => ({ hour, minute })
 
 function removeTime(date: ServerDate) {

@@ -1,6 +1,6 @@
 import { nextTick, onBeforeUnmount, onMounted, type Ref } from 'vue'
-import { withEndAtNextTime, withEndCorrected, type Period } from './period'
-import { isSameDay, type TimeOfDay } from './serverDates'
+import { withEndAtNextTime, withEndCorrected, withWholeRound, type Period } from './period'
+import { isAtMostOneNight, isSameDay, type TimeOfDay } from './serverDates'
 
 const CORRECTION_DELAY = 1000
 
@@ -14,18 +14,23 @@ const edgeAt = (target: EventTarget | null) =>
 export function useTypedTimes(period: Ref<Period>) {
   /** Nobody has chosen the day of the end: it goes by the times. */
   let isEndDayFree = false
+  let isEndDayChosen = false
   let isEndTyped = false
   let correction: ReturnType<typeof setTimeout> | undefined
 
   function typeTime(edge: Edge, { hour, minute }: TimeOfDay) {
     isEndTyped ||= edge === 'end'
-    isEndDayFree ||= isSameDay(period.value.date, period.value.end)
+    const { date, end } = period.value
+    isEndDayFree ||= isSameDay(date, end) || (!isEndDayChosen && isAtMostOneNight(date, end))
     period.value = { ...period.value, [edge]: { ...period.value[edge], hour, minute } }
     clearTimeout(correction)
     correction = setTimeout(() => correctMeanwhile(), CORRECTION_DELAY)
   }
 
+  const endsAtStartTime = ({ date, end } = period.value) => date.hour === end.hour && date.minute === end.minute
+
   function corrected() {
+    if (isEndDayFree && isEndTyped && endsAtStartTime()) return withWholeRound(period.value)
     // A start that is moved behind the end of the same day takes it along.
     const goesByTime = isEndDayFree && (isEndTyped || !isSameDay(period.value.date, period.value.end))
     return (goesByTime ? withEndAtNextTime : withEndCorrected)(period.value)
@@ -50,7 +55,8 @@ export function useTypedTimes(period: Ref<Period>) {
     const { date, end } = corrected()
     const isMoved = isSameDay(date, end) !== isSameDay(date, period.value.end)
     const isChanged = end.hour !== period.value.end.hour || end.minute !== period.value.end.minute
-    const waits = edge === 'date' ? isMoved || (isEndTyped && isChanged) : edge === 'end' && isChanged
+    const waits =
+      edge === 'date' ? isMoved || (isEndTyped && isChanged) : edge === 'end' && (isChanged || endsAtStartTime())
     if (!waits) correct()
   }
 
@@ -63,9 +69,23 @@ export function useTypedTimes(period: Ref<Period>) {
       return
     }
     // The focus must have arrived: it gets lost when the field that it is leaving moves to the other box.
-    if (relatedTarget) relatedTarget.addEventListener('focus', () => void nextTick(correct), { once: true })
+    const arrived = () => void correctAt(relatedTarget as Element, currentTarget as Element)
+    if (relatedTarget) relatedTarget.addEventListener('focus', arrived, { once: true })
     else void nextTick(correct)
   }
 
-  return { typeTime, left, endDayChosen: () => void (isEndDayFree = false) }
+  /** Tab leads from the start to the day of the end, which goes when a night becomes a day: the end's time is next. */
+  async function correctAt(focused: Element, fields: Element) {
+    const isInside = fields.contains(focused)
+    await nextTick(correct)
+    await nextTick()
+    if (isInside && !focused.isConnected) fields.querySelector<HTMLElement>('[data-edge=end] input')?.focus()
+  }
+
+  function endDayChosen() {
+    isEndDayChosen = true
+    isEndDayFree = false
+  }
+
+  return { typeTime, left, endDayChosen }
 }
