@@ -4,7 +4,8 @@ import { t } from '@/shell/languages/texts'
 import { AuthDataService } from '@/shell/session/AuthDataService'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { TenantDataService } from '@/tenant/TenantDataService'
+import { tenant } from '@/tenant/tenantRecord'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -47,7 +48,8 @@ export function usePasswordQuestion() {
    */
   const resetPassword = () =>
     busy(async () => {
-      await TenantConfigurationService.refreshTenantProperties()
+      // Not a refresh: one that the start overtakes would keep its failure to itself.
+      await TenantDataService.getTenantPropertiesFromServerViaTenantKey(tenant.value.tenantKey ?? '')
       if (isGone) return undefined
       const { username, mobilePhoneNumber } = await ownAddresses()
       const signedOut = new Promise<void>((resolve) =>
