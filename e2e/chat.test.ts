@@ -133,6 +133,29 @@ test('older messages come without a jump, and new ones do not move a reader', as
   await message(page, 'Reads nobody this?').waitFor()
 })
 
+test('whoever waits at the very top keeps the place, though the day above it goes to an older message', async () => {
+  for (let n = 1; n <= 60; n++) await say('u4', `<p>Line ${n}.</p><p>And two</p><p>more.</p>`)
+  const reset = { method: 'PUT', path: 'badge/v1/user/reset', body: { userId: 'u4' } }
+  await app.cause('act', { action: 'call', userId: 'u4', ...reset })
+  const older = await app.hold('/old')
+  const page = await app.openGroup()
+  await message(page, 'Line 60.').waitFor()
+  await expect.poll(() => fromBottom(page)).toBeLessThan(4)
+  const watched = await scroller(page).evaluateHandle((box) => {
+    box.dispatchEvent(new WheelEvent('wheel'))
+    box.scrollTop = 0
+    const first = box.querySelector('.zv-message')!
+    return { first, bottom: first.getBoundingClientRect().bottom }
+  })
+  await older.asked()
+  await rendered(page)
+  await older.release()
+  await page.waitForFunction(({ first }) => first.previousElementSibling, watched)
+  await rendered(page)
+  const moved = await watched.evaluate(({ first, bottom }) => first.getBoundingClientRect().bottom - bottom)
+  expect(Math.abs(moved)).toBeLessThan(2)
+})
+
 test('a chat opens where its new messages begin, and they are not new any more, in any browser', async () => {
   const [page, other] = await Promise.all([app.openHome({ as: 'lea' }), app.openHome({ as: 'lea' })])
   const entry = (each: Page) => each.locator('[data-ready=home] li', { hasText: GROUP })

@@ -50,19 +50,21 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
   /** Puts the view back where it belongs, before anybody sees that the content has changed. */
   function settle() {
     if (!canScroll()) return
-    if (hasMoved()) hold.value = isAtEnd() ? 'bottom' : undefined
+    const isMoved = hasMoved()
+    if (isMoved) hold.value = isAtEnd() ? 'bottom' : undefined
     const line = hold.value === 'new' && content.value!.querySelector('#first-new-message')
     // Who has all new messages in sight and begins to answer goes on seeing the last one over the keyboard.
     if (line && isAtBottom.value && box.value!.clientHeight < lastHeight) hold.value = 'bottom'
     if (line && hold.value === 'new') scrollTo(Math.min(room(), placeOf(line) - AIR))
     else if (hold.value) scrollTo(room())
     else if (anchor?.element.isConnected) scrollTo(box.value!.scrollTop + placeOf(anchor.element) - anchor.place)
-    look()
+    // Messages that have come into sight above the reader's one can still grow.
+    look(!isMoved && !hold.value && anchor?.element.isConnected ? anchor.element : undefined)
     if (isEntered) setTimeout(tell)
     isEntered = false
   }
 
-  function look() {
+  function look(kept?: Element) {
     lastTop = box.value!.scrollTop
     lastRoom = room()
     lastHeight = box.value!.clientHeight
@@ -71,7 +73,7 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
     const first = messages.findIndex((message) => message.getBoundingClientRect().bottom > top)
     const next = messages[first + 1]
     const isNextSeen = next && next.getBoundingClientRect().top < bottom
-    const element = isNextSeen ? next : messages[first]
+    const element = kept ?? (isNextSeen ? next : messages[first])
     anchor = element && { element, place: placeOf(element) }
     isAtBottom.value = room() - lastTop <= BOTTOM
   }

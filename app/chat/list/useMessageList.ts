@@ -81,7 +81,10 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
     list.value = now
     // So much was missed that the reader's place has gone.
     if (!before.slice(range.value.from, range.value.to).some(({ id }) => placeOf(id) >= 0)) hold.value ??= 'bottom'
-    range.value = follow(range.value, before, now, hold.value === 'bottom')
+    const followed = follow(range.value, before, now, hold.value === 'bottom')
+    // The topmost message loses its day to older ones. They are drawn with that: at the very top the view couldn't make up for it.
+    const areOlderDue = !hold.value && !range.value.from && followed.from > 0 && (box.value?.scrollTop ?? DRAW) < DRAW
+    range.value = areOlderDue ? withOlder(followed) : followed
   })
   watch(newId, (id, before) => {
     // The mark goes, or moves on, when the user comes back to the app: what is still to be read below it isn't skipped.
