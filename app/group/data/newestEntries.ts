@@ -53,8 +53,13 @@ async function load() {
   groupStore.changed()
 }
 
+/** A search that a newer one has followed gives way to it: its line would be an older one. */
+let searches = 0
+
 /** Somebody has joined, say, which has no line: the last message with one stays. */
-async function lookFurtherBack(silent: [GroupWrapper, ChatMessage][], isOver: () => boolean) {
+async function lookFurtherBack(silent: [GroupWrapper, ChatMessage][], hasLeft: () => boolean) {
+  const search = ++searches
+  const isOver = () => hasLeft() || search !== searches
   for (const [wrapper, { id }] of silent) {
     if (isOver()) return
     if (wrapper.newestEntry?.until === id) continue
