@@ -61,6 +61,17 @@ test.each([
   await page.waitForURL(address)
 })
 
+test.each([
+  ['/external/form?formId=f11', 'Urlaubsantrag'],
+  ['/external/calendar?eventId=e4', 'Harbour tour by boat'],
+])('%s opens its dialog from the console too', async (link, name) => {
+  const page = await app.openLink('/app-admin/maps', { as: 'mara' })
+  await page.locator('.zv-admin-row').first().waitFor()
+  await page.goto(`${app.origin}/#${link}`)
+  await page.waitForURL(/#\/(instance|group)/)
+  await page.getByRole('dialog').getByRole('heading', { name }).waitFor()
+})
+
 test('a link to a group that the server fails to give says so, and opens it as soon as it can', async () => {
   const page = await app.open('#/group/documents?groupId=g3')
   const groups = '**/service/group/v1'

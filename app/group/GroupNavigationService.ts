@@ -24,12 +24,12 @@ declare module '@/shell/events' {
 }
 
 /** Shows a tab of a group. The address names the group, so that it can be shared. */
-async function toTab(groupId: Id, stateName: string) {
+async function toTab(groupId: Id, stateName: string, arrived?: () => unknown) {
   if (!UserService.signedIn()) return leadToSignIn()
   appEvents.send('close-fullscreen-view')
   await GroupCacheService.setActiveGroup(groupId)
   const tenantKey = router.currentRoute.value.query.tenantKey ?? BASE_CONFIG.settings.serverTenantKey
-  void goTo(stateName, {}, { groupId, tenantKey: tenantKey || undefined })
+  void goTo(stateName, {}, { groupId, tenantKey: tenantKey || undefined }).then(arrived)
   return groupId
 }
 
@@ -43,10 +43,9 @@ async function openEvent(groupId: Id, eventId: Id) {
   if (groupWrapper) appEvents.send('open-event', { groupWrapper, eventId })
 }
 
-function toEvent(groupId: Id, eventId?: Id) {
-  if (eventId && UserService.signedIn()) void openEvent(groupId, eventId)
-  return toEvents(groupId)
-}
+/** The event opens when its list is there: the way out of the console closes all dialogs. */
+const toEvent = (groupId: Id, eventId?: Id) =>
+  toTab(groupId, 'home.main.group.events', () => eventId && openEvent(groupId, eventId))
 
 /** Opens an event of any group; fails when it finds none, and has told the user then. */
 async function toEventWithoutGroupId(eventId: Id) {

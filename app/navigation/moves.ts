@@ -27,7 +27,8 @@ export function setActive(kind?: 'channel' | 'link', id?: Id) {
   if (kind) subjects[kind]?.setActive(id)
 }
 
-export function toArea(type: AreaType, move: Move & { id?: Id; query?: LocationQueryRaw } = {}) {
+/** As `toArea`, for those who go on when the move is over. */
+export function reachArea(type: AreaType, move: Move & { id?: Id; query?: LocationQueryRaw } = {}) {
   const area: { state: string; key: string; fixedId?: Id; param?: string } = areas[type]
   const id = area.fixedId ?? move.id
   if (!id) return
@@ -41,7 +42,10 @@ export function toArea(type: AreaType, move: Move & { id?: Id; query?: LocationQ
     if (type === 'formTemplate') ZvUpdateService.setSwitchingVerySoonToAnotherEntity()
   }
   ZvUpdateService.afterStartup(`navigation-service-navigate-${area.key}`, arrived, true)
+  return leaving
 }
+
+export const toArea = (...target: Parameters<typeof reachArea>): void => void reachArea(...target)
 
 /** The switch to the tab makes the group the active one. */
 function leaveForGroup(groupId: Id, move: Move = {}) {
