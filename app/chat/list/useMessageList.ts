@@ -71,10 +71,15 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
     messageMarker.set(groupId, first)
   }
 
+  /** The list begins anew below what the user reads, though its last messages may have stayed. */
+  function beginsBelowSight([oldest]: readonly CachedMessage[], before: readonly CachedMessage[]) {
+    const elementId = scroll.inSight()?.id
+    const inSight = before.find(({ id }) => `message_id_${id}` === elementId)
+    return inSight && oldest && inSight.creationDate < oldest.creationDate
+  }
+
   watch(read, (now, before) => {
-    // The list begins anew below what the user reads, though its last messages may have stayed.
-    const inSight = before.find(({ id }) => `message_id_${id}` === scroll.inSight()?.id)
-    if (isCutOff && inSight && now[0] && inSight.creationDate < now[0].creationDate) hold.value ??= 'bottom'
+    if (isCutOff && beginsBelowSight(now, before)) hold.value ??= 'bottom'
     if (isCutOff || (isUnwatched() && !isOpening())) markMissed(now, before)
     // Who looks at the new messages follows the chat from now on.
     else if (hold.value === 'new' && !isOpening()) scroll.release()
