@@ -147,6 +147,20 @@ test.each([
   field.unmount()
 })
 
+test('an afternoon that shall begin in the morning keeps its end, however long the way to "AM" takes', async () => {
+  const { field, period } = mountChoice({ date: on(5, 13), end: on(5, 17) }, document.body)
+  const hour = field.get<HTMLInputElement>('[data-edge=date] input')
+  hour.element.focus()
+  await hour.setValue('9')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(field.text()).not.toContain('Duration')
+  await field.get('[data-edge=date] button').trigger('click')
+  hour.element.blur()
+  await flushPromises()
+  expect(period()).toEqual({ date: on(5, 9), end: on(5, 17) })
+  field.unmount()
+})
+
 test('an end that a late start has pushed past midnight comes back with earlier times', async () => {
   await ZvLanguageService.setLanguage('de')
   const { field, period } = mountChoice({ date: on(5, 18), end: on(5, 19) })
