@@ -1,3 +1,4 @@
+import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Id } from '@/shell/records'
 import type { BadgeEntry } from '@/shell/Badge'
@@ -97,6 +98,29 @@ function forget(groupId: Id) {
   set(groupId)
 }
 
+/**
+ * Messages have come unseen. A mark that the user has read past moves on to them, or the view would follow them to their
+ * end; any other moves only to one that is older.
+ */
+function moveToMissed(
+  groupId: Id,
+  now: readonly CachedMessage[],
+  before: readonly CachedMessage[],
+  { isReadPast }: { isReadPast: boolean },
+) {
+  const markedId = messageStore.entry(groupId)?.firstNewMessage?.id
+  const marked = before.find(({ id }) => id === markedId)
+  if (!marked) return
+  const known = new Set(before.map(({ id }) => id))
+  const first = now.find(
+    ({ id, userId, creationDate }) =>
+      !known.has(id) && userId !== UserService.getUserId() && creationDate > before[0]!.creationDate,
+  )
+  if (!first || (!isReadPast && first.creationDate > marked.creationDate)) return
+  forget(groupId)
+  set(groupId, first)
+}
+
 /** Nothing in the group is new, so nothing is marked. */
 function unmarkSeen({ group, badges }: GroupWrapper) {
   if (newsOf(group.id).length) return
@@ -111,6 +135,7 @@ export const messageMarker = {
   forgetNews: () => lastNews.clear(),
   markFirstNewMessage,
   olderCame,
+  moveToMissed,
   unmarkSeen,
   isViewActive: () => viewActive,
   resetBadgeWhileSeen,
