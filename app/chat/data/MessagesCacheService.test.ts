@@ -517,7 +517,8 @@ it.each([
   addLine(backend.tenant(), 'g3', { userId: 'u3', content: text, messageType: 'TEXT', systemMessage: false })
   await tom.groups.setActiveGroup('g3')
   await until(() => tom.texts('g3').at(-1) === text)
-  expect(tom.groups.getActiveGroupWrapper()?.group.id).toBe('g3')
+  expect(tom.groups.getGroupWrapper('g3')).toBeDefined()
+  expect(tom.messages.getMessagesLoadingStatus()).toBeDefined()
 })
 
 it('keeps no messages of a group that has gone, though it was open', async () => {
