@@ -520,6 +520,21 @@ it('finds what was written before many hidden messages, such as the answers to a
   expect(tom.list('g2').find(({ isNewMessage }) => isNewMessage)?.id).toBe(news[0]!.id)
 })
 
+it.each([
+  ['removed and added again', 'GROUP_MEMBER_REMOVED'],
+  ['deleted and brought back', 'GROUP_TRASHED'],
+])('stays in a chat that was lost for a while, unseen: %s', async (text, type) => {
+  const tom = await open('tom', 'g3')
+  await tom.open('g5')
+  const content = JSON.stringify({ type, value: { memberId: 'u4', lastModifiedBy: 'u3' } })
+  addLine(backend.tenant(), 'g3', { userId: 'u3', content, messageType: 'TEXT', systemMessage: true })
+  addLine(backend.tenant(), 'g3', { userId: 'u3', content: text, messageType: 'TEXT', systemMessage: false })
+  await tom.groups.setActiveGroup('g3')
+  await until(() => tom.texts('g3').at(-1) === text)
+  expect(tom.groups.getGroupWrapper('g3')).toBeDefined()
+  expect(tom.messages.getMessagesLoadingStatus()).toBeDefined()
+})
+
 it('keeps no messages of a group that has gone, though it was open', async () => {
   const mara = await open('mara', 'g1')
   expect(mara.list('g1').length).toBeGreaterThan(0)
