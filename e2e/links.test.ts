@@ -72,6 +72,18 @@ test.each([
   await page.getByRole('dialog').getByRole('heading', { name }).waitFor()
 })
 
+test('back leads past a form and a group that are not there for the user', async () => {
+  const page = await app.openLink('/userdirectory')
+  for (const link of ['/instance/gone/list', '/external/target?groupId=gone']) {
+    await page.getByRole('heading', { name: 'User Directory' }).waitFor()
+    await page.goto(`${app.origin}/#${link}`)
+    await page.waitForURL(/#\/dashboard/)
+    if (link.includes('groupId')) await page.getByRole('button', { name: 'Close', exact: true }).click()
+    await page.getByRole('button', { name: 'Back', exact: true }).click()
+    await page.waitForURL(/#\/userdirectory/)
+  }
+})
+
 test('a link to a group that the server fails to give says so, and opens it as soon as it can', async () => {
   const page = await app.open('#/group/documents?groupId=g3')
   const groups = '**/service/group/v1'

@@ -55,6 +55,12 @@ function closeTheWronglyOpenedArticleDialog(keepLink = false) {
   setTimeout(() => appEvents.send('close-article-modal'), ARTICLE_CLOSES)
 }
 
+/** Leads home from a place that has gone. Left in the history, it would lead everybody who goes back home again, for ever. */
+function leaveLostPlace(id: Id) {
+  navigationHistory.dropCurrent(id)
+  NavigationService.navigateToHome()
+}
+
 function signedIn() {
   navigationHistory.startOver()
   afterSignIn.begin()
@@ -66,7 +72,9 @@ function start() {
   afterSignIn.start()
   followBrowserBack(() => walk(-1))
   noteTypedPlaces()
-  appEvents.on('navigate-request:home', NavigationService.navigateToHome)
+  appEvents.on('navigate-request:home', (from) =>
+    from ? leaveLostPlace(from.lostId) : NavigationService.navigateToHome(),
+  )
   appEvents.on('group:clearcache', ({ groupId }) => navigationHistory.remove(groupId))
   appEvents.on('channel:clearcache', ({ channelId }) => navigationHistory.remove(channelId))
   ZvUpdateService.afterStartup('navigation-activate', () => setTimeout(navigationHistory.announce))
@@ -84,6 +92,7 @@ export const NavigationService = {
   toPublicState,
 
   navigateToHome: () => toArea('dashboard'),
+  leaveLostPlace,
   navigateToDashboard: (noHistory?: boolean) => toArea('dashboard', { noHistory }),
   navigateToUserdirectory: (noHistory?: boolean) => toArea('userdirectory', { noHistory }),
   navigateToMyArticles: (noHistory?: boolean) => toArea('myArticles', { noHistory }),
