@@ -64,11 +64,12 @@ test.each([
 test.each([
   ['/external/form?formId=f11', 'Urlaubsantrag'],
   ['/external/calendar?eventId=e4', 'Harbour tour by boat'],
+  ['/publiclink?channelId=c1&articleId=c1a25', 'Erster Anlauf'],
 ])('%s opens its dialog from the console too', async (link, name) => {
   const page = await app.openLink('/app-admin/maps', { as: 'mara' })
   await page.locator('.zv-admin-row').first().waitFor()
   await page.goto(`${app.origin}/#${link}`)
-  await page.waitForURL(/#\/(instance|group)/)
+  await page.waitForURL(/#\/(instance|group|content)/)
   await page.getByRole('dialog').getByRole('heading', { name }).waitFor()
 })
 

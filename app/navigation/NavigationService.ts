@@ -18,6 +18,7 @@ import {
   toEventWithoutGroupId,
   toExternalContent,
   toGroup,
+  toPost,
 } from './moves'
 import { navigationHistory } from './navigationHistory'
 import { openTappedPush } from './tappedPush'
@@ -117,6 +118,7 @@ export const NavigationService = {
   navigateToRapidGroupWithUserId: (userId: Id) => void toChatWith(userId),
 
   navigateToChannel: (channelId: Id, noHistory?: boolean) => void toChannel(channelId, { noHistory }),
+  navigateToPost: (channelId: Id, articleId?: Id) => void toPost(channelId, articleId),
   navigateToExternalContent: (linkId: Id, noHistory?: boolean) => void toExternalContent(linkId, { noHistory }),
   navigateToExternalContentInPublicArea: (linkId: Id) => void toPublicState('public.main.externalcontent', { linkId }),
   /** For the screens of channels and links, which can also be opened by their address. */
