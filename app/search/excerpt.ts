@@ -1,4 +1,5 @@
 import { textInOneLine } from '@/ui/utilities/htmlText'
+import { searchForm } from '@/ui/utilities/normalForm'
 
 const LONGEST = 240
 /** So much of a long text stands before the found words. */
@@ -6,9 +7,9 @@ const BEFORE = 60
 
 /** The part of a text in which the searched words stand, as plain text. */
 export function excerpt(html: string, wanted: string) {
-  const text = textInOneLine(html)
+  const text = textInOneLine(html).normalize()
   if (text.length <= LONGEST) return text
-  const place = text.toLowerCase().indexOf(wanted.replace(/\s+/g, ' ').trim().toLowerCase())
+  const place = searchForm(text).indexOf(searchForm(wanted.replace(/\s+/g, ' ').trim()))
   const blank = text.indexOf(' ', place - BEFORE)
   const start = place <= LONGEST - BEFORE ? 0 : blank < place && blank > 0 ? blank + 1 : place
   const end = start + LONGEST

@@ -31,7 +31,7 @@ const pages = { first: mdiChevronDoubleLeft, prev: mdiChevronLeft, next: mdiChev
 export const icons = {
   name: 'svg-mdi-v7',
   type: { positive: mdiCheckCircle, negative: mdiAlert, info: mdiInformation, warning: mdiExclamation },
-  arrow: { dropdown: mdiMenuDown },
+  arrow: { dropdown: mdiChevronDown },
   chevron: directions,
   pullToRefresh: { icon: mdiRefresh },
   carousel: { ...directions, navigationIcon: mdiCircle },

@@ -1,5 +1,6 @@
 import type { Iso, Ms, Multilingual } from '@/shell/records'
 import { getTextWithoutHtmlTags } from '@/ui/utilities/htmlText'
+import { searchForm } from '@/ui/utilities/normalForm'
 
 type Text = Multilingual | string | null | undefined
 
@@ -7,12 +8,9 @@ type Text = Multilingual | string | null | undefined
 const MARK = /\{###-.*?-###\}/g
 const MOST = 30
 
-/** For comparing: what people read of a text, without case. Names of files can have their accents apart. */
+/** For comparing: what people read of a text. */
 const plain = (text: string) =>
-  getTextWithoutHtmlTags(text.replace(MARK, ' ').replace(/<br\b[^>]*>/gi, ' '))
-    .normalize()
-    .toLowerCase()
-    .replace(/[‘’]/g, "'") // phones and word processors curl it, other keyboards don't
+  searchForm(getTextWithoutHtmlTags(text.replace(MARK, ' ').replace(/<br\b[^>]*>/gi, ' ')))
     .replace(/\s+/g, ' ')
     .trim()
 

@@ -2,7 +2,7 @@
 import { useBackend } from '@/testing/backend'
 import { later } from '@/testing/later'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
-import { addLine, messagesOf } from '../../../backend/chat/messages'
+import { addLine, messagesOf, writeMessage } from '../../../backend/chat/messages'
 
 const backend = useBackend()
 type Browser = Awaited<ReturnType<typeof openBrowser>>
@@ -356,6 +356,20 @@ it('the line over the new messages is where they begin, also in a chat in which 
   expect(again.list('g1').flatMap(({ isNewMessage, content }) => (isNewMessage ? [content] : []))).toEqual([
     'new today',
   ])
+})
+
+it('the line stands over an important message with which the new ones begin', async () => {
+  const mara = await open('mara', 'r3')
+  await mara.messages.sendTextMessage('Seen before')
+  const reset = { method: 'PUT', path: 'badge/v1/user/reset', body: { userId: 'u3' } }
+  await backend.cause('act', { action: 'call', userId: 'u3', ...reset })
+  writeMessage(backend.tenant(), 'r3', { userId: 'u1', content: 'important-file', messageType: 'DOCUMENT' })
+  await mara.messages.sendTextMessage('Please read that')
+  const lea = await open('lea', 'r3')
+  lea.badges.start()
+  await until(() => lea.groups.getGroupWrapper('r3')!.badges?.messageSum)
+  lea.messages.markFirstNewMessage(lea.groups.getGroupWrapper('r3')!, true)
+  expect(lea.list('r3').find(({ isNewMessage }) => isNewMessage)?.content).toBe('important-file')
 })
 
 it.each([3, 120])(

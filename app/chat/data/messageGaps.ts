@@ -1,4 +1,4 @@
-import { shallowReactive } from 'vue'
+import { shallowReactive, watch } from 'vue'
 import type { Id } from '@/shell/records'
 import { lastHeard } from './messageRules'
 import { messageStore } from './messageStore'
@@ -28,4 +28,16 @@ export const messageGaps = {
   of: (groupId: Id) => gaps.get(groupId),
   /** Everything that was written there is here, and will be: the user sees all of it. */
   isHeard: (groupId: Id) => !gaps.has(groupId) && MessagesWebsocketService.isConnected(),
+}
+
+/** For an open chat: whether the line was lost, or may have been, and what was written meanwhile is still to come. */
+export function useCutOff(groupId: Id, isOpening: () => boolean) {
+  let isCutOff = false
+  watch(MessagesWebsocketService.isConnected, (isConnected) => (isCutOff ||= !isConnected))
+  watch(
+    () => messageGaps.isHeard(groupId),
+    (isHeard) => (isCutOff = !isHeard && (isCutOff || !isOpening())),
+    { flush: 'post' }, // after the messages that close the gap
+  )
+  return () => isCutOff
 }

@@ -1,3 +1,4 @@
+import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Id } from '@/shell/records'
 import type { BadgeEntry } from '@/shell/Badge'
@@ -6,7 +7,7 @@ import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
 import { messageGaps } from './messageGaps'
-import { firstBadged, isNewerThanDisplay, newestOf } from './messageRules'
+import { firstNew, isNewerThanDisplay, newestOf } from './messageRules'
 import { live, messageStore } from './messageStore'
 
 /** The chat screen is in front. */
@@ -23,6 +24,13 @@ function newsOf(groupId: Id) {
   if (messageNewList.length) lastNews.set(groupId, messageNewList)
   return lastNews.get(groupId) ?? []
 }
+
+const firstNewOf = (groupId: Id) =>
+  firstNew(
+    messageStore.listOf(groupId),
+    newsOf(groupId),
+    GroupCacheService.getGroupWrapper(groupId)?.badges?.documentNewList,
+  )
 
 /** Makes a message the first new one of its group, or none. */
 function set(groupId: Id, message?: CachedMessage) {
@@ -78,7 +86,7 @@ function markFirstNewMessage(groupWrapper: GroupWrapper, recompute = false, forc
   const { badges } = groupWrapper
   if (!badges) return
   if (recompute) lastNews.delete(id)
-  const first = firstBadged(list, newsOf(id))
+  const first = firstNewOf(id)
   if (first) set(id, first)
   else if (!isNewerThanDisplay(newestOf(list), badges)) set(id)
   if (entry.firstNewMessage) resetBadgeWhileSeen(groupWrapper)
@@ -87,7 +95,7 @@ function markFirstNewMessage(groupWrapper: GroupWrapper, recompute = false, forc
 /** The first new message can be among older ones that have just come. */
 function olderCame(groupId: Id) {
   const marked = messageStore.entry(groupId)?.firstNewMessage
-  const first = marked && firstBadged(messageStore.listOf(groupId), newsOf(groupId))
+  const first = marked && firstNewOf(groupId)
   if (first && first.creationDate < marked.creationDate) set(groupId, first)
 }
 
@@ -95,6 +103,29 @@ function olderCame(groupId: Id) {
 function forget(groupId: Id) {
   lastNews.delete(groupId)
   set(groupId)
+}
+
+/**
+ * Messages have come unseen. A mark that the user has read past moves on to them, or the view would follow them to their
+ * end; any other moves only to one that is older.
+ */
+function moveToMissed(
+  groupId: Id,
+  now: readonly CachedMessage[],
+  before: readonly CachedMessage[],
+  { isReadPast }: { isReadPast: boolean },
+) {
+  const markedId = messageStore.entry(groupId)?.firstNewMessage?.id
+  const marked = before.find(({ id }) => id === markedId)
+  if (!marked) return
+  const known = new Set(before.map(({ id }) => id))
+  const first = now.find(
+    ({ id, userId, creationDate }) =>
+      !known.has(id) && userId !== UserService.getUserId() && creationDate > before[0]!.creationDate,
+  )
+  if (!first || (!isReadPast && first.creationDate > marked.creationDate)) return
+  forget(groupId)
+  set(groupId, first)
 }
 
 /** Nothing in the group is new, so nothing is marked. */
@@ -111,6 +142,7 @@ export const messageMarker = {
   forgetNews: () => lastNews.clear(),
   markFirstNewMessage,
   olderCame,
+  moveToMissed,
   unmarkSeen,
   isViewActive: () => viewActive,
   resetBadgeWhileSeen,

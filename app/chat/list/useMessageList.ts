@@ -1,11 +1,9 @@
 import { computed, nextTick, shallowRef, toRaw, watch, type ShallowRef } from 'vue'
 import type { Id } from '@/shell/records'
-import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { CachedMessage } from '../data/CachedMessage'
 import { MessagesCacheService } from '../data/MessagesCacheService'
-import { MessagesWebsocketService } from '../data/MessagesWebsocketService'
-import { messageGaps } from '../data/messageGaps'
+import { useCutOff } from '../data/messageGaps'
 import { messageLoading } from '../data/messageLoading'
 import { messageMarker } from '../data/messageMarker'
 import { live } from '../data/messageStore'
@@ -48,28 +46,7 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
 
   const isOpening = () => Date.now() - openedAt < OPENS || messageLoading.isLoading(groupId) // on a slow line that takes longer
 
-  /** The line was lost, or may have been, and what was written meanwhile is still to come. */
-  let isCutOff = false
-  watch(MessagesWebsocketService.isConnected, (isConnected) => (isCutOff ||= !isConnected))
-  watch(
-    () => messageGaps.isHeard(groupId),
-    (isHeard) => (isCutOff = !isHeard && (isCutOff || !isOpening())),
-    { flush: 'post' }, // after the messages that close the gap
-  )
-
-  /** A mark that the user has read past moves on to what comes unseen: the view would follow all of that to its end. */
-  function markMissed(now: readonly CachedMessage[], before: readonly CachedMessage[]) {
-    const marked = before.find(({ id }) => id === newId())
-    if (!marked) return
-    const known = new Set(before.map(({ id }) => id))
-    const first = now.find(
-      ({ id, userId, creationDate }) =>
-        !known.has(id) && userId !== UserService.getUserId() && creationDate > before[0]!.creationDate,
-    )
-    if (!first || (hold.value !== 'bottom' && first.creationDate > marked.creationDate)) return
-    messageMarker.forget(groupId)
-    messageMarker.set(groupId, first)
-  }
+  const isCutOff = useCutOff(groupId, isOpening)
 
   /** The list begins anew below what the user reads, though its last messages may have stayed. */
   function beginsBelowSight([oldest]: readonly CachedMessage[], before: readonly CachedMessage[]) {
@@ -79,8 +56,9 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
   }
 
   watch(read, (now, before) => {
-    if (isCutOff && beginsBelowSight(now, before)) hold.value ??= 'bottom'
-    if (isCutOff || (isUnwatched() && !isOpening())) markMissed(now, before)
+    if (isCutOff() && beginsBelowSight(now, before)) hold.value ??= 'bottom'
+    if (isCutOff() || (isUnwatched() && !isOpening()))
+      messageMarker.moveToMissed(groupId, now, before, { isReadPast: hold.value === 'bottom' })
     // Who looks at the new messages follows the chat from now on.
     else if (hold.value === 'new' && !isOpening()) scroll.release()
     list.value = now
@@ -96,7 +74,7 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
     const isPassed = placeOf(before) >= 0 && (!id || placeOf(id) > placeOf(before))
     if (hold.value === 'new' && isPassed && !isOpening()) scroll.release()
     // Who wasn't looking, or had no line, finds the first new message. One that has just come is seen at the bottom.
-    const isMissed = Date.now() - openedAt < OPENS || isUnwatched() || isCutOff || placeOf(id) < list.value.length - 1
+    const isMissed = Date.now() - openedAt < OPENS || isUnwatched() || isCutOff() || placeOf(id) < list.value.length - 1
     if (!id || !hold.value || !isMissed) return
     hold.value = 'new'
     range.value = openingRange()

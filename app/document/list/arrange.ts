@@ -1,3 +1,4 @@
+import { searchForm } from '@/ui/utilities/normalForm'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 
 /** Names in the order in which people look for them: without accents, word by word. */
@@ -47,9 +48,8 @@ export function tileLimit(media: DocumentMetadata[], screenWidth: number) {
   return videos >= limit ? videos + 1 : limit
 }
 
-/** Keyboards of phones put a blank behind each word, and Macs keep the dots of an "ü" apart in names of files. */
+/** Keyboards of phones put a blank behind each word. */
 export function nameFilter(text = '') {
-  const wanted = text.trim().normalize().toLowerCase()
-  return ({ filenameWithoutExtension: name }: DocumentMetadata) =>
-    (name ?? '').normalize().toLowerCase().includes(wanted)
+  const wanted = searchForm(text.trim())
+  return ({ filenameWithoutExtension: name }: DocumentMetadata) => searchForm(name ?? '').includes(wanted)
 }

@@ -20,8 +20,10 @@ test('newest activity first; equal and absent dates keep their order', () => {
 test.each([
   ['HARB', ['Project Harbour']],
   [' größe ', ['Größe']],
-  ['', ['Project Harbour', 'Größe']],
+  ['gro\u0308ße', ['Größe']],
+  ['tom’s', ["Tom's team"]],
+  ['', ['Project Harbour', 'Größe', "Tom's team"]],
   ['x', []],
 ])('the filter "%s"', (text, expected) => {
-  expect(names(matching([wrapper('Project Harbour'), wrapper('Größe')], text))).toEqual(expected)
+  expect(names(matching([wrapper('Project Harbour'), wrapper('Größe'), wrapper("Tom's team")], text))).toEqual(expected)
 })

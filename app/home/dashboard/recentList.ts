@@ -1,5 +1,6 @@
 import type { ChannelWrapper } from '@/channel/ChannelWrapper'
 import type { GroupWrapper } from '@/group/GroupWrapper'
+import { searchForm } from '@/ui/utilities/normalForm'
 
 /** A group, chat or channel. */
 export type RecentEntry = GroupWrapper | ChannelWrapper
@@ -19,6 +20,6 @@ export const byActivity = <Entry extends RecentEntry>(
     .map(({ entry }) => entry)
 
 export function matching<Entry extends RecentEntry>(entries: readonly Entry[], text: string) {
-  const wanted = text.trim().toLowerCase()
-  return entries.filter((entry) => nameOf(entry).toLowerCase().includes(wanted))
+  const wanted = searchForm(text.trim())
+  return entries.filter((entry) => searchForm(nameOf(entry)).includes(wanted))
 }

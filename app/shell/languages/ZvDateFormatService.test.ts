@@ -22,6 +22,7 @@ describe.each([
     ['sortable date', () => dates.formatDateSortable(afternoon), '2024-03-05 3:05 PM', '2024-03-05 15:05'],
     ['time', () => dates.formatTime(Date.parse(afternoon)), '3:05 PM', '15:05'],
     ['date and time', () => dates.formatDateAndTime(afternoon), 'Tue, 5th Mar 3:05 PM', 'Di., 5. Mär 15:05'],
+    ['three quarters of an hour', () => dates.humanizeExactly(45), '45 minutes', '45 Minuten'],
     ['one and a half hours', () => dates.humanizeExactly(90), '1.5 hours', '1,5 Stunden'],
     ['one day', () => dates.humanizeExactly(-1440), 'a day', 'ein Tag'],
     ['five days', () => dates.humanizeExactly(7200), '5 days', '5 Tage'],

@@ -30,7 +30,7 @@ const MINUTES = { hour: 60, day: 1440, month: 43_830, year: 525_960 }
 /** The texts for one and for several of a unit, and up to which number the unit is used. */
 const units = [
   { one: 's', several: 's', minutes: 1 / 60, below: 45 },
-  { one: 'm', several: 'mm', minutes: 1, below: 45 },
+  { one: 'm', several: 'mm', minutes: 1, below: 60 },
   { one: 'h', several: 'hh', minutes: MINUTES.hour, below: 22 },
   { one: 'd', several: 'dd', minutes: MINUTES.day, below: 26 },
   { one: 'M', several: 'MM', minutes: MINUTES.month, below: 11 },

@@ -122,6 +122,45 @@ test('times that come without keys: "930" from the keyboard of a phone, and a pa
   field.unmount()
 })
 
+test.each([
+  ['typed after the minutes', ['9', ':', '4', '5', ' ', 'a', 'm'], on(5, 9, 45)],
+  ['typed right after the hour', ['9', 'A'], on(5, 9)],
+  ['typed for midnight', ['1', '2', ' ', 'a', 'm'], on(5, 0)],
+  ['typed alone', ['a'], on(5, 6, 30)],
+  ['pasted', ['12:15\u202fAM'], on(5, 0, 15)],
+  ['dictated', ['5 p.m.'], on(5, 17)],
+])('the half of the day counts when it is %s', async (_name, texts, expected) => {
+  const { field, period } = mountChoice({ date: on(5, 18, 30), end: on(5, 19) }, document.body)
+  const hour = field.get('[data-edge=date] input').element as HTMLInputElement
+  // As browsers do, which tell of a change when the field is left.
+  hour.addEventListener('blur', () => hour.dispatchEvent(new Event('change')))
+  hour.focus()
+  for (const data of texts) {
+    const input = document.activeElement as HTMLInputElement
+    if (input.dispatchEvent(new InputEvent('beforeinput', { data, cancelable: true }))) {
+      input.setRangeText(data, input.selectionStart!, input.selectionEnd!, 'end')
+      input.dispatchEvent(new Event('input'))
+    }
+    await flushPromises()
+  }
+  expect(period()!.date).toEqual(expected)
+  field.unmount()
+})
+
+test('an afternoon that shall begin in the morning keeps its end, however long the way to "AM" takes', async () => {
+  const { field, period } = mountChoice({ date: on(5, 13), end: on(5, 17) }, document.body)
+  const hour = field.get<HTMLInputElement>('[data-edge=date] input')
+  hour.element.focus()
+  await hour.setValue('9')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(field.text()).not.toContain('Duration')
+  await field.get('[data-edge=date] button').trigger('click')
+  hour.element.blur()
+  await flushPromises()
+  expect(period()).toEqual({ date: on(5, 9), end: on(5, 17) })
+  field.unmount()
+})
+
 test('an end that a late start has pushed past midnight comes back with earlier times', async () => {
   await ZvLanguageService.setLanguage('de')
   const { field, period } = mountChoice({ date: on(5, 18), end: on(5, 19) })

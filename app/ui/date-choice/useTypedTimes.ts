@@ -1,4 +1,5 @@
 import { nextTick, onBeforeUnmount, onMounted, type Ref } from 'vue'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { withEndAtNextTime, withEndCorrected, withWholeRound, type Period } from './period'
 import { isAtMostOneNight, isSameDay, type TimeOfDay } from './serverDates'
 
@@ -24,8 +25,11 @@ export function useTypedTimes(period: Ref<Period>) {
     isEndDayFree ||= isSameDay(date, end) || (!isEndDayChosen && isAtMostOneNight(date, end))
     period.value = { ...period.value, [edge]: { ...period.value[edge], hour, minute } }
     clearTimeout(correction)
-    correction = setTimeout(() => correctMeanwhile(), CORRECTION_DELAY)
+    correction = setTimeout(() => isHalfToCome() || correctMeanwhile(), CORRECTION_DELAY)
   }
+
+  /** With 12 hours the way from 1 PM to 9 AM leads over 9 PM: the start takes the end along only when it is left. */
+  const isHalfToCome = () => !ZvLanguageService.is24Hour() && edgeAt(document.activeElement) === 'date'
 
   const endsAtStartTime = ({ date, end } = period.value) => date.hour === end.hour && date.minute === end.minute
 

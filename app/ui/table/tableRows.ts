@@ -1,3 +1,5 @@
+import { searchForm } from '../utilities/normalForm'
+
 /** A column of a `DataTable`. Its cells can be drawn by the slot of its name; without one they show the text. */
 export interface TableColumn<Row> {
   name: string
@@ -43,21 +45,18 @@ interface Entry<Row> {
   found: Record<string, string>
 }
 
-/** Names of files can have their accents apart. */
-const compared = (text: string) => text.normalize().toLowerCase()
-
 export function entriesOf<Row>(rows: readonly Row[], columns: readonly TableColumn<Row>[]): Entry<Row>[] {
   return rows.map((row) => {
     const texts = columns.map(({ name, text }) => [name, text(row)] as const)
     return {
       row,
       texts: Object.fromEntries(texts),
-      found: Object.fromEntries(texts.map(([name, text]) => [name, compared(text)])),
+      found: Object.fromEntries(texts.map(([name, text]) => [name, searchForm(text)])),
     }
   })
 }
 
-const wordsOf = (text: string) => compared(text).split(/\s+/).filter(Boolean)
+const wordsOf = (text: string) => searchForm(text).split(/\s+/).filter(Boolean)
 
 /** Tells whether a row is wanted. All words must be found, in any order; a chosen value must be the very same. */
 function matcher<Row>(columns: readonly TableColumn<Row>[], { text, filters }: TableSearch, except?: string) {

@@ -14,12 +14,20 @@ const BASE_LETTERS: Record<string, string> = {
 /** Most names have plain letters only, and thousands are compared while somebody types. */
 const hasOtherLetters = /[^ -~]/
 
-/** For comparing and sorting names: without case and accents. */
-export function normalForm(text: string) {
+/**
+ * For finding typed text in titles, cells and names of files: without case. Macs keep the dots of an "ü" apart, and phones
+ * curl the apostrophe of "O'Brien".
+ */
+export function searchForm(text: string) {
   const lowerCase = text.toLowerCase()
-  if (!hasOtherLetters.test(lowerCase)) return lowerCase
-  return lowerCase
-    .replace(/[‘’]/g, "'") // as the keyboards of phones write the apostrophe of "O'Brien"
+  return hasOtherLetters.test(lowerCase) ? lowerCase.normalize().replace(/[‘’]/g, "'") : lowerCase
+}
+
+/** For comparing and sorting names: without accents as well. */
+export function normalForm(text: string) {
+  const form = searchForm(text)
+  if (!hasOtherLetters.test(form)) return form
+  return form
     .normalize('NFD')
     .replace(/\p{M}/gu, '')
     .replace(/[ßæœøłđðþı]/g, (letter) => BASE_LETTERS[letter]!)

@@ -2,8 +2,9 @@ import { plainText } from '@/channel/data/articleTexts'
 import { inLanguage } from '@/channel/data/channelRules'
 import type { ArticleWrapper } from '@/channel/ChannelWrapper'
 import { textOf } from '@/channel/post/postTexts'
+import { searchForm } from '@/ui/utilities/normalForm'
 
-const lower = (text = '') => text.toLocaleLowerCase()
+const lower = (text = '') => searchForm(text)
 
 /** Whether an entry of the menu begins with what was typed; every one does with nothing. */
 export const beginsWith = (name: string | undefined, search: string) => lower(name).startsWith(lower(search))
