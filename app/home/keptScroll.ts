@@ -9,8 +9,10 @@ interface Mark {
   below: number
 }
 
-/** So many frames later the entries around are drawn. */
+/** The entries around are drawn when a box has kept its height for so many frames. */
 const DRAWN = 3
+/** After so many the box is its reader's again, whatever still grows in it. */
+const MOST_FRAMES = 15
 /** A box that hasn't moved for so long, in milliseconds, is being read. */
 const RESTS = 150
 
@@ -46,14 +48,16 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
     for (const box of boxes()) marks.set(box, positions.get(box) ? markIn(box) : undefined)
   }
 
-  /** Browsers also forget how high entries out of sight are, and guess until they draw them. */
+  /** Browsers also forget how high entries out of sight are, and guess until they draw them, a few with each frame. */
   async function restore(box: Element) {
     box.scrollTop = positions.get(box) ?? 0
     const mark = marks.get(box)
-    for (let frames = 0; mark && frames < DRAWN; frames++) {
+    for (let frames = 0, calm = 0; mark && calm < DRAWN && frames < MOST_FRAMES; frames++) {
       if (!mark.entry.isConnected || mark.entry.nextElementSibling !== mark.next) return
       box.scrollTop += topOf(mark.entry) - topOf(box) - mark.below
+      const height = box.scrollHeight
       await new Promise(requestAnimationFrame)
+      calm = box.scrollHeight === height ? calm + 1 : 0
     }
   }
 
