@@ -56,7 +56,7 @@ test('a "<" in a name is no markup: what follows it is found', async () => {
     ({ groupId, published, markedAsTrash }) => groupId === 'g1' && published && !markedAsTrash,
   )!
   event.name = 'R&D <Quitte>: wind < 15 m/s, Zwetschge'
-  for (const text of ['quitte', 'zwetschge', event.name]) expect(await count('u1', text), text).toEqual({ events: 1 })
+  for (const text of ['quitte', 'zwetschge', event.name]) expect(await count('u1', text)).toEqual({ events: 1 })
 })
 
 test('nobody finds what he may not read', async () => {

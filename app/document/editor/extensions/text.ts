@@ -180,8 +180,9 @@ const escaped = (text: string) => text.replace(/[()+]/g, '\\$&')
 /** "Question:Do you come?" holds no face. */
 const find = (typed: string) => new RegExp(`${/^:\w$/.test(typed) ? '(?<![\\p{L}\\p{N}])' : ''}${escaped(typed)}$`, 'u')
 
+type Made = { from: number; typed: string } | undefined
 /** The emoji that was made last: where it stands, and of which signs. */
-const lastMade = new PluginKey<{ from: number; typed: string } | undefined>('lastEmoticon')
+const lastMade = new PluginKey<Made>('lastEmoticon')
 
 const toEmoji = (typed: string, emoji: string) =>
   new InputRule({
@@ -210,7 +211,7 @@ export const Emoticons = Extension.create({
     ])
   },
   addProseMirrorPlugins: () => [
-    new Plugin({
+    new Plugin<Made>({
       key: lastMade,
       state: {
         init: () => undefined,
