@@ -52,6 +52,22 @@ test('a picture of the chat opens among all others', async () => {
   await page.getByRole('dialog').getByText('12 / 12').waitFor()
 })
 
+test('an answer does not wait for ever for the quoted picture that was deleted', async () => {
+  const [quoted] = app
+    .tenant()
+    .messages.get('g1')!
+    .filter(({ messageType }) => messageType === 'IMAGE')
+  const act = (method: string, path: string, body?: object) =>
+    app.cause('act', { action: 'call', userId: quoted!.userId, method, path: `message/v1/group/g1${path}`, body })
+  await act('POST', '', { cmId: 1, content: '<p>The wrong one?</p>', quote: quoted })
+  await act('DELETE', `/user/${quoted!.userId}/message/${quoted!.id}`)
+  const page = await app.openGroup()
+  const quote = page.locator('.zv-message', { hasText: 'The wrong one?' }).locator('.zv-quote')
+  await quote.scrollIntoViewIfNeeded()
+  await quote.locator('.zv-image__placeholder').waitFor()
+  expect(await quote.locator('.q-spinner').count()).toBe(0)
+})
+
 test('thousands of pictures: only those in sight are drawn and loaded, and nothing moves on the way back', async () => {
   const page = await app.openHome()
   const day = 86_400_000

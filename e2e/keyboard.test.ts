@@ -158,3 +158,15 @@ test('Back returns to where the keyboard was, Enter on an answer chooses it, and
   await links.getByRole('button', { name: 'Yes, Deactivate' }).press('Enter')
   await expect.poll(() => focused(links)).toBe('Activate user') // not "Delete user", which stands beside it
 })
+
+test('menus take the keyboard after a change of screen has cut a tooltip short', async () => {
+  const page = await app.openHome()
+  await reach(page, 'Tab', /^Notifications$/, 25)
+  await page.keyboard.press('Enter')
+  const notice = page.locator('#home-sidemenu-right').getByRole('button', { name: /message in group Project Harbour/ })
+  await notice.first().press('Enter')
+  await expect.poll(() => focused(page)).toBe('Send a message')
+  await page.getByRole('link', { name: /Events$/ }).press('Enter')
+  await page.locator('.zv-create-event > button').press('Enter')
+  await expect.poll(() => page.locator('.q-menu:focus-within').count()).toBe(1)
+})

@@ -64,12 +64,25 @@ test.each([
 test.each([
   ['/external/form?formId=f11', 'Urlaubsantrag'],
   ['/external/calendar?eventId=e4', 'Harbour tour by boat'],
+  ['/publiclink?channelId=c1&articleId=c1a25', 'Erster Anlauf'],
 ])('%s opens its dialog from the console too', async (link, name) => {
   const page = await app.openLink('/app-admin/maps', { as: 'mara' })
   await page.locator('.zv-admin-row').first().waitFor()
   await page.goto(`${app.origin}/#${link}`)
-  await page.waitForURL(/#\/(instance|group)/)
+  await page.waitForURL(/#\/(instance|group|content)/)
   await page.getByRole('dialog').getByRole('heading', { name }).waitFor()
+})
+
+test('back leads past a form and a group that are not there for the user', async () => {
+  const page = await app.openLink('/userdirectory')
+  for (const link of ['/instance/gone/list', '/external/target?groupId=gone']) {
+    await page.getByRole('heading', { name: 'User Directory' }).waitFor()
+    await page.goto(`${app.origin}/#${link}`)
+    await page.waitForURL(/#\/dashboard/)
+    if (link.includes('groupId')) await page.getByRole('button', { name: 'Close', exact: true }).click()
+    await page.getByRole('button', { name: 'Back', exact: true }).click()
+    await page.waitForURL(/#\/userdirectory/)
+  }
 })
 
 test('a link to a group that the server fails to give says so, and opens it as soon as it can', async () => {

@@ -111,7 +111,7 @@ export function useMessagesController(scrollToBottom: () => unknown) {
         modalId: 'modal-important-message-dialog',
       })
       if (!file) return
-      const fileInfo = MimeTypeService.lookupFileInfo(file.name)
+      const fileInfo = MimeTypeService.lookupFileInfo(file.name, file.name) // no path: a subject can hold a slash
       const upload = { fileInfo, file, isBrowserDocument: true, isImportantMessage: true }
       await MessagesCacheService.sendDocumentMessage(fileInfo, file, upload, true, false, writtenIn)
     } catch (error) {

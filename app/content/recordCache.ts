@@ -43,7 +43,8 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     const asked = store.order.ask()
     try {
       const gone = store.take(await sameSession(UserService.signedIn() ? calls.load() : calls.loadPublic()), asked)
-      if (gone.some(isOpen)) appEvents.send('navigate-request:home')
+      const lostId = gone.find(isOpen)
+      if (lostId) appEvents.send('navigate-request:home', { lostId })
       store.setProgress('loaded')
     } catch (error) {
       if (isOver()) throw error
@@ -158,7 +159,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   async function remove(id: Id) {
     await perform(calls.remove(id), 'deleting one')
     store.remove(id)
-    if (isOpen(id)) appEvents.send('navigate-request:home')
+    if (isOpen(id)) appEvents.send('navigate-request:home', { lostId: id })
     void reload()
   }
 

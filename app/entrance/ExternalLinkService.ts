@@ -15,7 +15,7 @@ import { openDialog } from '@/ui/modal/openDialog'
 import { RegistrationService } from '@/account/registration/RegistrationService'
 import { explainFailure } from '@/account/registration/explainFailure'
 import { showError } from '@/account/registration/showError'
-import { subjects, userServices } from '@/shell/subjects'
+import { userServices } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openForm } from '@/navigation/openForm'
 import { sayNotSignedIn } from '@/navigation/signedOut'
@@ -46,8 +46,7 @@ function forUsers(key: string, open: () => unknown) {
 function gotoPublicLink(channelId: Id, articleId?: Id) {
   forUsers('app-config-handle-public-link', () => {
     appEvents.send('close-all-modals', { asks: true })
-    if (articleId) subjects.channel?.showArticle(channelId, articleId)
-    NavigationService.navigateToChannel(channelId)
+    NavigationService.navigateToPost(channelId, articleId)
   })
 }
 

@@ -18,6 +18,7 @@ import {
   toEventWithoutGroupId,
   toExternalContent,
   toGroup,
+  toPost,
 } from './moves'
 import { navigationHistory } from './navigationHistory'
 import { openTappedPush } from './tappedPush'
@@ -55,6 +56,12 @@ function closeTheWronglyOpenedArticleDialog(keepLink = false) {
   setTimeout(() => appEvents.send('close-article-modal'), ARTICLE_CLOSES)
 }
 
+/** Leads home from a place that has gone. Left in the history, it would lead everybody who goes back home again, for ever. */
+function leaveLostPlace(id: Id) {
+  navigationHistory.dropCurrent(id)
+  NavigationService.navigateToHome()
+}
+
 function signedIn() {
   navigationHistory.startOver()
   afterSignIn.begin()
@@ -66,7 +73,9 @@ function start() {
   afterSignIn.start()
   followBrowserBack(() => walk(-1))
   noteTypedPlaces()
-  appEvents.on('navigate-request:home', NavigationService.navigateToHome)
+  appEvents.on('navigate-request:home', (from) =>
+    from ? leaveLostPlace(from.lostId) : NavigationService.navigateToHome(),
+  )
   appEvents.on('group:clearcache', ({ groupId }) => navigationHistory.remove(groupId))
   appEvents.on('channel:clearcache', ({ channelId }) => navigationHistory.remove(channelId))
   ZvUpdateService.afterStartup('navigation-activate', () => setTimeout(navigationHistory.announce))
@@ -84,6 +93,7 @@ export const NavigationService = {
   toPublicState,
 
   navigateToHome: () => toArea('dashboard'),
+  leaveLostPlace,
   navigateToDashboard: (noHistory?: boolean) => toArea('dashboard', { noHistory }),
   navigateToUserdirectory: (noHistory?: boolean) => toArea('userdirectory', { noHistory }),
   navigateToMyArticles: (noHistory?: boolean) => toArea('myArticles', { noHistory }),
@@ -108,6 +118,7 @@ export const NavigationService = {
   navigateToRapidGroupWithUserId: (userId: Id) => void toChatWith(userId),
 
   navigateToChannel: (channelId: Id, noHistory?: boolean) => void toChannel(channelId, { noHistory }),
+  navigateToPost: (channelId: Id, articleId?: Id) => void toPost(channelId, articleId),
   navigateToExternalContent: (linkId: Id, noHistory?: boolean) => void toExternalContent(linkId, { noHistory }),
   navigateToExternalContentInPublicArea: (linkId: Id) => void toPublicState('public.main.externalcontent', { linkId }),
   /** For the screens of channels and links, which can also be opened by their address. */

@@ -90,6 +90,12 @@ export function toChannel(channelId: Id, move: Move = {}) {
   return ChannelNavigationService.toChannel(channelId)
 }
 
+/** The post opens when its channel is there: the way out of the console closes all dialogs. */
+export async function toPost(channelId: Id, articleId?: Id, scrollToLastComment?: boolean) {
+  await toChannel(channelId)
+  if (articleId) subjects.channel?.showArticle(channelId, articleId, scrollToLastComment)
+}
+
 export function linkShown(linkId?: Id, move: Move = {}) {
   if (linkId && !move.noHistory) navigationHistory.recordShown({ type: 'external', id: linkId })
   setActive('link', linkId)

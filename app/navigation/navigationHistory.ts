@@ -92,6 +92,13 @@ function remove(id: Id) {
   announce()
 }
 
+/** Forgets the current place, if it is this one, and what was ahead of it. */
+function dropCurrent(id: Id) {
+  if (current()?.id !== id) return
+  entries.splice(cursor)
+  save()
+}
+
 function clear() {
   entries = []
   save()
@@ -120,6 +127,7 @@ export const navigationHistory = {
   step,
   stayAt,
   remove,
+  dropCurrent,
   clear,
   current,
   backAvailable,

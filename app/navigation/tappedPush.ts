@@ -1,8 +1,8 @@
 import type { PushMessage } from '@/shell/events'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Id } from '@/shell/records'
-import { subjects, userServices } from '@/shell/subjects'
-import { toArea, toChannel, toGroup } from './moves'
+import { userServices } from '@/shell/subjects'
+import { toArea, toGroup, toPost } from './moves'
 import { openForm } from './openForm'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
@@ -27,11 +27,7 @@ function open(push: Target): unknown {
     if (galleryId && type === 'MESSAGE_DOCUMENT') return toGroup({}, 'toDocuments', groupId)
     return toGroup({}, 'toDefaultTab', groupId)
   }
-  if (channelId) {
-    const opened = toChannel(channelId)
-    if (articleId) subjects.channel?.showArticle(channelId, articleId, type === 'CHANNEL_ARTICLE_COMMENT')
-    return opened
-  }
+  if (channelId) return toPost(channelId, articleId, type === 'CHANNEL_ARTICLE_COMMENT')
   if (formId) return openForm(formId)
   return formTemplateId && toArea('formTemplate', { id: formTemplateId })
 }

@@ -4,7 +4,16 @@ import { bodyOf, isRecord, refuse, signedInAs, textOf, textsOf, type Call, type 
 import { chatOfCall, groupOfCall, isOwner, mayMakeEvents, membersOf } from '../frame/membership'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { raiseGroupBadge, withdrawBadge } from '../notification/badges'
-import { findPlace, isPublic, kindOf, mayRead, metadataOf, withdrawReminders, type PlaceKind } from './documents'
+import {
+  findPlace,
+  isInLists,
+  isPublic,
+  kindOf,
+  mayRead,
+  metadataOf,
+  withdrawReminders,
+  type PlaceKind,
+} from './documents'
 import { feedFor } from './feeds'
 import { answerWithFile } from './fileAnswer'
 import {
@@ -51,7 +60,7 @@ documentService.get('/user/:userId', (call) => {
   const { tenant, me } = signedInAs(call, call.req.param('userId'))
   const { lastUpdate, isNews } = feedFor(tenant, me, call.req.query('lastUpdate'))
   const changed = allFiles(tenant).filter(
-    (file) => !file.picture && isNews(file.groupId, file.change!) && mayRead(tenant, me, file),
+    (file) => isInLists(file) && isNews(file.groupId, file.change!) && mayRead(tenant, me, file),
   )
   return call.json({ lastUpdate, documentMetadata: changed.map((file) => metadataOf(tenant, me, file)) })
 })
@@ -60,7 +69,7 @@ documentService.get('/group/:groupId/gallery/metadata', (call) => {
   const { tenant, me, group } = groupOfCall(call)
   const createdAt = call.req.query('createdAt') ?? ''
   const files = filesOfGroup(tenant, group.id).filter(
-    (file) => isDocument(file) && file.uploadAt > createdAt && mayRead(tenant, me, file),
+    (file) => isInLists(file) && !file.markedAsTrash && file.uploadAt > createdAt && mayRead(tenant, me, file),
   )
   return call.json({ documentMetadata: files.map((file) => metadataOf(tenant, me, file)) })
 })

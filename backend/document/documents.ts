@@ -56,11 +56,14 @@ export function mayRead(tenant: Tenant, user: User, file: StoredFile) {
 
 export const isPublic = (tenant: Tenant, file: StoredFile) => placeOfFile(tenant, file)?.isPublic?.(file) ?? false
 
+/** Pictures stand in the gallery, and a voice message only in its chat. */
+export const isInLists = ({ picture, details }: StoredFile) => !picture && !details?.voice
+
 /** The documents that a user sees, wherever they lie. */
 export const documentsOf = (tenant: Tenant, user: User) =>
   allFiles(tenant).filter(
     (file) =>
-      !file.picture &&
+      isInLists(file) &&
       !file.markedAsTrash &&
       mayRead(tenant, user, file) &&
       (placeOfFile(tenant, file)?.isListed?.(user, file) ?? true),

@@ -2,7 +2,7 @@
 import { useBackend } from '@/testing/backend'
 import { later } from '@/testing/later'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
-import { addLine, messagesOf } from '../../../backend/chat/messages'
+import { addLine, messagesOf, writeMessage } from '../../../backend/chat/messages'
 
 const backend = useBackend()
 type Browser = Awaited<ReturnType<typeof openBrowser>>
@@ -358,6 +358,20 @@ it('the line over the new messages is where they begin, also in a chat in which 
   ])
 })
 
+it('the line stands over an important message with which the new ones begin', async () => {
+  const mara = await open('mara', 'r3')
+  await mara.messages.sendTextMessage('Seen before')
+  const reset = { method: 'PUT', path: 'badge/v1/user/reset', body: { userId: 'u3' } }
+  await backend.cause('act', { action: 'call', userId: 'u3', ...reset })
+  writeMessage(backend.tenant(), 'r3', { userId: 'u1', content: 'important-file', messageType: 'DOCUMENT' })
+  await mara.messages.sendTextMessage('Please read that')
+  const lea = await open('lea', 'r3')
+  lea.badges.start()
+  await until(() => lea.groups.getGroupWrapper('r3')!.badges?.messageSum)
+  lea.messages.markFirstNewMessage(lea.groups.getGroupWrapper('r3')!, true)
+  expect(lea.list('r3').find(({ isNewMessage }) => isNewMessage)?.content).toBe('important-file')
+})
+
 it.each([3, 120])(
   'the line is over %i missed messages, though one that is just written overtakes them',
   async (count) => {
@@ -504,6 +518,21 @@ it('finds what was written before many hidden messages, such as the answers to a
   vi.spyOn(tom.badges, 'getLoadingBadgePromise').mockImplementation(come)
   await tom.open('g2')
   expect(tom.list('g2').find(({ isNewMessage }) => isNewMessage)?.id).toBe(news[0]!.id)
+})
+
+it.each([
+  ['removed and added again', 'GROUP_MEMBER_REMOVED'],
+  ['deleted and brought back', 'GROUP_TRASHED'],
+])('stays in a chat that was lost for a while, unseen: %s', async (text, type) => {
+  const tom = await open('tom', 'g3')
+  await tom.open('g5')
+  const content = JSON.stringify({ type, value: { memberId: 'u4', lastModifiedBy: 'u3' } })
+  addLine(backend.tenant(), 'g3', { userId: 'u3', content, messageType: 'TEXT', systemMessage: true })
+  addLine(backend.tenant(), 'g3', { userId: 'u3', content: text, messageType: 'TEXT', systemMessage: false })
+  await tom.groups.setActiveGroup('g3')
+  await until(() => tom.texts('g3').at(-1) === text)
+  expect(tom.groups.getGroupWrapper('g3')).toBeDefined()
+  expect(tom.messages.getMessagesLoadingStatus()).toBeDefined()
 })
 
 it('keeps no messages of a group that has gone, though it was open', async () => {

@@ -49,7 +49,7 @@ function readLine(content: string): SystemLine {
  * Turns what the server tells about a group into a line of its chat, or marks it as not to be shown. A message that has
  * just come (`isLive`) also tells the caches. True when the signed-in user has caused it.
  */
-function handleSystemMessage(groupId: Id, message: CachedMessage, isLive = false): boolean {
+function handleSystemMessage(groupId: Id, message: CachedMessage, isLive = false, { wasMissed = false } = {}): boolean {
   const payload = (message.payload ??= message.content)
   try {
     const { type, value } = JSON.parse(payload) as { type: string; value: SystemMessageValue }
@@ -62,7 +62,7 @@ function handleSystemMessage(groupId: Id, message: CachedMessage, isLive = false
     if (kind.sentence) message.content = showLine(kind, text(kind.sentence(value)), value)
     else message.shouldBeFiltered = true
     if (kind.event) message.eventMessage = true
-    if (isLive) kind.notify?.(value, { myId, groupId, creationDate: message.creationDate })
+    if (isLive) kind.notify?.(value, { myId, groupId, creationDate: message.creationDate, wasMissed })
     message.triggeringUserId = kind.causedBy && value[kind.causedBy]
     return Boolean(myId) && message.triggeringUserId === myId
   } catch (error) {

@@ -7,7 +7,7 @@ import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
 import { messageGaps } from './messageGaps'
-import { firstBadged, isNewerThanDisplay, newestOf } from './messageRules'
+import { firstNew, isNewerThanDisplay, newestOf } from './messageRules'
 import { live, messageStore } from './messageStore'
 
 /** The chat screen is in front. */
@@ -24,6 +24,13 @@ function newsOf(groupId: Id) {
   if (messageNewList.length) lastNews.set(groupId, messageNewList)
   return lastNews.get(groupId) ?? []
 }
+
+const firstNewOf = (groupId: Id) =>
+  firstNew(
+    messageStore.listOf(groupId),
+    newsOf(groupId),
+    GroupCacheService.getGroupWrapper(groupId)?.badges?.documentNewList,
+  )
 
 /** Makes a message the first new one of its group, or none. */
 function set(groupId: Id, message?: CachedMessage) {
@@ -79,7 +86,7 @@ function markFirstNewMessage(groupWrapper: GroupWrapper, recompute = false, forc
   const { badges } = groupWrapper
   if (!badges) return
   if (recompute) lastNews.delete(id)
-  const first = firstBadged(list, newsOf(id))
+  const first = firstNewOf(id)
   if (first) set(id, first)
   else if (!isNewerThanDisplay(newestOf(list), badges)) set(id)
   if (entry.firstNewMessage) resetBadgeWhileSeen(groupWrapper)
@@ -88,7 +95,7 @@ function markFirstNewMessage(groupWrapper: GroupWrapper, recompute = false, forc
 /** The first new message can be among older ones that have just come. */
 function olderCame(groupId: Id) {
   const marked = messageStore.entry(groupId)?.firstNewMessage
-  const first = marked && firstBadged(messageStore.listOf(groupId), newsOf(groupId))
+  const first = marked && firstNewOf(groupId)
   if (first && first.creationDate < marked.creationDate) set(groupId, first)
 }
 

@@ -20,16 +20,16 @@ const deleted = new Set<Id>()
 /** System messages that have told the caches: after a lost connection they come again. */
 const told = new Set<Id>()
 
-function hearSystemMessage(groupId: Id, message: CachedMessage) {
+function hearSystemMessage(groupId: Id, message: CachedMessage, how?: { wasMissed: boolean }) {
   const isNews = !told.has(message.id)
   told.add(message.id)
-  return ZvSystemMessageService.handleSystemMessage(groupId, message, isNews)
+  return ZvSystemMessageService.handleSystemMessage(groupId, message, isNews, how)
 }
 
 /** Those of a page that are shown. `isLive`: they have just come, so that system messages tell the caches. */
 function visible(groupId: Id, page: ChatMessage[], isLive = false): CachedMessage[] {
   return (page as CachedMessage[]).filter((message) => {
-    if (message.systemMessage && isLive) hearSystemMessage(groupId, message)
+    if (message.systemMessage && isLive) hearSystemMessage(groupId, message, { wasMissed: true })
     else if (message.systemMessage) ZvSystemMessageService.handleSystemMessage(groupId, message)
     return !message.shouldBeFiltered && !deleted.has(message.id)
   })

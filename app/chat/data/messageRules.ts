@@ -122,6 +122,14 @@ export function firstBadged(list: Messages, badges: BadgeEntry[]) {
   return list.find(({ id, content }) => ids.has(id) || ids.has(content))
 }
 
+/** Where the new messages begin. Important messages are counted among the documents: those just before belong to them. */
+export function firstNew(list: Messages, news: BadgeEntry[], newDocuments: BadgeEntry[] = []) {
+  const first = firstBadged(list, news)
+  if (!first) return undefined
+  const before = list.slice(0, list.indexOf(first))
+  return list[before.findLastIndex((message) => !firstBadged([message], newDocuments)) + 1]
+}
+
 /** How many messages are asked for at once: enough for the screen. */
 export const pageSizeFor = (screenHeight: number) => Math.floor(Math.max(10, screenHeight / 60))
 

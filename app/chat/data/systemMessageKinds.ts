@@ -21,6 +21,8 @@ interface Context {
   myId: Id | null
   groupId: Id
   creationDate: number
+  /** It was loaded afterwards, which only members can: a loss of the group that it tells of may be over. */
+  wasMissed: boolean
 }
 
 export interface SystemMessageKind {
@@ -88,8 +90,10 @@ export const systemMessageKinds: Record<string, SystemMessageKind> = {
   GROUP_TRASHED: {
     sentence: () => 'group_trashed',
     causedBy: 'lastModifiedBy',
-    notify({ lastModifiedBy }, { myId, groupId }) {
-      if (lastModifiedBy !== myId) BackgroundUpdateService.notifyAboutTrashedGroup(lastModifiedBy, groupId)
+    notify({ lastModifiedBy }, context) {
+      if (lastModifiedBy === context.myId) return
+      if (context.wasMissed) membersChanged(lastModifiedBy, context)
+      else BackgroundUpdateService.notifyAboutTrashedGroup(lastModifiedBy, context.groupId)
     },
   },
 
@@ -123,10 +127,10 @@ export const systemMessageKinds: Record<string, SystemMessageKind> = {
   GROUP_MEMBER_REMOVED: {
     causedBy: 'memberId',
     notify({ memberId, lastModifiedBy }, context) {
-      const { myId, groupId, creationDate } = context
-      if (memberId === myId)
+      const { myId, groupId, creationDate, wasMissed } = context
+      if (memberId === myId && !wasMissed)
         BackgroundUpdateService.notifyAboutCurrentUserWasRemovedFromGroup(memberId, groupId, creationDate)
-      else if (lastModifiedBy !== myId) membersChanged(memberId, context)
+      else if (memberId === myId || lastModifiedBy !== myId) membersChanged(memberId, context)
     },
   },
   GROUP_INVITATION_REJECTED: {},

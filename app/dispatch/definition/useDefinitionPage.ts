@@ -24,7 +24,7 @@ export function useDefinitionPage(definitionId: Id) {
     loadingState.value = 'dispatch_mappings_loading'
     try {
       const found = await DocumentDispatchCacheService.findDocumentDispatchDefinition(definitionId)
-      if (!found) return void (isShown && NavigationService.navigateToHome())
+      if (!found) return void (isShown && NavigationService.leaveLostPlace(definitionId))
       const loaded = await load()
       if (!loaded) return
       batches.value = loaded

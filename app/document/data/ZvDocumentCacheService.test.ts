@@ -55,13 +55,13 @@ it('keeps what must be read; the whole list comes when a group opens', async () 
   await service.loadImportantUnreadDocuments()
   expect(idsIn(service.getImportantUnreadDocuments())).toEqual(['x']) // what the server has told last
   const list = await open('g1')
-  expect(idsIn(list)).toEqual(['gd1', 'gd2', 'gd3', 'gd4', 'gd5', 'gd7', 'gd6'])
-  expect(refreshed.at(-1)).toMatchObject([{ groupId: 'g1', documents: { length: 7 } }])
+  expect(idsIn(list)).toEqual(['gd1', 'gd2', 'gd3', 'gd4', 'gd5', 'gd7']) // gd6 is a voice message
+  expect(refreshed.at(-1)).toMatchObject([{ groupId: 'g1', documents: { length: 6 } }])
   expect(find('gd3')).toMatchObject({ category: 'image', isImage: true, fileType: 'JPG', uploadByUserId: 'u5' })
   expect(find('gd3')!.imageUrl).toBe(`${BaseUrl.document}group/g1/gallery/gd3?size=410`)
   expect(find('gd4')!.streamingDocumentUrl).toBe(`${BaseUrl.document}group/g1/gallery/gd4/stream?size=410`)
   await vi.waitFor(() => expect(find('gd3')!.smallProfile?.userDisplayName).toBe('Weiß, Nina'))
-  expect(zvStorage.p.cachedDocumentMap).toMatchObject({ g1: { length: 7 } })
+  expect(zvStorage.p.cachedDocumentMap).toMatchObject({ g1: { length: 6 } })
 })
 
 it('follows changes and deletions, and leaves nothing of the old values', async () => {
@@ -123,7 +123,7 @@ it('a group that opens while the changes load gets its list afterwards', async (
   expect(request).not.toHaveBeenCalled()
   await Promise.all([changes, ...both])
   expect(request).toHaveBeenCalledTimes(1)
-  expect(find('gd6')).toBeDefined()
+  expect(find('gd5')).toBeDefined()
 })
 
 it('loads the list of a group once when it opens, however it was asked for, and as often as somebody refreshes it', async () => {
@@ -131,7 +131,7 @@ it('loads the list of a group once when it opens, however it was asked for, and 
   service.changeGroup({ group: { id: 'g1' } }, 0)
   await service.refreshAllDocuments() // says that all is loaded, but brings no whole list
   await service.completeListOfActiveGroup()
-  expect(find('gd6')).toBeDefined()
+  expect(find('gd5')).toBeDefined()
   await service.completeListOfActiveGroup()
   expect(request).toHaveBeenCalledTimes(1)
   await service.refreshDocumentsForActiveGroup()

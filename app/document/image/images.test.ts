@@ -62,7 +62,7 @@ it('tries again after a failure', async () => {
 it('shows by itself what a broken line has kept back', async () => {
   get.mockRejectedValueOnce(failure(0))
   const scope = effectScope()
-  const url = scope.run(() => useImage(() => `${BaseUrl.image}user/1/preview`))!
+  const { url } = scope.run(() => useImage(() => `${BaseUrl.image}user/1/preview`))!
   const backOnline = () => window.dispatchEvent(new Event('online')) && url.value
   await expect.poll(backOnline).toContain('data:')
   expect(get).toHaveBeenCalledTimes(2)

@@ -34,7 +34,7 @@ export function useTemplatePage(templateId: Id) {
     hasFailed.value = found === 'failed'
     if (!isShown || found === 'failed') return
     if (found) await lists.load(found, isFirst)
-    else if (!newForm.isOpen.value) NavigationService.navigateToHome()
+    else if (!newForm.isOpen.value) NavigationService.leaveLostPlace(templateId)
   }
   const reload = () => load()
   /** A hidden page loads when it is shown again. */

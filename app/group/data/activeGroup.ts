@@ -73,7 +73,7 @@ async function setActiveGroup(groupId?: Id | null): Promise<void> {
       if (mine !== wantedGroups) return // the user has gone on
       activate(wrapper && groupId)
       if (wrapper) return
-      appEvents.send('navigate-request:home')
+      appEvents.send('navigate-request:home', { lostId: groupId })
       void NotificationFactory.error(
         t('navigation.notification.error.body.group_not_found'),
         t('navigation.notification.error.title.group_not_found'),

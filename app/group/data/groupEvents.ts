@@ -12,7 +12,7 @@ declare module '@/shell/events' {
     /** What is stored of the group's content isn't needed any more. */
     'group:clearcache': { groupId: Id }
     /** What was on screen has gone. */
-    'navigate-request:home': undefined
+    'navigate-request:home': { lostId: Id } | undefined
     /** The list of the group's documents was on screen. */
     'group:documents-seen': { groupWrapper?: GroupWrapper }
     /** The user has seen who is new in a group. */

@@ -20,7 +20,7 @@ export function useExternalContent(linkId: Id, isPublicArea: boolean) {
 
   function goHome() {
     if (isPublicArea) void NavigationService.toPublicState('public.main.start')
-    else NavigationService.navigateToHome()
+    else NavigationService.leaveLostPlace(linkId)
   }
   function refuse(text: string) {
     if (!isShown) return

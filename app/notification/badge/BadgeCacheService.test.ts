@@ -255,6 +255,18 @@ it('tells of a group that the user was added to, not of those that come with the
   expect(shown).toHaveBeenCalledTimes(2)
 })
 
+it('finds a group each time that it is given back, also when nothing has happened in it', async () => {
+  const { readerRestriction } = tenant().groups.get('g4')!
+  const { userGroupIds } = readerRestriction
+  for (const isMember of [false, true, false, true]) {
+    readerRestriction.userGroupIds = isMember ? userGroupIds : []
+    await badgeLoading.loadAnew()
+    await vi.waitFor(() => expect(Boolean(group('g4'))).toBe(isMember))
+    await groupLoading.settled()
+    await badgeLoading.settled()
+  }
+})
+
 it('lets go of a group that the user has lost while its chat was closed, and of the news from there', async () => {
   write('g1', 'unread')
   await badgeLoading.loadAnew()

@@ -86,6 +86,11 @@ function findLostGroups(badges: Record<Id, unknown>) {
   if ([...missingGroups].some((id) => !before.has(id))) appEvents.send('group:lost')
 }
 
+/** What the user has lost is news again when it is given back. */
+function forgetLost(announced: Set<Id> | Map<Id, unknown>, listed?: Record<Id, unknown>) {
+  if (listed) for (const id of announced.keys()) if (!(id in listed)) announced.delete(id)
+}
+
 function addNew(announced: Set<Id>, unknown: [Id, ServerBadges][]) {
   const ids = unknown.map(([id]) => id).filter((id) => !announced.has(id))
   for (const id of ids) announced.add(id)
@@ -94,6 +99,9 @@ function addNew(announced: Set<Id>, unknown: [Id, ServerBadges][]) {
 
 /** Takes over what the server says is new to the user, and tells what has become new since the last time. */
 function merge({ badges, channelBadges, formBadges, dispatchMappingBadges = [] }: UserBadges) {
+  forgetLost(announcedGroups, badges)
+  forgetLost(announcedChannels, channelBadges)
+  forgetLost(announcedForms, formBadges)
   if (badges) noteJoinedGroups(new Set(Object.keys(badges)))
   mergeKind(groupKind, badges, announceNews).forEach(announceGroup)
   if (badges) findLostGroups(badges)

@@ -28,6 +28,12 @@ function isKnown(entry: NotificationHistoryEntry) {
   return entry.topType === 'dispatch' || Boolean(subjects.form)
 }
 
+/** The user has lost its group or channel, or the app doesn't hold them yet. */
+function lacksPlace({ topType, topId }: NotificationHistoryEntry) {
+  if (topType === 'group') return !subjects.group?.find(topId)
+  return topType === 'channel' && subjects.channel?.nameOf(topId) === undefined
+}
+
 const entries = computed(() => state.entries?.filter(isKnown))
 const wanted = computed(() => (state.showOnlyUnseen ? entries.value?.filter(({ seen }) => !seen) : entries.value))
 const shown = computed(() => (state.showAll ? wanted.value : wanted.value?.slice(0, SHOWN_FIRST)))
@@ -119,5 +125,6 @@ export const NotificationListService = {
   showOnlyUnseen: () => state.showOnlyUnseen,
   unreadExists: () => entries.value?.some(({ seen }) => !seen) ?? false,
   moreNotificationsAvailable: () => (shown.value?.length ?? 0) < (wanted.value?.length ?? 0),
+  countWithoutPlace: () => entries.value?.filter(lacksPlace).length,
   hasFailed: () => state.failed,
 }

@@ -49,6 +49,8 @@ test.each([
   ['group', 'r2', 'messageNew', {}, 'wrote you a message'],
   ['group', 'r3', 'messageNew', {}, 'wrote a message in the chat'],
   ['group', 'g1', 'messageNew', {}, 'wrote a message in group Fish & <Chips>'],
+  ['group', 'g1', 'memberNew', { id: 'u3' }, 'invited a new member in group Fish'],
+  ['group', 'g1', 'memberNew', { id: 'u2' }, 'joined group Fish'],
   ['group', 'g1', 'eventNew', { id: 'e1' }, 'created a new event Picnic in group'],
   ['group', 'g1', 'eventCanceled', { id: 'e9' }, "canceled event - doesn't exist anymore -"],
   ['group', 'g1', 'eventUpdatedFinalizedParticipationStateMaybe', { id: 'e1' }, 'is maybe attending event Picnic'],

@@ -54,9 +54,15 @@ function messageText(groupId: string) {
   return isOneToOne ? 'new_message_rapid_group_one_2_one' : 'new_message_rapid_group_one_2_many'
 }
 
+function groupTextName({ topId, type, id, originatorUserId }: NotificationHistoryEntry) {
+  if (type === 'messageNew') return messageText(topId)
+  // Whoever was invited comes with the own registration.
+  return type === 'memberNew' && id === originatorUserId ? 'new_member_joined' : groupTexts[type]
+}
+
 function groupText(entry: NotificationHistoryEntry) {
-  const { topId, type, id } = entry
-  const name = type === 'messageNew' ? messageText(topId) : groupTexts[type]
+  const { topId, id } = entry
+  const name = groupTextName(entry)
   return (
     name &&
     tHtml(TEXTS + name, {

@@ -15,14 +15,16 @@ const withoutQuery = (address: string | undefined) => address?.split('?')[0]
 /**
  * What an image element can load for an address: pictures of our back end as a data URL from the cache, files that the
  * device keeps by the address that its pages can load, all others as they are, so that no other host gets our headers. Nothing while it loads and when there is no picture. With an
- * element the download waits until the element is seen.
+ * element the download waits until the element is seen. `isMissing`: the server has answered, and none will come.
  */
 export function useImage(address: () => string | undefined, element?: Readonly<Ref<Element | null>>) {
   const url = ref<string>()
+  const isMissing = ref(false)
 
   watch(
     address,
     (wanted, before, onCleanup) => {
+      isMissing.value = false
       // A new picture of the same record replaces the old one when it is there; another record's must go at once.
       if (withoutQuery(wanted) !== withoutQuery(before)) url.value = undefined
       if (!wanted || !isBackendUrl(wanted)) {
@@ -37,11 +39,14 @@ export function useImage(address: () => string | undefined, element?: Readonly<R
         if (hadUser && session !== UserService.getSession()) return
         try {
           const image = await ImageInMemoryCacheService.cacheInMemory(wanted)
-          if (isCurrent) url.value = image
+          if (!isCurrent) return
+          url.value = image
+          isMissing.value = !image
         } catch (error) {
           if (!isCurrent) return
           url.value = undefined
-          if (!isRefused(error)) stopRetry = onceBack(failures, () => void load(failures + 1))
+          isMissing.value = isRefused(error)
+          if (!isMissing.value) stopRetry = onceBack(failures, () => void load(failures + 1))
         }
       }
       const stopWaiting = element && !ImageInMemoryCacheService.isInMemoryCache(wanted) && onceSeen(element, load)
@@ -54,7 +59,7 @@ export function useImage(address: () => string | undefined, element?: Readonly<R
     },
     { immediate: true },
   )
-  return url
+  return { url, isMissing }
 }
 
 /** The server won't give the picture later either. */
