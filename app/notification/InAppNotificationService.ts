@@ -5,7 +5,10 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { completeUrl } from '@/shell/http/completeUrl'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { tenant } from '@/tenant/tenantRecord'
-import { showToast } from '@/ui/notices/toasts'
+import { closeAllToasts, showToast } from '@/ui/notices/toasts'
+
+/** By their texts. The computer keeps them in its list until somebody closes them. */
+const browserNotices = new Map<string, Notification>()
 
 /** Shows a notice of the browser itself, which is also seen when the app isn't. Asks for the permission when it must. */
 async function sendWebappNotification(text: string, clickAction: () => void) {
@@ -23,6 +26,7 @@ async function sendWebappNotification(text: string, clickAction: () => void) {
 function showBrowserNotice(text: string, clickAction: () => void) {
   const icon = completeUrl(ImageUrlService.tenantAppIconSmall())
   const notice = new Notification(tenant.value.title ?? '', { body: text, icon, tag: text }) // one for each text
+  browserNotices.set(text, notice)
   notice.onerror = report
   notice.onclick = () => {
     window.focus()
@@ -38,7 +42,15 @@ const report = (error: unknown) =>
 const showInAppNotification = (text: string, clickAction?: () => void) => showToast('info', text, clickAction)
 const showInAppNotificationWarning = (text: string, clickAction?: () => void) => showToast('warning', text, clickAction)
 
+/** Notices name the user's groups and chats, and lead there: they aren't for whoever comes next. */
+function closeAll() {
+  closeAllToasts()
+  for (const notice of browserNotices.values()) notice.close()
+  browserNotices.clear()
+}
+
 function start() {
+  appEvents.on('close-all-modals', (data) => data?.automaticSignOut && closeAll())
   appEvents.on('error:maintenance', () =>
     showInAppNotificationWarning(t('common.servererror.notification.service_maintenance')),
   )

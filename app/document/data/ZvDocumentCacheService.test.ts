@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/backend'
-import { afterEach, beforeAll, beforeEach, expect, it, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, it, onTestFinished, test, vi } from 'vitest'
 import { reactive } from 'vue'
 import { addFile } from '../../../backend/document/files'
 import { BaseUrl } from '@/shell/config'
@@ -216,9 +216,10 @@ function fakeWindow() {
   const shown = {
     document: { body: { append: (part: string) => text.push(part) } },
     location: { replace: vi.fn<(url: string) => void>() },
+    close: vi.fn<() => void>(),
   }
   Object.assign(window, { open: () => shown })
-  return { text, replace: shown.location.replace }
+  return { text, replace: shown.location.replace, close: shown.close }
 }
 
 it('opens a PDF in its window, marks it as read and reads it again', async () => {
@@ -246,6 +247,24 @@ test.each([
   expect(replace).not.toHaveBeenCalled()
   expect(text).toHaveLength(2)
   expect(NotificationFactory.error).toHaveBeenCalledTimes(popups)
+})
+
+test.each([
+  ['has signed out', () => UserService.signOut()],
+  ['has given way to another', () => UserService.signOut().then(() => backend.signInHere('lea'))],
+])('a file on its way leaves no trace when its user %s', async (_case, leave) => {
+  onTestFinished(() => UserService.signOut())
+  await open('g1')
+  const { replace, close } = fakeWindow()
+  const file = await backend.hold('gd1/stream')
+  const opening = service.openFileInBrowser('g1', find('gd1')!)
+  await file.asked()
+  await leave()
+  await file.release()
+  await opening
+  expect(replace).not.toHaveBeenCalled()
+  expect(close).toHaveBeenCalled()
+  expect(NotificationFactory.error).not.toHaveBeenCalled()
 })
 
 it('what is shown of an opened file stays when it can not be read again', async () => {

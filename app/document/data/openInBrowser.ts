@@ -1,6 +1,7 @@
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { watchSession } from '@/shell/session/sameSession'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { passingAddress, saveInBrowser } from '@/ui/utilities/blobs'
@@ -20,36 +21,41 @@ export async function openFileInBrowser(refId: DocumentRefId, document: Document
   if (!shown) return saveFileInBrowser(refId, document, forPublicArea)
   const say = (text: string) => shown.document?.body?.append(text)
   say(t('documents.label.browser_downloading_document.start', { filename: document.filename }))
-  const isLoaded = await load(refId, document, forPublicArea, (blob) => {
+  const outcome = await load(refId, document, forPublicArea, (blob) => {
     say(t('documents.label.browser_downloading_document.done'))
     shown.location.replace(passingAddress(blob))
   })
-  if (!isLoaded) say(t('documents.label.browser_downloading_document.error'))
+  if (outcome === 'failed') say(t('documents.label.browser_downloading_document.error'))
+  else if (outcome === 'left') shown.close()
 }
 
 export async function saveFileInBrowser(refId: DocumentRefId, document: DocumentMetadata, forPublicArea = false) {
   await load(refId, document, forPublicArea, (blob) => saveInBrowser(blob, document.filename ?? ''))
 }
 
-/** Fetches the whole file and shows on its record how it goes; tells whether it is there. */
+/** Fetches the whole file and shows on its record how it goes. Nothing of it reaches whoever comes after its user. */
 async function load(
   refId: DocumentRefId,
   document: DocumentMetadata,
   forPublicArea: boolean,
   take: (blob: Blob) => void,
 ) {
+  const isOver = watchSession()
+  const hasLeft = () => !forPublicArea && isOver()
   setFlags(document, 'start')
   try {
     const { galleryId, type = '', mimeType } = document
     const bytes = await DocumentDataService.getDocument(refId, galleryId, type, forPublicArea)
+    if (hasLeft()) return 'left'
     take(new Blob([bytes], { type: mimeType }))
   } catch (error) {
+    if (hasLeft()) return 'left'
     fail(document, error)
-    return false
+    return 'failed'
   }
   setFlags(document, 'done')
   await readAgain(document)
-  return true
+  return 'loaded'
 }
 
 function fail(document: DocumentMetadata, error: unknown) {

@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { deviceFiles, FILE_NOT_FOUND } from '@/device/files'
 import { fileOpener } from '@/device/fileOpener'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { DocumentMetadata } from './DocumentMetadata'
 import { openFileInDevice } from './openInDevice'
@@ -76,6 +77,14 @@ it.each([
   const document = record()
   await openFileInDevice(refId, document)
   expect(document).toMatchObject(flags)
+  expect(open).not.toHaveBeenCalled()
+})
+
+it('opens nothing that arrives after its user has left', async () => {
+  const opening = openFileInDevice(refId, record())
+  vi.spyOn(UserService, 'getSession').mockReturnValueOnce(UserService.getSession() + 1)
+  await opening
+  expect(download).toHaveBeenCalledTimes(1)
   expect(open).not.toHaveBeenCalled()
 })
 

@@ -3,6 +3,7 @@ import { fileOpener } from '@/device/fileOpener'
 import { Config } from '@/shell/config'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { watchSession } from '@/shell/session/sameSession'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { setFlags } from './documentFlags'
 import type { DocumentMetadata, DocumentRefId } from './DocumentMetadata'
@@ -47,12 +48,13 @@ async function tryToOpen(refId: DocumentRefId, document: DocumentMetadata, forPu
 
 async function download(refId: DocumentRefId, document: DocumentMetadata, forPublicArea: boolean) {
   if (document.downloadInProgress) return false
+  const isOver = watchSession()
   setFlags(document, 'start')
   try {
     const { galleryId, filename = '', type = '' } = document
     const getPath = ZvFileCacheService.downloadOrGetDocumentUrlInLocalFileSystem
     document.url = await getPath(refId, galleryId, filename, type, forPublicArea)
-    return true
+    return forPublicArea || !isOver() // somebody else may hold the phone by now
   } catch (error) {
     const isMissing = ServerErrorService.notFound(error)
     if (!isMissing) zvRemoteLogger.error('DocumentCacheService: Error downloading file', error)

@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/vue-3'
 import { nextTick, onBeforeUnmount, onMounted, shallowRef, watch, type Ref } from 'vue'
 import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
+import { onFlushTyped } from '@/ui/blocks/useDelayedModel'
 import { withoutCredentials } from '@/ui/html/withoutCredentials'
 import { t } from '@/shell/languages/texts'
 import { waitsForDialog } from '@/ui/modal/layers'
@@ -90,7 +91,8 @@ export function useRichTextEditor(
       changed()
     })
     stops.push(focusHolder.join(created), pictures.forget, appEvents.on('emoji-selected', insertEmoji))
-    stops.push(appEvents.on('close-all-modals', delayed.flush)) // forms keep what was typed until now
+    // Forms keep what was typed until now.
+    stops.push(appEvents.on('close-all-modals', delayed.flush), onFlushTyped(delayed.flush))
     // A page that closes doesn't wait for the next report, nor does who goes on in another window.
     window.addEventListener('pagehide', delayed.flush)
     window.addEventListener('blur', delayed.flush)

@@ -6,6 +6,12 @@ const flushes = new Set<() => void>()
 /** For what asks whether anything has changed: nothing typed is still on its way. */
 export const flushTyped = () => flushes.forEach((flush) => flush())
 
+/** For an input that holds back typed text in a way of its own. The result ends it. */
+export function onFlushTyped(flush: () => void) {
+  flushes.add(flush)
+  return () => void flushes.delete(flush)
+}
+
 /**
  * Hands what is typed into `value` on to `model` when nothing more comes for `delay` milliseconds. Call `flush` when the
  * input loses the focus or the form is sent; leaving the screen does it too, so that nothing typed is lost.

@@ -5,6 +5,9 @@ const GUARD_TIME = 500
 /** So far, in pixels, a finger moves between the clicks of a double click. */
 const SAME_PLACE = 20
 
+/** A blank that follows a character within this time belongs to what is being typed. */
+const TYPING_TIME = 1000
+
 const CLICKABLE = 'button, a, [role=button], .q-item--clickable, [data-click]'
 /** Here people click fast on purpose: to the next month, hour or picture, into a map, and on the tools of a text. */
 const FAST =
@@ -45,6 +48,16 @@ function guard(event: MouseEvent) {
 const guardPress = (event: MouseEvent) =>
   event.target instanceof Element && hitsOther(event.target, event) && swallow(event)
 
+let typedAt = -Infinity
+
+/** A popup takes the keyboard from somebody who is typing: the next blank would answer it unread. */
+function guardBlank(event: KeyboardEvent) {
+  if (event.key?.length !== 1) return
+  if (event.key !== ' ') typedAt = event.timeStamp
+  else if (event.timeStamp - typedAt < TYPING_TIME && (event.target as Element).closest?.('.zv-popup button'))
+    swallow(event)
+}
+
 /** Enter in a field presses the form's button: the focus stays with who types (Quasar would move it to the button). */
 function keepFocus(event: MouseEvent & { qAvoidFocus?: boolean }) {
   if (!event.detail) event.qAvoidFocus = true
@@ -53,6 +66,7 @@ function keepFocus(event: MouseEvent & { qAvoidFocus?: boolean }) {
 /** Keeps double clicks from doing things twice, or something else, on every clickable element of the page. */
 export function startClickGuard() {
   document.addEventListener('mousedown', guardPress, { capture: true })
+  document.addEventListener('keydown', guardBlank, { capture: true })
   document.addEventListener('click', guard, { capture: true })
   document.addEventListener('click', keepFocus, { capture: true })
 }

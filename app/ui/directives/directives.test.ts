@@ -18,6 +18,20 @@ afterEach(() => {
 })
 
 it.each([
+  ['zv-popup', 200, false],
+  ['zv-popup', 1500, true],
+  ['page', 200, true],
+])('in a %s, a blank %i ms after a letter presses a button: %s', (place, pause, presses) => {
+  document.body.innerHTML = `<input><div class="${place}"><button></button></div>`
+  const press = (selector: string, key: string, time: number) => {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    return document.querySelector(selector)!.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: time }))
+  }
+  press('input', 'a', 0)
+  expect(press('button', ' ', pause)).toBe(presses)
+})
+
+it.each([
   ['', [0, 300, 600], [0, 600]],
   ['', [0, 450, 550], [0, 550]], // the time runs from the accepted click
   ['zv-allow-fastclick="true"', [0, 300, 600], [0, 300, 600]],

@@ -1,12 +1,13 @@
 import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { Quasar } from 'quasar'
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { defineComponent, effectScope, h, type Component } from 'vue'
+import { defineComponent, effectScope, h, toRef, type Component } from 'vue'
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { writtenWords } from '@/shell/session/writtenWords'
 import { mergeRecords } from '@/tenant/mergeChanges'
+import { useDelayedModel } from '../blocks/useDelayedModel'
 import DialogHosts from './DialogHosts.vue'
 import EditorDialog from './EditorDialog.vue'
 import { useEditor } from './editor'
@@ -360,6 +361,17 @@ test('a field that was empty as the editing began is known as empty, whatever ot
   zvStorage.p['writtenForm/price/1'] = JSON.parse(JSON.stringify(zvStorage.p['writtenForm/price/1'])) // as after a reload
   const { copy, opened } = open({ price: 7 })
   expect([copy.price, opened.price]).toEqual([5, undefined])
+})
+
+test('words that an input still holds back are kept with the rest', () => {
+  writtenWords.belongTo('u1')
+  const keep = { name: 'held/1', fields: ['text' as const] }
+  const open = () => useWorkingCopy({ name: 'Test', record: { text: '' }, closeModal: () => undefined, keep }).copy
+  const scope = effectScope()
+  scope.run(() => (useDelayedModel(toRef(open(), 'text'), 500).value.value = 'Last words'))
+  appEvents.send('close-all-modals', { automaticSignOut: true })
+  scope.stop()
+  expect(effectScope().run(open)!.text).toBe('Last words')
 })
 
 test('who was added and taken off by others while a form was kept does not come back with it', () => {

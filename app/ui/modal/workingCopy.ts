@@ -2,6 +2,7 @@ import { extend, is } from 'quasar'
 import { onScopeDispose, reactive, toRaw, watch } from 'vue'
 import { appEvents } from '@/shell/events'
 import { mergeRecords, rebaseLists } from '@/tenant/mergeChanges'
+import { flushTyped } from '../blocks/useDelayedModel'
 import { askBeforeReload } from '../utilities/leaveWarning'
 import { keptForm, type Keep } from './keptForm'
 import type { CloseModal } from './ModalPresenterService'
@@ -44,7 +45,10 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
   let isOver = false
   onScopeDispose(askBeforeReload(isChanged), true)
   const keep = () => isOver || kept.keep(plain(copyOf(toRaw(copy) as T)), plain(before), before)
-  appEvents.use('close-all-modals', keep)
+  appEvents.use('close-all-modals', () => {
+    flushTyped()
+    keep()
+  })
   const always = options.keep?.always
   if (always === 'now and then') {
     keep()

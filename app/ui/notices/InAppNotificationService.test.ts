@@ -65,9 +65,27 @@ test.each([
     constructor(_title: string, { body }: { body: string }) {
       notices.push(body)
     }
+    close() {}
   }
   vi.stubGlobal('Notification', Notification)
   await InAppNotificationService.sendWebappNotification('Anna & Ben', () => undefined)
   expect(notices).toEqual(Array(shown).fill('Anna & Ben'))
   expect(Notification.requestPermission).toHaveBeenCalledTimes(answer ? 1 : 0)
+})
+
+test('notices stay when dialogs close, and go with their user', async () => {
+  const close = vi.fn<() => void>()
+  class Notification {
+    static permission = 'granted'
+    close = close
+  }
+  vi.stubGlobal('Notification', Notification)
+  InAppNotificationService.start()
+  InAppNotificationService.showInAppNotification('New message in chat Anna')
+  InAppNotificationService.showInAppNotificationWarning('Careful')
+  await InAppNotificationService.sendWebappNotification('New message in chat Anna', () => undefined)
+  appEvents.send('close-all-modals')
+  expect([toasts.length, close.mock.calls.length]).toEqual([2, 0])
+  appEvents.send('close-all-modals', { automaticSignOut: true })
+  expect([toasts.length, close.mock.calls.length]).toEqual([0, 1])
 })

@@ -48,5 +48,7 @@ export function closeToast(toast: Toast) {
 /** What it tells of is over. */
 export const withdrawToast = (text: string) => toasts.filter((toast) => toast.text === text).forEach(closeToast)
 
+export const closeAllToasts = () => [...toasts].forEach(closeToast)
+
 /** News is gone when the list that tells the same opens; it would lie over it. */
 export const closeNews = () => toasts.filter(({ kind }) => kind === 'info').forEach(closeToast)
