@@ -142,7 +142,8 @@ function remind(tenant: Tenant, file: StoredFile) {
   const group = tenant.groups.get(file.groupId ?? '')
   if (!group) return
   const userIds = [...membersOf(tenant, group)].filter((userId) => waitsFor(file, userId))
-  raiseBadge(tenant, userIds, { topType: 'group', topId: group.id, key: reminderKey, id: file.galleryId })
+  const { galleryId: id, uploadBy: by } = file
+  raiseBadge(tenant, userIds, { topType: 'group', topId: group.id, key: reminderKey, id, by })
 }
 
 /** To be called when a document may no longer wait for everybody. */
