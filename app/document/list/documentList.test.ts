@@ -10,7 +10,7 @@ import { DocumentActionSheetDownloadAndMoreService } from './DocumentActionSheet
 import { actionsOf, type DocumentRights } from './documentActions'
 import { readsText, sizeText } from './documentTexts'
 
-vi.mock('@/ui/modal/showActions', () => ({ showActions: vi.fn<typeof showActions>(() => Promise.resolve()) }))
+vi.mock('@/ui/modal/showActions', () => ({ showActions: vi.fn<typeof showActions>().mockResolvedValue(undefined) }))
 
 beforeEach(() => ZvLanguageService.start())
 afterEach(() => {
