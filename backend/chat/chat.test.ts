@@ -200,6 +200,45 @@ test('two people have one chat; a hidden one comes back with the next message', 
   expect(await listed()).toContain(first.body.id)
 })
 
+test.each<[string, (groupId: string) => Promise<unknown>]>([
+  [
+    'an invitation',
+    async (groupId) => {
+      const event = { name: 'Talk', date: { date: { year: 2099, month: 0, day: 5 } }, options: {} }
+      const { body } = await call('u2', 'POST', `event/v1/group/${groupId}/final`, event)
+      await call('u2', 'PUT', `event/v1/${body.id}/group/${groupId}/publication`, {})
+    },
+  ],
+  ['its change into a group', (groupId) => call('u2', 'PUT', `group/v1/${groupId}/change`, { name: 'Three' })],
+])('a hidden chat takes its notices along, and comes back with them by %s', async (_news, happen) => {
+  const ownerRestriction = { userIds: ['u3', 'u5'], userGroupIds: [] }
+  const { id } = (await call('u2', 'POST', 'group/v1', { rapid: true, name: '', ownerRestriction })).body
+  const shown = async () => ({
+    chat: ((await call('u3', 'GET', 'group/v1/')).body as Group[]).some((group) => group.id === id),
+    notices: (await call('u3', 'GET', 'badge/v1/user/u3/history')).body.badges.some(
+      ({ topId }: { topId: string }) => topId === id,
+    ),
+  })
+  await send('u2', id, 1, 'hello')
+  await call('u3', 'PUT', `group/v1/${id}/hide`, { hide: true })
+  expect(await shown()).toEqual({ chat: false, notices: false })
+  await happen(id)
+  expect(await shown()).toEqual({ chat: true, notices: true })
+})
+
+test('the events of a chat are not told while it is hidden, and anew when it is back', async () => {
+  const feed = async (mark = '') => (await call('u4', 'GET', `event/v1/user/u4?lastUpdate=${mark}`)).body
+  const ofChat = async (mark?: string) =>
+    (await feed(mark)).userEventResponse.filter(({ groupId }: { groupId: string }) => groupId === 'r1')
+  const hide = () => call('u4', 'PUT', 'group/v1/r1/hide', { hide: true })
+  const { lastUpdate } = await feed()
+  await hide()
+  await send('u1', 'r1', 1, 'still there?')
+  expect(await ofChat(lastUpdate)).toMatchObject([{ name: 'Lunch' }])
+  await hide()
+  expect(await ofChat()).toEqual([])
+})
+
 test('roles decide who changes members, and one owner always stays', async () => {
   const restriction = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
   const change = (by: string, roles: object) => call(by, 'PUT', 'group/v1/g10/member/restriction', roles)

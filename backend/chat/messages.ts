@@ -1,6 +1,5 @@
 import type { Id } from '@/shell/records'
 import type { ChatMessage, Quote } from '@/group/Group'
-import { showToAll } from '../frame/groupList'
 import { endLostSubscriptions, publishMessage } from '../frame/socket'
 import { newId, now, ownRecords, type Tenant } from '../frame/tenant'
 import { raiseGroupBadge } from '../notification/badges'
@@ -37,7 +36,6 @@ export function addLine(tenant: Tenant, groupId: Id, line: NewMessage): ChatMess
 export function writeMessage(tenant: Tenant, groupId: Id, line: Omit<NewMessage, 'systemMessage'>) {
   endLostSubscriptions(tenant) // people also lose a group when their profile or a user group changes
   const message = addLine(tenant, groupId, { ...line, systemMessage: false })
-  showToAll(tenant, groupId)
   const isDocument = message.messageType === 'DOCUMENT'
   const [key, id] = isDocument ? ['galleryDocumentNew', message.content] : ['messageNew', message.id]
   raiseGroupBadge(tenant, groupId, key!, id!, message.userId)

@@ -2,6 +2,7 @@ import type { DocumentMetadata, ServerDocument } from '@/document/data/DocumentM
 import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { everyMinute } from '../frame/duties'
+import { showAgain } from '../frame/groupList'
 import { isMember, mayMakeEvents, membersOf } from '../frame/membership'
 import { now, ownRecords, type Tenant } from '../frame/tenant'
 import { clearBadges, raiseBadge } from '../notification/badges'
@@ -142,7 +143,9 @@ function remind(tenant: Tenant, file: StoredFile) {
   const group = tenant.groups.get(file.groupId ?? '')
   if (!group) return
   const userIds = [...membersOf(tenant, group)].filter((userId) => waitsFor(file, userId))
-  raiseBadge(tenant, userIds, { topType: 'group', topId: group.id, key: reminderKey, id: file.galleryId })
+  for (const userId of userIds) showAgain(tenant, userId, group.id)
+  const { galleryId: id, uploadBy: by } = file
+  raiseBadge(tenant, userIds, { topType: 'group', topId: group.id, key: reminderKey, id, by })
 }
 
 /** To be called when a document may no longer wait for everybody. */

@@ -1,6 +1,6 @@
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { isMember } from '../frame/membership'
+import { groupsOf } from '../frame/groupList'
 import { now, ownRecords, type Tenant } from '../frame/tenant'
 
 /** The number of the last change, and with which number each user came to know each group. */
@@ -12,6 +12,10 @@ export function nextChange(tenant: Tenant) {
   return (state.last = Math.max(now(), state.last + 1))
 }
 
+/** Clients drop all they hold of a chat that is hidden: when it is back, it is told as a whole. */
+export const forgetInFeeds = (tenant: Tenant, userId: Id, groupId: Id) =>
+  void stateOf(tenant).joined.get(userId)?.delete(groupId)
+
 /**
  * What a change feed over the user's groups has to tell since the client's mark. A group that the user has joined
  * meanwhile is told as a whole.
@@ -20,8 +24,7 @@ export function feedFor(tenant: Tenant, user: User, mark: string | undefined) {
   const state = stateOf(tenant)
   const known = state.joined.get(user.id)
   const joined = new Map<Id, number>()
-  for (const group of tenant.groups.values())
-    if (isMember(tenant, group, user)) joined.set(group.id, known?.get(group.id) ?? nextChange(tenant))
+  for (const { id } of groupsOf(tenant, user)) joined.set(id, known?.get(id) ?? nextChange(tenant))
   state.joined.set(user.id, joined)
   const since = Number(mark) <= state.last ? Number(mark) : 0
   return {

@@ -14,7 +14,7 @@ export function setFavorite(tenant: Tenant, userId: Id, groupId: Id, favorite: b
   else favorites.delete(key(userId, groupId))
 }
 
-/** Takes a chat out of the user's list until the next message. */
+/** Takes a chat out of the user's list until there is news in it. */
 export const hideChat = (tenant: Tenant, userId: Id, groupId: Id) =>
   void choicesOf(tenant).hidden.add(key(userId, groupId))
 

@@ -2,8 +2,9 @@ import { Hono } from 'hono'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Group } from '@/group/Group'
+import { forgetInFeeds } from '../document/feeds'
 import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
-import { groupFor, groupsOf, hideChat, setFavorite, showAgain } from '../frame/groupList'
+import { groupFor, groupsOf, hideChat, setFavorite, showAgain, showToAll } from '../frame/groupList'
 import {
   groupOfCall,
   isMember,
@@ -213,6 +214,7 @@ groupService.put('/:groupId/hide', (call) => {
   const { tenant, me, group } = groupOfCall(call)
   if (!group.rapid) refuse(400, 'only chats can be hidden')
   hideChat(tenant, me.id, group.id)
+  forgetInFeeds(tenant, me.id, group.id)
   return call.body(null, 204)
 })
 
@@ -286,6 +288,7 @@ groupService.put('/:groupId/change', async (call) => {
   const name = textOf(body.name).trim()
   if (!name) refuse(400, 'name is missing')
   group.rapid = false
+  showToAll(tenant, group.id) // only chats can be hidden
   setNameAndOptions(group, { ...group, name, options: { ...group.options, color: body.color } }, me)
   return call.body(null, 204)
 })

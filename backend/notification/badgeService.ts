@@ -95,13 +95,14 @@ badgeService.put('/user/reset', async (call) => {
   return call.json(badgesFor(tenant, me))
 })
 
-/** The news from groups and channels that the user has lost go along. */
+/** The news from groups and channels that the user has lost go along, as do those of hidden chats. */
 function isHeld(tenant: Tenant, me: User) {
+  const groupIds = new Set(groupsOf(tenant, me).map(({ id }) => id))
   const channelIds = new Set(topsOf(tenant, me, 'channel').map(([id]) => id))
   return ({ topType, topId, type, id }: HistoryEntry) => {
     if (topType === 'channel') return channelIds.has(topId)
     if (topType !== 'group') return true
-    return isIn(tenant, topId, me.id) && (!memberKeys.includes(type) || isIn(tenant, topId, id))
+    return groupIds.has(topId) && (!memberKeys.includes(type) || isIn(tenant, topId, id))
   }
 }
 

@@ -1,5 +1,6 @@
 import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
+import { showToAll } from '../frame/groupList'
 import { membersOf } from '../frame/membership'
 import { now, ownRecords, touch, type Tenant } from '../frame/tenant'
 
@@ -113,8 +114,9 @@ export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
   }
 }
 
-/** The same for everybody else in a group. */
+/** The same for everybody else in a group. Who had hidden the chat sees it again, or the news would reach nobody. */
 export function raiseGroupBadge(tenant: Tenant, groupId: Id, key: string, id: Id, by: Id) {
+  showToAll(tenant, groupId)
   const group = tenant.groups.get(groupId)
   if (group) raiseBadge(tenant, membersOf(tenant, group), { topType: 'group', topId: groupId, key, id, by })
 }

@@ -2,13 +2,13 @@ import { t } from '@/shell/languages/texts'
 import type { DocumentMetadata, FormDocumentRef } from '../data/DocumentMetadata'
 import { getRefId, getRefType } from '../data/documentReference'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { showActions } from '@/ui/modal/showActions'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { Id } from '@/shell/records'
 import { actionsOf, type DocumentRights } from './documentActions'
 import { subjects } from '@/shell/subjects'
 import { jumpToParent } from './jumpToParent'
+import { isOfHiddenChat } from './parentLinks'
 
 type Rights = Omit<DocumentRights, 'refId' | 'allowStatistics' | 'showTopButtonBar'>
 
@@ -40,13 +40,13 @@ function showGenericDocumentActionSheet(
   const rights: DocumentRights = {
     refId,
     uploadedBy: document.uploadByUserId,
-    onJump: withJump ? jumpToParent : undefined,
+    onJump: withJump && !isOfHiddenChat(document) ? jumpToParent : undefined,
   }
   if (refType === 'refTypeChannel') return show(document, { ...rights, allowStatistics }, clickEvent)
   if (refType !== 'refTypeGroupMessage' && refType !== 'refTypeGroupEvent') return show(document, rights, clickEvent)
 
   const group = subjects.group?.find(refId as Id)
-  if (!group) return NotificationFactory.unexpectedError()
+  if (!group) return show(document, rights, clickEvent) // of a hidden chat
   const current = ZvDocumentCacheService.findDocument(refId as Id, document.galleryId) ?? document
   const { userIds, userGroupIds } = subjects.group!.membersOf(refId as Id)
   const groupRights: DocumentRights = {

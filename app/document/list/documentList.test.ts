@@ -2,11 +2,15 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Config } from '@/shell/config'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
+import { showActions } from '@/ui/modal/showActions'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { arrange, nameKey, tileLimit } from './arrange'
 import { resultOfClick, type ClickArea, type ClickResult, type ClickSettings } from './clickRules'
+import { DocumentActionSheetDownloadAndMoreService } from './DocumentActionSheetDownloadAndMoreService'
 import { actionsOf, type DocumentRights } from './documentActions'
 import { readsText, sizeText } from './documentTexts'
+
+vi.mock('@/ui/modal/showActions', () => ({ showActions: vi.fn<typeof showActions>().mockResolvedValue(undefined) }))
 
 beforeEach(() => ZvLanguageService.start())
 afterEach(() => {
@@ -111,4 +115,10 @@ test.each<[string, DocumentMetadata, Partial<DocumentRights>, userId: string, ac
   vi.spyOn(UserService, 'getUserId').mockReturnValue(userId)
   const offered = actionsOf(document, { ...everything, ...rights })
   expect(offered.map(({ text }) => text).join(', ')).toBe(actions)
+})
+
+test('a document of a hidden chat can be opened, without a way into the chat', () => {
+  const document = { ...file, groupId: 'hidden', firstLevelKey: 'hidden' }
+  DocumentActionSheetDownloadAndMoreService.showGenericDocumentActionSheet(document, { withJump: true })
+  expect(vi.mocked(showActions).mock.lastCall?.[1]).toMatchObject([{ text: 'Open file' }, { text: 'Download file' }])
 })

@@ -175,6 +175,11 @@ it('leads home when the open group has gone', async () => {
   await GroupCacheService.trashGroup(getGroupWrapper(own.id)!)
   expect([activeId(), toasts.length]).toEqual([undefined, 1])
 
+  await setActiveGroup('r1')
+  await GroupDataService.hideGroup('r1') // on another device
+  await groupLoading.reloadList()
+  expect([activeId(), toasts.length]).toEqual([undefined, 1])
+
   const other = await GroupDataService.create({ name: 'Short' })
   await GroupCacheService.getOrLoadGroupWrapper(other.id)
   await GroupDataService.trashGroup(other.id)

@@ -85,8 +85,10 @@ const unwanted = createUnwanted()
 /** As `removeGroupLocally`; whoever is looking at the group is led home and told why. */
 function leaveGroupOnScreen(groupId: Id) {
   if (groupId === groupStore.activeId()) {
-    const groupName = groupStore.find(groupId)?.displayName
-    if (!unwanted.has(groupId)) showToast('warning', t('in-app-notification.group_gone', { groupName }))
+    const { displayName: groupName, group } = groupStore.find(groupId) ?? {}
+    // Nobody is put out of a chat: the user has hidden or left it on another device.
+    if (!unwanted.has(groupId) && !group?.rapid)
+      showToast('warning', t('in-app-notification.group_gone', { groupName }))
     groupStore.setActive(undefined)
     appEvents.send('navigate-request:home')
   }
