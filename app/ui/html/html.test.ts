@@ -229,6 +229,7 @@ test('texts are cut without breaking their markup', async () => {
     ['<p>one</p>\n<ul><li>two</li><li>three</li></ul>', 99, 2, '<p>one</p>\n<ul><li>two…</li></ul>|'],
     ['one<br><br>three', 99, 2, 'one…|'],
     ['<a href="#/x">a link</a> text', 3, 9, '<a href="#/x">a l</a>…|'],
+    ['<table><tr><td>12345</td></tr></table>', 3, 9, '<table><tbody><tr><td>123…</td></tr></tbody></table>…|'],
     ['<p>ab<img src="/a.png">c</p>', 200, 9, '<p>ab…</p>|'],
     ['a😀b', 2, 9, 'a…|'],
     ['<p>text</p>', 0, 9, '…|'],
