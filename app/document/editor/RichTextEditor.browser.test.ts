@@ -338,6 +338,26 @@ test('pictures show at once, are stored, and no token enters a text', async () =
   expect(content).not.toContain('SECRET')
 })
 
+test('a picture copied from another channel is stored anew for this one', async () => {
+  await page.route('**/article/gallery/*', (route) =>
+    route.fulfill({ path: 'backend/document/demo/files/quay.jpg', headers: { 'access-control-allow-origin': '*' } }),
+  )
+  await page.evaluate(() => {
+    window.pictureStore.addChannelDocumentOnBrowser = (channelId: string) => ({
+      done: Promise.resolve({ galleryId: `${channelId}Copy` }),
+    })
+  })
+  const figure = (galleryId: string, channelId: string) =>
+    `<figure class="image">{###-galleryId-${galleryId} channelId-${channelId}-###}</figure>`
+  const content = `<p>a</p>${figure('Own', 'C7')}${figure('Other', 'C1')}<p>b</p>`
+  await open({ embeddedType: 'embedded-type-channel', channelId: 'C7', content, setFocusOnStart: true })
+  for (const key of ['Control+a', 'Control+x', 'Control+v']) await page.keyboard.press(key)
+  await expect.poll(stored).toMatchObject({
+    content: `<p>a</p>${figure('Own', 'C7')}${figure('C7Copy', 'C7')}<p>b</p>`,
+    embeddedGalleryIds: ['Own', 'C7Copy'],
+  })
+})
+
 test('Enter sends, with the last words first', async () => {
   await open({ disableEnter: true, showToolbar: false, withoutBorders: true, setFocusOnStart: true })
   const text = () =>
