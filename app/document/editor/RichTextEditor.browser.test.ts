@@ -233,6 +233,17 @@ const WORD = `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><sty
 <p class=MsoListParagraph style='mso-list:l1 level1 lfo2'><span style='mso-list:Ignore'>1.<span>&nbsp; </span></span>number</p>
 <table style='border-collapse:collapse'><tr><td width=200 style='border:solid windowtext 1.0pt'><p class=MsoNormal>cell</p></td></tr></table>
 <img src="file:///C:/Temp/image001.png"><!--EndFragment--></body></html>`
+const point = (tag: string, level: number, marker: string, text: string) =>
+  `<${tag} style='mso-list:l0 level${level} lfo1'><span style='mso-list:Ignore'>${marker}<span>&nbsp; </span></span>${text}</${tag}>`
+const WORD_NUMBERS = [
+  point('h1', 1, '2', 'Booking'),
+  point('p', 2, '2.1', 'Steps'),
+  point('p', 1, '1.', 'ask'),
+  point('p', 2, 'a)', 'by mail'),
+  '<p>between</p>',
+  point('p', 1, '2.', 'book'),
+  point('p', 2, 'IV.', 'early'),
+].join('')
 const WEB = `<meta charset="utf-8"><b style="font-weight:normal" id="docs-internal-guid-1"><p dir="ltr" style="line-height:1.38"><span style="font-weight:700;color:#111">Bold</span><span style="font-style:italic"> slanted</span><span class="Apple-converted-space">&nbsp;</span><span style="font-weight:400">normal</span></p></b>
 <div style="display:none">tracker</div><img src="https://example.org/seen.gif" width="1" height="1"><svg><text>icon</text></svg><script>alert(1)</script><ul><li style="color:red"><a href="https://example.org/" onclick="x()" style="text-decoration:underline"><span style="text-decoration:underline">link</span></a></li></ul><a href="javascript:alert(1)">bad</a>`
 
@@ -242,6 +253,10 @@ test('what is pasted arrives clean', async () => {
     [
       { 'text/html': WORD, 'text/plain': 'Report' },
       '<h2>Report</h2><p><strong>Bold</strong> and plain</p><p>&nbsp;</p><ul><li>first<ul><li>inner</li></ul></li><li>second</li></ul><ol><li>number</li></ol><figure class="table"><table><tbody><tr><td>cell</td></tr></tbody></table></figure>',
+    ],
+    [
+      { 'text/html': WORD_NUMBERS, 'text/plain': 'Booking' },
+      '<h2>2 Booking</h2><p>2.1 Steps</p><ol><li>ask<ol style="list-style-type: lower-latin;"><li>by mail</li></ol></li></ol><p>between</p><ol start="2"><li>book<ol start="4" style="list-style-type: upper-roman;"><li>early</li></ol></li></ol>',
     ],
     [
       { 'text/html': WEB, 'text/plain': 'Bold' },
@@ -331,6 +346,26 @@ test('pictures show at once, are stored, and no token enters a text', async () =
   const { content } = await stored()
   expect(content).toContain('template/T/gallery/G"')
   expect(content).not.toContain('SECRET')
+})
+
+test('a picture copied from another channel is stored anew for this one', async () => {
+  await page.route('**/article/gallery/*', (route) =>
+    route.fulfill({ path: 'backend/document/demo/files/quay.jpg', headers: { 'access-control-allow-origin': '*' } }),
+  )
+  await page.evaluate(() => {
+    window.pictureStore.addChannelDocumentOnBrowser = (channelId: string) => ({
+      done: Promise.resolve({ galleryId: `${channelId}Copy` }),
+    })
+  })
+  const figure = (galleryId: string, channelId: string) =>
+    `<figure class="image">{###-galleryId-${galleryId} channelId-${channelId}-###}</figure>`
+  const content = `<p>a</p>${figure('Own', 'C7')}${figure('Other', 'C1')}<p>b</p>`
+  await open({ embeddedType: 'embedded-type-channel', channelId: 'C7', content, setFocusOnStart: true })
+  for (const key of ['Control+a', 'Control+x', 'Control+v']) await page.keyboard.press(key)
+  await expect.poll(stored).toMatchObject({
+    content: `<p>a</p>${figure('Own', 'C7')}${figure('C7Copy', 'C7')}<p>b</p>`,
+    embeddedGalleryIds: ['Own', 'C7Copy'],
+  })
 })
 
 test('Enter sends, with the last words first', async () => {

@@ -21,7 +21,7 @@ export class ZvEditorUploadAdapter {
   private isAnnounced = false
 
   constructor(
-    private readonly file: File,
+    private readonly file: File | Promise<File>,
     private readonly owner: PictureOwner,
   ) {}
 
@@ -49,9 +49,10 @@ export class ZvEditorUploadAdapter {
   private async store() {
     const { embeddedType, channelId = '', formRefIdAsJson = {} } = this.owner
     const isChannel = embeddedType === 'embedded-type-channel'
+    const file = await this.file
     const { done } = isChannel
-      ? pictureStore.get().addChannelDocumentOnBrowser(channelId, this.file, false)
-      : pictureStore.get().addFormDocumentOnBrowser(formRefIdAsJson, this.file)
+      ? pictureStore.get().addChannelDocumentOnBrowser(channelId, file, false)
+      : pictureStore.get().addFormDocumentOnBrowser(formRefIdAsJson, file)
     const document = await done
     if (!document) throw new Error('The upload was cancelled')
     return isChannel

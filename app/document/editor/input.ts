@@ -6,7 +6,7 @@ import { MimeTypeService } from '../data/MimeTypeService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import { tellNoPicture } from '../upload/uploadFailures'
 import { cleanPastedHtml, isImageAddress, plainTextSlice } from './paste'
-import type { usePictures } from './pictures'
+import { pictureFile, type usePictures } from './pictures'
 import type { EmitEditorEvent, RichTextEditorSettings } from './RichTextEditorSettings'
 
 interface Tools {
@@ -94,8 +94,7 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     if (/^https?:/i.test(source)) return source
     const [, type, content] = /^data:(image\/[\w+.-]+);base64,(.+)$/s.exec(source) ?? []
     if (!type || !content || !pictures().canAdd()) return undefined
-    const picture = ZvFileSystemService.convertBase64ToBlob(content, type)
-    return pictures().add(new File([picture], `image.${type.replace(/^image\/|\+.*/g, '')}`, { type }))
+    return pictures().add(pictureFile(ZvFileSystemService.convertBase64ToBlob(content, type)))
   }
 
   return {
@@ -104,6 +103,10 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     handleDrop,
     handleDOMEvents: { dragover: (_view, event) => void (isDelegated() && event.preventDefault()) },
     transformPastedHTML: (html) => cleanPastedHtml(html, keepImage),
+    transformPasted(slice) {
+      pictures().adopt(slice)
+      return slice
+    },
     clipboardTextParser: (text, _context, _isPlain, view) => plainTextSlice(text, view.state.schema),
   }
 }

@@ -31,8 +31,41 @@ function keepMeaning(element: HTMLElement) {
 const WORD_LIST = /mso-list:\s*(?!ignore)\S+\s+level(\d+)/i
 const levelOf = (element: Element | null) => Number(WORD_LIST.exec(element?.getAttribute('style') ?? '')?.[1] ?? 0)
 
+const markerOf = (point: Element) =>
+  Array.from(point.querySelectorAll('[style*="mso-list" i]')).find((part) =>
+    /ignore/i.test(part.getAttribute('style')!),
+  )
+
+/** What no list of ours can count: "2.1", "§ 3". */
+const OWN_NUMBER = /\d\.\d|^\S+\s+\d/
+
+/** Numbered headings and sections stay what they are, with their number as text: the text refers to them by it. */
+function writeOutNumbers(content: ParentNode) {
+  for (const point of content.querySelectorAll('[style*="mso-list" i]')) {
+    const marker = levelOf(point) ? markerOf(point) : undefined
+    const number = marker?.textContent.trim() ?? ''
+    if (!marker || !(/^h\d$/.test(point.localName) || OWN_NUMBER.test(number))) continue
+    marker.replaceWith(`${number} `)
+    point.removeAttribute('style')
+  }
+}
+
+const ROMAN = 'i ii iii iv v vi vii viii ix x xi xii xiii xiv xv xvi xvii xviii xix xx'.split(' ')
+
+/** A list counts as its first point does: Word goes on counting after a paragraph between two points. */
+function countFrom(list: Element, number: string) {
+  const letters = number.toLowerCase()
+  const isRoman = ROMAN.includes(letters) && (letters === 'i' || letters.length > 1)
+  if (/^\d+$/.test(number)) return list.setAttribute('start', number)
+  if (!isRoman && !/^[a-z]$/.test(letters)) return
+  const type = isRoman ? 'i' : 'a'
+  list.setAttribute('type', number === letters ? type : type.toUpperCase())
+  list.setAttribute('start', String(1 + (isRoman ? ROMAN.indexOf(letters) : letters.charCodeAt(0) - 'a'.charCodeAt(0))))
+}
+
 /** Word writes the points of a list as paragraphs that begin with the sign or number. */
 function buildWordLists(content: ParentNode) {
+  writeOutNumbers(content)
   for (const first of content.querySelectorAll('[style*="mso-list" i]')) {
     if (!first.isConnected || !levelOf(first) || first.closest('li')) continue
     const open: { list: Element; level: number }[] = []
@@ -50,16 +83,17 @@ function buildWordLists(content: ParentNode) {
 
 function addPoint(open: { list: Element; level: number }[], point: Element, place: Comment) {
   const level = levelOf(point)
-  const marker = Array.from(point.querySelectorAll('[style*="mso-list" i]')).find((part) =>
-    /ignore/i.test(part.getAttribute('style')!),
-  )
-  const name = /^\s*\(?[\da-z]{1,5}[.)]/i.test(marker?.textContent ?? '') ? 'ol' : 'ul'
+  const marker = markerOf(point)
+  // A letter alone is a sign: "o".
+  const number = /^\s*\(?(\d+|[a-z]{1,5}(?=[.)]))/i.exec(marker?.textContent ?? '')?.[1]
+  const name = number ? 'ol' : 'ul'
   marker?.remove()
   while (open.length && open.at(-1)!.level > level) open.pop()
   let current = open.at(-1)
   if (!current || current.level < level || current.list.localName !== name) {
     if (current?.level === level) open.pop()
     const list = document.createElement(name)
+    if (number) countFrom(list, number)
     const parent = open.at(-1)?.list.lastElementChild
     if (parent) parent.append(list)
     else place.before(list)

@@ -1,6 +1,10 @@
 import type { Editor } from '@tiptap/core'
-import type { Node } from '@tiptap/pm/model'
+import type { Node, Slice } from '@tiptap/pm/model'
+import { BaseUrl } from '@/shell/config'
+import { http } from '@/shell/http/http'
 import { withoutCredentials } from '@/ui/html/withoutCredentials'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { documentUrl } from '../data/documentUrls'
 import { insertBelow } from './insertBelow'
 import { pictureUploads } from './pictureUploads'
 import { canStorePictures, ZvEditorUploadAdapter, type PictureOwner } from './ZvEditorUploadAdapter'
@@ -10,6 +14,28 @@ function findPictures(text: Node, source: string) {
   text.descendants((node, position) => void (node.attrs.src === source && positions.push(position)))
   return positions
 }
+
+/** A stored picture that belongs to another channel or form: only the readers there can load it, while it is there. */
+function isOfOtherOwner(source: string, { embeddedType, channelId, formRefIdAsJson }: PictureOwner) {
+  const [kind, id] =
+    embeddedType === 'embedded-type-channel' ? ['channel', channelId] : ['template', formRefIdAsJson?.templateId]
+  return Boolean(id) && source.startsWith(BaseUrl.document) && !source.startsWith(documentUrl(kind, id, ''))
+}
+
+async function loadStored(source: string) {
+  try {
+    const { data } = await http.get<Blob>(source, { responseType: 'blob' })
+    if (!data.type.startsWith('image/')) throw new Error('No picture')
+    return pictureFile(data)
+  } catch (error) {
+    reportFailure(error, 'RichTextEditor: Error loading a copied picture', { tell: true })
+    throw error
+  }
+}
+
+/** For pictures that come without a name. */
+export const pictureFile = (picture: Blob) =>
+  new File([picture], `image.${picture.type.replace(/^image\/|\+.*/g, '')}`, { type: picture.type })
 
 /** Puts pictures from this device into an editor's text and stores them. `stored` is called for each that has arrived. */
 export function usePictures(editor: Editor, owner: PictureOwner, stored: () => void) {
@@ -22,14 +48,32 @@ export function usePictures(editor: Editor, owner: PictureOwner, stored: () => v
     const adapter = new ZvEditorUploadAdapter(file, { ...owner })
     own.push(source)
     running.set(source, adapter)
-    void store(source, adapter)
+    void store(source, adapter, pictureUploads.finish)
     return source
   }
 
-  async function store(source: string, adapter: ZvEditorUploadAdapter) {
+  /** Pictures that were copied from a text elsewhere in the app are stored once more, for this text's readers. */
+  function adopt({ content }: Slice) {
+    if (!canStorePictures(owner)) return
+    content.descendants(({ attrs: { src: source } }) => {
+      if (!source || running.has(source) || !isOfOtherOwner(source, owner)) return
+      const adapter = new ZvEditorUploadAdapter(loadStored(source), { ...owner })
+      running.set(source, adapter)
+      void store(source, adapter, replace)
+    })
+  }
+
+  function replace(source: string, address: string) {
+    if (editor.isDestroyed) return
+    const { tr, doc } = editor.state
+    for (const position of findPictures(doc, source)) tr.setNodeAttribute(position, 'src', address)
+    editor.view.dispatch(tr.setMeta('addToHistory', false))
+  }
+
+  async function store(source: string, adapter: ZvEditorUploadAdapter, arrived: typeof replace) {
     try {
       const address = (await adapter.upload()).default
-      pictureUploads.finish(source, withoutCredentials(address))
+      arrived(source, withoutCredentials(address))
     } catch {
       remove(source)
     }
@@ -50,6 +94,7 @@ export function usePictures(editor: Editor, owner: PictureOwner, stored: () => v
 
   return {
     add,
+    adopt,
     canAdd: () => canStorePictures(owner),
     /** Several pictures, each on its own, below the line with the cursor or where they were dropped. */
     insert(files: File[], position?: number) {

@@ -49,7 +49,10 @@ function cutAfter(body: HTMLElement, lastShown: Node | undefined, indicator: Nod
   rest.deleteContents()
   // In a link a tap on the indicator would open the link.
   const place = lastShown.parentElement!.closest('a') ?? (lastShown as ChildNode)
-  place.after(indicator)
+  // The cells of a wide table lie out of sight: the rest of it would seem to be all.
+  const table = place.parentElement!.closest('figure.table') ?? place.parentElement!.closest('table')
+  place.after(table ? '…' : indicator)
+  table?.after(indicator)
 }
 
 /** In a parsed document of its own nothing loads or runs. */

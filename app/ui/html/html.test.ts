@@ -171,7 +171,8 @@ test('long and deeply nested texts show quickly', async () => {
 test('links open as their address asks, whatever their writer chose', async () => {
   const html = `see www.example.org/a%20b or jo@example.org
     <a href="https://evil.example/#https://app.tellimora.example" target="_self" class="x">a</a>
-    <a href="https://app.tellimora.example/#/legal/terms" target="_blank">b</a><a href="tel:+49123">c</a>`
+    <a href="https://app.tellimora.example/#/legal/terms" target="_blank">b</a><a href="tel:+49123">c</a>
+    <a href="#_ftn1">[1]</a>`
   await page.evaluate((value) => window.show({ html: value }), html)
   const links = page.locator('#app a')
   const attributes = await links.evaluateAll((all) =>
@@ -183,6 +184,7 @@ test('links open as their address asks, whatever their writer chose', async () =
     ['https://evil.example/#https://app.tellimora.example', '_blank'],
     ['#/legal/terms', '_self'],
     ['tel:+49123', null],
+    [null, null],
   ])
   for (const index of [0, 1, 2, 3]) await links.nth(index).click()
   expect(await page.evaluate(() => (window as any).opened)).toEqual([
@@ -227,6 +229,7 @@ test('texts are cut without breaking their markup', async () => {
     ['<p>one</p>\n<ul><li>two</li><li>three</li></ul>', 99, 2, '<p>one</p>\n<ul><li>two…</li></ul>|'],
     ['one<br><br>three', 99, 2, 'one…|'],
     ['<a href="#/x">a link</a> text', 3, 9, '<a href="#/x">a l</a>…|'],
+    ['<table><tr><td>12345</td></tr></table>', 3, 9, '<table><tbody><tr><td>123…</td></tr></tbody></table>…|'],
     ['<p>ab<img src="/a.png">c</p>', 200, 9, '<p>ab…</p>|'],
     ['a😀b', 2, 9, 'a…|'],
     ['<p>text</p>', 0, 9, '…|'],

@@ -24,6 +24,8 @@ function ownRoute(url: URL) {
 export function dressLink(link: HTMLAnchorElement) {
   const href = link.getAttribute('href')?.trim()
   if (!href || !URL.canParse(href, pageAddress())) return link.removeAttribute('href')
+  // Footnotes and tables of contents of pasted texts name a place that isn't there, and no screen either.
+  if (/^#(?!!?\/)/.test(href)) return link.removeAttribute('href')
   const url = new URL(href, pageAddress())
   const route = ownRoute(url)
   const isWeb = /^https?:$/.test(url.protocol)
