@@ -80,6 +80,10 @@ export function filePlaceOf(tenant: Tenant, { id, title, type }: StoredTemplate)
       return user.admin && !file.owner?.secondLevelKey
     },
     isListed: isPartOfSomething,
+    partOf(file, user) {
+      const holder = user && !isShownTo(user, file) && holderFor(tenant, user, file.galleryId)
+      return holder ? { secondLevelKey: holder } : undefined
+    },
     isAnonymous: (user, file) =>
       file.uploadBy !== user.id &&
       [...(holders.get(file.galleryId) ?? [])].some((holder) => hidesPeople(tenant, holder)),

@@ -281,3 +281,16 @@ it('a file that is not saved yet, or was taken out before the form was sent, rea
   expect(await seenBy('u2', wrong)).toEqual([false, 404])
   expect(await seenBy('u2', right)).toEqual([true, 200])
 })
+
+it('the attachment of a campaign leads everybody to it, also when it was uploaded for a preview', async () => {
+  const preview = await start('u3', 't6')
+  const galleryId = await upload('u3', `template/t6/form/${preview.id}/item/t6file`)
+  const draft = await start('u3', 't6', [{ id: 't6file', values: [galleryId] }])
+  await step('u3', draft, { actionType: 'FORWARD', restriction: { userIds: ['u5'], userGroupIds: [] } })
+  for (const userId of ['u5', 'u3', 'u1']) {
+    const { secondLevelKey } = (await documents(userId)).find((file) => file.galleryId === galleryId)!
+    const { data } = await flow(userId, `form/${secondLevelKey}`)
+    expect(data).toMatchObject({ templateId: 't6', flowState: 'L1', assignedToMe: userId === 'u5' })
+  }
+  expect((await flow('u4', `form/${draft.id}`)).status).toBe(400)
+})
