@@ -101,7 +101,7 @@ it('reminds those who have not opened an important document', async () => {
   await call('', '../test/clock', 'POST', { minutes: 30 })
   expect(await reminders('u4')).toEqual([])
   await call('', '../test/clock', 'POST', { minutes: 60 })
-  expect(await reminders('u4')).toMatchObject([{ id: 'gd2' }])
+  expect(await reminders('u4')).toMatchObject([{ id: 'gd2', originatorUserId: 'u3' }])
   expect(await reminders('u3')).toEqual([]) // has uploaded it
   await call('u1', 'document/v1/group/g1/gallery/gd2/active', 'PUT', { enabled: false })
   expect(await reminders('u4')).toEqual([])

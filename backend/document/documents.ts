@@ -142,7 +142,13 @@ function remind(tenant: Tenant, file: StoredFile) {
   const group = tenant.groups.get(file.groupId ?? '')
   if (!group) return
   const userIds = [...membersOf(tenant, group)].filter((userId) => waitsFor(file, userId))
-  raiseBadge(tenant, userIds, { topType: 'group', topId: group.id, key: reminderKey, id: file.galleryId })
+  raiseBadge(tenant, userIds, {
+    topType: 'group',
+    topId: group.id,
+    key: reminderKey,
+    id: file.galleryId,
+    by: file.uploadBy,
+  })
 }
 
 /** To be called when a document may no longer wait for everybody. */
