@@ -5,7 +5,7 @@ import { formFor, formsOf, isWith, maySee, type StoredForm } from '../form/forms
 import { sendingsFor } from '../form/sendings'
 import { templatesOf } from '../form/templates'
 import type { Tenant } from '../frame/tenant'
-import type { FindNewest } from './findNewest'
+import { wordsIn, type FindNewest } from './findNewest'
 
 const lastStep = ({ histories }: Pick<StoredForm, 'histories'>) => histories.at(-1)?.createdAt
 
@@ -43,6 +43,10 @@ export function findSendings(tenant: Tenant, me: User, find: FindNewest, type: F
   return find<FoundSending>(
     [...waiting, ...sent],
     (entry) => ('histories' in entry ? lastStep(entry) : entry.sentAt),
-    ({ title, description, items }) => [title, description, ...items.map((item) => item.title)],
+    ({ title, description, items }) => [
+      title,
+      ...Object.values(description ?? {}).map((html) => wordsIn(html)),
+      ...items.map((item) => item.title),
+    ],
   )
 }

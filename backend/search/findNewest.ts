@@ -8,15 +8,15 @@ type Text = Multilingual | string | null | undefined
 const MARK = /\{###-.*?-###\}/g
 const MOST = 30
 
-/** For comparing: what people read of a text. */
-const plain = (text: string) =>
-  searchForm(getTextWithoutHtmlTags(text.replace(MARK, ' ').replace(/<br\b[^>]*>/gi, ' ')))
-    .replace(/\s+/g, ' ')
-    .trim()
+/** What people read of a rich text. In names, titles and answers a "<" is a sign like any other. */
+export const wordsIn = (html = '') => getTextWithoutHtmlTags(html.replace(MARK, ' ').replace(/<br\b[^>]*>/gi, ' '))
 
-/** Finds records that contain a text, in any of their own texts: the newest first, and no more than a list holds. */
+/** For comparing. */
+const plain = (text: string) => searchForm(text).replace(/\s+/g, ' ').trim()
+
+/** Finds records that contain a text, in any of their own plain texts: the newest first, and no more than a list holds. */
 export function finderOf(text: string) {
-  const wanted = plain(text.replaceAll('<', '&lt;')) // what somebody types is no markup
+  const wanted = plain(text)
   const contains = (entry: Text): boolean =>
     typeof entry === 'string' ? plain(entry).includes(wanted) : Object.values(entry ?? {}).some(contains)
 

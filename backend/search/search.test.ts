@@ -51,6 +51,14 @@ test('words are found as people read them, the newest first', async () => {
   ])
 })
 
+test('a "<" in a name is no markup: what follows it is found', async () => {
+  const event = allEvents(server.tenant()).find(
+    ({ groupId, published, markedAsTrash }) => groupId === 'g1' && published && !markedAsTrash,
+  )!
+  event.name = 'R&D <Quitte>: wind < 15 m/s, Zwetschge'
+  for (const text of ['quitte', 'zwetschge', event.name]) expect(await count('u1', text)).toEqual({ events: 1 })
+})
+
 test('nobody finds what he may not read', async () => {
   const tenant = server.tenant()
   write('r1', 'Zwetschge') // a chat of u1 and u4

@@ -10,7 +10,7 @@ import { allEvents, eventFor, maySee, type StoredEvent } from '../event/events'
 import { signedIn, type CallEnv } from '../frame/call'
 import { isMember } from '../frame/membership'
 import type { Tenant } from '../frame/tenant'
-import { finderOf, type FindNewest } from './findNewest'
+import { finderOf, wordsIn, type FindNewest } from './findNewest'
 import { findForms, findSendings } from './findForms'
 
 export const searchService = new Hono<CallEnv>()
@@ -28,7 +28,7 @@ function findMessages(tenant: Tenant, me: User, find: FindNewest) {
   const found = find(
     written,
     ({ message }) => message.creationDate,
-    ({ message }) => [message.content],
+    ({ message }) => [wordsIn(message.content)],
   )
   return found.map(({ groupId, message }) => ({ ...message, groupId }))
 }
@@ -46,13 +46,13 @@ function findNews(tenant: Tenant, me: User, find: FindNewest) {
         texts.heading,
         texts.subHeading,
         texts.teaserText,
-        texts.contentText,
+        wordsIn(texts.contentText),
       ]),
   )
   const comments = find(
     posts.flatMap((post) => post.comments.map((comment) => ({ post, comment }))),
     ({ comment }) => comment.createdAt,
-    ({ comment }) => [comment.text],
+    ({ comment }) => [wordsIn(comment.text)],
   )
   return {
     articles: articles.map((post) => articleFor(tenant, me, post)),

@@ -7,8 +7,10 @@ type Sent = Record<string, string>
 
 /** A value that would be nobody's: written, it would bring the next row with the same words to the wrong person. */
 export function mistakeIn({ username, mobilePhoneNumber, language }: Sent) {
-  if (username && !/^[^\s@]+@[^\s@]+$/.test(username)) return `no email address: ${username}`
-  if (mobilePhoneNumber && plainPhone(mobilePhoneNumber).length < 5) return `no phone number: ${mobilePhoneNumber}`
+  if (username && !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(username)) return `no email address: ${username}`
+  // Only a whole number signs in. A spreadsheet that is saved as text makes "4,91716E+11" of one.
+  if (mobilePhoneNumber && !/^\+\d{5,15}$/.test(plainPhone(mobilePhoneNumber)))
+    return `no phone number: ${mobilePhoneNumber}`
   if (language && !/^[a-z]{2}$/i.test(language)) return `unknown language: ${language}`
   return undefined
 }

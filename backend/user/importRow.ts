@@ -29,8 +29,9 @@ interface Run {
 export function applyRow({ tenant, columns, invite, admin, met }: Run, row: ImportRow): Result {
   const { action: wanted, ...sent } = valuesOf(columns, row)
   const user = findUser(tenant, columns, sent)
-  const mistake = mistakeIn(sent) ?? (user && mixUpOf(user, columns, sent, wanted, met))
   const action = wanted?.toUpperCase() ?? (user ? 'UPDATE' : 'CREATE')
+  const isWritten = action === 'CREATE' || action === 'UPDATE'
+  const mistake = (isWritten && mistakeIn(sent)) || (user && mixUpOf(user, columns, sent, wanted, met))
   if (action === 'SKIP') return { state: 'SKIPPED' }
   if (mistake) return failed(mistake)
   if (user) met.add(user.id)

@@ -164,6 +164,9 @@ test('an import never mixes people up, and no row of it stops the others', async
     ['', 'delete', '', 'mara@demo.example'],
     ['', '', 'Last', 'last@home.example', '0171 3920091'],
     ['', '', 'Same', '', '491713920091'],
+    ['P-1005', '', 'Weiß', '', '4,91714E+11'],
+    ['', '', 'Typo', 'typo@home,example'],
+    ['P-1003', 'deactivate', 'Brandt', '', '4,91714E+11'],
   ]
   const records = rows.map((row) => ({ data: row.map((value, column) => ({ fieldId: `${column}`, value })) }))
   const { data: draft } = await call('POST', 'user/v1/import', { filename: 'a.csv', definitions, records }, admin)
@@ -173,7 +176,9 @@ test('an import never mixes people up, and no row of it stops the others', async
   vi.useRealTimers()
   const { data: done } = await call('GET', `user/v1/import/${draft.id}`, undefined, admin)
   const states = done.records.map((row: { state: string }) => row.state)
-  expect(states).toEqual(['CREATED', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'CREATED', 'ERROR'])
+  expect(states.slice(0, 8)).toEqual(['CREATED', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'CREATED', 'ERROR'])
+  expect(states.slice(8)).toEqual(['ERROR', 'ERROR', 'DEACTIVATED'])
+  expect(users.get('u5')!.mobilePhoneNumber).toBe('+491713920001')
   const named = (address: string) => [...users.values()].find(({ username }) => username === address)!
   expect(named('family@home.example').lastname).toBe('First')
   expect(named('last@home.example').mobilePhoneNumber).toBe('+491713920091') // as the sign-in sends it

@@ -44,8 +44,9 @@ function embeddedPictureIn(html: string, forPublicArea: boolean) {
  */
 export function newsContent(wrapper: ArticleWrapper, characters: number, forPublicArea = false): NewsContent {
   const { article, imageUrl, languagesArticleDocuments } = wrapper
-  const source = textOf(article, 'teaserText') || textOf(article, 'contentText')
-  const texts = shortTexts(textOf(article, 'heading'), plainText(source), characters)
+  const teaser = textOf(article, 'teaserText') // no markup
+  const source = teaser ? '' : textOf(article, 'contentText')
+  const texts = shortTexts(textOf(article, 'heading'), teaser || plainText(source), characters)
   const hasText = Boolean(texts.heading || texts.teaser)
   if (article.lastModifiedImage) return { ...texts, hasPicture: true, picture: imageUrl }
 

@@ -112,6 +112,12 @@ describe('a small card', () => {
       [image],
       { picture: '/teaser' },
     ],
+    [
+      'a teaser with its signs',
+      { languages: { en: { ...texts('A'), teaserText: 'R&D <Nord>: wind < 15 m/s' } } },
+      [],
+      { teaser: 'R&D <Nord>: wind < 15 m/s' },
+    ],
     ['a picture among the files', { languages: { en: texts('A') } }, [pdf, video, image], { picture: '/picture' }],
     ['a video beside words', { languages: { en: texts('A') } }, [pdf, video], { video }],
     ['a file only where there are no words', {}, [pdf], { file: pdf }],

@@ -196,6 +196,16 @@ test('a title is told apart, and typed signs become headings, lists and faces', 
   expect([...rooms]).toHaveLength(1)
 })
 
+test('the signs of numbers, dates and words stay as they were written', async () => {
+  await open({ setFocusOnStart: true })
+  const kept = '24. Mai: <30 m/s, <3,5 t, 2 * 3 * 4 m, Note:(see) Tel :Peter, Ida`s or Tom`s'
+  await page.keyboard.type(`${kept} <3, *a* (\`b\`) `)
+  await paste({ 'text/plain': '5 * 6 * 7 _old_plan' })
+  expect((await stored()).content).toBe(
+    `<p>${kept.replaceAll('<', '&lt;')} ❤️, <em>a</em> (<code>b</code>) 5 * 6 * 7 _old_plan</p>`,
+  )
+})
+
 test('where the tools have no headings, a typed sign makes none; those of the text stay', async () => {
   await open({ reducedToolbar: true, content: '<h2>Old</h2><p>a</p>', setFocusOnStart: true })
   await page.keyboard.press('Control+End')

@@ -3,7 +3,6 @@ import { TextAlign } from '@tiptap/extension-text-align'
 import { TextStyleKit } from '@tiptap/extension-text-style'
 import { EditorState, Selection } from '@tiptap/pm/state'
 import { fixTables } from '@tiptap/pm/tables'
-import { StarterKit } from '@tiptap/starter-kit'
 import { Editor, type EditorOptions } from '@tiptap/vue-3'
 import { t } from '@/shell/languages/texts'
 import { Figure, Picture } from './extensions/images'
@@ -12,6 +11,7 @@ import { Media } from './extensions/media'
 import { placeholders } from './extensions/placeholders'
 import { tables } from './extensions/tables'
 import {
+  Basics,
   BlockLook,
   Code,
   ColorsInPlace,
@@ -41,7 +41,7 @@ export function createEditor(
     ...options,
     injectCSS: false,
     extensions: [
-      StarterKit.configure({
+      Basics.configure({
         document: false,
         bulletList: false,
         orderedList: false,

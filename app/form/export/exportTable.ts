@@ -60,7 +60,8 @@ function scaleText(value: Text) {
 function answerOf({ item }: Column, value: Text | null) {
   if (value === null) return ''
   if (item && hasChoices(item.type)) return titleOf(item.choices, value) ?? `unknown choice ${value}`
-  return item?.type === 'GRID' ? (titleOf(item.columns, value) ?? `unknown column ${value}`) : String(value)
+  if (item?.type === 'GRID') return titleOf(item.columns, value) ?? `unknown column ${value}`
+  return titleOf(item?.choices, value) ?? String(value)
 }
 
 function textOf(column: Column, { value, values, otherValue }: ExportCell): Text {

@@ -98,11 +98,12 @@ test.each([
   expect(answerText(given)).toBe(text)
 })
 
-it('a table has what was written, also where people could choose before', () => {
+it('a table has what was written, and what was chosen while the question still had choices', () => {
   const question = { ...item('PARAGRAPH_TEXT', {}), title: { en: 'Wishes' } }
   const definitions = [{ column: 0, type: question.type, itemId: 'q' }]
-  const table = tableOf({ definitions, records: [{ data: [{ column: 0, value: 'Ropes' }] }] }, [question])
-  expect([table.header, ...table.rows]).toEqual([['Wishes'], ['Ropes']])
+  const records = ['Ropes', 'a'].map((value) => ({ data: [{ column: 0, value }] }))
+  const table = tableOf({ definitions, records }, [question])
+  expect([table.header, ...table.rows]).toEqual([['Wishes'], ['Ropes'], ['A']])
 })
 
 test.each<[ExportColumnType, Omit<ExportCell, 'column'>, string, string | number]>([

@@ -152,8 +152,13 @@ test.each(['Hauptstr. 5, Berlin', '10115'])('the imported address "%s" is shown 
   expect([wrapper.get<HTMLInputElement>('input').element.value, await submit()]).toEqual([address, true])
 })
 
-test('what only administrators may write can be read, and never holds up the form', async () => {
-  const { wrapper, submit } = mountFields([fieldOf(9, { mandatory: true, writeProtection: ['ADMIN'] })], { 9: 'A1' })
-  const input = wrapper.get<HTMLInputElement>('input')
-  expect([input.element.value, input.element.disabled, await submit()]).toEqual(['A1', true, true])
-})
+test.each(['text', 'tel', 'email'])(
+  'a %s that only administrators may write can be read, and never holds up the form',
+  async (type) => {
+    const { wrapper, submit } = mountFields([fieldOf(9, { type, mandatory: true, writeProtection: ['ADMIN'] })], {
+      9: 'A1',
+    })
+    const input = wrapper.get<HTMLInputElement>('input')
+    expect([input.element.value, input.element.disabled, await submit()]).toEqual(['A1', true, true])
+  },
+)

@@ -13,7 +13,7 @@ test.each([
   const article = (id: string, languages: object, files: object = {}) =>
     ({ article: { id, languages }, languagesArticleDocuments: files }) as unknown as ArticleWrapper
   const articles = [
-    article('heading', { en: { heading: 'New QUAY' }, de: { heading: 'Neuer Kai' } }),
+    article('heading', { en: { heading: 'Ships < 90 m: new QUAY' }, de: { heading: 'Neuer Kai' } }),
     article('text', { en: { contentText: '<p>On the <strong>quay</strong></p>' } }),
     article('file', { en: {} }, { en: [{ filename: 'Plan.pdf' }] }),
     article('german', { de: { teaserText: 'Ebbe und Flut' } }),

@@ -16,8 +16,8 @@ export function findArticles(articles: ArticleWrapper[], search: string) {
   const hasIt = (text?: string) => lower(text).includes(wanted)
   return articles.filter(
     ({ article, languagesArticleDocuments }) =>
-      (['heading', 'subHeading', 'teaserText', 'contentText'] as const).some((field) =>
-        hasIt(plainText(textOf(article, field))),
-      ) || (inLanguage(languagesArticleDocuments) ?? []).some((file) => hasIt(file.filename) || hasIt(file.comment)),
+      (['heading', 'subHeading', 'teaserText'] as const).some((field) => hasIt(textOf(article, field))) ||
+      hasIt(plainText(textOf(article, 'contentText'))) ||
+      (inLanguage(languagesArticleDocuments) ?? []).some((file) => hasIt(file.filename) || hasIt(file.comment)),
   )
 }

@@ -1,3 +1,4 @@
+import { wrappingInputRule } from '@tiptap/core'
 import { BulletList, ListItem, OrderedList, TaskItem } from '@tiptap/extension-list'
 
 /** What old markup says with a letter. */
@@ -30,6 +31,10 @@ export const Numbers = OrderedList.extend({
       renderHTML: ({ reversed }) => (reversed ? { reversed: '' } : {}),
     },
   }),
+  /** "24. Dezember" is a date. As the number of a point the day would be missing in previews, copies and the search. */
+  addInputRules() {
+    return [wrappingInputRule({ find: /^1\.\s$/, type: this.type, joinPredicate: () => false })]
+  },
 })
 
 /** A point can begin with anything, a picture for example. */

@@ -1,14 +1,16 @@
 import {
   Extension,
+  InputRule,
   Mark,
   markInputRule,
   mergeAttributes,
   Node,
   textblockTypeInputRule,
-  textInputRule,
+  type Editor,
 } from '@tiptap/core'
 import { DOMSerializer } from '@tiptap/pm/model'
-import { Plugin, TextSelection } from '@tiptap/pm/state'
+import { Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
+import { StarterKit } from '@tiptap/starter-kit'
 import { tellColors } from '@/ui/html/chosenColors'
 
 const BLOCKS = ['paragraph', 'heading']
@@ -117,7 +119,24 @@ export const Code = Mark.create({
     return { 'Mod-e': () => this.editor.commands.toggleMark(this.name) }
   },
   addInputRules() {
-    return [markInputRule({ find: /(?:^|[^`])(`([^`]+)`)$/, type: this.type })]
+    // Within a word the sign stands for an apostrophe.
+    return [markInputRule({ find: /(?<![\p{L}\p{N}`])`([^`]+)`$/u, type: this.type })]
+  },
+})
+
+/** Only signs that are typed close around words make them italic: "2 * 3 * 4" and a pasted "_old_plan.pdf" keep theirs. */
+const withCloseSigns = (italic: Mark) =>
+  italic.extend({
+    addInputRules() {
+      const around = [/(?<!\S)\*(?!\s)([^*]+)(?<!\s)\*$/, /(?<!\S)_(?!\s)([^_]+)(?<!\s)_$/]
+      return around.map((find) => markInputRule({ find, type: this.type }))
+    },
+    addPasteRules: () => [],
+  })
+
+export const Basics = StarterKit.extend({
+  addExtensions() {
+    return this.parent!().map((part) => (part.name === 'italic' ? withCloseSigns(part as Mark) : part))
   },
 })
 
@@ -161,10 +180,48 @@ const escaped = (text: string) => text.replace(/[()+]/g, '\\$&')
 /** "Question:Do you come?" holds no face. */
 const find = (typed: string) => new RegExp(`${/^:\w$/.test(typed) ? '(?<![\\p{L}\\p{N}])' : ''}${escaped(typed)}$`, 'u')
 
+type Made = { from: number; typed: string } | undefined
+/** The emoji that was made last: where it stands, and of which signs. */
+const lastMade = new PluginKey<Made>('lastEmoticon')
+
+const toEmoji = (typed: string, emoji: string) =>
+  new InputRule({
+    find: find(typed),
+    handler: ({ state, range: { from, to } }) =>
+      void state.tr.insertText(emoji, from, to).setMeta(lastMade, { from, typed }),
+  })
+
+/** What follows shows that the signs began a number or a word: "<30 m/s", "<3.5 t", "Note:(see plan)". */
+const backToSigns = (editor: Editor, emoji: string) =>
+  new InputRule({
+    find: new RegExp(`${emoji}(?:[\\p{L}\\p{N}%°]+|[.,]\\d+)$`, 'u'),
+    undoable: false,
+    handler({ state, range: { from } }) {
+      const made = lastMade.getState(editor.state)
+      if (made?.from === from && /[\w(]$/.test(made.typed)) state.tr.insertText(made.typed, from, from + emoji.length)
+    },
+  })
+
 export const Emoticons = Extension.create({
   name: 'emoticons',
-  addInputRules: () =>
-    EMOTICONS.flatMap(([emoji, ...all]) => all.map((typed) => textInputRule({ find: find(typed), replace: emoji }))),
+  addInputRules() {
+    return EMOTICONS.flatMap(([emoji, ...all]) => [
+      ...all.map((typed) => toEmoji(typed, emoji)),
+      backToSigns(this.editor, emoji),
+    ])
+  },
+  addProseMirrorPlugins: () => [
+    new Plugin<Made>({
+      key: lastMade,
+      state: {
+        init: () => undefined,
+        apply(tr, made) {
+          const place = made && tr.mapping.mapResult(made.from)
+          return tr.getMeta(lastMade) ?? (place && !place.deleted ? { ...made, from: place.pos } : undefined)
+        },
+      },
+    }),
+  ],
 })
 
 /** The whole text; with a title its first block is one. */
