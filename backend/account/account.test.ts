@@ -107,6 +107,26 @@ test.each([
   expect([(await enter(code)).status, chosen.status, chosen.token]).toEqual([404, 404, null])
 })
 
+test.each([{ username: 'sepp@demo.example' }, { mobilePhoneNumber: '+491713920055' }])(
+  'who began alone with %o and was invited since becomes that user, and can sign in',
+  async (address) => {
+    const enter = (code: string) => call('POST', 'registration/v1/confirmation/code', { code, multiFactorAuth: [null] })
+    const password = 'Quiet-River-22'
+    const finish = (id: string) => call('POST', `registration/v1/confirmation/${id}/password`, { password })
+    await call('POST', 'registration/v1', address)
+    const ownCode = await lastCode()
+    const begun = (await enter(ownCode)).data
+    const invitee = { ...address, lastname: 'Huber' }
+    const { userId } = (await call('POST', 'registration/v1/appinvitation', invitee, await server.signIn('mara'))).data
+
+    expect((await finish(begun.id)).status).toBe(404)
+    await finish((await enter(ownCode)).data.id)
+    const { token } = await call('POST', 'authentication/v1/login', { ...address, password })
+    expect(claimsIn(token).id).toBe(userId)
+    expect([(await enter(ownCode)).status, (await finish(begun.id)).status]).toEqual([409, 409])
+  },
+)
+
 test('a forgotten password is replaced once', async () => {
   expect((await call('POST', 'user/v1/newpassword', { username: 'nobody@demo.example' })).status).toBe(404)
   await call('POST', 'user/v1/newpassword', { mobilePhoneNumber: '+491713920001' })
