@@ -165,6 +165,25 @@ test('codes that were sent to a wrong address open nothing once it is corrected'
   expect([before, (await enter()).status]).toEqual([200, 404])
 })
 
+test('a corrected address can be invited, however often the wrong one was', async () => {
+  const token = await server.signIn('mara')
+  const remind = async () =>
+    (await call('PUT', 'registration/v1/appinvitation/reminder', { userId: 'u9' }, token)).status
+  expect([await remind(), await remind(), await remind(), await remind()].at(-1)).toBe(409)
+  await call('PUT', 'user/v1/u9/profile', { username: 'ewa@demo.example' }, token)
+  expect((await call('GET', 'user/v1/u9', undefined, token)).data.invitationSent).toBe(false)
+  expect(await remind()).toBe(204)
+})
+
+test('the code that an invited person has sent to a mistyped address opens nothing once it is corrected', async () => {
+  const enter = (code: string) => call('POST', 'registration/v1/confirmation/code', { code, multiFactorAuth: [null] })
+  const registrationId = (await enter('DEF456')).data.id
+  await call('POST', 'registration/v1', { username: 'bne@demo.example', registrationId })
+  const before = (await enter(await lastCode())).status
+  await call('PUT', 'user/v1/u8/profile', { username: 'ben@demo.example' }, await server.signIn('mara'))
+  expect([before, (await enter(await lastCode())).status]).toEqual([200, 404])
+})
+
 test('the company account signs in with a token that works once', async () => {
   const { data: organisation } = await call('GET', 'tenant/v1/config/app/search?tenantKey=tellimora')
   const address = (redirect: string) =>
