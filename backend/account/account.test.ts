@@ -55,6 +55,16 @@ test('from a mail address to the first sign-in', async () => {
   expect((await call('POST', 'authentication/v1/login', body)).status).toBe(204)
 })
 
+test.each([
+  ['registrationWithEmailAllowed', { username: 'new@demo.example' }, 400],
+  ['registrationWithEmailAllowed', { mobilePhoneNumber: '+491713920008' }, 400],
+  ['smsSelfRegistrationEnabled', { username: 'new@demo.example' }, 204],
+  ['smsSelfRegistrationEnabled', { mobilePhoneNumber: '+491713920008' }, 400],
+] as const)('with %s off, a stranger who registers %j gets %i', async (setting, address, status) => {
+  server.tenant().properties[setting] = false
+  expect((await call('POST', 'registration/v1/', address)).status).toBe(status)
+})
+
 test('invitations: an address can follow later, and a second factor is asked for', async () => {
   const confirm = (code: string, value?: string, headers = {}) =>
     call(

@@ -65,8 +65,9 @@ const unfinishedOf = (tenant: Tenant, username: string, phone: string) =>
 
 /** Whether people may register by themselves is the organisation's choice. */
 function refuseUninvited({ properties }: Tenant, username: string) {
-  if (!(username ? properties.registrationWithEmailAllowed : properties.smsSelfRegistrationEnabled))
-    refuse(400, 'registration only by invitation')
+  // Despite its name it counts for numbers too.
+  if (!properties.registrationWithEmailAllowed) refuse(400, 'registration only by invitation')
+  if (!username && !properties.smsSelfRegistrationEnabled) refuse(400, 'no registration with a number')
   if (username && properties.emailWhitelistRegex && !new RegExp(properties.emailWhitelistRegex, 'i').test(username))
     refuse(400, 'address not allowed')
 }
