@@ -75,6 +75,23 @@ test('a festival of three days stands on all three, in the list and in the feed,
   expect(text).toContain(`DTSTART;VALUE=DATE:${year}0703\r\nDTEND;VALUE=DATE:${year}0706\r\nSUMMARY:Harbour festival`)
 })
 
+test('the entries of a day begin with its first one, however far those of the day before were scrolled', async () => {
+  const calendar = calendarsOf(app.tenant()).get('k1')!
+  const now = new Date()
+  const noon = (date: number) => new Date(now.getFullYear(), now.getMonth(), date, 12).toISOString()
+  const lasting = { typeId: 'k1t1', names: { en: 'Works' }, isAllDay: false, start: noon(10), end: noon(20) }
+  calendar.entries = Array.from({ length: 8 }, (_, index) => ({ ...lasting, entryId: `works${index}` }))
+  const page = await app.openLink('/calendar/k1', PHONE)
+  const pick = (date: number) => page.locator(`.zv-month-view [data-day$="-${date}"]`).tap()
+  const content = page.locator('.zv-pull-up__content')
+  const scrolled = () => content.evaluate(({ scrollTop }) => scrollTop)
+  await pick(15)
+  await content.getByRole('button').nth(7).scrollIntoViewIfNeeded()
+  expect(await scrolled()).toBeGreaterThan(0)
+  await pick(16)
+  await expect.poll(scrolled).toBe(0)
+})
+
 test('a member subscribes on a phone, and a new address ends the old one', async () => {
   const page = await app.openLink('/calendar/k1', PHONE)
   await page.getByRole('button', { name: 'Subscribe to events' }).click()
