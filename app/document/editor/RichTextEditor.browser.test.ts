@@ -306,6 +306,10 @@ test('what is pasted arrives clean', async () => {
       '<p>a</p><p>&nbsp;</p><p>b</p><p>c</p>',
     ],
     [
+      { 'text/html': '<div style="white-space: pre-wrap">12\n<b>34</b></div><p>a\nb</p>', 'text/plain': '12' },
+      '<p>12<br><strong>34</strong></p><p>a b</p>',
+    ],
+    [
       { 'text/plain': 'a < b &copy &lt;\r\nnext\r\n\r\nother' },
       '<p>a &lt; b &amp;copy &amp;lt;<br>next</p><p>other</p>',
     ],
