@@ -206,6 +206,16 @@ test('the signs of numbers, dates and words stay as they were written', async ()
   )
 })
 
+test('the next number on a new line of a point begins the next point', async () => {
+  await open({ setFocusOnStart: true })
+  for (const line of ['1. a', '24. Mai', '- b', '2. c']) {
+    await page.keyboard.type(line)
+    await page.keyboard.press('Shift+Enter')
+  }
+  await page.keyboard.type('3. d')
+  expect((await stored()).content).toBe('<ol><li>a<br>24. Mai<br>- b</li><li>c</li><li>d</li></ol>')
+})
+
 const linkTo = (href: string, text = href) => `<a href="${href}" target="_blank" rel="noopener noreferrer">${text}</a>`
 
 test('a link leads where it says after its address was corrected, and a pasted one where it led', async () => {
