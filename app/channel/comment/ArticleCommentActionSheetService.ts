@@ -6,6 +6,7 @@ import { showActions } from '@/ui/modal/showActions'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { withBlanksAtBreaks } from '@/ui/utilities/htmlText'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
 import { ChannelCacheService } from '../data/ChannelCacheService'
@@ -53,7 +54,7 @@ function showActionSheet(place: CommentPlace, deleted: () => void, event?: Event
     [
       {
         text: t('channel.asbutton.comment.copy_text'),
-        run: () => ZvUtilsService.copyTextToClipboard(comment.text, true),
+        run: () => ZvUtilsService.copyTextToClipboard(withBlanksAtBreaks(comment.text), true),
       },
       isOwn && { text: t('channel.label.edit_comment'), run: () => editComment(place) },
       mayDelete && {

@@ -83,6 +83,9 @@ it('shows a translation until the post changes, and leaves the record alone', as
   expect(post.heading.value).toBe('Kran')
   post.translation.value = texts('Crane')
   expect([post.heading.value, article.value.languages]).toEqual(['Crane', { de: texts('Kran') }])
+  article.value = { ...article.value, languages: { de: texts('Kran') }, lastModified: 'after a like' }
+  await flushPromises()
+  expect(post.heading.value).toBe('Crane')
   article.value = { ...article.value, languages: { de: texts('Kräne') }, lastModified: '2' }
   await flushPromises()
   expect(post.heading.value).toBe('Kräne')

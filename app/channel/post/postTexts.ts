@@ -16,11 +16,17 @@ export const languageOf = ({ languages }: WithTexts) => wanted().find((language)
 export const textOf = ({ languages }: WithTexts, field: Field, translation?: ArticleLanguage) =>
   translation?.[field] || wanted().flatMap((language) => languages[language]?.[field] || [])[0] || ''
 
+/** How long a translation holds. The date of a post doesn't tell: it changes with each like, reader and comment. */
+export function versionOfTexts(article: Article) {
+  const { heading, subHeading, teaserText, contentText } = article.languages[languageOf(article) ?? ''] ?? {}
+  return JSON.stringify([article.id, heading, subHeading, teaserText, contentText])
+}
+
 /** What a card or dialog shows of a post's texts. It holds the translation, which never gets into the record. */
 export function usePostTexts(article: () => Article) {
   const translation = shallowRef<ArticleLanguage>()
   watch(
-    () => `${article().id} ${article().lastModified}`,
+    () => versionOfTexts(article()),
     () => (translation.value = undefined),
   )
   const shown = (field: Field) => computed(() => textOf(article(), field, translation.value))

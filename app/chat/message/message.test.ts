@@ -51,6 +51,9 @@ test('the day above a message goes with the time while the chat stays open', () 
 
 test('the text of a message keeps its lines, and whatever looks like markup', () => {
   expect(plainText('<p>One <a href="#">two</a></p><p>a &lt;b&gt; c<br>d</p>')).toBe('One two\na <b> c\nd')
+  expect(plainText('<table><tr><th>Day</th><th>Hours</th></tr><tr><td>12</td><td>8</td></tr></table>')).toBe(
+    'Day\tHours\n12\t8',
+  )
   expect(plainText('')).toBe('')
 })
 

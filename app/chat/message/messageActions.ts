@@ -15,6 +15,7 @@ export function plainText(html: string) {
   const comment = ` ${t('common.label.with')} ${t('common.label.comment')}: `
   const { body } = new DOMParser().parseFromString(html ?? '', 'text/html')
   for (const quote of body.querySelectorAll('blockquote')) quote.prepend(comment)
+  for (const cell of body.querySelectorAll('td:not(:last-child), th:not(:last-child)')) cell.after('\t')
   for (const end of body.querySelectorAll('p, li, h1, h2, h3, h4, h5, h6, tr, br')) end.after('\n')
   return body.textContent.trim()
 }

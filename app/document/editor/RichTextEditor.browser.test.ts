@@ -206,6 +206,51 @@ test('the signs of numbers, dates and words stay as they were written', async ()
   )
 })
 
+test('the next number on a new line of a point begins the next point', async () => {
+  await open({ setFocusOnStart: true })
+  for (const line of ['1. a', '24. Mai', '- b', '2. c']) {
+    await page.keyboard.type(line)
+    await page.keyboard.press('Shift+Enter')
+  }
+  await page.keyboard.type('3. d')
+  expect((await stored()).content).toBe('<ol><li>a<br>24. Mai<br>- b</li><li>c</li><li>d</li></ol>')
+})
+
+const linkTo = (href: string, text = href) => `<a href="${href}" target="_blank" rel="noopener noreferrer">${text}</a>`
+
+test('a link leads where it says after its address was corrected, and a pasted one where it led', async () => {
+  await open({ setFocusOnStart: true })
+  const { keyboard } = page
+  const keys = await page.context().newCDPSession(page)
+  const compose = (text: string) =>
+    keys.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  const old = { 'text/plain': 'https://x.org/2025' }
+  const named = linkTo('https://x.org/a/very/long', 'x.org/a/ve…')
+  const erase = () => keyboard.press('Backspace')
+  const write = (text: string) => () => keyboard.type(text)
+  const cases: [steps: (() => Promise<unknown>)[], expected: string][] = [
+    [[() => paste(old), erase, write('6.html, ok')], `${linkTo('https://x.org/2026.html')}, ok`],
+    [[write('a@x.dk '), erase, erase, write('e ok')], '<a href="mailto:a@x.de">a@x.de</a> ok'],
+    [[write('gut.Es '), erase, erase, erase, write(' Es geht')], 'gut. Es geht'],
+    [
+      [() => paste(old), () => keyboard.press('Shift+Home'), () => paste({ 'text/plain': 'https://x.org/new' })],
+      linkTo('https://x.org/new'),
+    ],
+    [
+      [() => paste({ 'text/html': named, 'text/plain': 'x.org/a/ve…' }), erase],
+      linkTo('https://x.org/a/very/long', 'x.org/a/ve'),
+    ],
+    // Sent while the keyboard still holds the word.
+    [[() => paste(old), () => compose('a'), () => compose('ab')], linkTo('https://x.org/2025ab')],
+  ]
+  for (const [steps, expected] of cases) {
+    await keyboard.press('Control+a')
+    await keyboard.press('Delete')
+    for (const step of steps) await step()
+    expect((await stored()).content).toBe(`<p>${expected}</p>`)
+  }
+})
+
 test('where the tools have no headings, a typed sign makes none; those of the text stay', async () => {
   await open({ reducedToolbar: true, content: '<h2>Old</h2><p>a</p>', setFocusOnStart: true })
   await page.keyboard.press('Control+End')
@@ -269,6 +314,10 @@ test('what is pasted arrives clean', async () => {
     [
       { 'text/html': '<div><div>a</div><div><br></div><div>b</div><div>c</div></div>', 'text/plain': 'a' },
       '<p>a</p><p>&nbsp;</p><p>b</p><p>c</p>',
+    ],
+    [
+      { 'text/html': '<div style="white-space: pre-wrap">12\n<b>34</b></div><p>a\nb</p>', 'text/plain': '12' },
+      '<p>12<br><strong>34</strong></p><p>a b</p>',
     ],
     [
       { 'text/plain': 'a < b &copy &lt;\r\nnext\r\n\r\nother' },

@@ -10,6 +10,7 @@ import { waitsForDialog } from '@/ui/modal/layers'
 import { removeInternalAppLinkDomain } from '@/ui/utilities/ownLinks'
 import { createEditor, replaceText } from './createEditor'
 import { createDelayedReport } from './delayedReport'
+import { correctLinks } from './extensions/addresses'
 import { focusHolder } from './focusHolder'
 import { createInput } from './input'
 import { usePictures } from './pictures'
@@ -41,7 +42,7 @@ export function useRichTextEditor(
     )
 
   function report() {
-    const { title, html } = writeStored(editor.value!.state.doc, written)
+    const { title, html } = writeStored(correctLinks(editor.value!.state).doc, written)
     const embeddedGalleryIds: string[] = []
     let content = withoutCredentials(html)
     for (const type of typesOf(settings)) {

@@ -1,4 +1,5 @@
 import { Fragment, Slice, type Node, type Schema } from '@tiptap/pm/model'
+import { textNodes } from '@/ui/html/links'
 import { isBlock, toEditorForm } from './storedForm'
 
 /** What a style says that has an element of its own: word processors write bold text this way. */
@@ -106,6 +107,20 @@ function addPoint(open: { list: Element; level: number }[], point: Element, plac
   point.remove()
 }
 
+const KEEPS_LINES = /white-space(?:-collapse)?:\s*(?:pre|break-spaces)/i
+
+/** Plain mails and the messages of other apps show their lines by a style, which goes. */
+function keepLines(content: HTMLElement) {
+  for (const text of textNodes(content)) {
+    const box = text.parentElement!.closest('pre, [style*="white-space" i]')
+    if (!box || !text.data.includes('\n') || box.closest('pre') || !KEEPS_LINES.test(box.getAttribute('style')!))
+      continue
+    if (!text.data.trim() && [text.previousSibling, text.nextSibling].some((node) => node && isBlock(node))) continue
+    const lines = text.data.split('\n')
+    text.replaceWith(...lines.flatMap((line, index) => (index ? [document.createElement('br'), line] : [line])))
+  }
+}
+
 /** Nothing to read: neither are pictures of one pixel, which only tell their host who reads. */
 const UNREADABLE =
   'style, script, noscript, meta, link, title, xml, template, svg, img:is([width="0"], [width="1"]), .Apple-interchange-newline'
@@ -118,6 +133,7 @@ export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElemen
   if (body.querySelector('[data-pm-slice]')) return html
   for (const element of body.querySelectorAll(UNREADABLE)) element.remove()
   buildWordLists(body)
+  keepLines(body)
   for (const element of body.querySelectorAll<HTMLElement>('[style]')) {
     if (HIDDEN.test(element.getAttribute('style')!)) element.remove()
     else keepMeaning(element)

@@ -10,11 +10,12 @@ export function getTextWithoutHtmlTags<T extends string | undefined>(html: T): T
     .replace(/&(amp|lt|gt|quot|#39);/g, (reference) => references[reference]!) as T
 }
 
-/** The text for one line of a list: what stood on lines and in table cells of its own doesn't become one word. */
+/** What stands on lines and in table cells of its own doesn't become one word when the markup goes. */
+export const withBlanksAtBreaks = (html: string) => html.replace(/<(br|[ou]l|t[dh]|figure)\b/gi, ' $&')
+
+/** The text for one line of a list. */
 export const textInOneLine = (html: string) =>
-  getTextWithoutHtmlTags(html.replace(/<(br|[ou]l|t[dh]|figure)\b/gi, ' $&'))
-    .replace(/\s+/g, ' ')
-    .trim()
+  getTextWithoutHtmlTags(withBlanksAtBreaks(html)).replace(/\s+/g, ' ').trim()
 
 /** The address of the first picture, in a list that is empty without one. */
 export function getFirstImageUrl(html: string | undefined) {

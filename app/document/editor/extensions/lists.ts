@@ -1,4 +1,4 @@
-import { wrappingInputRule } from '@tiptap/core'
+import { InputRule, wrappingInputRule } from '@tiptap/core'
 import { BulletList, ListItem, OrderedList, TaskItem } from '@tiptap/extension-list'
 
 /** What old markup says with a letter. */
@@ -37,8 +37,25 @@ export const Numbers = OrderedList.extend({
   },
 })
 
+/** Where Enter sends, people go on with a list on a new line and type its next sign or number themselves. */
+const nextPoint = new InputRule({
+  find: /(?<=\n)(?:[-*+]|(\d+)\.)\s$/,
+  handler({ state, range, match: [, typed], chain }) {
+    const place = state.doc.resolve(range.from)
+    if (place.depth < 3 || place.node(-1).type.name !== 'listItem' || place.nodeBefore?.type.name !== 'hardBreak')
+      return
+    const { start } = place.node(-2).attrs
+    const number = start === undefined ? undefined : String(start + place.index(-2) + 1)
+    if (typed === number)
+      chain()
+        .deleteRange({ from: range.from - 1, to: range.to })
+        .splitListItem('listItem')
+        .run()
+  },
+})
+
 /** A point can begin with anything, a picture for example. */
-export const Point = ListItem.extend({ content: 'block+' })
+export const Point = ListItem.extend({ content: 'block+', addInputRules: () => [nextPoint] })
 export const Task = TaskItem.extend({ content: 'block+' }).configure({
   nested: true,
   a11y: { checkboxLabel: ({ textContent }) => textContent }, // else it is named in English

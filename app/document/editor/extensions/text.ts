@@ -12,6 +12,7 @@ import { DOMSerializer } from '@tiptap/pm/model'
 import { Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
 import { StarterKit } from '@tiptap/starter-kit'
 import { tellColors } from '@/ui/html/chosenColors'
+import { withTrueTargets } from './addresses'
 
 const BLOCKS = ['paragraph', 'heading']
 export const NOTES = ['notice', 'notice-warning']
@@ -136,7 +137,8 @@ const withCloseSigns = (italic: Mark) =>
 
 export const Basics = StarterKit.extend({
   addExtensions() {
-    return this.parent!().map((part) => (part.name === 'italic' ? withCloseSigns(part as Mark) : part))
+    const changes: Record<string, (mark: Mark) => Mark> = { italic: withCloseSigns, link: withTrueTargets }
+    return this.parent!().map((part) => changes[part.name]?.(part as Mark) ?? part)
   },
 })
 

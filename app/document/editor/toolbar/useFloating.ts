@@ -33,7 +33,7 @@ function seenPart(place: HTMLElement) {
   return { first, last }
 }
 
-/** Keeps the bar above its object, on the picture or below when there is no room, and always in the seen part of the text. */
+/** Keeps the bar above its object, on the picture or below when there is no room, and if it can in the seen part of the text. */
 export function useFloating(
   editor: Editor,
   object: Readonly<Ref<ObjectType | undefined>>,
@@ -53,7 +53,10 @@ export function useFloating(
     const beside = hasRoom ? rectangle.top + GAP : rectangle.bottom + GAP
     const top = above >= first ? above : Math.max(first, beside)
     const left = Math.min(rectangle.left, box.right - bar.value.offsetWidth - 4)
-    bar.value.style.top = `${Math.min(top, last) - box.top}px`
+    const within = Math.min(top, last)
+    // In a field of one or two lines it would lie on the address that is being written.
+    const coversLink = object.value === 'link' && within > above && within < rectangle.bottom && rectangle.top >= first
+    bar.value.style.top = `${(coversLink ? above : within) - box.top}px`
     bar.value.style.left = `${Math.max(4, left - box.left)}px`
   }
 
