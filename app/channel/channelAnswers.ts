@@ -29,6 +29,7 @@ export const channelAnswers = {
       setActive: ChannelCacheService.setActiveChannel,
       isUnread: (channelId) => Boolean(getChannelWrapper(channelId)?.badges?.sum),
       nameOf: (channelId) => getChannelWrapper(channelId)?.name,
+      isOnScreen: (channelId) => getContentMetaData().activeChannelId === channelId,
       findPost,
       loadPosts,
       showArticle: (channelId, articleId, scrolltoLastComment) =>

@@ -65,6 +65,7 @@ interface EventAnswers {
 interface ChannelAnswers extends Shown, WithNews {
   /** Nothing when the user no longer has the channel. */
   nameOf(channelId: Id): string | undefined
+  isOnScreen(channelId: Id): boolean
   /** A post that is held. */
   findPost(postId: Id): PostInfo | undefined
   /** Loads posts in one call. Those that are gone are missing in the answer. */

@@ -38,3 +38,15 @@ it('the documents of an event that nobody has opened yet are there at once', asy
   await vi.waitFor(() => expect(eventWrapper.eventDocuments).toHaveLength(1))
   scope.stop()
 })
+
+it('somebody who has left the group since it was loaded is not counted among those who come', async () => {
+  await backend.signInHere('tom')
+  const groupWrapper = await vi.waitUntil(() => GroupCacheService.getGroupWrapper('g1'))
+  const eventWrapper = await vi.waitUntil(() => EventCacheService.getEventWrapper('g1', 'e3'))
+  await backend.ask('/service/group/v1/g1/member/u2', { method: 'DELETE', token: await backend.signIn('jonas') })
+  const scope = effectScope()
+  const show = scope.run(() => useEventShowController({ groupWrapper, eventWrapper }, vi.fn<() => void>()))!
+  const coming = () => show.participation.value?.participationLists.participantsJoin.map(({ userId }) => userId)
+  await expect.poll(coming).toEqual(['u1'])
+  scope.stop()
+})

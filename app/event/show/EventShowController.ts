@@ -3,6 +3,7 @@ import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
+import { newestOnly } from '@/shell/newestOnly'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
@@ -69,14 +70,17 @@ export function useEventShowController(
   // A list can be older than what others have done to the event.
   void refresh().then((isThere) => isThere || EventCacheService.tellEventIsGone())
 
+  const askForMembers = newestOnly(() => GroupCacheService.loadAllGroupMembers(groupWrapper))
   async function loadMembers() {
     try {
-      members.value = await GroupCacheService.loadAllGroupMembers(groupWrapper)
+      members.value = (await askForMembers()) ?? members.value
     } catch (error) {
       reportFailure(error, 'GroupCacheService: Error loading user visibility', { tell: true })
     }
   }
-  void loadMembers()
+  watch(() => groupWrapper.group.lastModified, loadMembers, { immediate: true })
+  // Only members count, and outside of a group nothing tells that somebody has left it.
+  void GroupCacheService.getOrLoadGroupWrapper(group.id, true).catch(() => undefined) // it has logged that
   // At once: whoever looks for a document doesn't wait until the delayed refresh finds it.
   watch(wrapper, (shown) => void EventCacheService.refreshDocumentInfos(shown), { immediate: true })
   BadgeCacheService.resetBadgeGroupEventBadgeForOneEvent(group.id, eventWrapper.event.id)
@@ -93,7 +97,7 @@ export function useEventShowController(
     const changed = await openDialog(dialog, 'EventShowController: Error opening a dialog')
     if (changed) wrapper.value = changed
   }
-  const shown = () => ({ group, eventWrapper: wrapper.value })
+  const shown = () => ({ group: groupWrapper.group, eventWrapper: wrapper.value })
   const showVoteEvent = (isFinalizeEventMode: boolean) =>
     follow(ZvModalService.showVoteEvent({ ...shown(), isFinalizeEventMode, modalId: 'modal-vote-fix' }))
 

@@ -2,7 +2,7 @@
 import { useBackend } from '@/testing/backend'
 import { later } from '@/testing/later'
 import { flushPromises } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, it, vi, type MockInstance } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi, type MockInstance } from 'vitest'
 import { raiseBadge, raiseGroupBadge, topOf } from '../../../backend/notification/badges'
 import { NavigationService } from '@/navigation/NavigationService'
 import { InAppNotificationService } from '../InAppNotificationService'
@@ -172,7 +172,7 @@ it('gives channels their badges once their cache is there', async () => {
     wrappersChanged: () => undefined,
     getBadgeCountSum: () => channels[0]!.badges?.sum ?? 0,
   }
-  subjects.channel = { badges: source } as typeof subjects.channel
+  subjects.channel = { badges: source, nameOf: () => undefined } as unknown as typeof subjects.channel
   await badgeLoading.loadAnew()
   expect(channels[0]!.badges).toMatchObject({ articleSum: 1, articleCommentSum: 1 })
   await vi.waitFor(() => expect(totals()!.channelBadgeCount).toBe(2))
@@ -221,6 +221,45 @@ it('raises one notice for a group that is not on screen', async () => {
   expect(shown.mock.calls.map(([text]) => text)).toEqual([`New message in chat ${group('r1').displayName}`])
   shown.mock.calls[0]![1]!()
   expect(navigate).toHaveBeenCalledWith('r1')
+})
+
+it('tells of news in channels that are not on screen and in forms, and leads there', async () => {
+  const toChannel = vi.spyOn(NavigationService, 'navigateToChannel').mockReturnValue(undefined)
+  const toTemplate = vi.spyOn(NavigationService, 'navigateToFormTemplate').mockReturnValue(undefined)
+  const shown = vi.spyOn(InAppNotificationService, 'showInAppNotification').mockReturnValue()
+  const holding = (...wrappers: object[]) => ({ wrappers: () => wrappers, wrappersChanged() {}, getBadgeCountSum() {} })
+  onTestFinished(() => void Object.assign(subjects, { channel: undefined, form: undefined }))
+  Object.assign(subjects, {
+    channel: {
+      badges: holding({ channel: { id: 'c1' } }, { channel: { id: 'c2' } }),
+      nameOf: (id: string) => id,
+      isOnScreen: (id: string) => id === 'c2',
+    },
+    form: { badges: holding({ formTemplate: { id: 't1' } }), templateOf: () => ({ name: 'Leave', type: 'form' }) },
+  })
+  await badgeLoading.loadAnew() // what has waited before is no news
+  for (const [topType, topId, key] of [
+    ['channel', 'c1', 'articleNew'],
+    ['channel', 'c1', 'articleCommentNew'],
+    ['channel', 'c1', 'articleReactionNew'],
+    ['channel', 'c2', 'articleNew'],
+    ['form', 't1', 'templateFormAssignment'],
+    ['form', 't1', 'templateFormConfirm'],
+    ['form', 't1', 'templateFormCancel'],
+  ] as const)
+    raiseBadge(tenant(), ['u4'], { topType, topId, key, id: key, by: 'u1' })
+  await badgeLoading.loadAnew()
+  expect(shown.mock.calls.map(([text]) => text)).toEqual([
+    'New post in channel c1',
+    'New comment in channel c1',
+    'New like in channel c1',
+    'New form Leave assigned - Please process',
+    "Form submission Leave processed with 'OK, completed'",
+    'Form submission Leave rejected',
+  ])
+  shown.mock.calls[0]![1]!()
+  shown.mock.calls[3]![1]!()
+  expect([toChannel.mock.calls, toTemplate.mock.calls]).toEqual([[['c1']], [['t1']]])
 })
 
 it('tells whoever looks at another window of a message in the open chat, and counts it at once', async () => {

@@ -1,8 +1,9 @@
 import { watch } from 'vue'
 import { NavigationService } from '@/navigation/NavigationService'
 import { InAppNotificationService } from '../InAppNotificationService'
-import { appEvents } from '@/shell/events'
+import { appEvents, type AppEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
+import { subjects } from '@/shell/subjects'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -49,12 +50,39 @@ function whenNamed(wrapper: GroupWrapper, use: () => void) {
   else watch(isNamed, use, { once: true })
 }
 
+function channelChanged({ channelWrapper, newArticles, newComments, newReactions }: AppEvents['badges:channels']) {
+  const { id } = channelWrapper.channel
+  const channelName = subjects.channel?.nameOf(id)
+  if (!channelName || (subjects.channel?.isOnScreen(id) && !ZvUpdateService.isPaused())) return
+  for (const kind of [newArticles && 'post', newComments && 'comment', newReactions && 'like'].filter(Boolean))
+    tell(t(`in-app-notification.new_${kind}_in_channel`, { channelName }), () =>
+      NavigationService.navigateToChannel(id),
+    )
+}
+
+function formChanged(change: AppEvents['badges:forms']) {
+  const { id } = change.formTemplateWrapper.formTemplate
+  const template = subjects.form?.templateOf(id)
+  if (!template) return
+  const kinds = [
+    change.newAssignments && 'assignment',
+    change.newConfirmations && 'confirmation',
+    change.newCancellations && 'cancellation',
+  ]
+  for (const kind of kinds.filter(Boolean))
+    tell(t(`in-app-notification.${template.type}.new_${kind}`, { formName: template.name }), () =>
+      NavigationService.navigateToFormTemplate(id),
+    )
+}
+
 function listen() {
   appEvents.on('badges:groups', groupChanged)
+  appEvents.on('badges:channels', channelChanged)
+  appEvents.on('badges:forms', formChanged)
   appEvents.on('badges:new-document-dispatch-entries', () =>
     tell(t('in-app-notification.new_dispatch_document'), () => NavigationService.navigateToMyDocuments()),
   )
 }
 
-/** Tells of new things in groups and chats that aren't on screen, and of new personal documents. */
+/** Tells of new things in groups, chats and channels that aren't on screen, of forms and of new personal documents. */
 export const badgeNotices = { start: () => void setTimeout(listen, LISTEN_AFTER) }
