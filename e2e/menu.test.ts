@@ -26,6 +26,30 @@ test('from the menu into a group, and a favourite that stays after a reload', as
   await expect.poll(() => menu().locator('[aria-current=page]').innerText()).toContain('Kitchen')
 })
 
+test('favourites stand in the order of the sections; the directory closes the open one', async () => {
+  page = await app.openHome()
+  const names: string[] = []
+  for (const name of ['Channels', 'Groups']) {
+    await openSection(name)
+    const dots = section(name)
+      .getByRole('button', { name: /^Menu: / })
+      .last()
+    names.push((await dots.getAttribute('aria-label'))!)
+    await section(name).locator('.zv-row').last().hover()
+    await dots.click()
+    await page.getByRole('button', { name: 'Mark as Favorite' }).click()
+  }
+  await openSection('Favorites')
+  const favorites = () =>
+    section('Favorites')
+      .getByRole('button', { name: /^Menu: / })
+      .evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel!))
+  await expect.poll(async () => (await favorites()).filter((name) => names.includes(name))).toEqual(names)
+
+  await entry('User Directory').click()
+  await expect.poll(favorites).toEqual([])
+})
+
 test('on a phone the menu closes when something was chosen; a hidden chat comes back with its next message', async () => {
   page = await app.openHome({ viewport: { width: 390, height: 844 } })
   const chat = menu().locator('.zv-row', { hasText: 'Lindt, Mara' })

@@ -10,9 +10,11 @@ export const calendar: Subject = {
     'public.main.calendar': () => import('./screen/Calendar.vue'),
   },
   dialogs,
-  favorites: async () => {
-    const { default: CalendarList } = await import('./menu/CalendarList.vue')
-    return () => h(CalendarList, { onlyFavorites: true })
+  favorites: {
+    calendars: async () => {
+      const { default: CalendarList } = await import('./menu/CalendarList.vue')
+      return () => h(CalendarList, { onlyFavorites: true })
+    },
   },
   servicesOfPublicArea: async () => [(await import('./data/calendarCache')).calendarCache],
   servicesWhenSignedIn: async () => [(await import('./data/CalendarCacheService')).CalendarCacheService],

@@ -11,7 +11,7 @@ export const channel: Subject = {
   },
   dialogs,
   menu: { channels: () => import('./menu/ChannelSection.vue') },
-  favorites: () => import('./menu/ChannelFavorites.vue'),
+  favorites: { channels: () => import('./menu/ChannelFavorites.vue') },
   async servicesWhenSignedIn() {
     if (!BASE_CONFIG.features.contentModule) return []
     const [{ ChannelCacheService }, { channelAnswers }] = await Promise.all([

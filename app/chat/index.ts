@@ -8,7 +8,7 @@ export const chat: Subject = {
     groups: () => import('./menu/GroupSection.vue'),
     rapidGroups: () => import('./menu/ChatSection.vue'),
   },
-  favorites: () => import('./menu/GroupFavorites.vue'),
+  favorites: { groups: () => import('./menu/GroupFavorites.vue') },
   async servicesWhenSignedIn() {
     const [{ MessagesCacheService }, { messageDrafts }, { interruptedUploads }] = await Promise.all([
       import('./data/MessagesCacheService'),

@@ -11,9 +11,11 @@ export const dispatch: Subject = {
   },
   dialogs,
   menu: { myDocuments: () => import('./menu/DocumentSection.vue') },
-  favorites: async () => {
-    const { default: DispatchDefinitionList } = await import('./menu/DispatchDefinitionList.vue')
-    return () => h(DispatchDefinitionList, { onlyFavorites: true })
+  favorites: {
+    myDocuments: async () => {
+      const { default: DispatchDefinitionList } = await import('./menu/DispatchDefinitionList.vue')
+      return () => h(DispatchDefinitionList, { onlyFavorites: true })
+    },
   },
   servicesWhenSignedIn: async () => [
     (await import('./data/DocumentDispatchCacheService')).DocumentDispatchCacheService,

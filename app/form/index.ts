@@ -14,7 +14,7 @@ export const form: Subject = {
     campaigns: async () => (await import('./menu/sections')).campaigns,
     surveys: async () => (await import('./menu/sections')).surveys,
   },
-  favorites: () => import('./menu/FormFavorites.vue'),
+  favorites: { forms: () => import('./menu/FormFavorites.vue') },
   servicesOfPublicArea: async () => [(await import('./data/formTemplateUpdates')).formTemplateUpdates],
   servicesWhenSignedIn: async () => [(await import('./data/FormCacheService')).FormCacheService],
 }

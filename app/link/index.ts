@@ -10,9 +10,11 @@ export const link: Subject = {
   },
   dialogs,
   menu: { quickLinks: () => import('./menu/LinkSection.vue') },
-  favorites: async () => {
-    const { default: LinkList } = await import('./menu/LinkList.vue')
-    return () => h(LinkList, { onlyFavorites: true })
+  favorites: {
+    quickLinks: async () => {
+      const { default: LinkList } = await import('./menu/LinkList.vue')
+      return () => h(LinkList, { onlyFavorites: true })
+    },
   },
   servicesOfPublicArea: async () => [(await import('./data/LinkCacheService')).LinkCacheService],
 }

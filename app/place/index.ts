@@ -12,9 +12,11 @@ export const place: Subject = {
   },
   dialogs,
   menu: { maps: () => import('./menu/MapSection.vue') },
-  favorites: async () => {
-    const { default: MapList } = await import('./menu/MapList.vue')
-    return () => h(MapList, { onlyFavorites: true })
+  favorites: {
+    maps: async () => {
+      const { default: MapList } = await import('./menu/MapList.vue')
+      return () => h(MapList, { onlyFavorites: true })
+    },
   },
   servicesOfPublicArea: async () => [(await import('./data/mapCache')).mapCache],
   servicesWhenSignedIn: async () => [(await import('./data/MapCacheService')).MapCacheService],

@@ -32,8 +32,8 @@ export interface Subject {
   /** The operations that the folder adds to `ZvModalService`. */
   dialogs?: object
   menu?: Partial<Record<MenuSectionName, LoadScreen>>
-  /** Its favourites as entries for the left menu. */
-  favorites?: LoadScreen
+  /** Its favourites as entries for the left menu, by the section that gives them their place among the others. */
+  favorites?: Partial<Record<MenuSectionName, LoadScreen>>
   /** Services that the first screens need. */
   services?: Startable[]
   /** Services that only somebody who is signed in needs. They start as the others do, a moment later. */

@@ -155,7 +155,9 @@ it('takes files into channels and forms, from visitors only where forms are publ
   expect(answer.document).toMatchObject({ type: 'form', templateId: 't3', secondLevelKey: 'f1', thirdLevelKey: 'i1' })
   expect((await upload('', 'template/t1/user/unknown/multipart/public', note())).status).toBe(400)
   expect((await load('u4', `template/t3/form/other/item/i1/gallery/${answer.document.galleryId}`)).status).toBe(404)
-  expect((await load('u1', `template/t3/form/other/item/i1/gallery/${answer.document.galleryId}`)).status).toBe(200)
+  expect((await load('u1', `template/t3/form/other/item/i1/gallery/${answer.document.galleryId}`)).status).toBe(404)
+  const own = await upload('u4', 'template/t3/form/f1/item/i1/multipart', note())
+  expect((await load('u4', `template/t3/form/other/item/i1/gallery/${own.document.galleryId}`)).status).toBe(200)
 })
 
 it('refuses empty and too large files, and never lets a page run here', async () => {

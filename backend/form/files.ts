@@ -1,7 +1,7 @@
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { mayRead, type DocumentPlace } from '../document/documents'
-import { allFiles } from '../document/files'
+import { allFiles, type StoredFile } from '../document/files'
 import { refuse } from '../frame/call'
 import type { Tenant } from '../frame/tenant'
 import {
@@ -44,13 +44,18 @@ export function holdFiles(tenant: Tenant, user: User | undefined, form: StoredFo
   }
 }
 
-/** A file is seen by those who see a form that holds it, whichever form it was uploaded for. */
-function isHeldFor(tenant: Tenant, user: User, holderId: Id) {
-  const { forms, sendings } = formsOf(tenant)
-  const form = forms.get(holderId)
-  const sending = sendings.get(holderId)
-  if (sending) return oversees(tenant, user, sending) || Boolean(ownCopy(tenant, user, sending))
-  return form !== undefined && maySee(tenant, user, form)
+/**
+ * The form or sending in which the user finds a file, whichever one it was uploaded for. One that was taken out of it is no
+ * part of it any more.
+ */
+function holderFor(tenant: Tenant, user: User, galleryId: Id) {
+  const { forms, sendings, holders } = formsOf(tenant)
+  return [...(holders.get(galleryId) ?? [])].find((id) => {
+    const sending = sendings.get(id)
+    const form = sending?.original ?? forms.get(id)
+    if (!form || !filesIn(form).includes(galleryId)) return false
+    return sending ? oversees(tenant, user, sending) || ownCopy(tenant, user, sending) : maySee(tenant, user, form)
+  })
 }
 
 function hidesPeople(tenant: Tenant, holderId: Id) {
@@ -61,15 +66,23 @@ function hidesPeople(tenant: Tenant, holderId: Id) {
 
 export function filePlaceOf(tenant: Tenant, { id, title, type }: StoredTemplate): DocumentPlace {
   const { templates, holders } = formsOf(tenant)
+  const isShownTo = (user: User, { galleryId }: StoredFile) =>
+    templatesWith(tenant, galleryId).some((template) => user.admin || seesTemplate(tenant, user, template))
+  const isPartOfSomething = (user: User, file: StoredFile) =>
+    isShownTo(user, file) || holderFor(tenant, user, file.galleryId) !== undefined
   return {
     name: title,
     formType: type === 'form' ? undefined : type,
     mayRead(user, file) {
-      const shownIn = templatesWith(tenant, file.galleryId)
-      if (shownIn.some((template) => user.admin || seesTemplate(tenant, user, template))) return true
+      if (isPartOfSomething(user, file)) return true
       if (file.uploadBy === user.id) return templates.has(id)
-      const held = holders.get(file.galleryId)
-      return held ? [...held].some((holder) => isHeldFor(tenant, user, holder)) : user.admin
+      // A picture for the text of a template; what was uploaded for a form is its author's until the form is sent.
+      return user.admin && !file.owner?.secondLevelKey
+    },
+    isListed: isPartOfSomething,
+    partOf(file, user) {
+      const holder = user && !isShownTo(user, file) && holderFor(tenant, user, file.galleryId)
+      return holder ? { secondLevelKey: holder } : undefined
     },
     isAnonymous: (user, file) =>
       file.uploadBy !== user.id &&

@@ -262,3 +262,35 @@ it('a file of an answer is seen by those who see the form, and cannot be taken f
   await step('u5', draft, { actionType: 'FORWARD', recipientIds: ['t2first'] })
   expect([(await call('u2', address)).status, (await call('u4', address)).status]).toEqual([200, 404])
 })
+
+const documents = async (userId: string) =>
+  (await call<{ galleryId: string; secondLevelKey: string }[]>(userId, 'content/v1/search/document')).data
+
+it('a file that is not saved yet, or was taken out before the form was sent, reaches nobody', async () => {
+  const draft = await start('u5', 't2')
+  const path = `template/t2/form/${draft.id}/item/t2photo`
+  const [wrong, right] = [await upload('u5', path), await upload('u5', path)]
+  const seenBy = async (userId: string, galleryId: string) => [
+    (await documents(userId)).some((file) => file.galleryId === galleryId),
+    (await call(userId, `document/v1/${path}/gallery/${galleryId}`)).status,
+  ]
+  expect(await seenBy('u1', wrong)).toEqual([false, 404]) // an administrator
+  for (const values of [[wrong, right], [right]])
+    await flow('u5', `form/${draft.id}`, 'PUT', { items: [{ id: 't2photo', values }] })
+  await step('u5', draft, { actionType: 'FORWARD', recipientIds: ['t2first'] })
+  expect(await seenBy('u2', wrong)).toEqual([false, 404])
+  expect(await seenBy('u2', right)).toEqual([true, 200])
+})
+
+it('the attachment of a campaign leads everybody to it, also when it was uploaded for a preview', async () => {
+  const preview = await start('u3', 't6')
+  const galleryId = await upload('u3', `template/t6/form/${preview.id}/item/t6file`)
+  const draft = await start('u3', 't6', [{ id: 't6file', values: [galleryId] }])
+  await step('u3', draft, { actionType: 'FORWARD', restriction: { userIds: ['u5'], userGroupIds: [] } })
+  for (const userId of ['u5', 'u3', 'u1']) {
+    const { secondLevelKey } = (await documents(userId)).find((file) => file.galleryId === galleryId)!
+    const { data } = await flow(userId, `form/${secondLevelKey}`)
+    expect(data).toMatchObject({ templateId: 't6', flowState: 'L1', assignedToMe: userId === 'u5' })
+  }
+  expect((await flow('u4', `form/${draft.id}`)).status).toBe(400)
+})

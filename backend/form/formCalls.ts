@@ -27,6 +27,7 @@ import {
   isWith,
   maySee,
   oversees,
+  ownCopy,
   secretId,
   type Sending,
   type StoredForm,
@@ -168,8 +169,16 @@ formCalls.put('/action/public', step)
 formCalls.put('/:formId', save)
 formCalls.put('/:formId/public', save)
 
+/** The documents of a sending lead to it: recipients get their own form, those who oversee it what was sent. */
+function formOfSending(tenant: Tenant, me: User, sending: Sending): StoredForm {
+  const own = ownCopy(tenant, me, sending)
+  return own ?? (oversees(tenant, me, sending) ? { ...sending.original, receivers: {} } : refuse(400, 'no access'))
+}
+
 formCalls.get('/:formId', (call) => {
   const { tenant, me } = signedIn(call)
+  const sending = formsOf(tenant).sendings.get(param(call, 'formId'))
+  if (sending) return call.json(formFor(tenant, me, formOfSending(tenant, me, sending)))
   const form = formsOf(tenant).forms.get(param(call, 'formId')) ?? refuse(404, 'no such form')
   return maySee(tenant, me, form) ? call.json(formFor(tenant, me, form)) : refuse(400, 'no access')
 })

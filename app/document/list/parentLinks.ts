@@ -21,8 +21,13 @@ export const isOfHiddenChat = ({ type, firstLevelKey, groupId }: DocumentMetadat
 
 /** Opens the group that a document lies in. */
 export const showGroup = (groupId: string) => leaveDialogs(() => NavigationService.navigateToGroup(groupId))
-export const showFormOf = ({ secondLevelKey }: DocumentMetadata) =>
-  openForm(secondLevelKey!).catch((error) => reportFailure(error, 'DocumentList: Error opening a form', { tell: true }))
+/** A picture in the text of a template lies in no form. */
+export function showFormOf({ firstLevelKey, secondLevelKey }: DocumentMetadata) {
+  if (!secondLevelKey) return leaveDialogs(() => NavigationService.navigateToFormTemplate(firstLevelKey!))
+  return openForm(secondLevelKey).catch((error) =>
+    reportFailure(error, 'DocumentList: Error opening a form', { tell: true }),
+  )
+}
 
 /** Where a document was posted, innermost first. */
 export function parentLinksOf(document: DocumentMetadata): ParentLink[] {

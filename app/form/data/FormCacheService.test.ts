@@ -173,6 +173,18 @@ it('tells which form was sent already, and no other failure', async () => {
   stop()
 })
 
+it('a rejected form keeps what its recipient has written last', async () => {
+  const { forms: stored } = formsOf(backend.tenant())
+  const request = stored.get('f11')!
+  stored.set('f11', { ...request, items: request.items.map((item) => ({ ...item, writable: ['L1'] })) })
+  const form = await FormDataService.loadForm('f11')
+  form.items.at(-1)!.value = 'Not during the stocktaking'
+  vi.spyOn(ZvPopupService, 'confirm').mockResolvedValueOnce(true)
+  await forms.rejectForm(form)
+  const { flowState, items } = stored.get('f11')!
+  expect([flowState, items.at(-1)!.value]).toEqual(['CANCEL', 'Not during the stocktaking'])
+})
+
 it('tells that a form was withdrawn while somebody filled it in, and keeps the draft', async () => {
   choose('t1office')
   const form = await newForm('t1')

@@ -28,8 +28,9 @@ async function markAsRead(formId: Id) {
 
 /** Opens a form to be filled in or processed. The sender of a campaign or survey learns that it was opened. */
 async function showAnswerInput(wrapper: FormWrapper) {
-  const { id, config, flowState } = wrapper.form
-  if (config.multiple && flowState === 'L1') ZvUpdateService.callWithDelay('form_read', READ_AFTER, markAsRead, id)
+  const { id, config, flowState, assignedToMe } = wrapper.form
+  if (config.multiple && flowState === 'L1' && assignedToMe)
+    ZvUpdateService.callWithDelay('form_read', READ_AFTER, markAsRead, id)
   const dialog = ZvModalService.showFormInstanceAnswerInput({
     assignedFormWrapper: wrapper,
     modalId: 'modal-answers-input',

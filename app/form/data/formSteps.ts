@@ -11,6 +11,7 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { nameOf } from '@/user/custom-fields/customFields'
+import { withGridAnswers } from './answers'
 import type { FormAction, FormInstance, FormRecipientList } from './Form'
 import { formAssignments } from './formAssignments'
 import { FormDataService } from './FormDataService'
@@ -84,6 +85,9 @@ async function mayStillSend({ templateId, flowState }: FormInstance, publicArea:
 async function send(form: FormInstance, action: FormAction, publicArea: boolean) {
   const process = publicArea ? FormDataService.processPublicForm : FormDataService.processForm
   try {
+    // What was written last, often the reason, goes along with a rejection. Who declines a survey tells nothing.
+    if (action.actionType === 'ABORT' && form.type === 'form')
+      await sameSession(FormDataService.updateForm(withGridAnswers(form)))
     const sent = await sameSession(process(action))
     if (!publicArea) await formTemplates.refresh().catch(() => undefined) // reported there
     return sent

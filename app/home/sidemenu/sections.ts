@@ -9,4 +9,6 @@ const loaded = allWithServices(loads.map(({ load }) => load))
 
 /** What the left menu shows: the sections of all subjects in their order. */
 export const sections = loads.map(({ name }, index) => ({ name, section: loaded[index]! }))
-export const favorites = allWithServices(installed.flatMap((subject) => subject.favorites ?? []))
+export const favorites = allWithServices(
+  menuSectionNames.flatMap((name) => installed.flatMap((subject) => subject.favorites?.[name] ?? [])),
+)

@@ -61,4 +61,16 @@ async function toggle(name: MenuSectionName) {
   scrollTo(opens && before ? anchors[before] : TOP)
 }
 
-export const menuSections = { restore, toggle, isOpen: (name: MenuSectionName) => open.value === name, anchors, TOP }
+function closeAll() {
+  setOpen()
+  scrollTo(TOP)
+}
+
+export const menuSections = {
+  restore,
+  toggle,
+  closeAll,
+  isOpen: (name: MenuSectionName) => open.value === name,
+  anchors,
+  TOP,
+}
