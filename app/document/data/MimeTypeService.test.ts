@@ -8,6 +8,7 @@ it.each([
   ['Kai 4.JPG', 'jpg', 'JPG', 'image', 'image/jpeg', true, 'Kai 4'],
   ['content://camera/1.jpeg?1700', 'jpeg', 'JPEG', 'image', 'image/jpeg', true, '1'],
   ['a/Urlaub.heic', 'heic', 'HEIC', 'image', 'image/heic', false, 'Urlaub'],
+  ['Drone.AVI', 'avi', 'AVI', 'doc', 'video/x-msvideo', false, 'Drone'],
   ['voice.m4a', 'm4a', 'M4A', 'audio', 'audio/mp4', false, 'voice'],
   ['archive.tar.gz', 'gz', 'GZ', 'archive', 'application/gzip', false, 'archive.tar'],
   ['README?x', 'readme', 'README', 'doc', 'application/octet-stream', false, 'README?x'],

@@ -29,11 +29,7 @@ const table: [FileCategory, Record<string, string>][] = [
       mov: 'video/quicktime',
       webm: 'video/webm',
       '3gp': 'video/3gpp',
-      avi: 'video/x-msvideo',
       mkv: 'video/x-matroska',
-      mpg: 'video/mpeg',
-      mpeg: 'video/mpeg',
-      wmv: 'video/x-ms-wmv',
     },
   ],
   [
@@ -100,6 +96,11 @@ const table: [FileCategory, Record<string, string>][] = [
       json: 'application/json',
       ics: 'text/calendar',
       vcf: 'text/vcard',
+      // Videos that browsers don't play.
+      avi: 'video/x-msvideo',
+      mpg: 'video/mpeg',
+      mpeg: 'video/mpeg',
+      wmv: 'video/x-ms-wmv',
     },
   ],
 ]

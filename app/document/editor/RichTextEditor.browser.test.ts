@@ -397,6 +397,18 @@ test('pictures show at once, are stored, and no token enters a text', async () =
   expect(content).not.toContain('SECRET')
 })
 
+test('a chosen picture that readers could not see stays out of the text', async () => {
+  await page.evaluate(() => {
+    window.pictureStore.addChannelDocumentOnBrowser = (_channelId: string, { name }: File) => ({
+      done: Promise.resolve({ galleryId: name }),
+    })
+  })
+  await open({ embeddedType: 'embedded-type-channel', channelId: 'C7', setFocusOnStart: true })
+  const file = (name: string) => ({ name, mimeType: `image/${name}`, buffer: Buffer.from('x') })
+  await page.locator('input[type=file]').setInputFiles(['heic', 'tiff', 'webp'].map(file))
+  await expect.poll(stored).toMatchObject({ embeddedGalleryIds: ['webp'] })
+})
+
 test('a picture copied from another channel is stored anew for this one', async () => {
   await page.route('**/article/gallery/*', (route) =>
     route.fulfill({ path: 'backend/document/demo/files/quay.jpg', headers: { 'access-control-allow-origin': '*' } }),

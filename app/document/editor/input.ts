@@ -4,7 +4,6 @@ import { Config } from '@/shell/config'
 import { http } from '@/shell/http/http'
 import { MimeTypeService } from '../data/MimeTypeService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
-import { tellNoPicture } from '../upload/uploadFailures'
 import { cleanPastedHtml, isImageAddress, plainTextSlice } from './paste'
 import { pictureFile, type usePictures } from './pictures'
 import type { EmitEditorEvent, RichTextEditorSettings } from './RichTextEditorSettings'
@@ -50,12 +49,7 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
   function takeFiles(files: File[], position?: number) {
     if (!files.length) return false
     if (isDelegated()) emit('fileDropAndClipboardInput', files)
-    else if (pictures().canAdd()) {
-      const isImage = ({ type }: File) => type.startsWith('image/')
-      const images = files.filter(isImage)
-      files.filter((file) => !isImage(file)).forEach(tellNoPicture)
-      if (images.length) pictures().insert(images, position)
-    }
+    else if (pictures().canAdd()) pictures().insert(files, position)
     return true
   }
 

@@ -5,9 +5,13 @@ import { http } from '@/shell/http/http'
 import { withoutCredentials } from '@/ui/html/withoutCredentials'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { documentUrl } from '../data/documentUrls'
+import { tellNoPicture } from '../upload/uploadFailures'
 import { insertBelow } from './insertBelow'
 import { pictureUploads } from './pictureUploads'
 import { canStorePictures, ZvEditorUploadAdapter, type PictureOwner } from './ZvEditorUploadAdapter'
+
+/** What every reader's browser shows. HEIC photos, TIFF scans and DWG drawings call themselves images too. */
+const canBeShown = ({ type }: File) => /^image\/(jpeg|png|gif|webp|avif|bmp|svg\+xml)$/.test(type)
 
 function findPictures(text: Node, source: string) {
   const positions: number[] = []
@@ -98,10 +102,13 @@ export function usePictures(editor: Editor, owner: PictureOwner, stored: () => v
     canAdd: () => canStorePictures(owner),
     /** Several pictures, each on its own, below the line with the cursor or where they were dropped. */
     insert(files: File[], position?: number) {
+      files.filter((file) => !canBeShown(file)).forEach(tellNoPicture)
+      const pictures = files.filter(canBeShown)
+      if (!pictures.length) return
       const { figure } = editor.schema.nodes
       insertBelow(
         editor,
-        files.map((file) => figure!.create({ src: add(file) })),
+        pictures.map((file) => figure!.create({ src: add(file) })),
         position,
       )
     },

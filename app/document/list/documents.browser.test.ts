@@ -240,3 +240,11 @@ test('a photo of 12 megapixels arrives upright, small and sharp, and opens in th
   await page.keyboard.press('Escape')
   await page.locator('.pswp').waitFor({ state: 'detached' })
 })
+
+test("a video that the browser can't play can be saved", async () => {
+  await page.click('#pick')
+  await drop([['Crane.MOV', 8]])
+  await page.getByRole('button', { name: 'Crane.MOV', exact: true }).click()
+  const [download] = await Promise.all([page.waitForEvent('download'), page.getByText('Download file').click()])
+  expect(download.suggestedFilename()).toBe('Crane.MOV')
+})
