@@ -1,6 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { postSystemMessage } from '../backend/chat/systemMessages'
 import { PHONE, rendered, seeStored, useApp } from './support'
 
 const app = useApp()
@@ -294,6 +295,20 @@ test('a chat of 10,000 messages is there at once, and scrolls without a gap', as
   })
   expect(seen.gaps).toBe(0)
   expect(seen.drawn).toBeLessThanOrEqual(150)
+})
+
+test('the name of an event that is over or gone does not lead out of the chat', async () => {
+  for (const [id, name] of Object.entries({ e10: 'Summer party', e99: 'Regatta' }))
+    postSystemMessage(app.tenant(), 'g1', {
+      type: 'EVENT_FINALIZED',
+      value: { id, name, lastModifiedBy: 'u1', fromVote: false, openVote: false },
+    })
+  const page = await openChat('tom')
+  await page.getByRole('button', { name: "'Regatta'" }).click()
+  await page.getByText('The event doesn’t exist anymore.').first().waitFor()
+  await page.getByRole('button', { name: "'Summer party'" }).click()
+  await page.getByRole('dialog').getByText('Summer party').first().waitFor()
+  expect(page.url()).toContain('/group/messages')
 })
 
 test('every kind of message shows what it holds', async () => {

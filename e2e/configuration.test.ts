@@ -34,9 +34,13 @@ test('a colour shows at once, goes when it is dropped, and reaches others once i
   await save(page)
   await page.getByText('The value in this field has too few characters.').waitFor()
   await field(page, 'primaryColor').fill('#7b2d5e')
+  await field(page, 'titleColorDashboardArticle').fill('#000080')
   await save(page)
   await expect.poll(() => page.getByRole('button', { name: 'Save' }).count()).toBe(0)
-  expect(await colorOf(await app.openHome())).toBe('#7b2d5e')
+  const home = await app.openHome()
+  expect(await colorOf(home)).toBe('#7b2d5e')
+  const title = home.locator('.zv-dashboard-posts h3').first()
+  expect(await title.evaluate((heading) => getComputedStyle(heading).color)).toBe('rgb(0, 0, 128)')
 })
 
 test('what two administrators change at the same time holds, and a legal text outlives a refused save', async () => {

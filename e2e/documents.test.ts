@@ -98,3 +98,22 @@ test('a document that has just come opens its menu on a phone; in a chat each ma
   await press(page, 'Yes, Delete')
   await expect.poll(() => message(page, 'Rota').count()).toBe(0)
 })
+
+test('the sign of a document that has to be read goes when it was opened, and follows what its owner sets', async () => {
+  const file = allFiles(app.tenant()).find(({ galleryId }) => galleryId === 'gd1')!
+  file.reads = []
+  app.tenant().users.get('u1')!.language = 'en'
+  const page = await app.openLink('/group/documents?groupId=g1', { as: 'mara' })
+  const sign = tab(page, 'Documents').getByText('!')
+  async function choose(action: string) {
+    await page.locator('.documents .file', { hasText: 'Safety rules' }).getByRole('button', { name: 'Menu' }).click()
+    await press(page, action)
+  }
+  await sign.waitFor()
+  await choose('Set inactive')
+  await sign.waitFor({ state: 'detached' })
+  await choose('Set active')
+  await sign.waitFor()
+  await choose('Download file')
+  await sign.waitFor({ state: 'detached' })
+})

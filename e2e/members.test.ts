@@ -71,8 +71,12 @@ test('who is made an admin gets the buttons, and who is removed leaves the group
   await app.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path, body: without })
   await news.waitFor({ state: 'detached' })
 
+  // What he sees happen is no news any more.
+  const seen = tom.waitForResponse(/MEMBER_ADMIN_NEW/)
   await choose(mara, 'Members', 'Keller, Tom', 'Make group admin')
   await row(tom, 'Group Admins', 'Keller, Tom').waitFor()
+  await seen
+  await tom.getByRole('link', { name: 'Members', exact: true }).waitFor()
   await tom.getByRole('button', { name: 'Add user: Members', exact: true }).waitFor()
 
   await choose(mara, 'Group Admins', 'Keller, Tom', 'Remove from list')

@@ -60,6 +60,8 @@ interface EventAnswers {
   removeFromCachedList(groupId: Id, eventId: Id, deleteCalendarEntry: boolean): unknown
   /** Opens the details of an event; gives nothing when the event isn't held. */
   showDetails(groupId: Id, eventId: Id): Promise<unknown> | undefined
+  /** The same over whatever is on screen, also for one that has to be loaded; tells the user when it can't. */
+  loadAndShow(groupId: Id, eventId: Id): Promise<void>
 }
 
 interface ChannelAnswers extends Shown, WithNews {

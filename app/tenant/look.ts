@@ -51,6 +51,9 @@ export function lookOf(record: TenantProperties, dark: boolean): Record<string, 
   const topBarIsDark = textOn(topBar) === '#ffffff'
   const menu = (name: 'primaryColorMenu' | 'secondaryColorMenu') =>
     readable(effectiveColor(record, dark ? `${name}Dark` : name))
+  const postTitle = effectiveColor(record, 'titleColorDashboardArticle')
+  // Black titles are meant as plain text: in the dark they would be paler than the words below them.
+  const isPlainTitle = ColorService.hexToHslObject(postTitle).l < 15
   return {
     '--zv-primary': primary,
     '--zv-on-primary': textOn(primary),
@@ -77,6 +80,7 @@ export function lookOf(record: TenantProperties, dark: boolean): Record<string, 
     '--zv-text-secondary': readable(grey(10, dark ? 68 : 38)),
     '--zv-border': dark ? grey(12, 24) : grey(20, 87),
     '--zv-link': readable(effectiveColor(record, 'externalLinkColor')),
+    '--zv-post-title': dark && isPlainTitle ? text : readable(postTitle),
     '--zv-error': readable('#c62828'),
     '--zv-success': readable('#1b7f4b'),
     '--zv-warning': readable(effectiveColor(record, 'warningColor')),

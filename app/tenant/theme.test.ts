@@ -154,7 +154,9 @@ describe('theme colour', () => {
 
 describe('readable look', () => {
   const TEXTS =
-    'text text-secondary primary-text secondary-text link error success warning menu-icon menu-icon-active'.split(' ')
+    'text text-secondary primary-text secondary-text post-title link error success warning menu-icon menu-icon-active'.split(
+      ' ',
+    )
   const onto = (fill: string) => [`on-${fill}`, fill]
   const PAIRS = [
     ...TEXTS.flatMap((text) => ['surface', 'surface-raised', 'primary-soft', 'note'].map((surface) => [text, surface])),

@@ -55,6 +55,16 @@ test('from a mail address to the first sign-in', async () => {
   expect((await call('POST', 'authentication/v1/login', body)).status).toBe(204)
 })
 
+test.each([
+  ['registrationWithEmailAllowed', { username: 'new@demo.example' }, 400],
+  ['registrationWithEmailAllowed', { mobilePhoneNumber: '+491713920008' }, 400],
+  ['smsSelfRegistrationEnabled', { username: 'new@demo.example' }, 204],
+  ['smsSelfRegistrationEnabled', { mobilePhoneNumber: '+491713920008' }, 400],
+] as const)('with %s off, a stranger who registers %j gets %i', async (setting, address, status) => {
+  server.tenant().properties[setting] = false
+  expect((await call('POST', 'registration/v1/', address)).status).toBe(status)
+})
+
 test('invitations: an address can follow later, and a second factor is asked for', async () => {
   const confirm = (code: string, value?: string, headers = {}) =>
     call(
@@ -107,6 +117,26 @@ test.each([
   expect([(await enter(code)).status, chosen.status, chosen.token]).toEqual([404, 404, null])
 })
 
+test.each([{ username: 'sepp@demo.example' }, { mobilePhoneNumber: '+491713920055' }])(
+  'who began alone with %o and was invited since becomes that user, and can sign in',
+  async (address) => {
+    const enter = (code: string) => call('POST', 'registration/v1/confirmation/code', { code, multiFactorAuth: [null] })
+    const password = 'Quiet-River-22'
+    const finish = (id: string) => call('POST', `registration/v1/confirmation/${id}/password`, { password })
+    await call('POST', 'registration/v1', address)
+    const ownCode = await lastCode()
+    const begun = (await enter(ownCode)).data
+    const invitee = { ...address, lastname: 'Huber' }
+    const { userId } = (await call('POST', 'registration/v1/appinvitation', invitee, await server.signIn('mara'))).data
+
+    expect((await finish(begun.id)).status).toBe(404)
+    await finish((await enter(ownCode)).data.id)
+    const { token } = await call('POST', 'authentication/v1/login', { ...address, password })
+    expect(claimsIn(token).id).toBe(userId)
+    expect([(await enter(ownCode)).status, (await finish(begun.id)).status]).toEqual([409, 409])
+  },
+)
+
 test('a forgotten password is replaced once', async () => {
   expect((await call('POST', 'user/v1/newpassword', { username: 'nobody@demo.example' })).status).toBe(404)
   await call('POST', 'user/v1/newpassword', { mobilePhoneNumber: '+491713920001' })
@@ -143,6 +173,25 @@ test('codes that were sent to a wrong address open nothing once it is corrected'
   const before = (await enter()).status
   await correct(userId)
   expect([before, (await enter()).status]).toEqual([200, 404])
+})
+
+test('a corrected address can be invited, however often the wrong one was', async () => {
+  const token = await server.signIn('mara')
+  const remind = async () =>
+    (await call('PUT', 'registration/v1/appinvitation/reminder', { userId: 'u9' }, token)).status
+  expect([await remind(), await remind(), await remind(), await remind()].at(-1)).toBe(409)
+  await call('PUT', 'user/v1/u9/profile', { username: 'ewa@demo.example' }, token)
+  expect((await call('GET', 'user/v1/u9', undefined, token)).data.invitationSent).toBe(false)
+  expect(await remind()).toBe(204)
+})
+
+test('the code that an invited person has sent to a mistyped address opens nothing once it is corrected', async () => {
+  const enter = (code: string) => call('POST', 'registration/v1/confirmation/code', { code, multiFactorAuth: [null] })
+  const registrationId = (await enter('DEF456')).data.id
+  await call('POST', 'registration/v1', { username: 'bne@demo.example', registrationId })
+  const before = (await enter(await lastCode())).status
+  await call('PUT', 'user/v1/u8/profile', { username: 'ben@demo.example' }, await server.signIn('mara'))
+  expect([before, (await enter(await lastCode())).status]).toEqual([200, 404])
 })
 
 test('the company account signs in with a token that works once', async () => {

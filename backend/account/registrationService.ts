@@ -65,15 +65,31 @@ const unfinishedOf = (tenant: Tenant, username: string, phone: string) =>
 
 /** Whether people may register by themselves is the organisation's choice. */
 function refuseUninvited({ properties }: Tenant, username: string) {
-  if (!(username ? properties.registrationWithEmailAllowed : properties.smsSelfRegistrationEnabled))
-    refuse(400, 'registration only by invitation')
+  // Despite its name it counts for numbers too.
+  if (!properties.registrationWithEmailAllowed) refuse(400, 'registration only by invitation')
+  if (!username && !properties.smsSelfRegistrationEnabled) refuse(400, 'no registration with a number')
   if (username && properties.emailWhitelistRegex && !new RegExp(properties.emailWhitelistRegex, 'i').test(username))
     refuse(400, 'address not allowed')
 }
 
 function openRegistration(tenant: Tenant, id: string | undefined): Registration {
   const registration = allRegistrations(tenant).find((entry) => entry.id === id) ?? refuse(404, 'no such registration')
-  return registration.completed ? refuse(409, 'already completed') : registration
+  if (registration.completed) refuse(409, 'already completed')
+  // The code leads on to the other one's registration; an id can't, since its address may have been changed unproved.
+  if (registeredAs(tenant, registration) !== registration) refuse(404, 'invited meanwhile')
+  return registration
+}
+
+/**
+ * Somebody who began alone may have been invited or imported since, with the same address. That user's registration
+ * counts then: a second user with one address could never sign in.
+ */
+function registeredAs(tenant: Tenant, own: Registration) {
+  const { username, mobilePhoneNumber = '' } = own.user
+  const holder = username ? findByAddress(tenant, username) : findByPhone(tenant, mobilePhoneNumber)
+  if (!holder || holder === own.user) return own
+  if (holder.state === 'CONFIRMED') refuse(409, 'already completed')
+  return allRegistrations(tenant).find(({ user }) => user === holder) ?? refuse(404, 'no such registration')
 }
 
 registrationService.post('/confirmation/code', async (call) => {
@@ -82,7 +98,7 @@ registrationService.post('/confirmation/code', async (call) => {
   const sent = plainCode(textOf(body.code))
   const registration = allRegistrations(tenant).find(({ code }) => code === sent) ?? refuse(404, 'unknown code')
   if (registration.completed) refuse(409, 'already completed')
-  const { id, user } = registration
+  const { id, user } = registeredAs(tenant, registration)
   if (!secondFactorFits(tenant, user, body.multiFactorAuth)) refuse(401, 'wrong second factor')
   const { username, emailExists, mobilePhoneNumberExists, firstname, lastname } = user
   const values = fieldsOf(tenant).map(({ customFieldId }) => [slotOf(customFieldId), user[slotOf(customFieldId)]])

@@ -16,6 +16,8 @@ export interface Registration {
   completed: boolean
   completedAt?: Iso
   reminders: number
+  /** The code has left, also when the person has asked for it and nobody has sent an invitation. */
+  isSent?: boolean
 }
 
 const registrationsOf = ownRecords(() => new Map<Id, Registration>())
@@ -34,16 +36,19 @@ export function addRegistration(tenant: Tenant, user: User, code = newCode()): R
 /** Where the person's code goes. */
 export const codeAddress = ({ username, mobilePhoneNumber }: User) => username ?? mobilePhoneNumber
 
-export function sendCode(tenant: Tenant, { user, code }: Registration) {
+export function sendCode(tenant: Tenant, registration: Registration) {
+  const { user, code } = registration
   const to = codeAddress(user) ?? refuse(400, 'no address to send the code to')
   send(tenant, to, `${tenant.properties.title}: finish your registration`, code, '/external/register')
+  registration.isSent = true
 }
 
-/** For somebody whose address was corrected: the code may lie in the mail of somebody else. */
+/** For somebody whose address was corrected: the code may lie in the mail of somebody else, so inviting begins anew. */
 export function renewSentCode(tenant: Tenant, user: User) {
   const registration = registrationOf(tenant, user.id)
-  if (registration && !registration.completed && user.invitationSent)
-    Object.assign(registration, { id: secretId(), code: newCode() })
+  if (!registration || registration.completed || !(registration.isSent || user.invitationSent)) return
+  Object.assign(registration, { id: secretId(), code: newCode(), reminders: 0, isSent: false })
+  user.invitationSent = false
 }
 
 /** Invites a created user, or reminds an invited one. */

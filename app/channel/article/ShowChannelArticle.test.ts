@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { http } from '@/shell/http/http'
 import { router } from '@/shell/router'
+import ArticleText from './ArticleText.vue'
 import ShowChannelArticle from './ShowChannelArticle.vue'
 
 await ZvLanguageService.setLanguage('en')
@@ -40,4 +41,17 @@ test('a visitor reads, and can only pass the post on', async () => {
   expect(router.options.history.location).toContain('articleId=a')
   dialog.unmount()
   expect(router.options.history.location).not.toContain('articleId')
+})
+
+test.each([
+  ['an owner', { isCurrentUserChannelOwner: true }, true],
+  ['an author', { isCurrentUserChannelAuthor: true }, true],
+  ['a reader', {}, false],
+])('the menu of a video, for %s', (_who, channelWrapper, hasMenu) => {
+  const video = { galleryId: 'v', category: 'video', filenameWithoutExtension: 'Launch', streamingDocumentUrl: '/v' }
+  const articleWrapper = { article: { languages: {} }, languagesArticleDocuments: { en: [video] } }
+  const text = mount(ArticleText, { props: { channelWrapper, articleWrapper } as never, global: { plugins: [Quasar] } })
+  expect(text.find('video').exists()).toBe(true)
+  expect(text.find('[aria-label="Menu: Launch"]').exists()).toBe(hasMenu)
+  text.unmount()
 })

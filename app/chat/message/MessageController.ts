@@ -1,11 +1,11 @@
 import { computed } from 'vue'
 import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
-import { NavigationService } from '@/navigation/NavigationService'
 import type { Id } from '@/shell/records'
 import { useUser } from '@/user/data/useUser'
 import { VibrateService } from '@/ui/utilities/VibrateService'
 import { softKeyboard } from '@/ui/keyboard/softKeyboard'
+import { subjects, userServices } from '@/shell/subjects'
 import { UserService } from '@/shell/session/UserService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from '../data/CachedMessage'
@@ -75,8 +75,9 @@ export function useMessageController(props: MessageProps, quote: (message: Cache
       if (props.doNotOpenProfile || softKeyboard.isOpen || !authorId.value) return
       void groupHeader.showUserProfile(authorId.value)
     },
-    showEvent(eventId: Id) {
-      if (groupId.value) NavigationService.showEventDetailsModal(groupId.value, eventId)
+    async showEvent(eventId: Id) {
+      await userServices.started
+      if (groupId.value) await subjects.event?.loadAndShow(groupId.value, eventId)
     },
     openPicture(galleryId: Id, thumbnail?: HTMLElement) {
       if (groupId.value) void showChatPicture(groupId.value, galleryId, thumbnail)

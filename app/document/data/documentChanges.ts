@@ -12,6 +12,7 @@ import { DocumentDataService } from './DocumentDataService'
 import type { DocumentMetadata } from './DocumentMetadata'
 import { documentLoading } from './documentLoading'
 import { documentStore } from './documentStore'
+import { groupDocuments } from './groupDocuments'
 
 /** All these popups ask to try again. */
 function showError(name: string) {
@@ -40,7 +41,9 @@ async function setActiveStateOfDocument(groupId: Id, galleryId: Id, enabled: boo
   try {
     const document = await DocumentDataService.setActiveStateOfDocument(groupId, galleryId, enabled)
     NotificationFactory.success()
-    return documentStore.merge(groupId, document)
+    const record = documentStore.merge(groupId, document)
+    groupDocuments.tellRefreshed([groupId]) // the group shows whether anything has to be read
+    return record
   } catch (error) {
     zvRemoteLogger.error('DocumentCacheService: Error setting document active state', error)
     showError('error_setting_document_active_state')

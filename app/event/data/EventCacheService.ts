@@ -59,11 +59,13 @@ const tellEventIsGone = () =>
     t('navigation.notification.error.title.event_doesnt_exist_anymore'),
   )
 
-async function openEvent(groupWrapper: GroupWrapper, eventId: Id) {
+const mentionEventIsGone = () => NotificationFactory.info(t('messages.notification.body.event_doesnt_exist'))
+
+async function openEvent(groupWrapper: GroupWrapper, eventId: Id, tellGone: () => unknown = tellEventIsGone) {
   try {
     const eventWrapper = await getOrLoadEventWrapper(groupWrapper.group.id, eventId)
     if (eventWrapper) return void showDetails(groupWrapper, eventWrapper)
-    tellEventIsGone()
+    tellGone()
   } catch (error) {
     reportFailure(error, 'EventCacheService: Error loading an event', { tell: true })
   }
@@ -86,6 +88,10 @@ function answerOthers() {
       const groupWrapper = GroupCacheService.getGroupWrapper(groupId)
       const eventWrapper = eventStore.find(groupId, eventId)
       return groupWrapper && eventWrapper && showDetails(groupWrapper, eventWrapper)
+    },
+    async loadAndShow(groupId, eventId) {
+      const groupWrapper = GroupCacheService.getGroupWrapper(groupId)
+      if (groupWrapper) await openEvent(groupWrapper, eventId, mentionEventIsGone)
     },
   }
   caches.EventCacheService = EventCacheService

@@ -110,10 +110,10 @@ export function useMembersController() {
   watch(() => group.value?.id, newMembers.clear)
   watch(memberIds, newMembers.membersChanged)
   watch(
-    () => groupWrapper.value?.badges?.memberNewList,
-    (added) => {
+    [() => groupWrapper.value?.badges?.memberNewList, () => groupWrapper.value?.badges?.memberAdminNewList],
+    ([added, promoted]) => {
       newMembers.add(added)
-      if (isOnScreen && added?.length) seen()
+      if (isOnScreen && (added?.length || promoted?.length)) seen()
     },
     { immediate: true },
   )

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import type { MultiSelectAttribute } from '@/tenant/TenantProperties'
-import { fieldOptions } from './fieldOptions'
+import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
+import { dropDeleted, fieldOptions } from './fieldOptions'
 
 const option = (id: string, position = 0) =>
   ({ multiSelectAttributeId: id, names: { en: id }, position }) as unknown as MultiSelectAttribute
@@ -14,4 +14,15 @@ it('puts a new option last whatever gaps there are, and finds it again before it
   fieldOptions.replace(options, added, { ...added, names: { en: 'new' } })
   fieldOptions.replace(options, options[0]!)
   expect(options.map(({ names }) => names.en)).toEqual(['b', 'new'])
+})
+
+it('keeps of a rule the options that still exist, also those of a field that is switched off', () => {
+  const fields = [
+    { customFieldId: 1, enabled: false, multiSelectAttributes: [option('a')] },
+    { customFieldId: 2, enabled: true, multiSelectAttributes: [option('b')] },
+    { customFieldId: 3, enabled: true, multiSelectAttributes: [option('new in this slot')] },
+  ] as UserProfileCustomField[]
+  const rule = { custom1: ['a'], custom2: ['b', 'deleted'], custom3: ['of the old field'], custom4: ['c'] }
+  dropDeleted(rule, fields, (id) => `custom${id}`)
+  expect(rule).toEqual({ custom1: ['a'], custom2: ['b'] })
 })

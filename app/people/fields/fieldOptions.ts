@@ -1,4 +1,5 @@
-import type { MultiSelectAttribute } from '@/tenant/TenantProperties'
+import type { Id } from '@/shell/records'
+import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
 
 /** An option has an id of its own once its field was saved. */
 const idOf = (option: MultiSelectAttribute) => option.tempIdUntilEntityWasSaved ?? option.multiSelectAttributeId
@@ -22,3 +23,18 @@ const number = (options: MultiSelectAttribute[]) => options.forEach((option, ind
 
 /** The options of a field that is being edited: a list in their order, which is changed in place. */
 export const fieldOptions = { idOf, byPosition, add, replace, number }
+
+/** Takes out of a rule what it asks of fields and options that were deleted: nobody could see it, or take it back. */
+export function dropDeleted(
+  rule: Record<string, Id[]>,
+  fields: UserProfileCustomField[],
+  keyOf: (id: number) => string,
+) {
+  for (const [key, chosen] of Object.entries(rule)) {
+    const options = fields.find(({ customFieldId }) => keyOf(customFieldId) === key)?.multiSelectAttributes ?? []
+    const left = chosen.filter((id) => options.some((option) => option.multiSelectAttributeId === id))
+    if (left.length === chosen.length) continue
+    if (left.length) rule[key] = left
+    else delete rule[key]
+  }
+}

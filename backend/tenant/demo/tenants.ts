@@ -75,6 +75,7 @@ export function createTellimora() {
     tenantConfigProfileFieldResponseList: profileFields(),
     primaryColor: '#0a6c74',
     secondaryColor: '#e2793b',
+    titleColorDashboardArticle: '#192324',
     backgroundColorScheme: ['#1f7a8c', '#c75b39', '#5b6fb5', '#7a5195', '#3f8f5f', '#a86f24', '#a8456b'],
   })
   Object.assign(legalTextsOf(tenant), {
