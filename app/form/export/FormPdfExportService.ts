@@ -9,6 +9,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { UserCacheService } from '@/user/data/UserCacheService'
+import { withGridAnswers } from '../data/answers'
 import type { FormInstance, FormItem, FormWrapper } from '../data/Form'
 import { formWrappers } from '../data/formWrappers'
 import { answerText, countText } from './answerTexts'
@@ -73,7 +74,7 @@ const line: PdfElement = {
 }
 
 async function describe(wrapper: FormWrapper) {
-  const { form } = wrapper
+  const form = withGridAnswers(wrapper.form)
   const { start, done } = headings[form.type]
   await formWrappers.initHistoryUsers(wrapper, true)
   const [logo, images, ...people] = await Promise.all([

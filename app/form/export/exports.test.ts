@@ -7,6 +7,7 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { ExportCell, ExportColumnType, FormAnswer, FormItem, FormWrapper } from '../data/Form'
 import { FormCacheService as forms } from '../data/FormCacheService'
+import { chooseColumn } from '../question/answering'
 import { answerText } from './answerTexts'
 import { tableOf } from './exportTable'
 import { FormExportService } from './FormExportService'
@@ -49,6 +50,14 @@ async function sendFilled() {
 }
 const textsIn = (content: unknown) =>
   Array.from(JSON.stringify(content).matchAll(/"text":"([^"]*)"/g), ([, text]) => text)
+
+it('holds the rows of a grid that were ticked since the form was loaded', async () => {
+  const wrapper = await sendFilled()
+  const grid = wrapper.form.items.find(({ id }) => id === 't3grid')!
+  chooseColumn(grid, grid.rows![0]!, grid.columns![0])
+  await FormPdfExportService.generateFormPdf(wrapper)
+  expect(textsIn(pdf)).toContain('[Ships] [Very much], [History] [Very much]')
+})
 
 it('holds every answer, in both languages', async () => {
   const wrapper: FormWrapper = await sendFilled()
