@@ -174,8 +174,9 @@ test('an import never mixes people up, and no row of it stops the others', async
   await call('PUT', `user/v1/import/${draft.id}/process`, { action: 'RUN' }, admin)
   vi.advanceTimersByTime(5000)
   vi.useRealTimers()
-  const { data: done } = await call('GET', `user/v1/import/${draft.id}`, undefined, admin)
-  const states = done.records.map((row: { state: string }) => row.state)
+  const load = async () => (await call('GET', `user/v1/import/${draft.id}`, undefined, admin)).data
+  await expect.poll(load).toMatchObject({ state: 'DONE_RUN_WITHOUT_INVITATION' }) // it works in slices
+  const states = (await load()).records.map((row: { state: string }) => row.state)
   expect(states.slice(0, 8)).toEqual(['CREATED', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'CREATED', 'ERROR'])
   expect(states.slice(8)).toEqual(['ERROR', 'ERROR', 'DEACTIVATED'])
   expect(users.get('u5')!.mobilePhoneNumber).toBe('+491713920001')
