@@ -1,4 +1,4 @@
-import { parsePhoneNumberFromString } from 'libphonenumber-js'
+import { isValidPhoneNumber, parsePhoneNumberFromString } from 'libphonenumber-js'
 import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { newId, touch, type Tenant } from '../frame/tenant'
@@ -85,10 +85,12 @@ function valuesOf(columns: ImportColumn[], row: ImportRow) {
 
 /**
  * Files hold numbers as people dial them at home, and spreadsheets drop what they begin with: nobody could sign in with
- * "0171 …", since the app sends "+49171…".
+ * "0171 …", since the app sends "+49171…". Bare digits have lost the 0 of a German mobile number, or else a plus.
  */
 function wholePhone(text: string) {
-  const phone = parsePhoneNumberFromString(plainPhone(text).replace(/^(00|(?=491[567]))/, '+'), 'DE')
+  const plain = plainPhone(text).replace(/^(00|(?=491[567]))/, '+')
+  const hasLostPlus = !/^(\+|0|1[567])/.test(plain) && isValidPhoneNumber(`+${plain}`)
+  const phone = parsePhoneNumberFromString(hasLostPlus ? `+${plain}` : plain, 'DE')
   return phone?.isPossible() ? phone.number : text
 }
 

@@ -168,6 +168,8 @@ test('an import never mixes people up, and no row of it stops the others', async
     ['P-1005', '', 'Weiß', '', '4,91714E+11'],
     ['', '', 'Typo', 'typo@home,example'],
     ['P-1003', 'deactivate', 'Brandt', '', '4,91714E+11'],
+    ['', '', 'Abroad', 'abroad@home.example', '436641234569'],
+    ['', '', 'Home', 'home@home.example', '17623920092'], // with a plus it would be a number in America
   ]
   const records = rows.map((row) => ({ data: row.map((value, column) => ({ fieldId: `${column}`, value })) }))
   const { data: draft } = await call('POST', 'user/v1/import', { filename: 'a.csv', definitions, records }, admin)
@@ -179,10 +181,12 @@ test('an import never mixes people up, and no row of it stops the others', async
   await expect.poll(load).toMatchObject({ state: 'DONE_RUN_WITHOUT_INVITATION' }) // it works in slices
   const states = (await load()).records.map((row: { state: string }) => row.state)
   expect(states.slice(0, 8)).toEqual(['CREATED', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'CREATED', 'ERROR'])
-  expect(states.slice(8)).toEqual(['ERROR', 'ERROR', 'DEACTIVATED'])
+  expect(states.slice(8)).toEqual(['ERROR', 'ERROR', 'DEACTIVATED', 'CREATED', 'CREATED'])
   expect(users.get('u5')!.mobilePhoneNumber).toBe('+491713920001')
   const named = (address: string) => [...users.values()].find(({ username }) => username === address)!
   expect(named('family@home.example').lastname).toBe('First')
   expect(named('last@home.example').mobilePhoneNumber).toBe('+491713920091') // as the sign-in sends it
+  expect(named('abroad@home.example').mobilePhoneNumber).toBe('+436641234569')
+  expect(named('home@home.example').mobilePhoneNumber).toBe('+4917623920092')
   expect(users.get('u2')).toMatchObject({ lastname: 'Öztürk', custom1: 'P-1002' })
 })
