@@ -90,6 +90,7 @@ it.each<[move: () => unknown, leadsTo: string, entry?: string, onScreen?: string
   [() => service.navigateToGroupEventTabWithoutGroupId('e1'), '', 'group g1', 'group old'],
   [() => service.navigateToGroupEventTabWithoutGroupId('gone'), 'dashboard', undefined],
   [() => service.navigateToAppAdminRealm(), 'app-admin.main.dashboard', 'app-admin-realm app-admin.main.dashboard'],
+  [() => service.navigateInAppAdminRealm('app-admin.main.channels', {}, true), 'app-admin.main.channels', undefined],
 ])('%s', async (move, leadsTo, entry, onScreen) => {
   place = ''
   move()

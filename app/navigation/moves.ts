@@ -107,9 +107,11 @@ export function toExternalContent(linkId: Id, move: Move = {}) {
   return goTo('home.main.externalcontent', { linkId })
 }
 
-export function toAdminState(stateName: string, params: Record<string, string> = {}, move: Move = {}) {
+export async function toAdminState(stateName: string, params: Record<string, string> = {}, move: Move = {}) {
   note(move, { type: 'app-admin-realm', id: stateName, params })
-  return goTo(stateName, params)
+  const failure = await goTo(stateName, params)
+  if (!failure) setActive() // the history leads here straight from a group or channel
+  return failure
 }
 
 export async function toAdminConsole() {
