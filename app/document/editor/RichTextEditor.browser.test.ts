@@ -240,6 +240,14 @@ test('a link leads where it says after its address was corrected, and a pasted o
       [() => paste({ 'text/html': named, 'text/plain': 'x.org/a/ve…' }), erase],
       linkTo('https://x.org/a/very/long', 'x.org/a/ve'),
     ],
+    ...[
+      ['#/content/c2', 'http://localhost/#/content/c2', '<a href="#/content/c3">http://localhost/#/content/c3</a>'],
+      ['https://x.org/B%C3%BCro2', 'https://x.org/Büro2', linkTo('https://x.org/Büro3')],
+      ['http://www.x.org/2', 'www.x.org/2', linkTo('http://www.x.org/3', 'www.x.org/3')],
+    ].map(([href, text, expected]): (typeof cases)[number] => [
+      [() => paste({ 'text/html': linkTo(href!, text), 'text/plain': text! }), erase, write('3')],
+      expected!,
+    ]),
     // Sent while the keyboard still holds the word.
     [[() => paste(old), () => compose('a'), () => compose('ab')], linkTo('https://x.org/2025ab')],
   ]

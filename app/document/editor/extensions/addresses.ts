@@ -3,6 +3,7 @@ import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Mark, Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, TextSelection, type EditorState, type Transaction } from '@tiptap/pm/state'
 import { find } from 'linkifyjs'
+import { removeInternalAppLinkDomain } from '@/ui/utilities/ownLinks'
 
 /** A word that was changed while it was a link to itself. */
 interface Edited {
@@ -12,8 +13,10 @@ interface Edited {
 }
 const edited = new PluginKey<Edited[]>('editedAddresses')
 
-const addressesIn = (text: string) => find(text, undefined, { defaultProtocol: 'https' })
-const bare = (href: string) => href.replace(/^https?:\/\/|\/$/gi, '')
+const addressesIn = (text: string, defaultProtocol = 'https') => find(text, undefined, { defaultProtocol })
+/** Links into the app are stored without their host, and browsers copy "ü" as "%C3%BC". */
+const bare = (href: string) =>
+  removeInternalAppLinkDomain(URL.canParse(href) ? new URL(href).href : href).replace(/^https?:\/\/|\/$/gi, '')
 
 /** The words that touch a range and hold a link. */
 function linkedWords(doc: Node, from: number, to: number) {
@@ -52,7 +55,7 @@ export function correctLinks(state: EditorState) {
     for (const { text, from, to } of linkedWords(tr.doc, range.from, range.to)) {
       if (!tr.doc.rangeHasMark(from, to, link)) continue
       tr.removeMark(from, to, link)
-      for (const { start, end, href } of addressesIn(text)) {
+      for (const { start, end, href } of addressesIn(text, /^http:/i.test(link.attrs.href) ? 'http' : 'https')) {
         if (!/^(https?|mailto):/i.test(href) || tr.doc.rangeHasMark(from + start, from + end, link.type)) continue
         const isSame = bare(href) === bare(link.attrs.href) && !/^https?:/i.test(text.slice(start))
         tr.addMark(from + start, from + end, isSame ? link : link.type.create({ ...link.attrs, href }))
