@@ -230,6 +230,8 @@ test('a link leads where it says after its address was corrected, and a pasted o
   const write = (text: string) => () => keyboard.type(text)
   const cases: [steps: (() => Promise<unknown>)[], expected: string][] = [
     [[() => paste(old), erase, write('6.html, ok')], `${linkTo('https://x.org/2026.html')}, ok`],
+    [[write('„'), () => paste(old), write('“ ok')], `„${linkTo('https://x.org/2025')}“ ok`],
+    [[() => paste({ 'text/plain': '“https://x.org/a”' })], `“${linkTo('https://x.org/a')}”`],
     [[write('a@x.dk '), erase, erase, write('e ok')], '<a href="mailto:a@x.de">a@x.de</a> ok'],
     [[write('gut.Es '), erase, erase, erase, write(' Es geht')], 'gut. Es geht'],
     [
