@@ -330,6 +330,10 @@ test('what is pasted arrives clean', async () => {
       '<p>12<br><strong>34</strong></p><p>a b</p>',
     ],
     [
+      { 'text/html': '<ul style="white-space: pre-wrap">\n<li>a</li>\n<li>b</li>\n</ul>', 'text/plain': 'a' },
+      '<ul><li>a</li><li>b</li></ul>',
+    ],
+    [
       { 'text/plain': 'a < b &copy &lt;\r\nnext\r\n\r\nother' },
       '<p>a &lt; b &amp;copy &amp;lt;<br>next</p><p>other</p>',
     ],

@@ -83,7 +83,7 @@ export function textNodes(content: Node) {
 }
 
 /** White space between two paragraphs or rows only lays out the source. */
-const isSourceLayout = ({ data, previousSibling, nextSibling }: Text) =>
+export const isSourceLayout = ({ data, previousSibling, nextSibling }: Text) =>
   !/\S/.test(data) && [previousSibling, nextSibling].some((node) => node instanceof Element && node.matches(OUTER))
 
 /** Finds the addresses in sanitised markup, outside links and the app's own controls, and puts its links right. */
