@@ -250,6 +250,14 @@ test('a link leads where it says after its address was corrected, and a pasted o
       [() => paste({ 'text/html': linkTo(href!, text), 'text/plain': text! }), erase, write('3')],
       expected!,
     ]),
+    [
+      [
+        () => paste(old),
+        () => keyboard.press('Shift+Home'),
+        () => paste({ 'text/html': '<a href="https://x.org/2025">The plan</a>', ...old }),
+      ],
+      linkTo('https://x.org/2025', 'The plan'),
+    ],
     // Sent while the keyboard still holds the word.
     [[() => paste(old), () => compose('a'), () => compose('ab')], linkTo('https://x.org/2025ab')],
   ]

@@ -45,7 +45,11 @@ function follow(tr: Transaction, known: Edited[]) {
   if (tr.getMeta(edited) || isHistoryTransaction(tr)) return []
   return tr.mapping.maps.reduce((before, map, step) => {
     const words = [...before]
-    map.forEach((from, to) => words.push(...linksToThemselves(tr.docs[step]!, from, to)))
+    map.forEach((from, to) => {
+      // What is pasted in place of a whole address has links of its own.
+      const stays = (word: Edited) => tr.getMeta('uiEvent') !== 'paste' || word.from < from || word.to > to
+      words.push(...linksToThemselves(tr.docs[step]!, from, to).filter(stays))
+    })
     return words.map(({ link, from, to }) => ({ link, from: map.map(from, -1), to: map.map(to, 1) }))
   }, known)
 }
