@@ -50,3 +50,20 @@ test('a directory that is for others stays closed, also to those who type its ad
   expect(await page.getByRole('button', { name: 'User Directory' }).count()).toBe(0)
   expect(await people(page).count()).toBe(0)
 })
+
+test('on a phone the button for inviting makes way for whoever scrolls down or types', async () => {
+  const page = await app.openLink('/userdirectory', { ...PHONE, viewport: { width: 390, height: 500 } })
+  const button = page.getByRole('button', { name: 'Add user', exact: true })
+  await button.waitFor()
+  const isShownAfterScrolling = (by: number) => async () => {
+    await page.locator('.scrollArea:has(.directory)').evaluate((box, top) => box.scrollBy({ top }), by)
+    return button.isVisible()
+  }
+  await expect.poll(isShownAfterScrolling(10), { interval: 50 }).toBe(false)
+  await expect.poll(isShownAfterScrolling(-50), { interval: 50 }).toBe(true)
+
+  await page.evaluate(() => dispatchEvent(new Event('keyboardWillShow')))
+  await button.waitFor({ state: 'hidden' })
+  await page.evaluate(() => dispatchEvent(new Event('keyboardWillHide')))
+  await button.waitFor()
+})

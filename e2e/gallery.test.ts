@@ -7,6 +7,7 @@ import { rendered, useApp } from './support'
 const app = useApp()
 
 const METADATA = '**/service/image/v1/group/*/gallery/metadata*'
+const CLEAR = 'rgba(0, 0, 0, 0)'
 const pictures = (page: Page) => page.locator('.gallery').getByRole('button', { name: /^Image,/ })
 const tab = (page: Page, name: string) => page.locator('.group__tab', { hasText: name })
 const caption = (page: Page) => page.locator('.pswp').getByRole('button', { name: /, \w+ .* 2\d{3}/ })
@@ -20,11 +21,16 @@ test('the gallery opens on the newest picture; the viewer goes through all by ke
   const bottom = () => newest.evaluate((picture) => picture.getBoundingClientRect().bottom)
   await expect.poll(bottom).toBeLessThan(844)
 
+  const large = await app.hold('gallery/gp12/preview')
   await newest.focus()
   await page.keyboard.press('Enter')
   const viewer = page.getByRole('dialog')
   await viewer.getByText('12 / 12').waitFor()
   const shown = viewer.locator('.pswp__item[aria-hidden=false] img.pswp__img:not(.pswp__img--placeholder)')
+  const ground = () => shown.evaluate((image) => getComputedStyle(image).backgroundColor)
+  expect(await ground()).toBe(CLEAR) // the small picture shows through while the large one loads
+  await large.release()
+  await expect.poll(ground).not.toBe(CLEAR)
   await expect.poll(() => shown.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(1000)
   await caption(page).getByText('Keller, Tom').waitFor()
   await page.keyboard.press('ArrowLeft')

@@ -125,9 +125,10 @@ test('an import changes, creates and reports', async () => {
   } finally {
     vi.useRealTimers()
   }
-  const { data: done } = await call('GET', path, undefined, admin)
+  const load = async () => (await call('GET', path, undefined, admin)).data
+  await expect.poll(load).toMatchObject({ state: 'DONE_RUN_WITH_INVITATION' })
+  const done = await load()
   expect(done).toMatchObject({
-    state: 'DONE_RUN_WITH_INVITATION',
     countUpdated: 1,
     countInvited: 1,
     countDeactivated: 1,

@@ -1,7 +1,6 @@
-import { h } from 'vue'
 import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
-import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
+import { sheetPreview } from '@/document/image/sheetPreview'
 import { ZvSaveImageService } from '@/document/image/ZvSaveImageService'
 import { showActions, type SheetAction } from '@/ui/modal/showActions'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -65,13 +64,10 @@ function showTextMessageActionSheet(
   )
 }
 
-const preview = (url: string) =>
-  h('img', { class: 'zv-image-as-preview', src: ZvFileCacheService.completeUrl(url), alt: t('common.label.image') })
-
 function showImageMessageActionSheet(group: GroupWrapper, message: CachedMessage, onQuote?: () => void, event?: Event) {
   const { imageUrl } = message
   void showActions(
-    imageUrl === undefined ? t('common.label.image') : () => preview(imageUrl),
+    imageUrl === undefined ? t('common.label.image') : () => sheetPreview(imageUrl),
     [
       quote(onQuote),
       !Config.IsBuildTargetBrowser &&

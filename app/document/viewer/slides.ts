@@ -20,6 +20,7 @@ export function connectSlides(viewer: PhotoSwipe, slides: Slide[]) {
   })
   viewer.on('contentLoadImage', (event) => {
     const { content, isLazy } = event
+    content.element?.addEventListener('load', () => content.element?.classList.add('is-loaded'))
     if (content.data.src) return
     event.preventDefault()
     addressesOf(slides[content.index]!).then(

@@ -5,16 +5,20 @@ import { useViewEvents } from '@/shell/viewEvents'
 import { closeSoftKeyboard, softKeyboard, startSoftKeyboard } from './softKeyboard'
 import { ZvKeyboardMessagesService } from './ZvKeyboardMessagesService'
 
-/** The screen whose selection lists need the row above the keys: without it nobody can leave them. */
-let barOwner: string | undefined
+/** Those whose selection lists need the row above the keys: without it nobody can leave them. */
+const barOwners = new Set<string>()
 
-function setBarOwner(ownerId: string | undefined) {
-  barOwner = ownerId
-  void upperLayers.platformReady().then(() => deviceKeyboard.setAccessoryBarVisible(ownerId !== undefined))
+const placeBar = () =>
+  void upperLayers.platformReady().then(() => deviceKeyboard.setAccessoryBarVisible(barOwners.size > 0))
+
+function activate(ownerId: string) {
+  barOwners.add(ownerId)
+  if (barOwners.size === 1) placeBar()
 }
 
-const activate = (ownerId: string) => void (barOwner === undefined && setBarOwner(ownerId))
-const deactivate = (ownerId: string) => void (barOwner === ownerId && setBarOwner(undefined))
+function deactivate(ownerId: string) {
+  if (barOwners.delete(ownerId) && !barOwners.size) placeBar()
+}
 
 /** Called in the setup of a screen with selection lists: they can be left while it is shown. */
 function handleHtmlSelectWoraroundForPages(ownerId: string) {
@@ -26,7 +30,7 @@ function handleHtmlSelectWoraroundForPages(ownerId: string) {
 
 function start() {
   startSoftKeyboard()
-  setBarOwner(undefined)
+  placeBar()
   ZvKeyboardMessagesService.start()
 }
 
