@@ -91,13 +91,18 @@ test('a request is processed, and its sender finds it marked until they have see
 test('a visitor sends a form with files, and it stays as it was sent', async () => {
   const page = await app.open('#/public/form/t3')
   await question(page, 'Your name').getByRole('textbox').fill('Ada')
+  await addFiles(page, 'package.json', 'README.md')
+  await question(page, 'Files').getByText('README').waitFor()
   await button(page, 'Start').click() // and back: nothing of it is lost
   await page.waitForURL(START)
+  await page.locator('.zv-form').waitFor({ state: 'detached' })
   await page.goBack()
+  await question(page, 'Files').getByText('README').click() // visitors can't open it, only take it out
+  await page.getByText('Delete Document').waitFor()
+  await page.keyboard.press('Escape')
   await button(page, 'Send form').click()
   await question(page, 'Your message').getByText('This field must be filled').waitFor()
   await question(page, 'Your message').getByRole('textbox').fill('May we visit you?')
-  await addFiles(page, 'package.json', 'README.md')
   await button(page, 'Send form').click()
   await page.getByText('The form is now completed').waitFor()
   await page.waitForURL(/form\/t3\/confirmation/)

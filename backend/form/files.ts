@@ -35,7 +35,8 @@ export function holdFiles(tenant: Tenant, user: User | undefined, form: StoredFo
   const { holders } = formsOf(tenant)
   for (const galleryId of filesIn(form)) {
     const known = holders.get(galleryId)
-    if (known?.has(form.id)) continue
+    // What came with a campaign or survey is held by its sending, whatever has become of the template.
+    if (known?.has(form.id) || known?.has(form.sendingId ?? '')) continue
     const file = allFiles(tenant).find((entry) => entry.galleryId === galleryId)
     const isOwn = user ? file && mayRead(tenant, user, file) : file?.owner?.secondLevelKey === form.id
     const isOfTemplate = templatesWith(tenant, galleryId).some((template) => template.id === form.templateId)

@@ -294,3 +294,17 @@ it('the attachment of a campaign leads everybody to it, also when it was uploade
   }
   expect((await flow('u4', `form/${draft.id}`)).status).toBe(400)
 })
+
+it('a campaign can be confirmed, and keeps its picture, when its duplicated template has lost that since', async () => {
+  const { template, galleryId } = await templateWithPicture('t6')
+  const { data: duplicate } = await flow<FormTemplate>('u1', 'template', 'POST', template)
+  const { data: draft } = await flow('u3', 'form', 'POST', { ...duplicate, templateId: duplicate.id })
+  await step('u3', draft, { actionType: 'FORWARD', restriction: { userIds: ['u5'], userGroupIds: [] } })
+  for (const id of ['t6', duplicate.id])
+    await flow('u1', `template/${id}`, 'PUT', { ...template, languagesDocumentEmbeddedGalleryIds: {} })
+
+  const [own] = await sendings('u5', duplicate.id)
+  const items = [{ id: 't6yes', values: ['t6yes1'] }]
+  expect((await flow('u5', `form/${own!.formId}`, 'PUT', { items })).status).toBe(200)
+  expect((await call('u5', `document/v1/template/t6/gallery/${galleryId}`)).status).toBe(200)
+})

@@ -198,11 +198,11 @@ test('a title is told apart, and typed signs become headings, lists and faces', 
 
 test('the signs of numbers, dates and words stay as they were written', async () => {
   await open({ setFocusOnStart: true })
-  const kept = '24. Mai: <30 m/s, <3,5 t, 2 * 3 * 4 m, Note:(see) Tel :Peter, Ida`s or Tom`s'
-  await page.keyboard.type(`${kept} <3, *a* (\`b\`) `)
-  await paste({ 'text/plain': '5 * 6 * 7 _old_plan' })
+  const kept = '24. Mai: <30 m/s, <3,5 t, 2 * 3 * 4 m, Note:(see) Tel :Peter, Ida`s or Tom`s, 5 ** 2 ** 3 _old_plan.pdf'
+  await page.keyboard.type(`${kept} <3, *a* _a_ **a** (\`b\`) `)
+  await paste({ 'text/plain': '5 * 6 * 7 _old_plan __init__ 5 ** 2 ** 3 **c**' })
   expect((await stored()).content).toBe(
-    `<p>${kept.replaceAll('<', '&lt;')} ❤️, <em>a</em> (<code>b</code>) 5 * 6 * 7 _old_plan</p>`,
+    `<p>${kept.replaceAll('<', '&lt;')} ❤️, <em>a</em> <em>a</em> <strong>a</strong> (<code>b</code>) 5 * 6 * 7 _old_plan __init__ 5 ** 2 ** 3 <strong>c</strong></p>`,
   )
 })
 
@@ -230,6 +230,8 @@ test('a link leads where it says after its address was corrected, and a pasted o
   const write = (text: string) => () => keyboard.type(text)
   const cases: [steps: (() => Promise<unknown>)[], expected: string][] = [
     [[() => paste(old), erase, write('6.html, ok')], `${linkTo('https://x.org/2026.html')}, ok`],
+    [[write('„'), () => paste(old), write('“ ok')], `„${linkTo('https://x.org/2025')}“ ok`],
+    [[() => paste({ 'text/plain': '“https://x.org/a”' })], `“${linkTo('https://x.org/a')}”`],
     [[write('a@x.dk '), erase, erase, write('e ok')], '<a href="mailto:a@x.de">a@x.de</a> ok'],
     [[write('gut.Es '), erase, erase, erase, write(' Es geht')], 'gut. Es geht'],
     [
@@ -239,6 +241,22 @@ test('a link leads where it says after its address was corrected, and a pasted o
     [
       [() => paste({ 'text/html': named, 'text/plain': 'x.org/a/ve…' }), erase],
       linkTo('https://x.org/a/very/long', 'x.org/a/ve'),
+    ],
+    ...[
+      ['#/content/c2', 'http://localhost/#/content/c2', '<a href="#/content/c3">http://localhost/#/content/c3</a>'],
+      ['https://x.org/B%C3%BCro2', 'https://x.org/Büro2', linkTo('https://x.org/Büro3')],
+      ['http://www.x.org/2', 'www.x.org/2', linkTo('http://www.x.org/3', 'www.x.org/3')],
+    ].map(([href, text, expected]): (typeof cases)[number] => [
+      [() => paste({ 'text/html': linkTo(href!, text), 'text/plain': text! }), erase, write('3')],
+      expected!,
+    ]),
+    [
+      [
+        () => paste(old),
+        () => keyboard.press('Shift+Home'),
+        () => paste({ 'text/html': '<a href="https://x.org/2025">The plan</a>', ...old }),
+      ],
+      linkTo('https://x.org/2025', 'The plan'),
     ],
     // Sent while the keyboard still holds the word.
     [[() => paste(old), () => compose('a'), () => compose('ab')], linkTo('https://x.org/2025ab')],
@@ -318,6 +336,10 @@ test('what is pasted arrives clean', async () => {
     [
       { 'text/html': '<div style="white-space: pre-wrap">12\n<b>34</b></div><p>a\nb</p>', 'text/plain': '12' },
       '<p>12<br><strong>34</strong></p><p>a b</p>',
+    ],
+    [
+      { 'text/html': '<ul style="white-space: pre-wrap">\n<li>a</li>\n<li>b</li>\n</ul>', 'text/plain': 'a' },
+      '<ul><li>a</li><li>b</li></ul>',
     ],
     [
       { 'text/plain': 'a < b &copy &lt;\r\nnext\r\n\r\nother' },

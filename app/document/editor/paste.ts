@@ -1,5 +1,5 @@
 import { Fragment, Slice, type Node, type Schema } from '@tiptap/pm/model'
-import { textNodes } from '@/ui/html/links'
+import { isSourceLayout, textNodes } from '@/ui/html/links'
 import { isBlock, toEditorForm } from './storedForm'
 
 /** What a style says that has an element of its own: word processors write bold text this way. */
@@ -115,7 +115,7 @@ function keepLines(content: HTMLElement) {
     const box = text.parentElement!.closest('pre, [style*="white-space" i]')
     if (!box || !text.data.includes('\n') || box.closest('pre') || !KEEPS_LINES.test(box.getAttribute('style')!))
       continue
-    if (!text.data.trim() && [text.previousSibling, text.nextSibling].some((node) => node && isBlock(node))) continue
+    if (isSourceLayout(text)) continue
     const lines = text.data.split('\n')
     text.replaceWith(...lines.flatMap((line, index) => (index ? [document.createElement('br'), line] : [line])))
   }

@@ -15,6 +15,8 @@ export interface DocumentListProps extends Arrangement, ClickSettings {
   /** What the documents belong to; each record knows it too. */
   refId?: DocumentRefId
   showForPublicArea?: boolean
+  /** The server doesn't hand the files out: a click offers their actions. */
+  doNotOpenFiles?: boolean
   showStatistics?: boolean
   /** How many people should open them; -1 when nobody knows. */
   totalUsersCount?: number
@@ -126,7 +128,7 @@ export function useDocumentListController(props: DocumentListProps) {
       if (!props.doNotOpenGallerySwiper) void showViewer(document)
     } else if (result === 'viewer') void showViewer(document)
     else if (result === 'reveal') revealed.value.add(keyOf(document))
-    else if (result === 'open') {
+    else if (result === 'open' && !props.doNotOpenFiles) {
       const refId = props.refId || ZvDocumentCacheService.getRefId(document)
       void ZvDocumentCacheService.openFileInBrowser(refId, document, props.showForPublicArea)
     } else props.onShowDocumentActionSheet?.({ documentMetaData: document, event })

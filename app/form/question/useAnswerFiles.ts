@@ -1,4 +1,4 @@
-import { reactive, ref, watch } from 'vue'
+import { reactive, ref, watch, type Ref } from 'vue'
 import type { DocumentMetadata, FormDocumentRef } from '@/document/data/DocumentMetadata'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
@@ -34,11 +34,15 @@ const fileOf = ({ file, fileInfo }: DocumentForUploadResult) =>
       })
     : file
 
+/** Visitors can't ask the server for their files: who comes back to an unsent form finds them with its questions. */
+const visitorsFiles = new WeakMap<FormItem, Ref<DocumentMetadata[]>>()
+
 /** The files of a question. They are uploaded at once, and belong to the answer with the form's next save. */
 export function useAnswerFiles(options: AnswerFiles) {
   const { item, reference } = options
   const onlyImages = item.type === 'UPLOAD_IMAGE'
-  const list = ref<DocumentMetadata[]>([])
+  const list = visitorsFiles.get(item) ?? ref<DocumentMetadata[]>([])
+  if (options.publicArea) visitorsFiles.set(item, list)
   const isLoading = ref(false)
   const { busy } = useBusy()
   let uploads = 0

@@ -46,12 +46,15 @@ function createLink(text: string, href: string) {
   return link
 }
 
+/** Typographic quotation marks stand around an address, never in it. The text keeps its length. */
+export const withoutQuotes = (text: string) => text.replace(/[„“”«»‹›]/g, ' ')
+
 function addLine(content: DocumentFragment, line: string) {
   if (!line) return
   let end = 0
   for (const { 0: word, index } of line.matchAll(/\S+/g)) {
     if (word.length > LONGEST_ADDRESS || !/[.:]/.test(word)) continue
-    for (const found of find(word, undefined, { defaultProtocol: 'https' })) {
+    for (const found of find(withoutQuotes(word), undefined, { defaultProtocol: 'https' })) {
       if (!/^(https?|mailto):/i.test(found.href)) continue
       if (end < index + found.start) content.append(line.slice(end, index + found.start))
       content.append(createLink(found.value, found.href))
@@ -80,7 +83,7 @@ export function textNodes(content: Node) {
 }
 
 /** White space between two paragraphs or rows only lays out the source. */
-const isSourceLayout = ({ data, previousSibling, nextSibling }: Text) =>
+export const isSourceLayout = ({ data, previousSibling, nextSibling }: Text) =>
   !/\S/.test(data) && [previousSibling, nextSibling].some((node) => node instanceof Element && node.matches(OUTER))
 
 /** Finds the addresses in sanitised markup, outside links and the app's own controls, and puts its links right. */

@@ -1,8 +1,10 @@
-import { PasteRule, type Mark as MarkExtension } from '@tiptap/core'
+import { PasteRule, type Mark as MarkExtension, type PasteRuleMatch } from '@tiptap/core'
 import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Mark, Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, TextSelection, type EditorState, type Transaction } from '@tiptap/pm/state'
 import { find } from 'linkifyjs'
+import { withoutQuotes } from '@/ui/html/links'
+import { removeInternalAppLinkDomain } from '@/ui/utilities/ownLinks'
 
 /** A word that was changed while it was a link to itself. */
 interface Edited {
@@ -12,8 +14,11 @@ interface Edited {
 }
 const edited = new PluginKey<Edited[]>('editedAddresses')
 
-const addressesIn = (text: string) => find(text, undefined, { defaultProtocol: 'https' })
-const bare = (href: string) => href.replace(/^https?:\/\/|\/$/gi, '')
+const addressesIn = (text: string, defaultProtocol = 'https') =>
+  find(withoutQuotes(text), undefined, { defaultProtocol })
+/** Links into the app are stored without their host, and browsers copy "ü" as "%C3%BC". */
+const bare = (href: string) =>
+  removeInternalAppLinkDomain(URL.canParse(href) ? new URL(href).href : href).replace(/^https?:\/\/|\/$/gi, '')
 
 /** The words that touch a range and hold a link. */
 function linkedWords(doc: Node, from: number, to: number) {
@@ -40,7 +45,11 @@ function follow(tr: Transaction, known: Edited[]) {
   if (tr.getMeta(edited) || isHistoryTransaction(tr)) return []
   return tr.mapping.maps.reduce((before, map, step) => {
     const words = [...before]
-    map.forEach((from, to) => words.push(...linksToThemselves(tr.docs[step]!, from, to)))
+    map.forEach((from, to) => {
+      // What is pasted in place of a whole address has links of its own.
+      const stays = (word: Edited) => tr.getMeta('uiEvent') !== 'paste' || word.from < from || word.to > to
+      words.push(...linksToThemselves(tr.docs[step]!, from, to).filter(stays))
+    })
     return words.map(({ link, from, to }) => ({ link, from: map.map(from, -1), to: map.map(to, 1) }))
   }, known)
 }
@@ -52,7 +61,7 @@ export function correctLinks(state: EditorState) {
     for (const { text, from, to } of linkedWords(tr.doc, range.from, range.to)) {
       if (!tr.doc.rangeHasMark(from, to, link)) continue
       tr.removeMark(from, to, link)
-      for (const { start, end, href } of addressesIn(text)) {
+      for (const { start, end, href } of addressesIn(text, /^http:/i.test(link.attrs.href) ? 'http' : 'https')) {
         if (!/^(https?|mailto):/i.test(href) || tr.doc.rangeHasMark(from + start, from + end, link.type)) continue
         const isSame = bare(href) === bare(link.attrs.href) && !/^https?:/i.test(text.slice(start))
         tr.addMark(from + start, from + end, isSame ? link : link.type.create({ ...link.attrs, href }))
@@ -70,7 +79,7 @@ export const withTrueTargets = (link: MarkExtension) =>
       return this.parent!().map(
         (rule) =>
           new PasteRule({
-            find: rule.find,
+            find: (text) => (rule.find as (text: string) => PasteRuleMatch[])(withoutQuotes(text)),
             handler: (paste) =>
               paste.state.doc.rangeHasMark(paste.range.from, paste.range.to, this.type)
                 ? undefined

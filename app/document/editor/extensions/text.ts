@@ -3,6 +3,7 @@ import {
   InputRule,
   Mark,
   markInputRule,
+  markPasteRule,
   mergeAttributes,
   Node,
   textblockTypeInputRule,
@@ -125,20 +126,45 @@ export const Code = Mark.create({
   },
 })
 
-/** Only signs that are typed close around words make them italic: "2 * 3 * 4" and a pasted "_old_plan.pdf" keep theirs. */
-const withCloseSigns = (italic: Mark) =>
-  italic.extend({
+/** Only signs that stand close around words count: "2 * 3 * 4" and "5 ** 2 ** 3" keep theirs. */
+const withCloseSigns = (typed: RegExp[], pasted: RegExp[]) => (mark: Mark) =>
+  mark.extend({
     addInputRules() {
-      const around = [/(?<!\S)\*(?!\s)([^*]+)(?<!\s)\*$/, /(?<!\S)_(?!\s)([^_]+)(?<!\s)_$/]
-      return around.map((find) => markInputRule({ find, type: this.type }))
+      return typed.map((find) => markInputRule({ find, type: this.type }))
     },
-    addPasteRules: () => [],
+    addPasteRules() {
+      return pasted.map((find) => markPasteRule({ find, type: this.type }))
+    },
+  })
+
+/** What is pasted keeps its underscores and single stars: "_old_plan.pdf", "__init__". */
+const italic = withCloseSigns([/(?<!\S)\*(?!\s)([^*]+)(?<!\s)\*$/, /(?<!\S)_(?!\s)([^_]+)(?<!\s)_$/], [])
+const bold = withCloseSigns(
+  [/(?<!\S)\*\*(?!\s)([^*]+)(?<!\s)\*\*$/, /(?<!\S)__(?!\s)([^_]+)(?<!\s)__$/],
+  [/(?<!\S)\*\*(?!\s)([^*]+)(?<!\s)\*\*/g],
+)
+
+/** A word that goes on after its closing underscore is a name, "_old_plan.pdf": it gets its signs back. */
+const backToUnderscores = (editor: Editor) =>
+  new Plugin({
+    props: {
+      handleTextInput({ state, composing }, from, to, text) {
+        const hasClosed = state.plugins.some((rules) => rules.spec.isInputRules && rules.getState(state)?.text === '_')
+        if (!hasClosed || composing || from !== to || !/^[\p{L}\p{N}]$/u.test(text)) return false
+        editor.commands.undoInputRule()
+        editor.view.dispatch(editor.state.tr.insertText(text).scrollIntoView())
+        return true
+      },
+    },
   })
 
 export const Basics = StarterKit.extend({
   addExtensions() {
-    const changes: Record<string, (mark: Mark) => Mark> = { italic: withCloseSigns, link: withTrueTargets }
+    const changes: Record<string, (mark: Mark) => Mark> = { bold, italic, link: withTrueTargets }
     return this.parent!().map((part) => changes[part.name]?.(part as Mark) ?? part)
+  },
+  addProseMirrorPlugins() {
+    return [backToUnderscores(this.editor)]
   },
 })
 
