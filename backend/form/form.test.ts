@@ -307,6 +307,8 @@ it('a campaign can be confirmed, and keeps its picture, when its duplicated temp
   const items = [{ id: 't6yes', values: ['t6yes1'] }]
   expect((await flow('u5', `form/${own!.formId}`, 'PUT', { items })).status).toBe(200)
   expect((await call('u5', `document/v1/template/t6/gallery/${galleryId}`)).status).toBe(200)
+  // As after a preview, its sender goes on with the same text.
+  expect((await flow('u3', 'form', 'POST', draft)).status).toBe(200)
 })
 
 it('a form on its way goes on to those who are on the list by then, and to the former ones when the list is gone', async () => {
