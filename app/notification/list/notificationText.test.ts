@@ -59,7 +59,7 @@ test.each([
     'g1',
     'eventUpdatedFinalizedParticipationStateYesAdditionalPeople',
     { id: 'e1' },
-    'brings additional people with him',
+    'brings additional people in group',
   ],
   ['form', 'form', 'templateFormAssignment', {}, 'has submitted a form Leave'],
   ['form', 'form', 'templateFormAssignment', { originatorUserId: undefined }, 'A form Leave has been submitted'],
