@@ -96,6 +96,8 @@ test('a visitor sends a form with files, and it stays as it was sent', async () 
   await button(page, 'Start').click() // and back: nothing of it is lost
   await page.waitForURL(START)
   await page.locator('.zv-form').waitFor({ state: 'detached' })
+  const asksBeforeReload = () => page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
+  expect(await asksBeforeReload()).toBe(true)
   await page.goBack()
   await question(page, 'Files').getByText('README').click() // visitors can't open it, only take it out
   await page.getByText('Delete Document').waitFor()
@@ -106,6 +108,7 @@ test('a visitor sends a form with files, and it stays as it was sent', async () 
   await button(page, 'Send form').click()
   await page.getByText('The form is now completed').waitFor()
   await page.waitForURL(/form\/t3\/confirmation/)
+  expect(await asksBeforeReload()).toBe(false)
 
   const sent = () => [...formsOf(app.tenant()).forms.values()].filter(({ startedBy }) => !startedBy)
   const answers = sent().map(({ flowState, items }) => [

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { BASE_CONFIG } from '@/shell/config'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
+import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { articleActions } from './articleActions'
 
 await ZvLanguageService.setLanguage('en')
@@ -57,4 +58,15 @@ test.each([
   }
   const actions = articleActions(opened as never, new Event('click'), () => undefined)
   expect(actions.flatMap((action) => (action ? [action.text] : []))).toEqual(expected)
+})
+
+test.each([
+  ['a visitor', undefined, '#/publiclink?channelId=c&articleId=a'],
+  ['a member', {}, '#/content/c?articleId=a'],
+])('%s copies a link that their like can open', (_who, channelWrapper, link) => {
+  const copy = vi.spyOn(ZvUtilsService, 'copyTextToClipboard').mockResolvedValue(undefined)
+  const opened = { channelWrapper, articleWrapper: { article: { id: 'a', channelId: 'c', publicEnabled: true } } }
+  const actions = articleActions(opened as never, new Event('click'), () => undefined).filter((action) => !!action)
+  void actions.find(({ text }) => text === 'Copy post link')!.run()
+  expect(copy).toHaveBeenLastCalledWith(expect.stringContaining(link))
 })

@@ -66,12 +66,13 @@ function unpublishAction(wrapper: ChannelWrapper, articleWrapper: ArticleWrapper
 }
 
 /** For everybody who sees the post, visitors too. */
-function passOnActions(articleWrapper: ArticleWrapper, event: Event): Offer[] {
+function passOnActions({ channelWrapper, articleWrapper }: OpenedArticle, event: Event): Offer[] {
   const { id, channelId, publicEnabled } = articleWrapper.article
   const button = event.currentTarget as Element
+  const linkTo = channelWrapper ? ChannelCacheService.getArticleLink : ChannelCacheService.getPublicLink
   return [
     action('channel.label.copy_post_link', 'copySmall', () =>
-      ZvUtilsService.copyTextToClipboard(ChannelCacheService.getArticleLink(channelId, id)),
+      ZvUtilsService.copyTextToClipboard(linkTo(channelId, id)),
     ),
     publicEnabled &&
       action('channel.label.share_post', 'shareSmall', () =>
@@ -83,12 +84,9 @@ function passOnActions(articleWrapper: ArticleWrapper, event: Event): Offer[] {
 }
 
 /** What the menu of an opened post offers to this user, in its order. `deleted` is told when the post is gone. */
-export function articleActions(
-  { channelWrapper, articleWrapper, mayEdit }: OpenedArticle,
-  event: Event,
-  deleted: () => void,
-) {
-  const passOn = passOnActions(articleWrapper, event)
+export function articleActions(opened: OpenedArticle, event: Event, deleted: () => void) {
+  const { channelWrapper, articleWrapper, mayEdit } = opened
+  const passOn = passOnActions(opened, event)
   if (!channelWrapper) return passOn
   const isSubscribed = articleWrapper.article.notificationActive
   const remove = async () => (await ArticleService.deleteArticle(channelWrapper, articleWrapper)) && deleted()

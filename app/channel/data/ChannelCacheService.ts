@@ -60,11 +60,14 @@ async function loadUserReachCount(wrapper: ChannelWrapper) {
 const getArticleLink = (channelId: Id, articleId: Id) =>
   `${ZvUtilsService.getWebBaseUrl()}/content/${encodeURIComponent(channelId)}?articleId=${encodeURIComponent(articleId)}`
 
+/** Opens a public post for everybody, also without a sign-in. */
+const getPublicLink = (channelId: Id, articleId: Id) =>
+  `${ZvUtilsService.getWebBaseUrl()}/publiclink?${new URLSearchParams({ channelId, articleId })}`
+
 /** Hands the post's name and its public address to another app. */
 function shareArticle(channelId: Id, { article }: ArticleWrapper) {
   const name = getArticleDisplayName(article)
-  const query = new URLSearchParams({ channelId, articleId: article.id })
-  return ZvSocialShareService.share(`${name} ${ZvUtilsService.getWebBaseUrl()}/publiclink?${query}`, name)
+  return ZvSocialShareService.share(`${name} ${getPublicLink(channelId, article.id)}`, name)
 }
 
 const getBadgeCountSum = () => channelStore.list().reduce((sum, { badges }) => sum + (badges?.sum ?? 0), 0)
@@ -131,6 +134,7 @@ export const ChannelCacheService = {
   translateComment: ContentDataService.translateComment,
   rateTranslation: ContentDataService.rateTranslation,
   getArticleLink,
+  getPublicLink,
   shareArticle,
 
   /** For the other writers of a wrapper: stores what they have changed. */

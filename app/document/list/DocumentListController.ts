@@ -15,7 +15,7 @@ export interface DocumentListProps extends Arrangement, ClickSettings {
   /** What the documents belong to; each record knows it too. */
   refId?: DocumentRefId
   showForPublicArea?: boolean
-  /** The server doesn't hand the files out: a click offers their actions. */
+  /** The server doesn't hand the files out: videos get no player, and a click offers their actions. */
   doNotOpenFiles?: boolean
   showStatistics?: boolean
   /** How many people should open them; -1 when nobody knows. */
@@ -96,7 +96,7 @@ export function useDocumentListController(props: DocumentListProps) {
   /** Videos among the files whose players were asked for. */
   const revealed = ref(new Set<Id | number>())
   const isRevealed = (document: DocumentMetadata) =>
-    !props.hideImageAndVideoPreview || revealed.value.has(keyOf(document))
+    !props.doNotOpenFiles && (!props.hideImageAndVideoPreview || revealed.value.has(keyOf(document)))
 
   const thumbnails = new Map<Id | number, HTMLElement>()
 

@@ -10,6 +10,7 @@ import { withdrawToast } from '@/ui/notices/toasts'
 import { keptForm } from '@/ui/modal/keptForm'
 import { tellImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
+import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import type { FormInstance } from '../data/Form'
 import { FormDataService } from '../data/FormDataService'
 import { ALREADY_SENT, formInstances } from '../data/formInstances'
@@ -98,6 +99,9 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     send,
     finish,
   })
+
+  // The server only has a visitor's answers when they are sent, whichever screen is open meanwhile.
+  const stopAsking = isPublic ? askBeforeReload(() => draft.isChanged && !hasLeft()) : undefined
 
   const hasTitle = () => Object.values(draft.form.title).some((text) => text !== undefined && text !== null)
   const canSave = () => draft.isChanged && canKeep && !isOver && !isHeld && !hasLeft() && hasTitle()
@@ -207,6 +211,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     isOver = true
     clearTimeout(timer)
     withdrawWarning()
+    stopAsking?.()
     unfinished.delete(form.id)
     if (canKeep) kept.forget(saved)
     Object.assign(draft, { isChanged: false, wasSaved: false })
