@@ -232,6 +232,7 @@ test('a link leads where it says after its address was corrected, and a pasted o
     [[() => paste(old), erase, write('6.html, ok')], `${linkTo('https://x.org/2026.html')}, ok`],
     [[write('„'), () => paste(old), write('“ ok')], `„${linkTo('https://x.org/2025')}“ ok`],
     [[() => paste({ 'text/plain': '“https://x.org/a”' })], `“${linkTo('https://x.org/a')}”`],
+    [[() => paste(old), write('👍🏽 ok')], `${linkTo('https://x.org/2025')}👍🏽 ok`],
     [[write('a@x.dk '), erase, erase, write('e ok')], '<a href="mailto:a@x.de">a@x.de</a> ok'],
     [[write('gut.Es '), erase, erase, erase, write(' Es geht')], 'gut. Es geht'],
     [

@@ -46,15 +46,16 @@ function createLink(text: string, href: string) {
   return link
 }
 
-/** Typographic quotation marks stand around an address, never in it. The text keeps its length. */
-export const withoutQuotes = (text: string) => text.replace(/[„“”«»‹›]/g, ' ')
+/** Typographic quotation marks and emojis stand around an address, never in it. The text keeps its length. */
+export const withoutOrnaments = (text: string) =>
+  text.replace(/[„“”«»‹›]|\p{Extended_Pictographic}/gu, (sign) => ' '.repeat(sign.length))
 
 function addLine(content: DocumentFragment, line: string) {
   if (!line) return
   let end = 0
   for (const { 0: word, index } of line.matchAll(/\S+/g)) {
     if (word.length > LONGEST_ADDRESS || !/[.:]/.test(word)) continue
-    for (const found of find(withoutQuotes(word), undefined, { defaultProtocol: 'https' })) {
+    for (const found of find(withoutOrnaments(word), undefined, { defaultProtocol: 'https' })) {
       if (!/^(https?|mailto):/i.test(found.href)) continue
       if (end < index + found.start) content.append(line.slice(end, index + found.start))
       content.append(createLink(found.value, found.href))

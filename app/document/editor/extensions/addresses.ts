@@ -3,7 +3,7 @@ import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Mark, Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, TextSelection, type EditorState, type Transaction } from '@tiptap/pm/state'
 import { find } from 'linkifyjs'
-import { withoutQuotes } from '@/ui/html/links'
+import { withoutOrnaments } from '@/ui/html/links'
 import { removeInternalAppLinkDomain } from '@/ui/utilities/ownLinks'
 
 /** A word that was changed while it was a link to itself. */
@@ -15,7 +15,7 @@ interface Edited {
 const edited = new PluginKey<Edited[]>('editedAddresses')
 
 const addressesIn = (text: string, defaultProtocol = 'https') =>
-  find(withoutQuotes(text), undefined, { defaultProtocol })
+  find(withoutOrnaments(text), undefined, { defaultProtocol })
 /** Links into the app are stored without their host, and browsers copy "ü" as "%C3%BC". */
 const bare = (href: string) =>
   removeInternalAppLinkDomain(URL.canParse(href) ? new URL(href).href : href).replace(/^https?:\/\/|\/$/gi, '')
@@ -79,7 +79,7 @@ export const withTrueTargets = (link: MarkExtension) =>
       return this.parent!().map(
         (rule) =>
           new PasteRule({
-            find: (text) => (rule.find as (text: string) => PasteRuleMatch[])(withoutQuotes(text)),
+            find: (text) => (rule.find as (text: string) => PasteRuleMatch[])(withoutOrnaments(text)),
             handler: (paste) =>
               paste.state.doc.rangeHasMark(paste.range.from, paste.range.to, this.type)
                 ? undefined
