@@ -490,6 +490,18 @@ test('the editor keeps the focus from buttons, not from other fields or from the
   await expect.poll(() => page.locator('emoji-picker').count()).toBe(0)
 })
 
+test.each(['- ', '[ ] '])('Shift+Tab takes back an indent after "%s", then leaves the list as it is', async (sign) => {
+  await open({ setFocusOnStart: true })
+  await page.keyboard.type(`${sign}a\nb`)
+  const flat = (await stored()).content
+  await page.keyboard.press('Tab')
+  expect((await stored()).content).not.toBe(flat)
+  await page.keyboard.press('Shift+Tab')
+  await page.keyboard.press('Shift+Tab')
+  expect((await stored()).content).toBe(flat)
+  expect(await page.locator('.ProseMirror:focus').count()).toBe(0)
+})
+
 test('all tools are at hand by key, and what is typed next goes into the text', async () => {
   await open({ setFocusOnStart: true })
   /** The text gets the focus back with the next frame. */
