@@ -36,9 +36,17 @@ function personColumns(tenant: Tenant, me: User, idOf: (form: StoredForm) => Id 
   ]
 }
 
+const alike: Partial<Record<ExportColumnType, ExportColumnType>> = {
+  PARAGRAPH_TEXT: 'TEXT',
+  CHECKBOXES: 'MULTIPLE_CHOICE',
+  DROP_DOWN: 'MULTIPLE_CHOICE',
+}
+/** Answers of one kind can stand in one column. */
+const kindOf = (type: ExportColumnType) => alike[type] ?? type
+
 /** A question's column; a grid has one for each row. */
 function itemColumns({ id, type, rows = [] }: FormItem): Column[] {
-  const answer = (form: StoredForm) => form.items.find((item) => item.id === id)
+  const answer = (form: StoredForm) => form.items.find((item) => item.id === id && kindOf(item.type) === kindOf(type))
   if (type === 'GRID')
     return rows.map(({ id: rowId }) => ({
       type,
@@ -64,6 +72,18 @@ function cellOf(item: FormItem | undefined): Cell {
   return { value: value === undefined || value === null ? undefined : String(value), values: ids, otherValue }
 }
 
+const isFilled = ({ value, values, otherValue }: Cell) => Boolean(value || values?.length || otherValue)
+
+/** The template's questions, then what was answered to those that have gone or have become another kind since. */
+function answerColumns(template: StoredTemplate, forms: StoredForm[]) {
+  const keyOf = ({ itemId, type, rowId }: Column) => `${itemId} ${kindOf(type)} ${rowId}`
+  const columns = new Map(template.items.flatMap(itemColumns).map((column) => [keyOf(column), column]))
+  for (const form of forms)
+    for (const column of form.items.flatMap(itemColumns))
+      if (!columns.has(keyOf(column)) && isFilled(column.read(form))) columns.set(keyOf(column), column)
+  return [...columns.values()]
+}
+
 type Entry = StoredForm['histories'][number]
 
 /** All forms of a template that the user sees. */
@@ -79,16 +99,16 @@ export function exportForms(tenant: Tenant, me: User, template: StoredTemplate, 
       { type: date, read: (form) => ({ value: entryOf(form)?.createdAt }) },
     ]
   }
+  // Forms keep the flow with which they began.
+  const flows = new Set([template, ...forms].map(({ flowType }) => flowType))
   const columns: Column[] = [
     ...stage('_SUBMITTER', 'SUBMISSION_DATE_SUBMITTER', ({ from }) => from === 'INIT'),
-    ...(template.flowType === 'LEVEL_ZERO'
-      ? []
-      : stage('_PROCESSOR_1', 'PROCESS_DATE_PROCESSOR_1', ({ from }) => from === 'L1')),
-    ...(template.flowType === 'LEVEL_TWO'
-      ? stage('_PROCESSOR_2', 'PROCESS_DATE_PROCESSOR_2', ({ from }) => from === 'L2')
+    ...(flows.has('LEVEL_ONE') || flows.has('LEVEL_TWO')
+      ? stage('_PROCESSOR_1', 'PROCESS_DATE_PROCESSOR_1', ({ from }) => from === 'L1')
       : []),
+    ...(flows.has('LEVEL_TWO') ? stage('_PROCESSOR_2', 'PROCESS_DATE_PROCESSOR_2', ({ from }) => from === 'L2') : []),
     { type: 'STATE', read: ({ flowState }) => ({ value: flowState }) },
-    ...template.items.flatMap(itemColumns),
+    ...answerColumns(template, forms),
   ]
   return tableOf(columns, forms)
 }

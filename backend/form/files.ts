@@ -32,7 +32,7 @@ const templatesWith = (tenant: Tenant, galleryId: Id) =>
 
 /** Remembers which files a form holds. Those that are new in it, and not in its template, must be its author's to give. */
 export function holdFiles(tenant: Tenant, user: User | undefined, form: StoredForm) {
-  const { holders } = formsOf(tenant)
+  const { holders, sendings } = formsOf(tenant)
   for (const galleryId of filesIn(form)) {
     const known = holders.get(galleryId)
     // What came with a campaign or survey is held by its sending, whatever has become of the template.
@@ -40,7 +40,11 @@ export function holdFiles(tenant: Tenant, user: User | undefined, form: StoredFo
     const file = allFiles(tenant).find((entry) => entry.galleryId === galleryId)
     const isOwn = user ? file && mayRead(tenant, user, file) : file?.owner?.secondLevelKey === form.id
     const isOfTemplate = templatesWith(tenant, galleryId).some((template) => template.id === form.templateId)
-    if (!isOfTemplate && (!isOwn || file?.owner?.firstLevelKey !== form.templateId)) refuse(400, 'no such document')
+    // The draft after a preview has its pictures, also those that a duplicated template has lost since.
+    const belongsHere =
+      file?.owner?.firstLevelKey === form.templateId ||
+      [...(known ?? [])].some((id) => sendings.get(id)?.original.templateId === form.templateId)
+    if (!isOfTemplate && !(isOwn && belongsHere)) refuse(400, 'no such document')
     holders.set(galleryId, new Set(known).add(form.id))
   }
 }

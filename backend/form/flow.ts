@@ -21,11 +21,22 @@ export function nextState({ type, flowType, flowState }: StoredForm, step: FormA
   return step === 'ACCEPT' && (isProcessed || flowState === 'INIT') ? 'CONFIRM' : undefined
 }
 
+/** Who is on one of the form's lists by now: people come and go while it is written or on its way. */
+function peopleOn(tenant: Tenant, form: StoredForm, stage: 'L1' | 'L2' | 'CONFIRM', listId: Id | undefined) {
+  const listIn = ({ recipients }: Pick<StoredForm, 'recipients'>) =>
+    recipients?.[stage]?.find(({ id }) => id === listId)
+  const own = listIn(form)
+  const template = formsOf(tenant).templates.get(form.templateId)
+  const newest = own && template?.flowType === form.flowType ? listIn(template) : undefined
+  return (newest ?? own)?.restriction
+}
+
 /** Who gets the form: the author of a preview, one of the template's lists, or where it has none the people picked. */
 function receiversOf(tenant: Tenant, me: User | undefined, form: StoredForm, next: FlowState, action: FormAction) {
   if (me && (action.preview || form.preview)) return { userIds: [me.id], userGroupIds: [] }
-  const lists = form.recipients?.[next as 'L1' | 'L2' | 'CONFIRM'] ?? []
-  const chosen = lists.find(({ id }) => id === action.recipientIds?.[0])?.restriction
+  const stage = next as 'L1' | 'L2' | 'CONFIRM'
+  const lists = form.recipients?.[stage] ?? []
+  const chosen = peopleOn(tenant, form, stage, action.recipientIds?.[0])
   const picked = me && !lists.length ? action.restriction : undefined // visitors pick nobody
   const receivers: Restriction = chosen ?? picked ?? refuse(400, 'no recipients')
   const isReached = next === 'CONFIRM' ? receivers.emails?.length : userIdsOf(tenant, receivers).size

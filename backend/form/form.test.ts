@@ -307,4 +307,24 @@ it('a campaign can be confirmed, and keeps its picture, when its duplicated temp
   const items = [{ id: 't6yes', values: ['t6yes1'] }]
   expect((await flow('u5', `form/${own!.formId}`, 'PUT', { items })).status).toBe(200)
   expect((await call('u5', `document/v1/template/t6/gallery/${galleryId}`)).status).toBe(200)
+  // As after a preview, its sender goes on with the same text.
+  expect((await flow('u3', 'form', 'POST', draft)).status).toBe(200)
+})
+
+it('a form on its way goes on to those who are on the list by then, and to the former ones when the list is gone', async () => {
+  const { data: template } = await flow<FormTemplate>(
+    'u1',
+    'template',
+    'POST',
+    formsOf(server.tenant()).templates.get('t2'),
+  )
+  const [first, second] = [await start('u5', template.id), await start('u5', template.id)]
+  const forward = async (form: FormInstance, L2: object[]) => {
+    await step('u5', form, { actionType: 'FORWARD', recipientIds: ['t2first'] })
+    await flow('u1', `template/${template.id}`, 'PUT', { ...template, recipients: { ...template.recipients, L2 } })
+    await step('u2', form, { actionType: 'FORWARD', recipientIds: ['t2second'] })
+    return [(await waiting('u1')).includes(form.id), (await waiting('u3')).includes(form.id)]
+  }
+  expect(await forward(first, [{ id: 't2second', restriction: { userIds: ['u3'] } }])).toEqual([false, true])
+  expect(await forward(second, [])).toEqual([true, false])
 })

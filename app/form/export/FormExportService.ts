@@ -5,7 +5,7 @@ import type { Multilingual } from '@/shell/records'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { nameOf } from '@/user/custom-fields/customFields'
-import type { FormTemplateWrapper, MultipleIdValueWrapper } from '../data/Form'
+import type { FormTemplateWrapper, FormWrapper, MultipleIdValueWrapper } from '../data/Form'
 import { formInstances } from '../data/formInstances'
 import { tableOf, type Column } from './exportTable'
 
@@ -66,11 +66,12 @@ async function writePdf(table: Table, title: string) {
   await PdfMakeService.generateAndDownloadPdf(content, logo ? { logo } : {}, title, true)
 }
 
-/** A spreadsheet of all forms. Fails when there is none; the user knows. */
-async function generateExportFileAllForms({ formTemplate }: FormTemplateWrapper) {
+/** A spreadsheet of all forms, which name the questions that the template has lost. Fails when there is none; the user knows. */
+async function generateExportFileAllForms({ formTemplate }: FormTemplateWrapper, forms: FormWrapper[] = []) {
+  const items = [...formTemplate.items, ...forms.flatMap(({ form }) => form.items)]
   try {
     const load = () => formInstances.loadAllFormsExport(formTemplate.id)
-    await writeSpreadsheet(tableOf(await withSpinner(load), formTemplate.items), formTemplate.title)
+    await writeSpreadsheet(tableOf(await withSpinner(load), items), formTemplate.title)
   } catch (error) {
     reportFailure(error, 'FormExportService: Error exporting all forms', { tell: true })
     throw error

@@ -80,12 +80,15 @@ function textOf(column: Column, { value, values, otherValue }: ExportCell): Text
   return [...answers.map((entry) => answerOf(column, entry)), otherValue].filter(Boolean).join(', ')
 }
 
-/** The columns with their headers, and a row of texts for each form. */
+/** The columns with their headers, and a row of texts for each form. Of several versions of a question the first that fits counts. */
 export function tableOf({ definitions, records }: FormExportData, items: FormItem[]) {
   const columns = definitions
     .toSorted((a, b) => a.column - b.column)
     .map(({ column, type, itemId, rowId }) => {
-      const item = items.find(({ id }) => itemId !== undefined && id === itemId)
+      const versions = items.filter(({ id }) => itemId !== undefined && id === itemId)
+      const fits = (version: FormItem) =>
+        version.type === type && (!rowId || version.rows?.some(({ id }) => id === rowId))
+      const item = versions.find(fits) ?? versions[0]
       return { column, type, item, row: item?.rows?.find(({ id }) => id === rowId) }
     })
   const rows = records.map(({ data }) => {

@@ -1,10 +1,11 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/backend'
-import { beforeAll, beforeEach, expect, it, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, it, onTestFinished, test, vi } from 'vitest'
 import { PdfMakeService, type PdfElement } from '@/document/pdf/PdfMakeService'
 import { XlsxService, type SheetRow } from '@/document/spreadsheet/XlsxService'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserCacheService } from '@/user/data/UserCacheService'
+import { formsOf } from '../../../backend/form/forms'
 import type { ExportCell, ExportColumnType, FormAnswer, FormItem, FormWrapper } from '../data/Form'
 import { FormCacheService as forms } from '../data/FormCacheService'
 import { chooseColumn } from '../question/answering'
@@ -91,6 +92,34 @@ it('holds every answer, in both languages', async () => {
     expect(cells).toEqual(expect.arrayContaining(table))
     expect(Object.keys(rows[0]!)).toHaveLength(cells.length)
   }
+})
+
+it('a spreadsheet keeps what was answered to questions and rows that have gone, or have become another kind', async () => {
+  const wrapper = await sendFilled()
+  const { templates } = formsOf(backend.tenant())
+  const template = templates.get('t3')!
+  const changes: Record<string, (before: FormItem) => FormItem[]> = {
+    t3name: (before) => [{ ...before, type: 'SCALE' }],
+    t3text: (before) => [{ ...before, type: 'TEXT' }],
+    t3days: () => [],
+    t3grid: (before) => [{ ...before, rows: before.rows!.slice(1) }],
+    t3file: () => [],
+  }
+  const items = template.items.flatMap((before) => changes[before.id!]?.(before) ?? before)
+  templates.set('t3', { ...template, items })
+  onTestFinished(() => void templates.set('t3', template))
+  const held = forms.getCachedFormTemplateWrapper('t3')!
+  await FormExportService.generateExportFileAllForms({ ...held, formTemplate: { ...held.formTemplate, items } }, [
+    wrapper,
+  ])
+  const cells = Object.values(rows.at(-1)!).map((text, column) => `${rows[0]![column]}: ${text}`)
+  expect(cells).toEqual(expect.arrayContaining(['Your name: ', 'Your message: Two\nlines']))
+  expect(cells.slice(-4)).toEqual([
+    'Pictures: ',
+    'Your name: Mara',
+    'On which days?: Monday, Friday',
+    'What interests you? [Ships]: A little',
+  ])
 })
 
 /** Also a question that has had another type before keeps its choices. */

@@ -20,9 +20,9 @@ export async function exportFormsAsPdf(forms: FormWrapper[]) {
 }
 
 /** One spreadsheet with all forms; tells whether there is one. */
-export async function exportFormsAsExcel(template: FormTemplateWrapper) {
+export async function exportFormsAsExcel(template: FormTemplateWrapper, forms: FormWrapper[]) {
   const { FormExportService } = await import('../export/FormExportService')
-  return FormExportService.generateExportFileAllForms(template).then(
+  return FormExportService.generateExportFileAllForms(template, forms).then(
     () => true,
     () => false,
   )

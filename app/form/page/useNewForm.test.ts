@@ -64,3 +64,16 @@ test('the answers of a preview are there again, also when the server was away me
   expect(page.draft.value?.form.items[0]!.value).toBe('More light')
   expect(drafts('t4')).toEqual([page.draft.value?.form.id])
 })
+
+test('a campaign begins with the text that its template has by now, and is no older version when it is opened again', async () => {
+  await FormCacheService.clearCache()
+  const { templates } = formsOf(backend.tenant())
+  const description = { en: '<p>Helmets everywhere</p>' }
+  templates.set('t6', { ...templates.get('t6')!, version: 2, description, startRestriction: null })
+  const confirm = vi.spyOn(ZvPopupService, 'confirm').mockClear().mockResolvedValue(false)
+  const page = onPage('t6')
+  await page.open()
+  await page.open()
+  expect(page.draft.value?.form.description).toEqual(description)
+  expect(confirm).not.toHaveBeenCalled()
+})

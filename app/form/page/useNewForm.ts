@@ -6,6 +6,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { FormInstance } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
+import { formTemplates } from '../data/formTemplates'
 import { openFormDraft, type FormDraft } from '../fill/formDraft'
 import type { SentForm } from '../fill/useFormSteps'
 import { contentOf, restoreContent } from '../fill/writtenContent'
@@ -28,19 +29,25 @@ export function useNewForm(templateId: Id, onGone: () => void) {
 
   const emptyForm = () => FormCacheService.generateFormWrapperInstance(templateId)!.form
 
-  async function create() {
-    const created = await FormCacheService.createForm(next ?? emptyForm())
+  async function create(empty = emptyForm()) {
+    const created = await FormCacheService.createForm(next ?? empty)
     next = undefined
     return created
   }
 
   async function findOrCreate() {
     await draft.value?.flush() // what was written last may still be on its way
-    const found = next ? undefined : await FormCacheService.loadMyInitForm(templateId)
-    if (!found) return create()
-    if (found.form.templateVersion === emptyForm().templateVersion || !(await askForNewVersion())) return found
+    const held = emptyForm()
+    // The template can have been changed since it was loaded: a campaign would begin with its old text.
+    const [found] = await Promise.all([
+      next ? undefined : FormCacheService.loadMyInitForm(templateId),
+      formTemplates.refresh().catch(() => undefined), // reported there
+    ])
+    const empty = FormCacheService.generateFormWrapperInstance(templateId)?.form
+    if (!found || !empty) return create(empty ?? held) // the refusal of a closed template is told there
+    if (found.form.templateVersion >= empty.templateVersion || !(await askForNewVersion())) return found
     await FormCacheService.deleteForm(found.form.id).catch(() => undefined) // the next visit asks again
-    return create()
+    return create(empty)
   }
 
   /** Failures have been told by whoever asked the server. */
