@@ -17,7 +17,13 @@ const listStyle = {
     attributes.listStyle ? { style: `list-style-type: ${attributes.listStyle}` } : {},
 }
 
-export const Bullets = BulletList.extend({ addAttributes: () => ({ listStyle }) })
+export const Bullets = BulletList.extend({
+  addAttributes: () => ({ listStyle }),
+  /** "+ 2 guests" is a sum, and keeps its sign. */
+  addInputRules() {
+    return [wrappingInputRule({ find: /^\s*[-*]\s$/, type: this.type })]
+  },
+})
 
 export const Numbers = OrderedList.extend({
   addAttributes: () => ({
@@ -46,7 +52,7 @@ function numberOf(place: ResolvedPos, further: number) {
 
 /** Where Enter sends, people go on with a list on a new line and type its next sign or number themselves. */
 const nextPoint = new InputRule({
-  find: /(?<=\n)(?:[-*+]|(\d+)\.)\s$/,
+  find: /(?<=\n)(?:[-*]|(\d+)\.)\s$/,
   handler({ state, range, match: [, typed], chain }) {
     const place = state.doc.resolve(range.from)
     if (place.depth < 3 || place.node(-1).type.name !== 'listItem' || place.nodeBefore?.type.name !== 'hardBreak')
@@ -83,7 +89,7 @@ const repeatedSign = (point: string, find: RegExp) =>
 /** A point can begin with anything, a picture for example. */
 export const Point = ListItem.extend({
   content: 'block+',
-  addInputRules: () => [nextPoint, repeatedSign('listItem', /^(?:[-*+]|(\d+)\.)\s$/)],
+  addInputRules: () => [nextPoint, repeatedSign('listItem', /^(?:[-*]|(\d+)\.)\s$/)],
   addKeyboardShortcuts() {
     return { ...this.parent!(), 'Shift-Tab': outdent(this.name) }
   },
