@@ -77,3 +77,13 @@ test('a campaign begins with the text that its template has by now, and is no ol
   expect(page.draft.value?.form.description).toEqual(description)
   expect(confirm).not.toHaveBeenCalled()
 })
+
+test('no form opens that could not be sent, though the page did not know of the limit yet', async () => {
+  await FormCacheService.clearCache()
+  const { templates } = formsOf(backend.tenant())
+  const holiday = templates.get('t1')! // Tom has asked before
+  templates.set('t1', { ...holiday, config: { ...holiday.config, oncePerUser: true } })
+  const page = onPage('t1')
+  await page.open()
+  expect([page.isOpen.value, drafts('t1')]).toEqual([false, []])
+})

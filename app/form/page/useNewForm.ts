@@ -43,6 +43,8 @@ export function useNewForm(templateId: Id, onGone: () => void) {
       next ? undefined : FormCacheService.loadMyInitForm(templateId),
       formTemplates.refresh().catch(() => undefined), // reported there
     ])
+    // One was sent from another device meanwhile, and no second one would be taken: the page says so now.
+    if (FormCacheService.getCachedFormTemplateWrapper(templateId)?.formTemplate.disabledForUser) return undefined
     const empty = FormCacheService.generateFormWrapperInstance(templateId)?.form
     if (!found || !empty) return create(empty ?? held) // the refusal of a closed template is told there
     if (found.form.templateVersion >= empty.templateVersion || !(await askForNewVersion())) return found
@@ -61,7 +63,9 @@ export function useNewForm(templateId: Id, onGone: () => void) {
   /** Opens the draft of the last visit, or a new one. */
   const open = () =>
     prepare(async () => {
-      draft.value = openFormDraft((await findOrCreate()).form)
+      const found = await findOrCreate()
+      if (!found) return
+      draft.value = openFormDraft(found.form)
       isOpen.value = true
     })
 
