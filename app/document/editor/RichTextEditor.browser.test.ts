@@ -198,7 +198,8 @@ test('a title is told apart, and typed signs become headings, lists and faces', 
 
 test('the signs of numbers, dates and words stay as they were written', async () => {
   await open({ setFocusOnStart: true })
-  const kept = '24. Mai: <30 m/s, <3,5 t, 2 * 3 * 4 m, Note:(see) Tel :Peter, Ida`s or Tom`s, 5 ** 2 ** 3 _old_plan.pdf'
+  const kept =
+    '24. Mai: <30 m/s, <3,5 t, 2 * 3 * 4 m, Note:(see) Tel :Peter, Ida`s or Tom`s, 5 ** 2 ** 3 _old_plan.pdf __.__.2027 __:__'
   await page.keyboard.type(`${kept} <3, *a* _a_ **a** (\`b\`) `)
   await paste({ 'text/plain': '5 * 6 * 7 _old_plan __init__ 5 ** 2 ** 3 **c**' })
   expect((await stored()).content).toBe(
@@ -489,6 +490,18 @@ test('the editor keeps the focus from buttons, not from other fields or from the
   expect(asked.join()).toMatch(/data.*json/)
   await page.locator('.ProseMirror').click()
   await expect.poll(() => page.locator('emoji-picker').count()).toBe(0)
+})
+
+test.each(['- ', '[ ] '])('Shift+Tab takes back an indent after "%s", then leaves the list as it is', async (sign) => {
+  await open({ setFocusOnStart: true })
+  await page.keyboard.type(`${sign}a\nb`)
+  const flat = (await stored()).content
+  await page.keyboard.press('Tab')
+  expect((await stored()).content).not.toBe(flat)
+  await page.keyboard.press('Shift+Tab')
+  await page.keyboard.press('Shift+Tab')
+  expect((await stored()).content).toBe(flat)
+  expect(await page.locator('.ProseMirror:focus').count()).toBe(0)
 })
 
 test('all tools are at hand by key, and what is typed next goes into the text', async () => {

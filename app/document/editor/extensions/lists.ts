@@ -1,4 +1,4 @@
-import { InputRule, wrappingInputRule } from '@tiptap/core'
+import { InputRule, wrappingInputRule, type Editor } from '@tiptap/core'
 import { BulletList, ListItem, OrderedList, TaskItem } from '@tiptap/extension-list'
 
 /** What old markup says with a letter. */
@@ -54,9 +54,30 @@ const nextPoint = new InputRule({
   },
 })
 
+/** Shift+Tab takes an indent back. From a point that has none it leads to the tools, as from any other line. */
+const outdent =
+  (item: string) =>
+  ({ editor }: { editor: Editor }) => {
+    const { $from } = editor.state.selection
+    const around = Array.from({ length: $from.depth }, (_, depth) => $from.node(depth + 1).type.name)
+    const points = around.filter((name) => name === ListItem.name || name === TaskItem.name)
+    return points.length > 1 && editor.commands.liftListItem(item)
+  }
+
 /** A point can begin with anything, a picture for example. */
-export const Point = ListItem.extend({ content: 'block+', addInputRules: () => [nextPoint] })
-export const Task = TaskItem.extend({ content: 'block+' }).configure({
+export const Point = ListItem.extend({
+  content: 'block+',
+  addInputRules: () => [nextPoint],
+  addKeyboardShortcuts() {
+    return { ...this.parent!(), 'Shift-Tab': outdent(this.name) }
+  },
+})
+export const Task = TaskItem.extend({
+  content: 'block+',
+  addKeyboardShortcuts() {
+    return { ...this.parent!(), 'Shift-Tab': outdent(this.name) }
+  },
+}).configure({
   nested: true,
   a11y: { checkboxLabel: ({ textContent }) => textContent }, // else it is named in English
 })
