@@ -73,13 +73,20 @@ test.each([
   await page.getByRole('dialog').getByRole('heading', { name }).waitFor()
 })
 
-test('back leads past a form and a group that are not there for the user', async () => {
+test('back leads past a form, a group and posts that are not there for the user', async () => {
   const page = await app.openLink('/userdirectory')
-  for (const link of ['/instance/gone/list', '/external/target?groupId=gone']) {
+  const noAccess = page.getByRole('alertdialog', { name: 'Post not accessible' }).getByRole('button')
+  for (const link of [
+    '/instance/gone/list',
+    '/external/target?groupId=gone',
+    '/content/gone?articleId=a',
+    '/publiclink?channelId=gone&articleId=a',
+  ]) {
     await page.getByRole('heading', { name: 'User Directory' }).waitFor()
     await page.goto(`${app.origin}/#${link}`)
     await page.waitForURL(/#\/dashboard/)
     if (link.includes('groupId')) await page.getByRole('button', { name: 'Close', exact: true }).click()
+    if (link.includes('articleId')) await noAccess.click()
     await page.getByRole('button', { name: 'Back', exact: true }).click()
     await page.waitForURL(/#\/userdirectory/)
   }

@@ -1,6 +1,7 @@
 import { is } from 'quasar'
 import { h } from 'vue'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { NavigationService } from '@/navigation/NavigationService'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
@@ -267,7 +268,7 @@ type Opening = Pick<ShowArticleParameters, 'scrolltoLastComment' | 'showChannelN
 
 async function findArticle(channelId: Id, articleId: Id) {
   const channelWrapper = await ChannelCacheService.getOrLoadChannelWrapper(channelId)
-  if (!channelWrapper) return undefined
+  if (!channelWrapper) return 'no channel' as const
   const held = ChannelCacheService.findArticle(articleId)
   const articleWrapper =
     held?.article.published && held.article.channelId === channelId
@@ -280,6 +281,12 @@ async function findArticle(channelId: Id, articleId: Id) {
 function cleanAddress() {
   const { articleId, ...query } = router.currentRoute.value.query
   if (articleId) void router.replace({ query })
+}
+
+/** The channel isn't one of the user's: its post may well be there for others. Its empty screen is left. */
+function refusePostOf(channelId: Id) {
+  void ZvPopupService.alert(t('channel.popup.title.post_not_accessible'), t('channel.popup.body.post_not_accessible'))
+  if (router.currentRoute.value.params.channelId === channelId) NavigationService.leaveLostPlace(channelId)
 }
 
 /** Of several posts that are asked for at once only the last one opens. */
@@ -297,6 +304,7 @@ async function showArticle(channelId: Id, articleId: Id, opening: Opening = {}) 
     return 'failed' as const
   })
   if (wish !== latestWish) return
+  if (found === 'no channel') return refusePostOf(channelId)
   if (typeof found === 'object') {
     const dialog = ZvModalService.showChannelArticle({ ...found, ...opening, modalId: 'modal-channel-article' })
     return void (await openDialog(dialog, 'ArticleService: Error opening a post'))
@@ -326,4 +334,5 @@ export const ArticleService = {
   createServerDate,
   getDefaultDashboardArticleCount,
   showArticle,
+  refusePostOf,
 }

@@ -1,10 +1,7 @@
 import { onScopeDispose } from 'vue'
-import { NavigationService } from '@/navigation/NavigationService'
 import { appEvents } from '@/shell/events'
-import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { router } from '@/shell/router'
-import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { ArticleService } from '../ArticleService'
 
 const postOf = ({ query: { articleId } }: { query: Record<string, unknown> }) =>
@@ -15,9 +12,8 @@ export function openPostOfAddress(channelId: Id, hasAccess: boolean) {
   const articleId = postOf(router.currentRoute.value)
   if (!articleId) return
   appEvents.send('close-all-modals')
-  if (hasAccess) return void ArticleService.showArticle(channelId, articleId)
-  void ZvPopupService.alert(t('channel.popup.title.post_not_accessible'), t('channel.popup.body.post_not_accessible'))
-  NavigationService.navigateToHome()
+  if (hasAccess) void ArticleService.showArticle(channelId, articleId)
+  else ArticleService.refusePostOf(channelId)
 }
 
 /** Calls back when a link on the channel's own screen leads to another of its posts. */
