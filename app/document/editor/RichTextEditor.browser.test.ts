@@ -217,6 +217,16 @@ test('the next number on a new line of a point begins the next point', async () 
   expect((await stored()).content).toBe('<ol><li>a<br>24. Mai<br>- b</li><li>c</li><li>d</li></ol>')
 })
 
+test.each([
+  ['- a\n- b\n- c', '<ul><li>a</li><li>b</li><li>c</li></ul>'],
+  ['1. a\n2. b\n24. Mai', '<ol><li>a</li><li>b</li><li>24. Mai</li></ol>'],
+  ['+ 2 guests\n- a\n+ 1', '<p>+ 2 guests</p><ul><li>a</li><li>+ 1</li></ul>'],
+])('a sign that is typed where Enter has put it already stands once: %j', async (typed, content) => {
+  await open({ setFocusOnStart: true })
+  await page.keyboard.type(typed)
+  expect((await stored()).content).toBe(content)
+})
+
 const linkTo = (href: string, text = href) => `<a href="${href}" target="_blank" rel="noopener noreferrer">${text}</a>`
 
 test('a link leads where it says after its address was corrected, and a pasted one where it led', async () => {
