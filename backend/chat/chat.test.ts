@@ -5,6 +5,7 @@ import { WebSocket } from 'ws'
 import type { ChatMessage, Group } from '@/group/Group'
 import { filesOfGroup } from '../document/files'
 import { issueToken } from '../frame/tokens'
+import { announceRegistered } from '../group/memberChanges'
 import type { BadgeList } from '../notification/badges'
 import { startServer } from '../server'
 import { addMoreUsers } from '../user/demo/users'
@@ -264,6 +265,18 @@ test('roles decide who changes members, and one owner always stays', async () =>
   await call('u1', 'DELETE', 'group/v1/g8/member/u4')
   const again = await call('u4', 'PUT', 'group/v1/invitation/confirm/code', { userId: 'u4', code: 'GRP777' })
   expect(again.status).toBe(404)
+})
+
+test.each([
+  ['group', false, ['u9']],
+  ['chat', true, []],
+])('who is new in a %s when an invited person has registered', async (_, rapid, expected) => {
+  const ownerRestriction = { userIds: ['u9'], userGroupIds: [] }
+  const { id } = (await call('u4', 'POST', 'group/v1', { name: 'Choir', rapid, ownerRestriction })).body as Group
+  announceRegistered(tenant(), Object.assign(tenant().users.get('u9')!, { state: 'CONFIRMED' }))
+  const { badges } = (await call('u4', 'GET', 'badge/v1/user/u4')).body
+  const news: BadgeList['values'] = badges[id]?.memberNew?.values ?? []
+  expect(news.map((entry) => entry.id)).toEqual(expected)
 })
 
 test('a group outlives the account of its last owner, and everybody can leave it', async () => {

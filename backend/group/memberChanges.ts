@@ -93,7 +93,8 @@ function announceMember(tenant: Tenant, group: Group, userId: Id, by: Id) {
     const value = { userId, invitedFromUserWithId: by }
     postSystemMessage(tenant, group.id, { type: 'GROUP_INVITATION', value })
   }
-  raiseGroupBadge(tenant, group.id, 'memberNew', userId, by)
+  // Nobody is new to a chat: it has had its people from the start.
+  if (!group.rapid) raiseGroupBadge(tenant, group.id, 'memberNew', userId, by)
 }
 
 /** To be called when an invited person has registered: tells the groups that have waited. */

@@ -198,7 +198,8 @@ test('a title is told apart, and typed signs become headings, lists and faces', 
 
 test('the signs of numbers, dates and words stay as they were written', async () => {
   await open({ setFocusOnStart: true })
-  const kept = '24. Mai: <30 m/s, <3,5 t, 2 * 3 * 4 m, Note:(see) Tel :Peter, Ida`s or Tom`s, 5 ** 2 ** 3 _old_plan.pdf'
+  const kept =
+    '24. Mai: <30 m/s, <3,5 t, 2 * 3 * 4 m, Note:(see) Tel :Peter, Ida`s or Tom`s, 5 ** 2 ** 3 _old_plan.pdf __.__.2027 __:__'
   await page.keyboard.type(`${kept} <3, *a* _a_ **a** (\`b\`) `)
   await paste({ 'text/plain': '5 * 6 * 7 _old_plan __init__ 5 ** 2 ** 3 **c**' })
   expect((await stored()).content).toBe(
@@ -214,6 +215,16 @@ test('the next number on a new line of a point begins the next point', async () 
   }
   await page.keyboard.type('3. d')
   expect((await stored()).content).toBe('<ol><li>a<br>24. Mai<br>- b</li><li>c</li><li>d</li></ol>')
+})
+
+test.each([
+  ['- a\n- b\n- c', '<ul><li>a</li><li>b</li><li>c</li></ul>'],
+  ['1. a\n2. b\n24. Mai', '<ol><li>a</li><li>b</li><li>24. Mai</li></ol>'],
+  ['+ 2 guests\n- a\n+ 1', '<p>+ 2 guests</p><ul><li>a</li><li>+ 1</li></ul>'],
+])('a sign that is typed where Enter has put it already stands once: %j', async (typed, content) => {
+  await open({ setFocusOnStart: true })
+  await page.keyboard.type(typed)
+  expect((await stored()).content).toBe(content)
 })
 
 const linkTo = (href: string, text = href) => `<a href="${href}" target="_blank" rel="noopener noreferrer">${text}</a>`
@@ -489,6 +500,18 @@ test('the editor keeps the focus from buttons, not from other fields or from the
   expect(asked.join()).toMatch(/data.*json/)
   await page.locator('.ProseMirror').click()
   await expect.poll(() => page.locator('emoji-picker').count()).toBe(0)
+})
+
+test.each(['- ', '[ ] '])('Shift+Tab takes back an indent after "%s", then leaves the list as it is', async (sign) => {
+  await open({ setFocusOnStart: true })
+  await page.keyboard.type(`${sign}a\nb`)
+  const flat = (await stored()).content
+  await page.keyboard.press('Tab')
+  expect((await stored()).content).not.toBe(flat)
+  await page.keyboard.press('Shift+Tab')
+  await page.keyboard.press('Shift+Tab')
+  expect((await stored()).content).toBe(flat)
+  expect(await page.locator('.ProseMirror:focus').count()).toBe(0)
 })
 
 test('all tools are at hand by key, and what is typed next goes into the text', async () => {

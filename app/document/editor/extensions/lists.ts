@@ -1,5 +1,6 @@
-import { InputRule, wrappingInputRule } from '@tiptap/core'
+import { InputRule, wrappingInputRule, type Editor } from '@tiptap/core'
 import { BulletList, ListItem, OrderedList, TaskItem } from '@tiptap/extension-list'
+import type { ResolvedPos } from '@tiptap/pm/model'
 
 /** What old markup says with a letter. */
 const TYPES: Record<string, string> = {
@@ -16,7 +17,13 @@ const listStyle = {
     attributes.listStyle ? { style: `list-style-type: ${attributes.listStyle}` } : {},
 }
 
-export const Bullets = BulletList.extend({ addAttributes: () => ({ listStyle }) })
+export const Bullets = BulletList.extend({
+  addAttributes: () => ({ listStyle }),
+  /** "+ 2 guests" is a sum, and keeps its sign. */
+  addInputRules() {
+    return [wrappingInputRule({ find: /^\s*[-*]\s$/, type: this.type })]
+  },
+})
 
 export const Numbers = OrderedList.extend({
   addAttributes: () => ({
@@ -37,16 +44,20 @@ export const Numbers = OrderedList.extend({
   },
 })
 
+/** The number of the point around a place, or of one so many further on. Only numbered lists have one. */
+function numberOf(place: ResolvedPos, further: number) {
+  const { start } = place.node(-2).attrs
+  return start === undefined ? undefined : String(start + place.index(-2) + further)
+}
+
 /** Where Enter sends, people go on with a list on a new line and type its next sign or number themselves. */
 const nextPoint = new InputRule({
-  find: /(?<=\n)(?:[-*+]|(\d+)\.)\s$/,
+  find: /(?<=\n)(?:[-*]|(\d+)\.)\s$/,
   handler({ state, range, match: [, typed], chain }) {
     const place = state.doc.resolve(range.from)
     if (place.depth < 3 || place.node(-1).type.name !== 'listItem' || place.nodeBefore?.type.name !== 'hardBreak')
       return
-    const { start } = place.node(-2).attrs
-    const number = start === undefined ? undefined : String(start + place.index(-2) + 1)
-    if (typed === number)
+    if (typed === numberOf(place, 1))
       chain()
         .deleteRange({ from: range.from - 1, to: range.to })
         .splitListItem('listItem')
@@ -54,9 +65,44 @@ const nextPoint = new InputRule({
   },
 })
 
+/** Shift+Tab takes an indent back. From a point that has none it leads to the tools, as from any other line. */
+const outdent =
+  (item: string) =>
+  ({ editor }: { editor: Editor }) => {
+    const { $from } = editor.state.selection
+    const around = Array.from({ length: $from.depth }, (_, depth) => $from.node(depth + 1).type.name)
+    const points = around.filter((name) => name === ListItem.name || name === TaskItem.name)
+    return points.length > 1 && editor.commands.liftListItem(item)
+  }
+
+/** Where Enter has begun the next point, people type its sign or number all the same. It stands there already. */
+const repeatedSign = (point: string, find: RegExp) =>
+  new InputRule({
+    find,
+    handler({ state, range, match: [, typed] }) {
+      const place = state.doc.resolve(range.from)
+      if (place.depth < 3 || place.node(-1).type.name !== point || place.index(-1) > 0) return
+      if (typed === numberOf(place, 0)) state.tr.delete(range.from, range.to)
+    },
+  })
+
 /** A point can begin with anything, a picture for example. */
-export const Point = ListItem.extend({ content: 'block+', addInputRules: () => [nextPoint] })
-export const Task = TaskItem.extend({ content: 'block+' }).configure({
+export const Point = ListItem.extend({
+  content: 'block+',
+  addInputRules: () => [nextPoint, repeatedSign('listItem', /^(?:[-*]|(\d+)\.)\s$/)],
+  addKeyboardShortcuts() {
+    return { ...this.parent!(), 'Shift-Tab': outdent(this.name) }
+  },
+})
+export const Task = TaskItem.extend({
+  content: 'block+',
+  addInputRules() {
+    return [repeatedSign('taskItem', /^\[ ?\]\s$/), ...this.parent!()]
+  },
+  addKeyboardShortcuts() {
+    return { ...this.parent!(), 'Shift-Tab': outdent(this.name) }
+  },
+}).configure({
   nested: true,
   a11y: { checkboxLabel: ({ textContent }) => textContent }, // else it is named in English
 })

@@ -139,8 +139,9 @@ const withCloseSigns = (typed: RegExp[], pasted: RegExp[]) => (mark: Mark) =>
 
 /** What is pasted keeps its underscores and single stars: "_old_plan.pdf", "__init__". */
 const italic = withCloseSigns([/(?<!\S)\*(?!\s)([^*]+)(?<!\s)\*$/, /(?<!\S)_(?!\s)([^_]+)(?<!\s)_$/], [])
+/** Gaps that are left for a date or a time stay too: "__.__.2027". */
 const bold = withCloseSigns(
-  [/(?<!\S)\*\*(?!\s)([^*]+)(?<!\s)\*\*$/, /(?<!\S)__(?!\s)([^_]+)(?<!\s)__$/],
+  [/(?<!\S)\*\*(?!\s)([^*]+)(?<!\s)\*\*$/, /(?<!\S)__(?!\s|[.:/-]_)([^_]+)(?<!\s)__$/],
   [/(?<!\S)\*\*(?!\s)([^*]+)(?<!\s)\*\*/g],
 )
 
