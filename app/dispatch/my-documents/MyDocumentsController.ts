@@ -1,7 +1,8 @@
-import { ref, shallowRef } from 'vue'
+import { ref, shallowRef, watch } from 'vue'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Id } from '@/shell/records'
 import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -66,6 +67,7 @@ export function useMyDocumentsController() {
     },
     left: () => (isShown = false),
   })
+  watch(ZvLanguageService.getLanguage, () => (rows.value = rowsOf(rows.value.map(({ document }) => document))))
   useRefreshWhileShown('my-documents', follow)
   // They may have been read on another device.
   ZvUpdateService.onResumeOrOnline('my-documents-controller', () => void (isShown && load()), true)

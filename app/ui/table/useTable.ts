@@ -1,5 +1,6 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { Config } from '@/shell/config'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { choicesOf, entriesOf, filterRows, pageLengths, sortRows, type SortedBy, type TableColumn } from './tableRows'
 
 interface Content<Row> {
@@ -31,6 +32,10 @@ export function useTable<Row>(content: () => Content<Row>, order: SortedBy[]) {
   )
 
   watch([search, sortedBy], () => (page.value = 0))
+  // A value that was chosen in one language would match no row in the other.
+  watch(ZvLanguageService.getLanguage, () => {
+    for (const { name, filter } of content().columns) if (filter === 'choice') delete search.filters[name]
+  })
   /** The first row stays on screen. */
   function setLength(value: number) {
     const first = start.value
