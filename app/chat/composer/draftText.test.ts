@@ -20,3 +20,11 @@ test('empty lines at the end are not sent, those between words are', () => {
   const text = '<p>a</p><p>&nbsp;</p><ul><li>b</li></ul>'
   expect(withoutEmptyEnd(`${text}<p>&nbsp;</p><p><br></p>`)).toBe(text)
 })
+
+test.each([
+  ['<ol><li>a</li><li>&nbsp;</li></ol>', '<ol><li>a</li></ol>'],
+  ['<ol><li>a<ul><li>b</li><li>&nbsp;</li></ul></li></ol>', '<ol><li>a<ul><li>b</li></ul></li></ol>'],
+  ['<ol><li>a</li><li>&nbsp;</li><li>c</li></ol>', '<ol><li>a</li><li>&nbsp;</li><li>c</li></ol>'],
+])('an empty point is not sent if it is the last: %s', (written, sent) => {
+  expect(withoutEmptyEnd(written)).toBe(sent)
+})

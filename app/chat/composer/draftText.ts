@@ -14,5 +14,8 @@ export const htmlOf = (text: string) => text.replace(/[&<>\n]/g, (sign) => signs
 export const hasContent = (html: string) =>
   /<(?:img|hr|table|iframe)|class="media"/i.test(html) || plainTextOf(html).trim() !== ''
 
-/** On phones people press Enter once more before they send. */
-export const withoutEmptyEnd = (html: string) => html.replace(/(?:<p>(?:\s|&nbsp;|<br>)*<\/p>)+$/, '')
+/** On phones people press Enter once more before they send. In a list that begins another point. */
+export const withoutEmptyEnd = (html: string) =>
+  html
+    .replace(/(?:<p>(?:\s|&nbsp;|<br>)*<\/p>)+$/, '')
+    .replace(/(?<=<\/li>)(?:<li>(?:\s|&nbsp;|<br>)*<\/li>)+(?=(?:<\/(?:[uo]l|li)>)+$)/, '')
