@@ -220,6 +220,7 @@ test('the next number on a new line of a point begins the next point', async () 
 test.each([
   ['- a\n- b\n- c', '<ul><li>a</li><li>b</li><li>c</li></ul>'],
   ['1. a\n2. b\n24. Mai', '<ol><li>a</li><li>b</li><li>24. Mai</li></ol>'],
+  ['1. a\n- x\n- y\n2. b\n3. c', '<ol><li>a<ul><li>x</li><li>y</li></ul></li><li>b</li><li>c</li></ol>'],
   ['+ 2 guests\n- a\n+ 1', '<p>+ 2 guests</p><ul><li>a</li><li>+ 1</li></ul>'],
 ])('a sign that is typed where Enter has put it already stands once: %j', async (typed, content) => {
   await open({ setFocusOnStart: true })

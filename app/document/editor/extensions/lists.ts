@@ -86,10 +86,24 @@ const repeatedSign = (point: string, find: RegExp) =>
     },
   })
 
+/** An agenda: a dash in place of the next number begins a list below the last point, and that number ends it. */
+const subPoints = new InputRule({
+  find: /^(?:[-*]|(\d+)\.)\s$/,
+  handler({ state, range, match: [, typed], chain }) {
+    const place = state.doc.resolve(range.from)
+    if (place.depth < 3 || place.node(-1).type.name !== 'listItem' || place.index(-1) > 0 || !place.index(-2)) return
+    if (numberOf(place, 0)) {
+      if (!typed) chain().deleteRange(range).wrapInList('bulletList').run()
+    } else if (typed && place.depth >= 5 && typed === numberOf(state.doc.resolve(place.start(-2)), 1)) {
+      chain().deleteRange(range).liftListItem('listItem').run()
+    }
+  },
+})
+
 /** A point can begin with anything, a picture for example. */
 export const Point = ListItem.extend({
   content: 'block+',
-  addInputRules: () => [nextPoint, repeatedSign('listItem', /^(?:[-*]|(\d+)\.)\s$/)],
+  addInputRules: () => [nextPoint, repeatedSign('listItem', /^(?:[-*]|(\d+)\.)\s$/), subPoints],
   addKeyboardShortcuts() {
     return { ...this.parent!(), 'Shift-Tab': outdent(this.name) }
   },
