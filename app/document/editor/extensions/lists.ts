@@ -44,6 +44,11 @@ export const Numbers = OrderedList.extend({
   },
 })
 
+/** A dash, a star or a number with which a line begins. */
+const SIGN = /^(?:[-*]|(\d+)\.)\s$/
+
+const isInPoint = (place: ResolvedPos, point = 'listItem') => place.depth >= 3 && place.node(-1).type.name === point
+
 /** The number of the point around a place, or of one so many further on. Only numbered lists have one. */
 function numberOf(place: ResolvedPos, further: number) {
   const { start } = place.node(-2).attrs
@@ -55,8 +60,7 @@ const nextPoint = new InputRule({
   find: /(?<=\n)(?:[-*]|(\d+)\.)\s$/,
   handler({ state, range, match: [, typed], chain }) {
     const place = state.doc.resolve(range.from)
-    if (place.depth < 3 || place.node(-1).type.name !== 'listItem' || place.nodeBefore?.type.name !== 'hardBreak')
-      return
+    if (!isInPoint(place) || place.nodeBefore?.type.name !== 'hardBreak') return
     if (typed === numberOf(place, 1))
       chain()
         .deleteRange({ from: range.from - 1, to: range.to })
@@ -81,17 +85,17 @@ const repeatedSign = (point: string, find: RegExp) =>
     find,
     handler({ state, range, match: [, typed] }) {
       const place = state.doc.resolve(range.from)
-      if (place.depth < 3 || place.node(-1).type.name !== point || place.index(-1) > 0) return
+      if (!isInPoint(place, point) || place.index(-1) > 0) return
       if (typed === numberOf(place, 0)) state.tr.delete(range.from, range.to)
     },
   })
 
 /** An agenda: a dash in place of the next number begins a list below the last point, and that number ends it. */
 const subPoints = new InputRule({
-  find: /^(?:[-*]|(\d+)\.)\s$/,
+  find: SIGN,
   handler({ state, range, match: [, typed], chain }) {
     const place = state.doc.resolve(range.from)
-    if (place.depth < 3 || place.node(-1).type.name !== 'listItem' || place.index(-1) > 0 || !place.index(-2)) return
+    if (!isInPoint(place) || place.index(-1) > 0 || !place.index(-2)) return
     if (numberOf(place, 0)) {
       if (!typed) chain().deleteRange(range).wrapInList('bulletList').run()
     } else if (typed && place.depth >= 5 && typed === numberOf(state.doc.resolve(place.start(-2)), 1)) {
@@ -103,7 +107,7 @@ const subPoints = new InputRule({
 /** A point can begin with anything, a picture for example. */
 export const Point = ListItem.extend({
   content: 'block+',
-  addInputRules: () => [nextPoint, repeatedSign('listItem', /^(?:[-*]|(\d+)\.)\s$/), subPoints],
+  addInputRules: () => [nextPoint, repeatedSign('listItem', SIGN), subPoints],
   addKeyboardShortcuts() {
     return { ...this.parent!(), 'Shift-Tab': outdent(this.name) }
   },
