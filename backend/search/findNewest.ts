@@ -1,5 +1,5 @@
 import type { Iso, Ms, Multilingual } from '@/shell/records'
-import { getTextWithoutHtmlTags } from '@/ui/utilities/htmlText'
+import { getTextWithoutHtmlTags, withBlanksAtBreaks } from '@/ui/utilities/htmlText'
 import { searchForm } from '@/ui/utilities/normalForm'
 
 type Text = Multilingual | string | null | undefined
@@ -9,7 +9,7 @@ const MARK = /\{###-.*?-###\}/g
 const MOST = 30
 
 /** What people read of a rich text. In names, titles and answers a "<" is a sign like any other. */
-export const wordsIn = (html = '') => getTextWithoutHtmlTags(html.replace(MARK, ' ').replace(/<br\b[^>]*>/gi, ' '))
+export const wordsIn = (html = '') => getTextWithoutHtmlTags(withBlanksAtBreaks(html.replace(MARK, ' ')))
 
 /** For comparing. */
 const plain = (text: string) => searchForm(text).replace(/\s+/g, ' ').trim()

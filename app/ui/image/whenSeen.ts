@@ -1,5 +1,7 @@
 /** Somebody who scrolls through thousands of rows only waits for the pictures where the scrolling ends. */
 const DWELL = 100
+/** What lies so near is loaded before it is in sight. */
+const MARGIN = '100px'
 
 const waiting = new WeakMap<Element, { callback: () => void; timer?: ReturnType<typeof setTimeout> }>()
 let observer: IntersectionObserver | undefined
@@ -23,7 +25,8 @@ function leave(element: Element) {
 
 /** Calls back once, when the element has been on screen for a moment. The returned function ends the wait. */
 export function whenSeen(element: Element, callback: () => void) {
-  observer ??= new IntersectionObserver(observe, { rootMargin: '100px' })
+  // Nearly everything scrolls in a box of its own, for which only the second margin counts.
+  observer ??= new IntersectionObserver(observe, { rootMargin: MARGIN, scrollMargin: MARGIN })
   waiting.set(element, { callback })
   observer.observe(element)
   return () => void leave(element)
