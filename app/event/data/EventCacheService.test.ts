@@ -151,6 +151,19 @@ it('no late answer brings back what is over', async () => {
   expect(find(id).event.name).toBe('New')
 })
 
+it('the late answer to an own change undoes nothing that others have done since', async () => {
+  const { events, find } = await openBrowser('tom')
+  const late = await backend.hold('PUT /service/event/v1/e3')
+  const answering = events.saveUserParticipation(group, 'e3', 'JOIN', '', 0)
+  await late.asked()
+  const changes = { selectedLocation: 'Quay 9' }
+  await backend.cause('act', { action: 'saveEvent', userId: 'u1', groupId: 'g1', eventId: 'e3', changes })
+  await events.refreshEvents()
+  await late.release()
+  await answering
+  expect(find('e3').event).toMatchObject({ ...changes, userParticipation: { participationState: 'JOIN' } })
+})
+
 it('past events move to the archive and stay the same object for whoever reads them', async () => {
   const { events, find, lookAtClock } = await openBrowser('mara')
   await events.getArchivedEvents({ group })
