@@ -199,11 +199,14 @@ it('the entry in the calendar of the device follows its event', async () => {
   const service = {
     createOrModifyEntry: vi.fn<Service['createOrModifyEntry']>().mockResolvedValue('c1'),
     deleteEntry: vi.fn<Service['deleteEntry']>().mockResolvedValue(undefined),
+    findEntry: vi.fn<Service['findEntry']>().mockResolvedValue('c1'),
   }
   calendar.service = service as unknown as Service
   const wrapper = find('e11')
   const { startAsRealDate: before } = wrapper.event.selectedDateInfos!
   expect(await events.createUpdateOrDeleteCalendarEntry(wrapper)).toBe(true)
+  await events.saveUserParticipation(group, 'e11', 'JOIN', '', 0)
+  expect(service.createOrModifyEntry).toHaveBeenCalledOnce() // else notes of the user would be gone with each answer
   const selectedDate = { ...wrapper.event.selectedDate!, hour: 8 }
   await events.updateEvent(false, { ...wrapper.event, selectedDate }, group, false)
   const [event, entryId, period] = service.createOrModifyEntry.mock.lastCall!
