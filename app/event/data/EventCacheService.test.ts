@@ -74,16 +74,18 @@ it('lets go of the events of a group with the group itself, and not before', asy
   expect(refreshed).toHaveBeenCalledWith([{ groupId: 'g1' }])
 })
 
-it('whoever comes back to a group finds the event again that was open when it was lost', async () => {
+it('whoever comes back to a group finds all its events again, also the one that was open when it was lost', async () => {
   const { events, names } = await openBrowser('tom')
+  const held = names('g1')
   const { readerRestriction, authorRestriction } = structuredClone(backend.tenant().groups.get('g1')!)
   const change = (method: string, path: string, body?: object) =>
     backend.cause('act', { action: 'call', userId: 'u1', method, path: `group/v1/g1/member/${path}`, body })
   await change('DELETE', 'u4')
   expect(await events.load(group, 'e3')).toBeUndefined()
+  await vi.waitFor(() => expect(names('g1')).toEqual([]))
   await change('PUT', 'restriction', { readerRestriction, authorRestriction })
-  await events.getEvents({ group })
-  expect(names('g1')).toContain('Site visit at quay 4')
+  await events.refreshEvents()
+  expect(names('g1')).toEqual(held)
 })
 
 it('follows a poll that two people see, from the draft to its end', async () => {
