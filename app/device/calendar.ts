@@ -75,7 +75,8 @@ const toEntry = (entry: PluginEntry): CalendarEntry => ({
   isAllDay: entry.isAllDay,
 })
 
-const toPlugin = ({ title, notes, location, start, end }: NewCalendarEntry) => ({
+/** What is missing stays as it was: a place that the event no longer has is emptied. */
+const toPlugin = ({ title, notes, location = '', start, end }: NewCalendarEntry) => ({
   title,
   description: notes,
   location,

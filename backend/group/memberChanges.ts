@@ -2,6 +2,7 @@ import type { Id, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Group } from '@/group/Group'
 import { postSystemMessage } from '../chat/systemMessages'
+import { forgetInFeeds } from '../document/feeds'
 import { dropFilesOfGroup } from '../document/files'
 import { refuse } from '../frame/call'
 import { membersOf } from '../frame/membership'
@@ -131,6 +132,7 @@ function replaceOwner(tenant: Tenant, group: Group, owner: User) {
 function endSubscriptionsAfter(tenant: Tenant, groupId: Id, removed: Iterable<Id>) {
   endLostSubscriptions(tenant)
   forgetTop(tenant, 'group', groupId, removed)
+  for (const userId of removed) forgetInFeeds(tenant, userId, groupId)
 }
 
 /** Deletes a group for everybody. */

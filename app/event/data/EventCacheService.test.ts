@@ -74,6 +74,20 @@ it('lets go of the events of a group with the group itself, and not before', asy
   expect(refreshed).toHaveBeenCalledWith([{ groupId: 'g1' }])
 })
 
+it('whoever comes back to a group finds all its events again, also the one that was open when it was lost', async () => {
+  const { events, names } = await openBrowser('tom')
+  const held = names('g1')
+  const { readerRestriction, authorRestriction } = structuredClone(backend.tenant().groups.get('g1')!)
+  const change = (method: string, path: string, body?: object) =>
+    backend.cause('act', { action: 'call', userId: 'u1', method, path: `group/v1/g1/member/${path}`, body })
+  await change('DELETE', 'u4')
+  expect(await events.load(group, 'e3')).toBeUndefined()
+  await vi.waitFor(() => expect(names('g1')).toEqual([]))
+  await change('PUT', 'restriction', { readerRestriction, authorRestriction })
+  await events.refreshEvents()
+  expect(names('g1')).toEqual(held)
+})
+
 it('follows a poll that two people see, from the draft to its end', async () => {
   const mara = await openBrowser('mara')
   const tom = await openBrowser('tom')
@@ -139,6 +153,19 @@ it('no late answer brings back what is over', async () => {
   expect(find(id).event.name).toBe('New')
 })
 
+it('the late answer to an own change undoes nothing that others have done since', async () => {
+  const { events, find } = await openBrowser('tom')
+  const late = await backend.hold('PUT /service/event/v1/e3')
+  const answering = events.saveUserParticipation(group, 'e3', 'JOIN', '', 0)
+  await late.asked()
+  const changes = { selectedLocation: 'Quay 9' }
+  await backend.cause('act', { action: 'saveEvent', userId: 'u1', groupId: 'g1', eventId: 'e3', changes })
+  await events.refreshEvents()
+  await late.release()
+  await answering
+  expect(find('e3').event).toMatchObject({ ...changes, userParticipation: { participationState: 'JOIN' } })
+})
+
 it('past events move to the archive and stay the same object for whoever reads them', async () => {
   const { events, find, lookAtClock } = await openBrowser('mara')
   await events.getArchivedEvents({ group })
@@ -174,11 +201,14 @@ it('the entry in the calendar of the device follows its event', async () => {
   const service = {
     createOrModifyEntry: vi.fn<Service['createOrModifyEntry']>().mockResolvedValue('c1'),
     deleteEntry: vi.fn<Service['deleteEntry']>().mockResolvedValue(undefined),
+    findEntry: vi.fn<Service['findEntry']>().mockResolvedValue('c1'),
   }
   calendar.service = service as unknown as Service
   const wrapper = find('e11')
   const { startAsRealDate: before } = wrapper.event.selectedDateInfos!
   expect(await events.createUpdateOrDeleteCalendarEntry(wrapper)).toBe(true)
+  await events.saveUserParticipation(group, 'e11', 'JOIN', '', 0)
+  expect(service.createOrModifyEntry).toHaveBeenCalledOnce() // else notes of the user would be gone with each answer
   const selectedDate = { ...wrapper.event.selectedDate!, hour: 8 }
   await events.updateEvent(false, { ...wrapper.event, selectedDate }, group, false)
   const [event, entryId, period] = service.createOrModifyEntry.mock.lastCall!

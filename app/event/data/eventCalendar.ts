@@ -1,9 +1,17 @@
+import { is } from 'quasar'
 import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { Event, EventWrapper } from './Event'
 
 const periodOf = ({ selectedDateInfos: infos }: Event) =>
   infos && { start: infos.startAsRealDate, end: infos.endAsRealDate }
+
+/** What its entry says of an event. */
+const contentOf = (event: Event) => {
+  const { id, name, description, selectedLocation: location } = event
+  const period = periodOf(event)
+  return period && { id, name, description, location, ...period }
+}
 
 /** Looks for an entry that an earlier installation has made. */
 async function findEntry(wrapper: EventWrapper) {
@@ -21,20 +29,23 @@ async function findEntry(wrapper: EventWrapper) {
  * the user has chosen no calendar, or has deleted the entry.
  */
 async function save(wrapper: EventWrapper, before?: Event) {
-  const { id, name, description, selectedLocation: location } = wrapper.event
-  const period = periodOf(wrapper.event)
-  if (!deviceCalendar.service || !period) return false
+  const content = contentOf(wrapper.event)
+  if (!deviceCalendar.service || !content) return false
   wrapper.calendarEntryId = await deviceCalendar.service.createOrModifyEntry(
-    { id, name, description, location, ...period },
+    content,
     wrapper.calendarEntryId,
     before && periodOf(before),
   )
   return Boolean(wrapper.calendarEntryId)
 }
 
-/** The server has changed the event: so does its entry, if there is one. That of a past event stays as it is. */
+/**
+ * The server has changed the event: so does its entry, if there is one. That of a past event stays as it is, and so does
+ * what the user has written into it when others have only answered.
+ */
 async function follow(wrapper: EventWrapper, before: Event) {
   if (!wrapper.calendarEntryId || wrapper.event.archived) return
+  if (is.deepEqual(contentOf(wrapper.event), contentOf(before))) return findEntry(wrapper)
   try {
     await save(wrapper, before)
   } catch (error) {

@@ -16,8 +16,8 @@ function initEventComplete(event: Event): EventWrapper {
 }
 
 /**
- * Writes what the server knows of an event into its object, which is given back; nothing for a deleted one. An answer to
- * a change of our own always counts, any other only when it is newer than what is held.
+ * Writes what the server knows of an event into its object, which is given back; nothing for a deleted one. An answer
+ * counts when it is newer than what is held, that to a change of our own also when it is as old.
  */
 function merge(record: Event, isOwnChange = false): EventWrapper | undefined {
   const { id, groupId, archived, markedAsTrash } = record
@@ -30,7 +30,8 @@ function merge(record: Event, isOwnChange = false): EventWrapper | undefined {
     return wrapper
   }
   const before = toRaw(held.event)
-  if (!isOwnChange && record.lastModified <= before.lastModified) return held
+  const { lastModified } = before
+  if (record.lastModified < lastModified || (!isOwnChange && record.lastModified === lastModified)) return held
   record.imageUrl ??= before.imageUrl // until the new one is known
   EventService.initEvent(record)
   held.event = record

@@ -18,10 +18,12 @@ let currentGroupId: Id | undefined
 
 /** Changes in all groups since the last time. One at a time: an older answer would bring old records back. */
 const changes = singleFlight(async (isOver): Promise<unknown> => {
+  const markReturned = eventStore.watchReturns()
   try {
     const { lastUpdate, userEventResponse } = await EventDataService.loadEventsSinceLastUpdate(eventStore.lastUpdate())
     if (isOver()) return
     if (!userEventResponse) throw new Error('EventCacheService: No list of events in the answer')
+    markReturned(userEventResponse)
     eventChanges.mergeAll(userEventResponse)
     eventStore.setLastUpdate(lastUpdate)
     currentGroupId = eventStore.activeId()
@@ -43,9 +45,11 @@ const lists = singleFlight(async (isOver, groupId: Id) => {
   }
   const before = eventStore.events[groupId]
   setState(isKnown ? 'refreshing' : 'loading')
+  const markReturned = eventStore.watchReturns()
   try {
     const records = await EventDataService.loadEvents(groupId)
     if (isOver()) return
+    markReturned(records)
     eventChanges.replaceList(groupId, records, before)
     currentGroupId = groupId
     setState('loaded')
@@ -64,9 +68,11 @@ const archives = singleFlight(async (isOver, groupId: Id) => {
     if (groupId === eventStore.activeId()) metaData.archivedEventsLoadingState = state
   }
   setState(isKnown ? 'refreshing' : 'loading')
+  const markReturned = eventStore.watchReturns()
   try {
     const records = await EventDataService.loadArchivedEvents(groupId)
     if (isOver()) return
+    markReturned(records)
     eventStore.archived[groupId] ??= []
     eventChanges.replaceList(groupId, records, before)
     setState('loaded')
@@ -90,8 +96,11 @@ function changeGroup(groupId: Id | undefined, delay = 0) {
 
 /** Loads one event anew; gives nothing for a deleted one. */
 async function load(groupId: Id, eventId: Id): Promise<EventWrapper | undefined> {
+  const markReturned = eventStore.watchReturns()
   try {
-    return eventChanges.mergeOne(await sameSession(EventDataService.load(groupId, eventId)))
+    const record = await sameSession(EventDataService.load(groupId, eventId))
+    markReturned([record])
+    return eventChanges.mergeOne(record)
   } catch (error) {
     if (!ServerErrorService.notFound(error)) throw error
     eventChanges.removeFromCachedList(groupId, eventId, true)

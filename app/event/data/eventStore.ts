@@ -27,6 +27,17 @@ let sync: SyncState = {}
 /** Answers that were on their way may still name them. */
 const deleted = reactive(new Set<Id>())
 
+/**
+ * To be called before a request, and then with its answer: an event that was gone before is there again. A group can have
+ * taken the user back, and a draft can have been published.
+ */
+function watchReturns() {
+  const goneBefore = new Set(toRaw(deleted))
+  return (records: { id: Id }[]) => {
+    for (const { id } of records) if (goneBefore.has(id)) deleted.delete(id)
+  }
+}
+
 const activeId = () => GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id ?? ''
 const metaData = reactive<EventsMetaData>({
   eventsLoadingState: 'first_loading',
@@ -116,6 +127,7 @@ export const eventStore = {
   sort,
   changed,
   deleted,
+  watchReturns,
   events,
   archived,
   metaData,

@@ -50,3 +50,17 @@ it('somebody who has left the group since it was loaded is not counted among tho
   await expect.poll(coming).toEqual(['u1'])
   scope.stop()
 })
+
+it('who comes is told as soon as the line is back', async () => {
+  await backend.signInHere('tom')
+  const groupWrapper = await vi.waitUntil(() => GroupCacheService.getGroupWrapper('g1'))
+  const eventWrapper = await vi.waitUntil(() => EventCacheService.getEventWrapper('g1', 'e3'))
+  const load = vi.spyOn(GroupCacheService, 'loadAllGroupMembers').mockRejectedValueOnce(new Error('No line'))
+  const onOnline = vi.spyOn(ZvUpdateService, 'onResumeOrOnline')
+  const scope = effectScope()
+  const show = scope.run(() => useEventShowController({ groupWrapper, eventWrapper }, vi.fn<() => void>()))!
+  await vi.waitUntil(() => load.mock.settledResults[0]?.type === 'rejected')
+  onOnline.mock.lastCall![1]('Online')
+  await vi.waitFor(() => expect(show.participation.value).toBeDefined())
+  scope.stop()
+})

@@ -1,4 +1,4 @@
-import { computed, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
@@ -79,6 +79,10 @@ export function useEventShowController(
     }
   }
   watch(() => groupWrapper.group.lastModified, loadMembers, { immediate: true })
+  let isShown = true
+  onScopeDispose(() => void (isShown = false))
+  // Whoever had no line when the event was opened.
+  ZvUpdateService.onResumeOrOnline('event-show', () => void (isShown && !members.value && loadMembers()), true)
   // Only members count, and outside of a group nothing tells that somebody has left it.
   void GroupCacheService.getOrLoadGroupWrapper(group.id, true).catch(() => undefined) // it has logged that
   // At once: whoever looks for a document doesn't wait until the delayed refresh finds it.

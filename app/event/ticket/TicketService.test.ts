@@ -6,6 +6,7 @@ import { ShownText, type PopupText } from '@/ui/modal/markupText'
 import { mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { UserService } from '@/shell/session/UserService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { EventCacheService } from '../data/EventCacheService'
 import type { CheckInResult } from '../data/Event'
@@ -55,4 +56,14 @@ it('ends with a message when the scanner or the server fails', async () => {
   vi.spyOn(qrScanner, 'scan').mockRejectedValue(new Error('No camera'))
   await TicketService.scanQrCodeAndCheckIn({ id: 'g1' }, 'e4')
   expect([unexpected.mock.calls.length, told.length]).toEqual([1, 0])
+})
+
+it('opens no camera over the sign-in when the session has ended', async () => {
+  const scan = vi.spyOn(qrScanner, 'scan').mockResolvedValueOnce('e3_u4').mockResolvedValue(undefined)
+  vi.mocked(ZvPopupService.alert).mockImplementation(() => {
+    vi.spyOn(UserService, 'getSession').mockReturnValue(-1)
+    return Promise.resolve(true) as ReturnType<typeof ZvPopupService.alert>
+  })
+  await TicketService.scanQrCodeAndCheckIn({ id: 'g1' }, 'e4')
+  expect(scan).toHaveBeenCalledOnce()
 })

@@ -3,6 +3,7 @@ import { qrScanner } from '@/device/qrScanner'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
+import { watchSession } from '@/shell/session/sameSession'
 import FactList from '@/ui/blocks/FactList.vue'
 import FactRow from '@/ui/blocks/FactRow.vue'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -68,10 +69,11 @@ const tell = ({ kind, name, person }: Outcome) =>
     person ? () => factsOf(person) : t(`events.ticket.popup.body.${name}`),
   )
 
-/** Checks in one guest after another, until the user leaves the scanner. */
+/** Checks in one guest after another, until the user leaves the scanner or is signed out. */
 async function scanQrCodeAndCheckIn(group: { id: Id }, eventId: Id) {
+  const isOver = watchSession()
   try {
-    for (;;) {
+    while (!isOver()) {
       const outcome = await withSpinner(() => scan(group, eventId))
       if (!outcome) return
       await tell(outcome)

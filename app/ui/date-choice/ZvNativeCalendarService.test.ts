@@ -24,10 +24,11 @@ const plugin = {
     entries.push({ ...entry, id: 'new' })
     return { id: 'new' }
   },
+  /** What isn't there on its way to the device stays as it was. */
   modifyEvent: async (change: { id: string }) =>
     Object.assign(
       entries.find(({ id }) => id === change.id),
-      change,
+      JSON.parse(JSON.stringify(change)),
     ),
   deleteEvent: async ({ id: deleted }: { id: string }) => void (entries = entries.filter(({ id }) => id !== deleted)),
 }
@@ -94,7 +95,14 @@ it('shows the entries of a day by their time', async () => {
 
 it('writes, moves and deletes the entry of an event, and no other', async () => {
   const { createOrModifyEntry, deleteEntry, findEntry } = ZvNativeCalendarService
-  const event = { id: 'e1', name: 'Picnic', description: 'Bring food', start: on(9, 12), end: on(9, 15) }
+  const event = {
+    id: 'e1',
+    name: 'Picnic',
+    description: 'Bring food',
+    location: 'Park',
+    start: on(9, 12),
+    end: on(9, 15),
+  }
   const foreign = { ...entry('Other', on(9, 12), on(9, 15)), description: 'Ref: e11' }
   entries = [foreign]
   const choose = vi.fn<typeof ZvModalService.showChooseElement>().mockResolvedValueOnce(null).mockResolvedValue('c1')
@@ -107,9 +115,9 @@ it('writes, moves and deletes the entry of an event, and no other', async () => 
   expect(entries[1].description).toMatch(/^Bring food\n\nhttps:.*external\/calendar\?eventId=e1\n\n---\nRef: e1$/)
 
   expect(await findEntry('e1', event)).toBe('new')
-  const moved = { ...event, start: on(20, 12), end: on(20, 15) }
+  const moved = { ...event, location: undefined, start: on(20, 12), end: on(20, 15) }
   expect(await createOrModifyEntry(moved, 'new', event)).toBe('new')
-  expect(entries).toMatchObject([foreign, { startDate: Number(moved.start) }])
+  expect(entries).toMatchObject([foreign, { startDate: Number(moved.start), location: '' }])
   await deleteEntry('e1', moved, 'new')
   expect(entries).toEqual([foreign])
   expect(await createOrModifyEntry(moved, 'new')).toBeUndefined() // the user has deleted it: no new one
