@@ -85,9 +85,12 @@ export function useDocumentListController(props: DocumentListProps) {
   })
 
   const searchResultLimit = ref(FIRST_FILES)
+  /** Another list begins anew. One that has only got a file more stays where somebody reads it. */
   watch(
-    () => props.eventDocuments?.map(keyOf).join(),
-    () => (searchResultLimit.value = FIRST_FILES),
+    () => new Set(props.eventDocuments?.map(keyOf)),
+    (now, before) => {
+      if (![...now].some((key) => before.has(key))) searchResultLimit.value = FIRST_FILES
+    },
   )
   const foundFiles = computed(() => lists.value.files.filter(matching.value))
   const displayedDocuments = computed(() => foundFiles.value.slice(0, searchResultLimit.value))
