@@ -113,6 +113,7 @@ export function useDocumentListController(props: DocumentListProps) {
       smallImageUrl: picture.imageUrl,
       width: picture.width,
       height: picture.height,
+      filename: picture.filename,
       thumbnail: thumbnails.get(keyOf(picture)),
     }))
     const slides = await FullscreenService.showFullscreenImage([...first, ...own])
