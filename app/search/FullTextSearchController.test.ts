@@ -2,6 +2,7 @@ import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { later } from '@/testing/later'
+import { appEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { FullTextSearchService, type FullTextSearchResult } from './data/FullTextSearchService'
 import { useFullTextSearchController } from './FullTextSearchController'
@@ -66,6 +67,15 @@ test('the same text is searched once, unless it has failed, and an emptied field
   expect(dialog.noResultsAtAll).toBe(true)
   await search(dialog, ' quay ')
   expect(asked).toHaveBeenCalledTimes(2)
+})
+
+test('what the user has renamed or deleted among the hits is searched again', async () => {
+  const dialog = open()
+  await (await search(dialog, 'rules')).answer({})
+  asked.mockResolvedValue(messages('m'))
+  appEvents.send('update:document-changed', undefined)
+  await vi.advanceTimersByTimeAsync(500)
+  expect(idsOf(dialog)).toEqual(['m'])
 })
 
 test('the open tab stays as long as it has hits, and a cut list says so', async () => {

@@ -144,6 +144,8 @@ export function useFullTextSearchController(initialText = '') {
   appEvents.use('form-questions-answered', searchAgain)
   appEvents.use('form:deleted', searchAgain)
   appEvents.use('update:article-deleted', searchAgain)
+  appEvents.use('update:document-changed', searchAgain)
+  appEvents.use('update:document-updated', ({ fileAlreadyDeleted }) => fileAlreadyDeleted && searchAgain())
   appEvents.use('channel:clearcache', searchAgain)
   // It is also sent for groups that were only not opened for long.
   appEvents.use('group:clearcache', ({ groupId }) => GroupCacheService.existsCachedGroup(groupId) || searchAgain())

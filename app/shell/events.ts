@@ -10,6 +10,8 @@ export interface AppEvents {
   'language:changed': string
   'error:maintenance': undefined
   'update-service:after-startup': undefined
+  /** The user has changed the details of a group's document, or deleted it. */
+  'update:document-changed': undefined
   'push-notification:new': PushMessage
   'push-notification:clicked': PushMessage
   'push-notification:tasks-finished': string | undefined

@@ -21,6 +21,7 @@ export const articlePictures = {
         smallImageUrl: picture.imageUrl,
         width: picture.width,
         height: picture.height,
+        filename: picture.filename,
       })),
     ])
   },

@@ -72,6 +72,7 @@ export function useMyDocumentsController() {
   // They may have been read on another device.
   ZvUpdateService.onResumeOrOnline('my-documents-controller', () => void (isShown && load()), true)
   appEvents.use('badges:new-document-dispatch-entries', () => void refresh())
+  appEvents.use('update:document-changed', () => void follow())
   appEvents.use('update:document-updated', ({ galleryId, currentUserRead, fileAlreadyDeleted }) => {
     if (fileAlreadyDeleted) rows.value = rows.value.filter(({ document }) => document.galleryId !== galleryId)
     const row = currentUserRead && rows.value.find(({ document }) => document.galleryId === galleryId)

@@ -6,6 +6,7 @@ const { lookupFileInfo, lookupFileInfoBlob, getFileCategory } = MimeTypeService
 
 it.each([
   ['Kai 4.JPG', 'jpg', 'JPG', 'image', 'image/jpeg', true, 'Kai 4'],
+  ['Kran.jfif', 'jfif', 'JFIF', 'image', 'image/jpeg', true, 'Kran'],
   ['content://camera/1.jpeg?1700', 'jpeg', 'JPEG', 'image', 'image/jpeg', true, '1'],
   ['a/Urlaub.heic', 'heic', 'HEIC', 'image', 'image/heic', false, 'Urlaub'],
   ['Drone.AVI', 'avi', 'AVI', 'doc', 'video/x-msvideo', false, 'Drone'],

@@ -5,6 +5,7 @@ import { reactive } from 'vue'
 import { addFile } from '../../../backend/document/files'
 import { BaseUrl } from '@/shell/config'
 import { appEvents, type AppEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -186,27 +187,40 @@ it('the documents of a post, for users and visitors, and those of a user', async
 
 it('changes a document, and says when it was not possible', async () => {
   await open('g1')
+  const listsLoadAnew = vi.fn<() => void>()
+  onTestFinished(appEvents.on('update:document-changed', listsLoadAnew))
   await service.updateDocument('g1', 'gd1', 'New.pdf', true)
   expect(NotificationFactory.error).toHaveBeenCalledTimes(1) // Tom doesn't own it
   expect(find('gd1')!.filename).toBe('Safety rules for the quay.pdf')
   await expect(service.deleteDocument('g1', find('gd1')!)).rejects.toMatchObject({ status: 400 })
   expect(find('gd1')!.deleteInProgress).toBe(false)
+  expect(listsLoadAnew).not.toHaveBeenCalled()
   backend.tenant().groups.get('g1')!.ownerRestriction.userIds.push('u4')
   await service.updateDocument('g1', 'gd1', 'New.pdf', true, 'Read me')
   expect(find('gd1')).toMatchObject({ filename: 'New.pdf', comment: 'Read me' })
+  expect(listsLoadAnew).toHaveBeenCalledTimes(1)
   expect(await service.putDocumentOfAnotherUserAsReadOrUnread('g1', 'gd1', 'u2', false)).not.toContainEqual({
     userId: 'u2',
   })
   await service.deleteDocument('g1', find('gd1')!)
   expect(find('gd1')).toBeUndefined()
+  expect(listsLoadAnew).toHaveBeenCalledTimes(2)
 })
 
-it('a document that the server has deleted already leaves the list at the next attempt', async () => {
+it.each<[string, () => Promise<unknown>]>([
+  ['to delete it', () => service.deleteDocument('g1', find('gd1')!)],
+  ['to change it', () => service.updateDocument('g1', 'gd1', 'New.pdf', true)],
+  ['to set it inactive', () => service.setActiveStateOfDocument('g1', 'gd1', false)],
+  ['to mark it as read', () => service.putDocumentOfAnotherUserAsReadOrUnread('g1', 'gd1', 'u2', true)],
+])('a document that somebody has deleted leaves the list at the next attempt %s', async (_what, attempt) => {
   await open('g1')
   backend.tenant().groups.get('g1')!.ownerRestriction.userIds.push('u4')
   await DocumentDataService.deleteDocument('g1', 'gd1')
-  await service.deleteDocument('g1', find('gd1')!)
+  await attempt().catch(() => undefined)
   expect(find('gd1')).toBeUndefined()
+  expect(vi.mocked(NotificationFactory.error).mock.calls).toEqual([
+    [t('mynotifications.popup.body.does_not_exist_anymore'), t('mynotifications.popup.title.does_not_exist_anymore')],
+  ])
 })
 
 /* Opening in a browser */

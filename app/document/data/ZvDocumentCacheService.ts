@@ -11,7 +11,6 @@ import { documentStore } from './documentStore'
 import { groupDocuments } from './groupDocuments'
 import { openFileInBrowser, saveFileInBrowser, warnAboutAdBlockerIfActive } from './openInBrowser'
 import { openFileInDevice } from './openInDevice'
-import './documentEvents'
 
 const FIRST_REFRESH = 8000
 const INTERVAL = 100_000

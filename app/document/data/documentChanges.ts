@@ -1,11 +1,9 @@
 import { reactive } from 'vue'
-import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t } from '@/shell/languages/texts'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { markupText } from '@/ui/modal/markupText'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
 import type { Id } from '@/shell/records'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { DocumentDataService } from './DocumentDataService'
@@ -14,10 +12,11 @@ import { documentLoading } from './documentLoading'
 import { documentStore } from './documentStore'
 import { groupDocuments } from './groupDocuments'
 
-/** All these popups ask to try again. */
-function showError(name: string) {
-  const body = t('documents.notification.body.update_document_error')
-  void NotificationFactory.error(body, t(`documents.notification.title.${name}`))
+/** All these popups ask to try again, unless somebody has deleted the document: it leaves the lists. */
+function failed(error: unknown, logText: string, name: string, groupId: Id, galleryId: Id) {
+  const texts = ['documents.notification.body.update_document_error', `documents.notification.title.${name}`] as const
+  reportFailure(error, `DocumentCacheService: ${logText}`, { tell: [...texts] })
+  if (ServerErrorService.notFound(error)) documentLoading.removeDocumentFromCache(groupId, galleryId)
 }
 
 /** Tells whether it has worked; the user knows already. */
@@ -25,28 +24,26 @@ async function updateDocument(...change: Parameters<typeof DocumentDataService.u
   const [groupId, galleryId] = change
   try {
     documentStore.merge(groupId, await DocumentDataService.updateDocument(...change))
-    NotificationFactory.success()
-    appEvents.send('update:document-updated', { type: '', refId: groupId, firstLevelKey: groupId, galleryId })
-    return true
   } catch (error) {
-    zvRemoteLogger.error('DocumentCacheService: Error updating file', error)
-    showError('update_document_error')
+    failed(error, 'Error updating file', 'update_document_error', groupId, galleryId)
     return false
   }
+  NotificationFactory.success()
+  groupDocuments.tellChanged(groupId)
+  return true
 }
 
 /** Whether an important document still asks everybody to open it. */
 async function setActiveStateOfDocument(groupId: Id, galleryId: Id, enabled: boolean) {
-  NotificationFactory.showWithSpinner()
   try {
-    const document = await DocumentDataService.setActiveStateOfDocument(groupId, galleryId, enabled)
+    const request = () => DocumentDataService.setActiveStateOfDocument(groupId, galleryId, enabled)
+    const record = documentStore.merge(groupId, await withSpinner(request))
     NotificationFactory.success()
-    const record = documentStore.merge(groupId, document)
-    groupDocuments.tellRefreshed([groupId]) // the group shows whether anything has to be read
+    groupDocuments.tellChanged(groupId)
     return record
   } catch (error) {
-    zvRemoteLogger.error('DocumentCacheService: Error setting document active state', error)
-    showError('error_setting_document_active_state')
+    const name = 'error_setting_document_active_state'
+    failed(error, 'Error setting document active state', name, groupId, galleryId)
     throw error
   }
 }
@@ -57,34 +54,28 @@ async function deleteDocument(groupId: Id, document: DocumentMetadata) {
   record.deleteInProgress = true
   try {
     await DocumentDataService.deleteDocument(groupId, galleryId)
-    NotificationFactory.success()
   } catch (error) {
     record.deleteInProgress = false
-    const failure = 'DocumentCacheService: Error deleting file'
-    if (!ServerErrorService.notFound(error)) {
-      zvRemoteLogger.error(failure, error)
-      showError('delete_document_error')
-      throw error
-    }
-    // Somebody was faster, or the answer to an earlier attempt got lost: it leaves the list all the same.
-    reportFailure(error, failure, { tell: true })
+    failed(error, 'Error deleting file', 'delete_document_error', groupId, galleryId)
+    // Somebody was faster, or the answer to an earlier attempt got lost.
+    if (ServerErrorService.notFound(error)) return
+    throw error
   }
+  NotificationFactory.success()
   documentLoading.removeDocumentFromCache(groupId, galleryId)
-  appEvents.send('update:document-deleted', { groupId, galleryId })
 }
 
 /** Gives everybody who has opened the document now. */
 async function putDocumentOfAnotherUserAsReadOrUnread(groupId: Id, galleryId: Id, userId: Id, read: boolean) {
-  NotificationFactory.showWithSpinner()
   try {
     const change = DocumentDataService.putDocumentOfAnotherUserAsReadOrUnread
-    const document = await change(groupId, galleryId, userId, read)
+    const document = await withSpinner(() => change(groupId, galleryId, userId, read))
     documentStore.merge(groupId, document)
     void tellReadState(userId, read)
     return document.reads
   } catch (error) {
-    zvRemoteLogger.error('DocumentCacheService: Error put document of another user as read', error)
-    showError('error_put_document_of_another_user_as_read')
+    const name = 'error_put_document_of_another_user_as_read'
+    failed(error, 'Error put document of another user as read', name, groupId, galleryId)
     throw error
   }
 }

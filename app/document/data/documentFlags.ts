@@ -10,10 +10,10 @@ const flags = {
   gone: { fileAlreadyDeleted: true, downloadInProgress: undefined, downloadError: undefined },
 }
 
-/** Shows how the opening of a document goes, on the cached record if there is one, and tells everybody else. */
+/** Shows how the opening of a document goes, on the cached record and on the one that was clicked, and tells everybody else. */
 export function setFlags(document: DocumentMetadata, state: keyof typeof flags) {
   const target = documentStore.find(document.groupId, document.galleryId) ?? document
-  Object.assign(target, flags[state])
+  for (const record of [document, target]) Object.assign(record, flags[state])
   documentStore.changed()
   const { type, firstLevelKey, secondLevelKey, thirdLevelKey, galleryId, currentUserRead, fileAlreadyDeleted } = target
   const keys = { firstLevelKey, secondLevelKey, thirdLevelKey }

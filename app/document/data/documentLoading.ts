@@ -138,7 +138,7 @@ function clearCacheForGroup(groupWrapper: GroupReference) {
 
 function removeDocumentFromCache(groupId: Id, galleryId: Id) {
   documentStore.remove(groupId, galleryId)
-  tellRefreshed([groupId])
+  groupDocuments.tellChanged(groupId)
 }
 
 /** Keeps the store as the server has it. */

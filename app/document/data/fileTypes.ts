@@ -10,6 +10,7 @@ const table: [FileCategory, Record<string, string>][] = [
     {
       jpg: 'image/jpeg',
       jpeg: 'image/jpeg',
+      jfif: 'image/jpeg', // as browsers on Windows save them
       png: 'image/png',
       gif: 'image/gif',
       webp: 'image/webp',

@@ -16,6 +16,12 @@ const tellRefreshed = (groupIds: Id[]) =>
     groupIds.map((groupId) => ({ groupId, documents: documentStore.map()[groupId] })),
   )
 
+/** Lists with records of their own load them anew, and the group shows whether anything has to be read. */
+function tellChanged(groupId: Id) {
+  tellRefreshed([groupId])
+  appEvents.send('update:document-changed', undefined)
+}
+
 /** Loads the whole list of a group. False when the server has answered without one. */
 const lists = singleFlight(async (isOver, groupId: Id) => {
   const before = new Set(documentStore.map()[groupId]?.map(({ galleryId }) => galleryId))
@@ -50,6 +56,7 @@ export const groupDocuments = {
   load,
   loadList: lists.join,
   tellRefreshed,
+  tellChanged,
   isComplete: (groupId?: Id) => completeGroupId === groupId,
   /** Another group is open now. */
   groupChanged: () => void (completeGroupId = undefined),

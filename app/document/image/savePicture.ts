@@ -4,10 +4,10 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { saveInBrowser } from '@/ui/utilities/blobs'
 
 /** Lets the browser save a picture. It is fetched here, since the address of a download stays in the browser's list. */
-export async function savePicture(url: string) {
+export async function savePicture(url: string, filename?: string) {
   try {
     const { data } = await withSpinner(() => http.get<Blob>(url, { responseType: 'blob' }))
-    saveInBrowser(data, `image.${data.type.replace(/^image\/|[+;].*/g, '') || 'jpeg'}`)
+    saveInBrowser(data, filename ?? `image.${data.type.replace(/^image\/|[+;].*/g, '') || 'jpeg'}`)
   } catch (error) {
     const texts = [
       'documents.notification.body.save_file_error',

@@ -85,9 +85,12 @@ export function useDocumentListController(props: DocumentListProps) {
   })
 
   const searchResultLimit = ref(FIRST_FILES)
+  /** Another list begins anew. One that has only got a file more stays where somebody reads it. */
   watch(
-    () => props.eventDocuments?.map(keyOf).join(),
-    () => (searchResultLimit.value = FIRST_FILES),
+    () => new Set(props.eventDocuments?.map(keyOf)),
+    (now, before) => {
+      if (![...now].some((key) => before.has(key))) searchResultLimit.value = FIRST_FILES
+    },
   )
   const foundFiles = computed(() => lists.value.files.filter(matching.value))
   const displayedDocuments = computed(() => foundFiles.value.slice(0, searchResultLimit.value))
@@ -110,6 +113,7 @@ export function useDocumentListController(props: DocumentListProps) {
       smallImageUrl: picture.imageUrl,
       width: picture.width,
       height: picture.height,
+      filename: picture.filename,
       thumbnail: thumbnails.get(keyOf(picture)),
     }))
     const slides = await FullscreenService.showFullscreenImage([...first, ...own])

@@ -9,6 +9,7 @@ export interface FullscreenImage {
   smallImageUrl?: string
   width?: number
   height?: number
+  filename?: string
   /** The element on the page from which the picture grows. */
   thumbnail?: HTMLElement
 }
@@ -23,6 +24,8 @@ export interface Slide extends Partial<Addresses> {
   msrc?: string
   w: number
   h: number
+  /** Pictures of chats have none. */
+  filename?: string
   /** Screens that draw only what is in sight are asked when it is needed. */
   thumbnail?: HTMLElement | (() => HTMLElement | null | undefined)
   /** Who has posted it, and when. */
@@ -41,7 +44,7 @@ async function sourceOf(imageUrl: string) {
   return cached ?? ZvFileCacheService.completeUrl(imageUrl)
 }
 
-async function toSlide({ imageUrl, smallImageUrl, width, height, thumbnail }: FullscreenImage): Promise<Slide> {
+async function toSlide({ imageUrl, smallImageUrl, width, height, ...others }: FullscreenImage): Promise<Slide> {
   const src = await sourceOf(imageUrl)
   const size =
     width && height ? { width, height } : await ZvFileSystemService.getImageDimension(src).catch(() => undefined)
@@ -51,7 +54,7 @@ async function toSlide({ imageUrl, smallImageUrl, width, height, thumbnail }: Fu
     msrc: smallImageUrl && (await sourceOf(smallImageUrl)),
     w: size?.width ?? UNKNOWN_SIZE,
     h: size?.height ?? UNKNOWN_SIZE,
-    thumbnail,
+    ...others,
   }
 }
 

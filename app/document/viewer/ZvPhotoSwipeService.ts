@@ -111,8 +111,9 @@ const actionFor = (slides: Slide[]): UIElementData => ({
     outlineID: 'zv-viewer-action', // to be seen on a light picture
   },
   async onClick(event, _element, { currIndex }) {
-    const { absoluteUrl } = await addressesOf(slides[currIndex]!)
-    if (!zvHelper.isNativeShellPresent()) await savePicture(absoluteUrl)
+    const slide = slides[currIndex]!
+    const { absoluteUrl } = await addressesOf(slide)
+    if (!zvHelper.isNativeShellPresent()) await savePicture(absoluteUrl, slide.filename)
     else if (Config.OS.isAndroid) ImageOptionsActionsheetService.showImageOptionsActionSheet(absoluteUrl, event)
     else void shareImage(absoluteUrl)
   },
