@@ -4,6 +4,7 @@ import { effectScope } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { appEvents } from '@/shell/events'
+import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
 import { popups } from '@/ui/modal/popups'
 import type { EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
@@ -15,10 +16,11 @@ const backend = useBackend(() => {
   EventCacheService.start()
 })
 const poll = { groupId: 'g1', eventId: 'e1' }
-const LATER = { year: new Date().getFullYear() + 1, month: 5, day: 1, hour: 18, minute: 0 }
+const LATER = { year: new Date().getFullYear() + 2, month: 5, day: 1, hour: 18, minute: 0 }
 const closeModal = vi.fn<(event?: EventWrapper) => void>()
 
 afterEach(async () => {
+  deviceCalendar.service = undefined
   closeModal.mockReset()
   await backend.signOutHere()
   await backend.cause('reset')
@@ -115,7 +117,12 @@ it('neither a vote nor the end of a poll counts for a date that was moved meanwh
   await backend.signOutHere()
   await backend.cause('reset')
 
+  deviceCalendar.service = {
+    requestReadPermission: () => Promise.resolve(true),
+    getCalendarEntriesForDate: (day: Date) => Promise.resolve([{ title: `Busy in ${day.getFullYear()}` }]),
+  } as never
   const closing = await openPoll('mara', true)
+  closing.calendar!.show(closing.dates.options[0]!)
   closing.dates.selectedId = 'e1d1'
   closing.locations.selectedId = 'e1p1'
   await move(closing.dates.options)
@@ -124,6 +131,7 @@ it('neither a vote nor the end of a poll counts for a date that was moved meanwh
   expect(await answerPopup()).toBe('The choices have changed')
   await stopped
   expect([closing.dates.selectedId, closing.event.value.state]).toEqual([undefined, 'VOTE'])
+  await vi.waitFor(() => expect(closing.calendar!.entries).toMatchObject([{ title: `Busy in ${LATER.year}` }]))
 })
 
 it('has the votes again that were chosen when the session ended', async () => {

@@ -41,7 +41,7 @@ export function useEventVoteAndFinalizeController(
   const tab = ref<Tab>('DATES')
   const dates = useBallot(() => optionsOf(event.value.possibleEventDates), myId)
   const locations = useBallot(() => optionsOf(event.value.possibleLocations), myId)
-  const calendar = useVoteCalendar(dates.options)
+  const calendar = useVoteCalendar(() => dates.options)
   const mode = computed(() => {
     if (event.value.archived) return 'read'
     return isFinalizeEventMode ? 'select' : 'vote'
