@@ -22,9 +22,7 @@ export const dialogs = {
     { narrow: 'always' },
   ),
   showAddLocation: fromBottom<AddLocationParameters, string>(() => import('./place/AddLocation.vue')),
-  showEventDescription: fromRight<EventDescriptionParameters, string>(
-    () => import('./description/EventDescription.vue'),
-  ),
+  showEventDescription: fromRight<EventDescriptionParameters>(() => import('./description/EventDescription.vue')),
   showImageCrop: fromBottom<ImageCropParameters, string>(() => import('./image-crop/ImageCrop.vue')),
 }
 

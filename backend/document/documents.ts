@@ -52,7 +52,10 @@ const placeOfFile = (tenant: Tenant, { owner }: StoredFile) =>
 export function mayRead(tenant: Tenant, user: User, file: StoredFile) {
   const group = tenant.groups.get(file.groupId ?? '')
   if (!group) return placeOfFile(tenant, file)?.mayRead(user, file) ?? false
-  return file.isDraft ? mayMakeEvents(tenant, group, user) : isMember(tenant, group, user)
+  if (!file.isDraft) return isMember(tenant, group, user)
+  // An event that isn't saved yet may never have it.
+  const isAttached = Boolean(file.owner?.secondLevelKey)
+  return (isAttached || file.uploadBy === user.id) && mayMakeEvents(tenant, group, user)
 }
 
 export const isPublic = (tenant: Tenant, file: StoredFile) => placeOfFile(tenant, file)?.isPublic?.(file) ?? false

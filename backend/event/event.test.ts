@@ -234,23 +234,30 @@ it('past events go to the archive, and votes end with their time limit', async (
   expect(userEventResponse).toContainEqual(expect.objectContaining({ id: 'e3', archived: true }))
 })
 
-it('documents of a draft show once it is published, and go with the event', async () => {
+it('documents of a draft show once it is published, and go when they are taken out or with the event', async () => {
   const { data } = await call('u5', 'event/v1/e13/group/g3')
   expect(data).toMatchObject({ documentGalleryIds: ['ed1'] })
   const documents = async (userId: string) =>
     (
       (await call(userId, 'document/v1/group/g1/gallery/metadata')).data.documentMetadata as { galleryId: string }[]
     ).map(({ galleryId }) => galleryId)
-  const uploaded = await upload('u1', 'document/v1/group/g1/event/user/u1/multipart', 'Hi')
-  const { galleryId } = (await uploaded.json()).documentMetadata as { galleryId: string }
+  const addFile = async () => {
+    const uploaded = await upload('u1', 'document/v1/group/g1/event/user/u1/multipart', 'Hi')
+    return (await uploaded.json()).documentMetadata.galleryId as string
+  }
+  const [galleryId, wrongId] = [await addFile(), await addFile()]
+  expect([await documents('u1'), await documents('u3')].map((ids) => ids.includes(galleryId))).toEqual([true, false])
   // The chat's own document can't be taken over.
-  const body = { ...poll, documentGalleryIds: [galleryId, 'gd1'] }
+  const body = { ...poll, documentGalleryIds: [galleryId, 'gd1', wrongId] }
   const created = (await call('u1', 'event/v1/group/g1', 'POST', body)).data as EventRecord
-  expect(created.documentGalleryIds).toEqual([galleryId])
+  expect(created.documentGalleryIds).toEqual([galleryId, wrongId])
   expect(await documents('u4')).not.toContain(galleryId)
   expect(await documents('u3')).toContain(galleryId)
   await put('u1', `${created.id}/group/g1/publication`, {})
+  expect(await documents('u4')).toEqual(expect.arrayContaining([galleryId, wrongId]))
+  await put('u1', `${created.id}/group/g1`, { ...created, documentGalleryIds: [galleryId] })
   expect(await documents('u4')).toContain(galleryId)
+  expect(await documents('u4')).not.toContain(wrongId)
 
   const { lastUpdate } = await feed('u4')
   const trash = { markedAsTrash: true, notify: true, message: '' }

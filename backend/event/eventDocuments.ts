@@ -24,6 +24,7 @@ export function labelDocuments(tenant: Tenant, { id, groupId, name, published, d
   }
 }
 
-export function trashDocuments(tenant: Tenant, { groupId, documentGalleryIds }: StoredEvent) {
-  for (const galleryId of documentGalleryIds) trashFile(tenant, groupId, galleryId)
+/** Deletes its files, but for those that it keeps. */
+export function trashDocuments(tenant: Tenant, { groupId, documentGalleryIds }: StoredEvent, kept: Id[] = []) {
+  for (const galleryId of documentGalleryIds) if (!kept.includes(galleryId)) trashFile(tenant, groupId, galleryId)
 }

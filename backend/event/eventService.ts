@@ -103,7 +103,9 @@ function saveRoute(
     if (event.canceled) refuse(400, 'the event is canceled')
     const ids = textsOf(body.documentGalleryIds)
     const documentGalleryIds = documentsFrom(tenant, group.id, ids, event.id)
-    Object.assign(event, { ...detailsFrom(body), ...read(body, event), documentGalleryIds })
+    const changes = { ...detailsFrom(body), ...read(body, event), documentGalleryIds }
+    trashDocuments(tenant, event, documentGalleryIds)
+    Object.assign(event, changes)
     labelDocuments(tenant, event)
     touchEvent(tenant, event)
     const kind = state === 'VOTE' ? 'EVENT_UPDATED_VOTE' : 'EVENT_UPDATED_FINALIZED'

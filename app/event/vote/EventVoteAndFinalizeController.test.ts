@@ -4,19 +4,23 @@ import { effectScope } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { appEvents } from '@/shell/events'
+import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
 import { popups } from '@/ui/modal/popups'
 import type { EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { useEventVoteAndFinalizeController } from './EventVoteAndFinalizeController'
+import type { VoteOption } from './votes'
 
 const backend = useBackend(() => {
   GroupCacheService.start()
   EventCacheService.start()
 })
 const poll = { groupId: 'g1', eventId: 'e1' }
+const LATER = { year: new Date().getFullYear() + 2, month: 5, day: 1, hour: 18, minute: 0 }
 const closeModal = vi.fn<(event?: EventWrapper) => void>()
 
 afterEach(async () => {
+  deviceCalendar.service = undefined
   closeModal.mockReset()
   await backend.signOutHere()
   await backend.cause('reset')
@@ -95,16 +99,39 @@ it('keeps what was chosen when the deadline has passed or the server is in troub
   expect(await votesOf('u4')).toEqual(['e1d1', 'e1p1'])
 })
 
-it('a vote never counts for a date that was moved meanwhile', async () => {
+it('neither a vote nor the end of a poll counts for a date that was moved meanwhile, of which nothing has told', async () => {
+  const move = async (dates: VoteOption[]) => {
+    const moved = dates.map(({ date }, index) => ({ ...date, ...(index ? {} : { date: LATER, end: null }) }))
+    await backend.cause('act', { action: 'saveEvent', userId: 'u1', ...poll, changes: { possibleEventDates: moved } })
+  }
   const { dates, locations, vote, voteFor } = await openPoll('tom')
-  for (const option of [dates.options[0]!, locations.options[0]!]) voteFor(option)
-  const moved = dates.options.map(({ date }, index) => ({ ...date, ...(index ? {} : { date: date!.end, end: null }) }))
-  await backend.cause('act', { action: 'saveEvent', userId: 'u1', ...poll, changes: { possibleEventDates: moved } })
-  await EventCacheService.load({ id: 'g1' }, 'e1')
+  for (const option of [dates.options[0]!, dates.options[1]!, locations.options[0]!]) voteFor(option)
+  await move(dates.options)
   const refused = vote()
   expect(await answerPopup()).toBe('The choices have changed')
   await refused
   expect(await votesOf('u4')).toEqual([])
+  expect(dates.choices).toEqual({ e1d2: true })
+  await vote()
+  expect(await votesOf('u4')).toEqual(['e1d2', 'e1p1'])
+  await backend.signOutHere()
+  await backend.cause('reset')
+
+  deviceCalendar.service = {
+    requestReadPermission: () => Promise.resolve(true),
+    getCalendarEntriesForDate: (day: Date) => Promise.resolve([{ title: `Busy in ${day.getFullYear()}` }]),
+  } as never
+  const closing = await openPoll('mara', true)
+  closing.calendar!.show(closing.dates.options[0]!)
+  closing.dates.selectedId = 'e1d1'
+  closing.locations.selectedId = 'e1p1'
+  await move(closing.dates.options)
+  const stopped = closing.finalize()
+  expect(await answerPopup()).toBe('Close event poll?')
+  expect(await answerPopup()).toBe('The choices have changed')
+  await stopped
+  expect([closing.dates.selectedId, closing.event.value.state]).toEqual([undefined, 'VOTE'])
+  await vi.waitFor(() => expect(closing.calendar!.entries).toMatchObject([{ title: `Busy in ${LATER.year}` }]))
 })
 
 it('has the votes again that were chosen when the session ended', async () => {

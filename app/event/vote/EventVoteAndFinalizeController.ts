@@ -16,7 +16,7 @@ import type { Event, EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { ZvEditEventService } from '../edit/ZvEditEventService'
 import { keepVotes } from './keepVotes'
-import { askForNews, hasOtherOptions, type PollNews } from './pollNews'
+import { askForNews, findMovedDates, hasOtherOptions, type PollNews } from './pollNews'
 import { useBallot } from './useBallot'
 import { useVoteCalendar } from './useVoteCalendar'
 import { optionsOf, type VoteOption } from './votes'
@@ -41,7 +41,7 @@ export function useEventVoteAndFinalizeController(
   const tab = ref<Tab>('DATES')
   const dates = useBallot(() => optionsOf(event.value.possibleEventDates), myId)
   const locations = useBallot(() => optionsOf(event.value.possibleLocations), myId)
-  const calendar = useVoteCalendar(dates.options)
+  const calendar = useVoteCalendar(() => dates.options)
   const mode = computed(() => {
     if (event.value.archived) return 'read'
     return isFinalizeEventMode ? 'select' : 'vote'
@@ -90,15 +90,22 @@ export function useEventVoteAndFinalizeController(
   /** Tells what others have done to the poll. What the user has chosen stays, as long as there is a choice. */
   async function tell(news: PollNews, now?: Event) {
     await ZvPopupService.alert(t(`events.vote.popup.title.${news}`), t(`events.vote.popup.body.${news}`))
-    if (now && (news === 'options_changed' || news === 'time_is_over')) event.value = now
-    else closeModal(now && EventCacheService.getEventWrapper(group.id, now.id))
+    if (now && (news === 'options_changed' || news === 'time_is_over')) {
+      dates.forget(findMovedDates(event.value, now))
+      event.value = now
+    } else closeModal(now && EventCacheService.getEventWrapper(group.id, now.id))
   }
 
   async function save(what: 'save_vote' | 'close_poll', request: () => Promise<EventWrapper>) {
-    // An option that the user hasn't seen would get a no.
-    if (hasOtherOptions(event.value, eventWrapper.event)) return tell('options_changed', eventWrapper.event)
+    let now: Event | undefined
+    /** Nothing when the options have changed: one that the user hasn't seen would get a no, and a moved date a yes. */
+    async function saveAsSeen() {
+      now = await EventCacheService.load(group, event.value.id)
+      return now && hasOtherOptions(event.value, now) ? undefined : request()
+    }
     try {
-      const saved = await withSpinner(request, t('common.notification.save_progress'))
+      const saved = await withSpinner(saveAsSeen, t('common.notification.save_progress'))
+      if (!saved) return tell('options_changed', now)
       closeModal(saved)
       NotificationFactory.success(t('common.notification.save_success'))
     } catch (error) {

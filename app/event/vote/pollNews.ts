@@ -1,6 +1,6 @@
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
-import { createRealDate, isAllDay } from '@/ui/date-choice/serverDates'
+import { createRealDate, isAllDay, isSameDay } from '@/ui/date-choice/serverDates'
 import type { Event } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 
@@ -18,6 +18,12 @@ const choicesIn = ({ possibleEventDates, possibleLocations }: Event) =>
     .join('\n')
 
 export const hasOtherOptions = (shown: Event, now: Event) => now.state === 'VOTE' && choicesIn(now) !== choicesIn(shown)
+
+/** The dates that are on another day now: who can come on one hasn't said so of the other. */
+export const findMovedDates = (shown: Event, now: Event) =>
+  now.possibleEventDates
+    .filter(({ id, date }) => shown.possibleEventDates.some((seen) => seen.id === id && !isSameDay(seen.date, date)))
+    .map(({ id }) => id!)
 
 export function findNews(shown: Event, now: Event | undefined): PollNews | undefined {
   if (!now) return 'poll_gone'

@@ -25,6 +25,11 @@ export function useBallot(read: () => VoteOption[], userId: Id) {
     showsOthers,
     view: { left: 0, top: 0, zoom: 1 },
     toggle: (id: Id) => void (choices[id] = !choices[id]),
+    /** What was chosen of these options isn't true any more. */
+    forget(ids: Id[]) {
+      for (const id of ids) delete choices[id]
+      if (ids.includes(picked.value ?? '')) picked.value = undefined
+    },
     countOf: (option: VoteOption) => countYes(option, choices),
     /** The user's own vote is the one on screen. */
     voteOf: (option: VoteOption, voterId: Id) => (voterId === userId ? choices[option.id] : voteOf(option, voterId)),

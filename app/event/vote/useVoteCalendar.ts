@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import type { Id } from '@/shell/records'
 import { deviceCalendar, type CalendarDisplayEntry } from '@/ui/date-choice/deviceCalendar'
 import { PullUpFooterState } from '@/ui/slide-up/pullUpFooterStates'
@@ -7,14 +7,15 @@ import type { VoteOption } from './votes'
 const dayOf = ({ date }: VoteOption) => date!.dateInfos!.startAsRealDate
 
 /** What the device's calendar holds on the days of a poll; nothing where there is none. */
-export function useVoteCalendar(dates: VoteOption[]) {
+export function useVoteCalendar(getDates: () => VoteOption[]) {
   const { service } = deviceCalendar
   if (!service) return undefined
 
   const entries = reactive<Record<Id, CalendarDisplayEntry[]>>({})
   const hasNoPermission = ref(false)
   const hasFailed = ref(false)
-  const shown = shallowRef<VoteOption>()
+  const shownId = ref<Id>()
+  const shown = computed(() => getDates().find(({ id }) => id === shownId.value))
   const panelState = ref<PullUpFooterState>(PullUpFooterState.COLLAPSED)
 
   async function load(option: VoteOption) {
@@ -25,22 +26,24 @@ export function useVoteCalendar(dates: VoteOption[]) {
       hasFailed.value = true // logged by the service
     }
   }
-  async function loadAll() {
-    hasNoPermission.value = !(await service!.requestReadPermission().catch(() => false))
+  const permission = service.requestReadPermission().catch(() => false)
+  async function loadAll(dates: VoteOption[]) {
+    hasNoPermission.value = !(await permission)
     if (!hasNoPermission.value) await Promise.all(dates.map(load))
   }
-  void loadAll()
+  // A date that somebody moves lies on another day.
+  watch(getDates, loadAll, { immediate: true })
 
   return reactive({
     hasNoPermission,
     hasFailed,
     panelState,
-    shownId: computed(() => shown.value?.id),
+    shownId,
     day: computed(() => shown.value && dayOf(shown.value)),
     entries: computed(() => shown.value && entries[shown.value.id]),
     isBusy: ({ id }: VoteOption) => Boolean(entries[id]?.length),
     show(option: VoteOption) {
-      shown.value = option
+      shownId.value = option.id
       panelState.value = PullUpFooterState.EXPANDED_MEDIUM
     },
     open: () => void (shown.value && service.openNativeCalendar(dayOf(shown.value))),

@@ -1,15 +1,16 @@
-import { reportFailure } from '../modal/reportFailure'
+import { openDialog } from '../modal/openDialog'
 import { ZvModalService } from '../modal/ZvModalService'
 
-/** Edits the text of an event, a calendar entry or a place; gives nothing when it stays as it is. */
-async function addOrEditDescription(oldDescription?: string): Promise<string | undefined> {
-  try {
-    const parameters = { oldDescription, modalId: 'modal-eventdescription' }
-    return (await ZvModalService.showEventDescription(parameters)) ?? undefined
-  } catch (error) {
-    reportFailure(error, 'ZvEventDescriptionService: Error editing a description', { tell: true })
-    throw error
-  }
-}
+type Text = string | undefined
+
+/**
+ * Edits the text of an event, a calendar entry or a place. `write` gets it with every letter, so that the form to which it
+ * belongs keeps it as its own words; whoever drops the changes gets the old text back.
+ */
+const addOrEditDescription = (oldDescription: Text, write: (description: Text) => void) =>
+  openDialog(
+    ZvModalService.showEventDescription({ oldDescription, write, modalId: 'modal-eventdescription' }),
+    'ZvEventDescriptionService: Error editing a description',
+  )
 
 export const ZvEventDescriptionService = { addOrEditDescription }
