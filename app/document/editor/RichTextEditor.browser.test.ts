@@ -228,6 +228,27 @@ test.each([
   expect((await stored()).content).toBe(content)
 })
 
+const ANDROID = 'Mozilla/5.0 (Linux; Android 16) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/140.0.0.0 Safari/537.36'
+
+test.each([{}, { userAgent: ANDROID }])(
+  'a list stays whole when one below it ends and points go: %j',
+  async (options) => {
+    await page.context().close()
+    await openPage(options)
+    await open({ setFocusOnStart: true })
+    await page.keyboard.type('1. a\n- x\n- y\n- z\n\nb\nc\nd')
+    const end = '<li>b</li><li>c</li><li>d</li></ol>'
+    expect((await stored()).content).toBe(`<ol><li>a<ul><li>x</li><li>y</li><li>z</li></ul></li>${end}`)
+
+    const press = async (...keys: string[]) => {
+      for (const key of keys) await page.keyboard.press(key)
+    }
+    await press('ArrowUp', 'Home', 'Backspace', 'Backspace')
+    await press('ArrowUp', 'ArrowUp', 'End', 'Backspace', 'Backspace')
+    expect((await stored()).content).toBe('<ol><li>a<ul><li>x</li><li>z</li></ul></li><li>bc</li><li>d</li></ol>')
+  },
+)
+
 const linkTo = (href: string, text = href) => `<a href="${href}" target="_blank" rel="noopener noreferrer">${text}</a>`
 
 test('a link leads where it says after its address was corrected, and a pasted one where it led', async () => {

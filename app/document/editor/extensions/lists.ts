@@ -1,6 +1,7 @@
 import { InputRule, wrappingInputRule, type Editor } from '@tiptap/core'
 import { BulletList, ListItem, OrderedList, TaskItem } from '@tiptap/extension-list'
 import type { ResolvedPos } from '@tiptap/pm/model'
+import { dropEmptyPoint, wholeLists } from './wholeLists'
 
 /** What old markup says with a letter. */
 const TYPES: Record<string, string> = {
@@ -108,8 +109,9 @@ const subPoints = new InputRule({
 export const Point = ListItem.extend({
   content: 'block+',
   addInputRules: () => [nextPoint, repeatedSign('listItem', SIGN), subPoints],
+  addProseMirrorPlugins: () => wholeLists,
   addKeyboardShortcuts() {
-    return { ...this.parent!(), 'Shift-Tab': outdent(this.name) }
+    return { ...this.parent!(), Backspace: dropEmptyPoint, 'Shift-Tab': outdent(this.name) }
   },
 })
 export const Task = TaskItem.extend({
@@ -118,7 +120,7 @@ export const Task = TaskItem.extend({
     return [repeatedSign('taskItem', /^\[ ?\]\s$/), ...this.parent!()]
   },
   addKeyboardShortcuts() {
-    return { ...this.parent!(), 'Shift-Tab': outdent(this.name) }
+    return { ...this.parent!(), Backspace: dropEmptyPoint, 'Shift-Tab': outdent(this.name) }
   },
 }).configure({
   nested: true,
