@@ -222,6 +222,8 @@ test.each([
   ['1. a\n2. b\n24. Mai', '<ol><li>a</li><li>b</li><li>24. Mai</li></ol>'],
   ['1. a\n- x\n- y\n2. b\n3. c', '<ol><li>a<ul><li>x</li><li>y</li></ul></li><li>b</li><li>c</li></ol>'],
   ['+ 2 guests\n- a\n+ 1', '<p>+ 2 guests</p><ul><li>a</li><li>+ 1</li></ul>'],
+  ['- a\n1. Mai\n  - b', '<ul><li>a</li><li>1. Mai</li><li>b</li></ul>'],
+  ['1. a\n1. Mai\n  - x\n3. b', '<ol><li>a</li><li>1. Mai<ul><li>x</li></ul></li><li>b</li></ol>'],
 ])('a sign that is typed where Enter has put it already stands once: %j', async (typed, content) => {
   await open({ setFocusOnStart: true })
   await page.keyboard.type(typed)

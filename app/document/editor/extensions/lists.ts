@@ -18,11 +18,25 @@ const listStyle = {
     attributes.listStyle ? { style: `list-style-type: ${attributes.listStyle}` } : {},
 }
 
+const isInPoint = (place: ResolvedPos, point = 'listItem') => place.depth >= 3 && place.node(-1).type.name === point
+
+/** Where a point begins, its sign stands already: there "1. Mai" is a date. */
+function beginList(options: Parameters<typeof wrappingInputRule>[0]) {
+  const { find, handler } = wrappingInputRule(options)
+  return new InputRule({
+    find,
+    handler(typed) {
+      const place = typed.state.doc.resolve(typed.range.from)
+      return isInPoint(place) && !place.index(-1) ? null : handler(typed)
+    },
+  })
+}
+
 export const Bullets = BulletList.extend({
   addAttributes: () => ({ listStyle }),
   /** "+ 2 guests" is a sum, and keeps its sign. */
   addInputRules() {
-    return [wrappingInputRule({ find: /^\s*[-*]\s$/, type: this.type })]
+    return [beginList({ find: /^\s*[-*]\s$/, type: this.type })]
   },
 })
 
@@ -41,14 +55,12 @@ export const Numbers = OrderedList.extend({
   }),
   /** "24. Dezember" is a date. As the number of a point the day would be missing in previews, copies and the search. */
   addInputRules() {
-    return [wrappingInputRule({ find: /^1\.\s$/, type: this.type, joinPredicate: () => false })]
+    return [beginList({ find: /^1\.\s$/, type: this.type, joinPredicate: () => false })]
   },
 })
 
 /** A dash, a star or a number with which a line begins. */
-const SIGN = /^(?:[-*]|(\d+)\.)\s$/
-
-const isInPoint = (place: ResolvedPos, point = 'listItem') => place.depth >= 3 && place.node(-1).type.name === point
+const SIGN = /^\s*(?:[-*]|(\d+)\.)\s$/
 
 /** The number of the point around a place, or of one so many further on. Only numbered lists have one. */
 function numberOf(place: ResolvedPos, further: number) {
