@@ -503,6 +503,15 @@ test('Enter sends, with the last words first', async () => {
   await expect.poll(text).toEqual(['<p>a<br>b</p><p>c</p>', 2])
 })
 
+test('where Enter sends, an empty line ends a list', async () => {
+  await open({ disableEnter: true, showToolbar: false, setFocusOnStart: true })
+  for (const line of ['- a', 'more', '- b', '', 'c', '', 'd']) {
+    await page.keyboard.type(line)
+    await page.keyboard.press('Shift+Enter')
+  }
+  expect((await stored()).content).toBe('<ul><li>a<br>more</li><li>b</li></ul><p>c<br><br>d<br></p><p>&nbsp;</p>')
+})
+
 test('the editor keeps the focus from buttons, not from other fields or from the Tab key', async () => {
   await open({ setFocusOnStart: true, content: 'a', emojiButtonElementId: 'emoji' })
   const hasFocus = () => page.locator('.ProseMirror').evaluate((element) => element === document.activeElement)

@@ -36,6 +36,17 @@ export function dropEmptyPoint({ editor: { state, view } }: { editor: Editor }) 
   return true
 }
 
+/** Where Enter sends, people end a list with an empty line. Else all that follows would stand in its last point. */
+export function endList(editor: Editor) {
+  const { $from, empty } = editor.state.selection
+  const isEmptyLine = empty && $from.nodeBefore?.type.name === 'hardBreak' && !$from.nodeAfter
+  if (!isEmptyLine || $from.node(-1).type.name !== 'listItem') return false
+  const isLast = $from.index(-2) === $from.node(-2).childCount - 1 && $from.node(-1).lastChild === $from.parent
+  const lineBreak = { from: $from.pos - 1, to: $from.pos }
+  if (!isLast || !editor.chain().deleteRange(lineBreak).splitListItem('listItem').run()) return false
+  return editor.commands.liftListItem('listItem')
+}
+
 const isSameList = (one: Node | null, other: Node | null) =>
   one?.type.isInGroup('list') && one.type === other?.type && one.attrs.listStyle === other.attrs.listStyle
 
