@@ -22,7 +22,7 @@ import { appEvents } from '@/shell/events'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from '../data/CachedMessage'
 import { attachments } from './attachments'
-import { hasContent, plainTextOf, withoutEmptyEnd } from './draftText'
+import { hasContent, plainTextOf, withLoneNumbers, withoutEmptyEnd } from './draftText'
 import { hasKeys } from './hasKeys'
 import { messageDrafts, type MessageDraft } from './messageDrafts'
 
@@ -125,7 +125,7 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     if (!canSend.value) return
     const writing = draft.value
     const sent = { ...writing, addedDocuments: [...writing.addedDocuments] }
-    const content = isWritten.value ? withoutEmptyEnd(sent.messageContent) : ''
+    const content = isWritten.value ? withLoneNumbers(withoutEmptyEnd(sent.messageContent)) : ''
     const { quoteMessage, addedDocuments, cmId } = sent
     emit('sendMessage', content, quoteMessage, addedDocuments, () => taken(writing, sent), props.groupWrapper, cmId)
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hasContent, htmlOf, plainTextOf, withoutEmptyEnd } from './draftText'
+import { hasContent, htmlOf, plainTextOf, withLoneNumbers, withoutEmptyEnd } from './draftText'
 
 test.each([
   ['<p>One<br>two</p><p>three</p>', 'One\ntwo\nthree', true],
@@ -27,4 +27,15 @@ test.each([
   ['<ol><li>a</li><li>&nbsp;</li><li>c</li></ol>', '<ol><li>a</li><li>&nbsp;</li><li>c</li></ol>'],
 ])('an empty point is not sent if it is the last: %s', (written, sent) => {
   expect(withoutEmptyEnd(written)).toBe(sent)
+})
+
+test.each([
+  [
+    '<p>a</p><ol><li>Mai <strong>frei</strong>?</li></ol><p>b</p>',
+    '<p>a</p><p>1. Mai <strong>frei</strong>?</p><p>b</p>',
+  ],
+  ['<ol><li>a</li><li>b</li></ol>', '<ol><li>a</li><li>b</li></ol>'],
+  ['<ol><li>a<ul><li>b</li></ul></li></ol>', '<ol><li>a<ul><li>b</li></ul></li></ol>'],
+])('the number before a single line is sent as its text: %s', (written, sent) => {
+  expect(withLoneNumbers(written)).toBe(sent)
 })

@@ -19,3 +19,7 @@ export const withoutEmptyEnd = (html: string) =>
   html
     .replace(/(?:<p>(?:\s|&nbsp;|<br>)*<\/p>)+$/, '')
     .replace(/(?<=<\/li>)(?:<li>(?:\s|&nbsp;|<br>)*<\/li>)+(?=(?:<\/(?:[uo]l|li)>)+$)/, '')
+
+/** "1. Mai" becomes a numbered list while it is typed. Where no second point follows, the number belongs to the words. */
+export const withLoneNumbers = (html: string) =>
+  html.replace(/<ol><li>((?:(?!<(?:\/li|p|[uo]l|figure|table)\b).)*)<\/li><\/ol>(?!<\/li>)/gs, '<p>1. $1</p>')

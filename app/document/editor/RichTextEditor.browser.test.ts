@@ -222,11 +222,34 @@ test.each([
   ['1. a\n2. b\n24. Mai', '<ol><li>a</li><li>b</li><li>24. Mai</li></ol>'],
   ['1. a\n- x\n- y\n2. b\n3. c', '<ol><li>a<ul><li>x</li><li>y</li></ul></li><li>b</li><li>c</li></ol>'],
   ['+ 2 guests\n- a\n+ 1', '<p>+ 2 guests</p><ul><li>a</li><li>+ 1</li></ul>'],
+  ['- a\n1. Mai\n  - b', '<ul><li>a</li><li>1. Mai</li><li>b</li></ul>'],
+  ['1. a\n1. Mai\n  - x\n3. b', '<ol><li>a</li><li>1. Mai<ul><li>x</li></ul></li><li>b</li></ol>'],
 ])('a sign that is typed where Enter has put it already stands once: %j', async (typed, content) => {
   await open({ setFocusOnStart: true })
   await page.keyboard.type(typed)
   expect((await stored()).content).toBe(content)
 })
+
+const ANDROID = 'Mozilla/5.0 (Linux; Android 16) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/140.0.0.0 Safari/537.36'
+
+test.each([{}, { userAgent: ANDROID }])(
+  'a list stays whole when one below it ends and points go: %j',
+  async (options) => {
+    await page.context().close()
+    await openPage(options)
+    await open({ setFocusOnStart: true })
+    await page.keyboard.type('1. a\n- x\n- y\n- z\n\nb\nc\nd')
+    const end = '<li>b</li><li>c</li><li>d</li></ol>'
+    expect((await stored()).content).toBe(`<ol><li>a<ul><li>x</li><li>y</li><li>z</li></ul></li>${end}`)
+
+    const press = async (...keys: string[]) => {
+      for (const key of keys) await page.keyboard.press(key)
+    }
+    await press('ArrowUp', 'Home', 'Backspace', 'Backspace')
+    await press('ArrowUp', 'ArrowUp', 'End', 'Backspace', 'Backspace')
+    expect((await stored()).content).toBe('<ol><li>a<ul><li>x</li><li>z</li></ul></li><li>bc</li><li>d</li></ol>')
+  },
+)
 
 const linkTo = (href: string, text = href) => `<a href="${href}" target="_blank" rel="noopener noreferrer">${text}</a>`
 
@@ -478,6 +501,15 @@ test('Enter sends, with the last words first', async () => {
   await page.keyboard.type('c')
   await page.keyboard.press('Control+Enter')
   await expect.poll(text).toEqual(['<p>a<br>b</p><p>c</p>', 2])
+})
+
+test('where Enter sends, an empty line ends a list', async () => {
+  await open({ disableEnter: true, showToolbar: false, setFocusOnStart: true })
+  for (const line of ['- a', 'more', '- b', '', 'c', '', 'd']) {
+    await page.keyboard.type(line)
+    await page.keyboard.press('Shift+Enter')
+  }
+  expect((await stored()).content).toBe('<ul><li>a<br>more</li><li>b</li></ul><p>c<br><br>d<br></p><p>&nbsp;</p>')
 })
 
 test('the editor keeps the focus from buttons, not from other fields or from the Tab key', async () => {

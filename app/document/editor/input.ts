@@ -4,6 +4,7 @@ import { Config } from '@/shell/config'
 import { http } from '@/shell/http/http'
 import { MimeTypeService } from '../data/MimeTypeService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
+import { endList } from './extensions/wholeLists'
 import { cleanPastedHtml, isImageAddress, plainTextSlice } from './paste'
 import { pictureFile, type usePictures } from './pictures'
 import type { EmitEditorEvent, RichTextEditorSettings } from './RichTextEditorSettings'
@@ -79,7 +80,7 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     if (!settings.disableEnter || !Config.IsBuildTargetBrowser) return false
     const isSend = settings.showToolbar ? event.ctrlKey || event.metaKey : !event.shiftKey
     if (isSend) send()
-    return isSend
+    return isSend || (!settings.showToolbar && endList(editor()))
   }
 
   /** Pictures that lie in the pasted markup itself are uploaded; those that nobody else can see go. */

@@ -1,6 +1,7 @@
 import { InputRule, wrappingInputRule, type Editor } from '@tiptap/core'
 import { BulletList, ListItem, OrderedList, TaskItem } from '@tiptap/extension-list'
 import type { ResolvedPos } from '@tiptap/pm/model'
+import { dropEmptyPoint, wholeLists } from './wholeLists'
 
 /** What old markup says with a letter. */
 const TYPES: Record<string, string> = {
@@ -17,11 +18,25 @@ const listStyle = {
     attributes.listStyle ? { style: `list-style-type: ${attributes.listStyle}` } : {},
 }
 
+const isInPoint = (place: ResolvedPos, point = 'listItem') => place.depth >= 3 && place.node(-1).type.name === point
+
+/** Where a point begins, its sign stands already: there "1. Mai" is a date. */
+function beginList(options: Parameters<typeof wrappingInputRule>[0]) {
+  const { find, handler } = wrappingInputRule(options)
+  return new InputRule({
+    find,
+    handler(typed) {
+      const place = typed.state.doc.resolve(typed.range.from)
+      return isInPoint(place) && !place.index(-1) ? null : handler(typed)
+    },
+  })
+}
+
 export const Bullets = BulletList.extend({
   addAttributes: () => ({ listStyle }),
   /** "+ 2 guests" is a sum, and keeps its sign. */
   addInputRules() {
-    return [wrappingInputRule({ find: /^\s*[-*]\s$/, type: this.type })]
+    return [beginList({ find: /^\s*[-*]\s$/, type: this.type })]
   },
 })
 
@@ -40,14 +55,12 @@ export const Numbers = OrderedList.extend({
   }),
   /** "24. Dezember" is a date. As the number of a point the day would be missing in previews, copies and the search. */
   addInputRules() {
-    return [wrappingInputRule({ find: /^1\.\s$/, type: this.type, joinPredicate: () => false })]
+    return [beginList({ find: /^1\.\s$/, type: this.type, joinPredicate: () => false })]
   },
 })
 
 /** A dash, a star or a number with which a line begins. */
-const SIGN = /^(?:[-*]|(\d+)\.)\s$/
-
-const isInPoint = (place: ResolvedPos, point = 'listItem') => place.depth >= 3 && place.node(-1).type.name === point
+const SIGN = /^\s*(?:[-*]|(\d+)\.)\s$/
 
 /** The number of the point around a place, or of one so many further on. Only numbered lists have one. */
 function numberOf(place: ResolvedPos, further: number) {
@@ -108,8 +121,9 @@ const subPoints = new InputRule({
 export const Point = ListItem.extend({
   content: 'block+',
   addInputRules: () => [nextPoint, repeatedSign('listItem', SIGN), subPoints],
+  addProseMirrorPlugins: () => wholeLists,
   addKeyboardShortcuts() {
-    return { ...this.parent!(), 'Shift-Tab': outdent(this.name) }
+    return { ...this.parent!(), Backspace: dropEmptyPoint, 'Shift-Tab': outdent(this.name) }
   },
 })
 export const Task = TaskItem.extend({
@@ -118,7 +132,7 @@ export const Task = TaskItem.extend({
     return [repeatedSign('taskItem', /^\[ ?\]\s$/), ...this.parent!()]
   },
   addKeyboardShortcuts() {
-    return { ...this.parent!(), 'Shift-Tab': outdent(this.name) }
+    return { ...this.parent!(), Backspace: dropEmptyPoint, 'Shift-Tab': outdent(this.name) }
   },
 }).configure({
   nested: true,

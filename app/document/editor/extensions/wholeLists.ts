@@ -1,0 +1,71 @@
+import type { Editor } from '@tiptap/core'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
+import { Plugin, TextSelection, type Selection } from '@tiptap/pm/state'
+
+const isInEmptyPoint = ({ $from, empty }: Selection) =>
+  empty && !$from.parent.content.size && /^(?:list|task)Item$/.test($from.node(-1).type.name)
+
+/**
+ * On Android the editor lets the browser handle Enter, and looks what has changed. In an empty point that tears the list
+ * around it out of its point, so there the editor's own rules come first: nothing is being composed in an empty line.
+ */
+const enterOnAndroid = new Plugin({
+  props: {
+    handleDOMEvents: {
+      beforeinput(view, event) {
+        if (event.inputType !== 'insertParagraph' || !/Android/.test(navigator.userAgent)) return false
+        if (!isInEmptyPoint(view.state.selection)) return false
+        const enter = new KeyboardEvent('keydown', { key: 'Enter' })
+        if (!event.cancelable || !view.someProp('handleKeyDown', (handle) => handle(view, enter))) return false
+        event.preventDefault()
+        return true
+      },
+    },
+  },
+})
+
+/** Backspace in an empty point between others. Taken out of its list it would part that, and take the points below along. */
+export function dropEmptyPoint({ editor: { state, view } }: { editor: Editor }) {
+  const { $from } = state.selection
+  if (!isInEmptyPoint(state.selection) || $from.node(-1).childCount > 1) return false
+  const place = $from.index(-2)
+  if (!place || place === $from.node(-2).childCount - 1) return false
+  const start = $from.before(-1)
+  const tr = state.tr.delete(start, $from.after(-1))
+  view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(start), -1)).scrollIntoView())
+  return true
+}
+
+/** Where Enter sends, people end a list with an empty line. Else all that follows would stand in its last point. */
+export function endList(editor: Editor) {
+  const { $from, empty } = editor.state.selection
+  const isEmptyLine = empty && $from.nodeBefore?.type.name === 'hardBreak' && !$from.nodeAfter
+  if (!isEmptyLine || $from.node(-1).type.name !== 'listItem') return false
+  const isLast = $from.index(-2) === $from.node(-2).childCount - 1 && $from.node(-1).lastChild === $from.parent
+  const lineBreak = { from: $from.pos - 1, to: $from.pos }
+  if (!isLast || !editor.chain().deleteRange(lineBreak).splitListItem('listItem').run()) return false
+  return editor.commands.liftListItem('listItem')
+}
+
+const isSameList = (one: Node | null, other: Node | null) =>
+  one?.type.isInGroup('list') && one.type === other?.type && one.attrs.listStyle === other.attrs.listStyle
+
+/** Two lists of one kind touch there. */
+const isSeam = ({ nodeBefore, nodeAfter }: ResolvedPos) => isSameList(nodeBefore, nodeAfter)
+
+/** A point that has left its list stands between two lists. When it is deleted they are one again, and count on. */
+const joinAfterDeletion = new Plugin({
+  appendTransaction(changes, before, { doc, selection: { $from }, tr }) {
+    const isDeletion =
+      doc.content.size < before.doc.content.size && !changes.some((change) => change.getMeta('history$'))
+    if (!isDeletion) return null
+    const ends = Array.from({ length: $from.depth }, (_, depth) => [$from.before(depth + 1), $from.after(depth + 1)])
+    const seam = ends.flat().find((place) => isSeam(doc.resolve(place)))
+    if (seam === undefined) return null
+    const former = changes.reduceRight((place, { mapping }) => mapping.invert().map(place), seam)
+    return isSeam(before.doc.resolve(former)) ? null : tr.join(seam)
+  },
+})
+
+/** Keep lists whole while people press Enter and delete. */
+export const wholeLists = [enterOnAndroid, joinAfterDeletion]
