@@ -178,6 +178,9 @@ const forEditors =
 
 async function pin(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   const pins = !articleWrapper.article.pinEnabled
+  // Whoever comes from another screen may not have the channel's posts yet, of which the pinned ones stand first.
+  if (pins && !channelWrapper.articlesMetaData.articleWrappers)
+    await withSpinner(() => ChannelCacheService.refreshChannelArticles(channelWrapper))
   const pinned = channelWrapper.articlesMetaData.articleWrappers?.filter(({ article }) => article.pinEnabled) ?? []
   if (pins && pinned.length >= MOST_PINNED) {
     const [body, title] = failure('too_many_posts_are_already_pinned')

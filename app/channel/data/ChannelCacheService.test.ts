@@ -216,6 +216,7 @@ it('pins three posts at most, and for those who may', async () => {
   const posts = lists('c4').articleWrappers!.filter(({ article }) => !article.pinEnabled)
   const pin = (index: number) => ArticleService.pinToTop(find('c4'), posts[index]!, true)
   for (const index of [0, 1, 2]) expect((await pin(index))?.article.pinEnabled).toBe(true)
+  lists('c4').articleWrappers = undefined // as for somebody who opens a post from the start page
   expect([await pin(3), told.mock.calls.length]).toEqual([undefined, 1])
   expect((await pin(0))?.article.pinEnabled).toBe(false)
   vi.spyOn(UserService, 'hasRoleAdmin').mockReturnValue(false)
