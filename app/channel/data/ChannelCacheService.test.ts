@@ -291,7 +291,7 @@ it('shows the stream as it was until the new one is there, and keeps it when its
   expect([first.length, moreDashboardArticlesAvailable]).toEqual([3, true])
   expect(first.every(({ article }) => article.channelId !== 'c3')).toBe(true)
 
-  vi.spyOn(ContentDataService, 'searchArticles').mockRejectedValue({ status: 404 })
+  const searching = vi.spyOn(ContentDataService, 'searchArticles').mockRejectedValue({ status: 404 })
   expect(await channels.loadMoreArticlesOfAllChannels(first[2]!.article.id, 3)).toEqual({
     articleWrappers: [],
     moreDashboardArticlesAvailable: false,
@@ -299,6 +299,7 @@ it('shows the stream as it was until the new one is there, and keeps it when its
   const shown = vi.fn<(stored: ArticleStream) => void>()
   await load(undefined, 3, false, shown)
   expect(idsOf(shown.mock.calls[0]![0].articleWrappers)).toEqual(idsOf(first))
+  searching.mockRestore()
 })
 
 it('leads home whoever looks at a channel that has gone, and forgets all when the user leaves', async () => {
@@ -313,8 +314,14 @@ it('leads home whoever looks at a channel that has gone, and forgets all when th
   const home = vi.fn<() => void>()
   appEvents.on('navigate-request:home', home)
   channels.setActiveChannel('c4')
+  const inStream = async () => (await channels.loadArticlesOfAllChannels(undefined, 50)).articleWrappers
+  const lost = idsOf((await inStream()).filter(({ article }) => article.channelId === 'c4'))
+  expect(lost).not.toEqual([])
   await ContentDataService.deleteChannel('c4')
   await channels.refreshChannels()
+  // Neither lists nor the next start bring its posts back.
+  expect(lost.flatMap((id) => channels.findArticle(id) ?? [])).toEqual([])
+  expect(idsOf(zvStorage.p.newestArticleWrappers as ArticleWrapper[])).not.toContain(lost[0])
   expect(home).toHaveBeenCalledTimes(1)
   expect(find('c4')).toBeUndefined()
   expect(toasts.map(({ kind }) => kind)).toEqual(['warning'])
