@@ -62,15 +62,16 @@ function notificationLine({ notificationTypes }: Article) {
   return t(`channel.popup.body.publish_post.${name}`)
 }
 
+/** A post whose date has passed comes out at once, like one without a date. */
 function askToPublish(article: Article) {
-  const { publishedScheduledStart: start } = article
-  if (!start)
+  const start = createRealDate(article.publishedScheduledStart)
+  if (start.getTime() <= Date.now())
     return ZvPopupService.confirm(
       t('channel.popup.title.publish_post'),
       notificationLine(article),
       t('channel.button.publish_post'),
     )
-  const date = ZvDateFormatService.formatDateAndTime(createRealDate(start), true)
+  const date = ZvDateFormatService.formatDateAndTime(start, true)
   const plan = `${t('channel.label.schedule_publication.publish.selected_date')}: ${date}`
   return ZvPopupService.confirm(
     t('channel.popup.title.publish_post_scheduled'),

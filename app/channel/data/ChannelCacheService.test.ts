@@ -211,6 +211,16 @@ it.each([
   expect(told).toHaveBeenCalledTimes(isTaken ? 0 : 3)
 })
 
+it.each([
+  ['Publish post?', undefined],
+  ['Schedule post?', inDays(2)],
+  ['Publish post?', inDays(-2)], // it comes out at once
+])('asks "%s" for the start %o', async (question, publishedScheduledStart) => {
+  const article = { ...draft('Gate'), publishedScheduledStart }
+  await ArticleService.save({ channelWrapper: find(), article, publish: true })
+  expect(vi.mocked(ZvPopupService.confirm).mock.lastCall![0]).toBe(question)
+})
+
 it('pins three posts at most, and for those who may', async () => {
   await channels.refreshChannelArticles(find('c4'))
   const posts = lists('c4').articleWrappers!.filter(({ article }) => !article.pinEnabled)
