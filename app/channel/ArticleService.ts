@@ -62,15 +62,16 @@ function notificationLine({ notificationTypes }: Article) {
   return t(`channel.popup.body.publish_post.${name}`)
 }
 
+/** A post whose date has passed comes out at once, like one without a date. */
 function askToPublish(article: Article) {
-  const { publishedScheduledStart: start } = article
-  if (!start)
+  const start = createRealDate(article.publishedScheduledStart)
+  if (start.getTime() <= Date.now())
     return ZvPopupService.confirm(
       t('channel.popup.title.publish_post'),
       notificationLine(article),
       t('channel.button.publish_post'),
     )
-  const date = ZvDateFormatService.formatDateAndTime(createRealDate(start), true)
+  const date = ZvDateFormatService.formatDateAndTime(start, true)
   const plan = `${t('channel.label.schedule_publication.publish.selected_date')}: ${date}`
   return ZvPopupService.confirm(
     t('channel.popup.title.publish_post_scheduled'),
@@ -178,6 +179,9 @@ const forEditors =
 
 async function pin(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   const pins = !articleWrapper.article.pinEnabled
+  // Whoever comes from another screen may not have the channel's posts yet, of which the pinned ones stand first.
+  if (pins && !channelWrapper.articlesMetaData.articleWrappers)
+    await withSpinner(() => ChannelCacheService.refreshChannelArticles(channelWrapper))
   const pinned = channelWrapper.articlesMetaData.articleWrappers?.filter(({ article }) => article.pinEnabled) ?? []
   if (pins && pinned.length >= MOST_PINNED) {
     const [body, title] = failure('too_many_posts_are_already_pinned')

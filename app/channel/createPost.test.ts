@@ -26,6 +26,7 @@ test.each([
 test.each([
   ['n a b', 'a b c d', 'c'], // "d" has been withdrawn
   ['x y z', 'a b c', ''],
+  ['c a', 'a b c', 'b'], // "c" has come out anew
   ['a b', '', ''],
 ])('the new first page "%s" over "%s" keeps "%s" of the later ones', (first, held, expected) => {
   vi.spyOn(ChannelCacheService, 'findArticle').mockImplementation((id) => post(id, id !== 'd'))

@@ -158,7 +158,8 @@ test('a channel with an order keeps it, numbered from 1', async () => {
   const added = await publish('u1', 'c3')
   expect(await published('u4', 'c3')).toEqual([...before, added.id])
   const order = [added.id, ...before].map((articleId, index) => ({ articleId, position: index + 1 }))
-  await content('u1', 'PUT', 'c3/article/order', { channelArticleOrders: order })
+  server.tenant().users.get('u4')!.admin = true // who needn't write in the channel
+  await content('u4', 'PUT', 'c3/article/order', { channelArticleOrders: order })
   await switchTo('u1', { ...added, id: before[0]! }, 'publish', false)
   const posts = (await content('u4', 'GET', 'c3/article/published?fetchSize=99')).data as Article[]
   expect(posts.map(({ id }) => id)).toEqual([added.id, ...before.slice(1)])

@@ -41,7 +41,7 @@ postCalls.post('/', async (call) => {
 postCalls.put('/order', async (call) => {
   const { channelArticleOrders } = await bodyOf(call)
   const { tenant, me, channel } = channelOfCall(call)
-  if (!isAuthor(tenant, channel, me)) refuse(400, 'for authors only')
+  if (!me.admin && !isAuthor(tenant, channel, me)) refuse(400, 'for authors only')
   for (const [id, position] of positionsFrom(channelArticleOrders, 'articleId')) {
     const post = postsOf(tenant).get(id)
     if (post?.channelId !== channel.id || post.position === position) continue

@@ -211,11 +211,22 @@ it.each([
   expect(told).toHaveBeenCalledTimes(isTaken ? 0 : 3)
 })
 
+it.each([
+  ['Publish post?', undefined],
+  ['Schedule post?', inDays(2)],
+  ['Publish post?', inDays(-2)], // it comes out at once
+])('asks "%s" for the start %o', async (question, publishedScheduledStart) => {
+  const article = { ...draft('Gate'), publishedScheduledStart }
+  await ArticleService.save({ channelWrapper: find(), article, publish: true })
+  expect(vi.mocked(ZvPopupService.confirm).mock.lastCall![0]).toBe(question)
+})
+
 it('pins three posts at most, and for those who may', async () => {
   await channels.refreshChannelArticles(find('c4'))
   const posts = lists('c4').articleWrappers!.filter(({ article }) => !article.pinEnabled)
   const pin = (index: number) => ArticleService.pinToTop(find('c4'), posts[index]!, true)
   for (const index of [0, 1, 2]) expect((await pin(index))?.article.pinEnabled).toBe(true)
+  lists('c4').articleWrappers = undefined // as for somebody who opens a post from the start page
   expect([await pin(3), told.mock.calls.length]).toEqual([undefined, 1])
   expect((await pin(0))?.article.pinEnabled).toBe(false)
   vi.spyOn(UserService, 'hasRoleAdmin').mockReturnValue(false)
@@ -290,7 +301,7 @@ it('shows the stream as it was until the new one is there, and keeps it when its
   expect([first.length, moreDashboardArticlesAvailable]).toEqual([3, true])
   expect(first.every(({ article }) => article.channelId !== 'c3')).toBe(true)
 
-  vi.spyOn(ContentDataService, 'searchArticles').mockRejectedValue({ status: 404 })
+  const searching = vi.spyOn(ContentDataService, 'searchArticles').mockRejectedValue({ status: 404 })
   expect(await channels.loadMoreArticlesOfAllChannels(first[2]!.article.id, 3)).toEqual({
     articleWrappers: [],
     moreDashboardArticlesAvailable: false,
@@ -298,6 +309,7 @@ it('shows the stream as it was until the new one is there, and keeps it when its
   const shown = vi.fn<(stored: ArticleStream) => void>()
   await load(undefined, 3, false, shown)
   expect(idsOf(shown.mock.calls[0]![0].articleWrappers)).toEqual(idsOf(first))
+  searching.mockRestore()
 })
 
 it('leads home whoever looks at a channel that has gone, and forgets all when the user leaves', async () => {
@@ -312,8 +324,14 @@ it('leads home whoever looks at a channel that has gone, and forgets all when th
   const home = vi.fn<() => void>()
   appEvents.on('navigate-request:home', home)
   channels.setActiveChannel('c4')
+  const inStream = async () => (await channels.loadArticlesOfAllChannels(undefined, 50)).articleWrappers
+  const lost = idsOf((await inStream()).filter(({ article }) => article.channelId === 'c4'))
+  expect(lost).not.toEqual([])
   await ContentDataService.deleteChannel('c4')
   await channels.refreshChannels()
+  // Neither lists nor the next start bring its posts back.
+  expect(lost.flatMap((id) => channels.findArticle(id) ?? [])).toEqual([])
+  expect(idsOf(zvStorage.p.newestArticleWrappers as ArticleWrapper[])).not.toContain(lost[0])
   expect(home).toHaveBeenCalledTimes(1)
   expect(find('c4')).toBeUndefined()
   expect(toasts.map(({ kind }) => kind)).toEqual(['warning'])

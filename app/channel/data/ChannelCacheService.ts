@@ -112,6 +112,8 @@ export const ChannelCacheService = {
   /** A post that was loaded before, wherever it is shown. */
   findArticle: articleStore.find,
   ...articleBadges,
+  /** Whose posts these are. */
+  getStreamedChannelIds: articleStream.getStreamedChannelIds,
   loadArticlesOfAllChannels: articleStream.loadArticlesOfAllChannels,
   loadMoreArticlesOfAllChannels: articleStream.loadMoreArticlesOfAllChannels,
 

@@ -61,7 +61,7 @@ function insertPublished(lists: ArticlesMetaData, wrapper: ArticleWrapper, chann
 
 export function removeArticle({ articlesMetaData: lists }: ChannelWrapper, id: Id) {
   articleStore.remove(id)
-  articleStream.forget(id)
+  articleStream.forget((article) => article.id === id)
   lists.articleWrappersDraft = without(lists.articleWrappersDraft, id)
   lists.articleWrappers = without(lists.articleWrappers, id)
   channelStore.changed()

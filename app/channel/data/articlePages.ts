@@ -1,3 +1,4 @@
+import { toRaw } from 'vue'
 import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
@@ -159,7 +160,20 @@ async function reorderArticles(wrapper: ChannelWrapper, articles: ArticleWrapper
     reportFailure(error, 'ChannelCacheService: Error reordering articles', { tell: true })
     throw error
   }
+  showOrder(wrapper, articles)
   void refreshChannelArticles(wrapper)
+}
+
+/** At once: the refresh only follows after a while. */
+function showOrder({ articlesMetaData: lists }: ChannelWrapper, articles: ArticleWrapper[]) {
+  if (!lists.articleWrappers) return
+  for (const [index, { article }] of articles.entries()) {
+    articleStore.order.note(article.id)
+    article.position = index + 1
+  }
+  const left = articles.filter(({ article }) => articleStore.find(article.id)?.article.published)
+  lists.articleWrappers = left.slice(0, lists.articleWrappers.length).map(toRaw)
+  channelStore.changed()
 }
 
 /** One post that isn't in the lists: it doesn't join them, since they are without gaps. */

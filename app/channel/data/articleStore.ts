@@ -93,6 +93,10 @@ export const articleStore = {
     order.note(id)
     byId.delete(id)
   },
+  /** The channel is gone, or closed to the user. */
+  removeAllOf(channelId: Id) {
+    for (const [id, { article }] of byId) if (article.channelId === channelId) articleStore.remove(id)
+  },
   reset() {
     byId.clear()
     order.forget()

@@ -6,6 +6,7 @@ import { zvStorage } from '@/shell/storage/zvStorage'
 import type { ArticleStream, ArticleWrapper } from '../ChannelWrapper'
 import { markNews } from './articleBadges'
 import { articleStore } from './articleStore'
+import type { Article } from './Channel'
 import { channelStore } from './channelStore'
 import { ContentDataService } from './ContentDataService'
 
@@ -21,20 +22,21 @@ async function search(channelIds: Id[], from: Id | undefined, size: number, high
   }
 }
 
-/**
- * The newest posts of all channels whose posts have no order of their own. `showStored` gets the first page as it was last,
- * until the new one is there.
- */
+/** The channels whose posts have no order of their own. */
+const getStreamedChannelIds = () =>
+  channelStore
+    .list()
+    .filter(({ channelType }) => channelType !== 'static_content')
+    .map(({ channel }) => channel.id)
+
+/** Their newest posts. `showStored` gets the first page as it was last, until the new one is there. */
 async function loadArticlesOfAllChannels(
   from: Id | undefined,
   count: number,
   highlightedOnly = false,
   showStored?: (stored: ArticleStream) => void,
 ): Promise<ArticleStream> {
-  const channelIds = channelStore
-    .list()
-    .filter(({ channelType }) => channelType !== 'static_content')
-    .map(({ channel }) => channel.id)
+  const channelIds = getStreamedChannelIds()
   if (!channelIds.length) return { articleWrappers: [], moreDashboardArticlesAvailable: false }
 
   const key = highlightedOnly ? KEYS.highlighted : KEYS.all
@@ -53,19 +55,17 @@ async function loadArticlesOfAllChannels(
   return { articleWrappers, moreDashboardArticlesAvailable: answer.length > count }
 }
 
-/** Takes a post out of the stored pages: they would bring it back. */
-function forget(id: Id) {
+/** Takes posts out of the stored pages: they would bring them back. */
+function forget(isGone: (article: Article) => boolean) {
   for (const key of Object.values(KEYS)) {
     const stored = zvStorage.p[key] as ArticleWrapper[] | undefined
-    if (stored?.some(({ article }) => article.id === id))
-      zvStorage.set(
-        key,
-        stored.filter(({ article }) => article.id !== id),
-      )
+    const left = stored?.filter(({ article }) => !isGone(article))
+    if (left?.length !== stored?.length) zvStorage.set(key, left)
   }
 }
 
 export const articleStream = {
+  getStreamedChannelIds,
   forget,
   loadArticlesOfAllChannels,
   loadMoreArticlesOfAllChannels: (from: Id, count: number) => loadArticlesOfAllChannels(from, count),

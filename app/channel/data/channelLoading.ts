@@ -8,6 +8,8 @@ import { singleFlight } from '@/shell/singleFlight'
 import { createUnwanted } from '@/shell/unwanted'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { showToast } from '@/ui/notices/toasts'
+import { articleStore } from './articleStore'
+import { articleStream } from './articleStream'
 import type { Channel } from './Channel'
 import { mergeChannel } from './channelDerivation'
 import { channelStore } from './channelStore'
@@ -53,13 +55,15 @@ function take(channels: Channel[], asked: number) {
   channelStore.sort()
 }
 
-/** Takes a channel off this device; whoever is looking at it is led home. */
+/** Takes a channel off this device, with its posts; whoever is looking at it is led home. */
 export function removeChannel(channelId: Id) {
   if (channelId === channelStore.metaData().activeChannelId) {
     channelStore.setMetaData({ activeChannelId: undefined })
     appEvents.send('navigate-request:home')
   }
   channelStore.remove(channelId)
+  articleStore.removeAllOf(channelId)
+  articleStream.forget((article) => article.channelId === channelId)
   appEvents.send('channel:clearcache', { channelId })
 }
 

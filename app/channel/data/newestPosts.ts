@@ -20,7 +20,10 @@ export function describeNewest(latest: LatestEntry): [entry: NewestEntry, userId
     const text = articleText(article, 'dashboard.newest_entry.label.post_published')
     return [{ text }, article.showAuthorEnabled ? article.authorUserId : undefined]
   }
-  if ('comment' in latest) return [{ text: plainText(latest.comment.text) }, latest.comment.authorUserId]
+  if ('comment' in latest) {
+    const { text, authorUserId } = latest.comment
+    return [{ text: plainText(text) || t('channel.label.post_reported_new_comment') }, authorUserId] // a picture alone
+  }
   return [{ text: t('channel.label.post_reported_new_like'), isLike: true }, latest.reaction.userId]
 }
 

@@ -95,8 +95,10 @@ export function useChannelController(channelId: Id) {
     ChannelCacheService.refreshArticleBadges(channelWrapper.value) // other screens show these posts too
     if (!isListBehind()) resetBadges(channelWrapper.value)
   }
-  // After a new sign-in or an emptied cache it is another object, without posts.
-  watch(channelWrapper, (wrapper) => wrapper && void loadPosts(wrapper), { immediate: true })
+  const seesDrafts = () =>
+    Boolean(channelWrapper.value?.isCurrentUserChannelOwner || channelWrapper.value?.isCurrentUserChannelAuthor)
+  // After a new sign-in or an emptied cache it is another object, without posts. Drafts come and go with the right to write.
+  watch([channelWrapper, seesDrafts], ([wrapper]) => wrapper && void loadPosts(wrapper), { immediate: true })
   watch(loadingState, () => isNoteDue && takeNote())
   useViewEvents({ entered, left })
   useRefreshWhileShown(

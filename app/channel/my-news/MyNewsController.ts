@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { ref, shallowRef, watch } from 'vue'
 import { appEvents } from '@/shell/events'
 import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -21,9 +21,11 @@ const isStillThere = ({ article }: ArticleWrapper) =>
 
 /** Whoever has come further down keeps the later pages, unless the new first page doesn't lead to them. */
 export function withLaterPages(first: ArticleWrapper[], held: ArticleWrapper[]) {
-  const lastId = first.at(-1)?.article.id
-  const end = held.findIndex(({ article }) => article.id === lastId)
-  return end < 0 ? [] : held.slice(end + 1).filter(isStillThere)
+  const firstIds = first.map(({ article }) => article.id)
+  const end = held.findIndex(({ article }) => article.id === firstIds.at(-1))
+  // One of them can have come out anew, and is among the first now.
+  const isLater = (wrapper: ArticleWrapper) => isStillThere(wrapper) && !firstIds.includes(wrapper.article.id)
+  return end < 0 ? [] : held.slice(end + 1).filter(isLater)
 }
 
 /** The newest posts of all channels, page by page. */
@@ -87,6 +89,10 @@ export function useMyNewsController() {
   }
 
   ZvUpdateService.afterStartup('my-articles', doRefresh, true)
+  watch(
+    () => ChannelCacheService.getStreamedChannelIds().join(),
+    () => void doRefresh(),
+  )
   for (const cause of CAUSES) appEvents.use(cause, () => void doRefresh())
   useRefreshWhileShown('my-articles', doRefresh)
 

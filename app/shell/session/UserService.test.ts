@@ -62,7 +62,8 @@ it('tells of changed rights after the first token only, and keeps the user id', 
   UserService.signIn(authToken({ id: 'u1', permissions: ['CV#1', 'CV#2'] }))
   expect(sent).toEqual(['user:signin'])
   expect(refresh(['CV#1', 'CO#3', 'LV#1'])).toEqual(['usertoken:channels-have-changed'])
-  expect(refresh(['CV#3', 'CV#1', 'CO#1', 'LV#1'])).toEqual([])
+  expect(refresh(['LV#1', 'CO#3', 'CV#1'])).toEqual([])
+  expect(refresh(['LV#1', 'CO#3', 'CA#1'])).toEqual(['usertoken:channels-have-changed']) // an author now
   expect(refresh(['MR#1'])).toEqual(['usertoken:channels-have-changed', 'usertoken:links-have-changed'])
   expect(UserService.getUserId()).toBe('u1')
 })

@@ -10,7 +10,7 @@ export interface TokenContent {
   superior: boolean
   /** Ids of the objects in which the user has the role. */
   roles: Partial<Record<Role, Set<string>>>
-  /** Ids of all objects of a kind that the user may see. */
+  /** The permissions for all objects of a kind that the user may see: another role in one is a change, too. */
   visible: Record<Family, Set<string>>
 }
 
@@ -52,7 +52,7 @@ export function readAuthToken(token: string): TokenContent {
     const [, code = '', objectId = ''] = /^(.*?)#(.*)$/.exec(permission) ?? []
     const { role, family } = CODES.get(code) ?? {}
     if (role) (content.roles[role] ??= new Set()).add(objectId)
-    if (family) content.visible[family].add(objectId)
+    if (family) content.visible[family].add(permission)
   }
   return content
 }

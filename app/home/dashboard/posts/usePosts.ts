@@ -71,10 +71,7 @@ export function usePosts(appearance: () => Appearance | undefined) {
     highlighted.refresh()
     newest.refresh()
   }
-  const channelIds = () =>
-    ChannelCacheService.getContentMetaData()
-      .cachedChannelWrappers.map(({ channel }) => channel.id)
-      .join()
+  const channelIds = () => ChannelCacheService.getStreamedChannelIds().join()
   watch([() => appearance()?.showArticles, needed, channelIds], refresh, { immediate: true })
   for (const cause of CAUSES) appEvents.use(cause, refresh)
   useRefreshWhileShown('dashboard-posts', refresh)
