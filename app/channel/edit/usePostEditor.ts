@@ -1,5 +1,6 @@
 import { extend } from 'quasar'
 import { computed, reactive, ref, shallowRef } from 'vue'
+import { hasContent as isSeen } from '@/chat/composer/draftText'
 import type { EditedText } from '@/document/editor/RichTextEditorSettings'
 import { pictureOf } from '@/document/upload/DocumentForUploadResult'
 import { pickPicture } from '@/document/upload/pickPortrait'
@@ -164,7 +165,7 @@ export function usePostEditor(
     write(written: string, { optionalTitle, content, embeddedGalleryIds }: EditedText) {
       const texts = post.languages[written]
       if (!texts) return
-      texts.contentText = content === '<p>&nbsp;</p>' ? '' : content
+      texts.contentText = isSeen(content) ? content : ''
       if (optionalTitle !== undefined) texts.heading = optionalTitle
       post.languagesDocumentEmbeddedGalleryIds[written] = embeddedGalleryIds
     },
