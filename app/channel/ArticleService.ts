@@ -209,11 +209,12 @@ const tell = (name: string) =>
   )
 
 async function highlight(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
-  const highlights = !articleWrapper.article.accentuateEnabled
-  const end = calculateDefaultHighlightScheduledEnd()
+  const { accentuateEnabled, publishedScheduledStart: start } = articleWrapper.article
+  const highlights = !accentuateEnabled
+  const end = calculateDefaultHighlightScheduledEnd(start && createRealDate(start).toISOString())
   const change: Change = (...post) => ChannelCacheService.highlightArticle(...post, highlights, end)
   const changed = await attempt(change, channelWrapper, articleWrapper)
-  if (changed && highlights)
+  if (changed && highlights && !start)
     NotificationFactory.success(t('channel.label.highlight_success_message'), undefined, LONG_NOTICE)
   else if (changed) NotificationFactory.success()
   return changed

@@ -296,6 +296,17 @@ it.each(['subscribeOrUnsubscribeArticle', 'unpublish', 'deleteArticle'] as const
   },
 )
 
+it('a post that waits for its date is highlighted once it is out', async () => {
+  const publishedScheduledStart = { year: new Date().getFullYear() + 1, month: 5, day: 1, hour: 8, minute: 0 }
+  const article = { ...draft('Later'), publishedScheduledStart }
+  const { articleWrapper } = await ArticleService.save({ channelWrapper: find('c4'), article, publish: true })
+  await ArticleService.highlight(find('c4'), articleWrapper!, true)
+  expect(articleWrapper!.article).toMatchObject({
+    scheduledEnabled: true,
+    accentuateScheduledEnd: { ...publishedScheduledStart, day: 4, hour: 18 },
+  })
+})
+
 it('shows the stream as it was until the new one is there, and keeps it when its end is reached', async () => {
   const load = channels.loadArticlesOfAllChannels
   const { articleWrappers: first, moreDashboardArticlesAvailable } = await load(undefined, 3)
