@@ -19,7 +19,7 @@ import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import type { ArticleWrapper, ChannelWrapper } from './ChannelWrapper'
 import type { ShowArticleParameters } from './dialogs'
 import type { Article } from './data/Channel'
-import { tellArticleIsGone } from './data/articleGone'
+import { dropIfGone, tellArticleIsGone } from './data/articleGone'
 import { ChannelCacheService } from './data/ChannelCacheService'
 import { getDefaultDashboardArticleCount } from './defaultArticleCount'
 
@@ -91,12 +91,21 @@ function tellIfOverAtOnce({ published, publishedScheduledStart: start, published
 
 /* Publishing and saving */
 
-/** Does something with a post, with a spinner. Gives nothing when it failed, and has told the user then. */
-async function attempt<T>(work: () => Promise<T>, tell: true | [body: string, title: string] = true, text?: string) {
+type Change = (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) => Promise<ArticleWrapper>
+
+/** Changes a post, with a spinner. Gives nothing when it failed, and has told the user then. */
+async function attempt(
+  change: Change,
+  channelWrapper: ChannelWrapper,
+  articleWrapper: ArticleWrapper,
+  tell: true | [body: string, title: string] = true,
+  text?: string,
+) {
   try {
-    return await withSpinner(work, text)
+    return await withSpinner(() => change(channelWrapper, articleWrapper), text)
   } catch (error) {
-    reportFailure(error, 'ArticleService: Error changing a post', { tell })
+    if (!dropIfGone(error, channelWrapper, articleWrapper.article.id))
+      reportFailure(error, 'ArticleService: Error changing a post', { tell })
     return undefined
   }
 }
@@ -108,7 +117,9 @@ const failure = (name: string): [string, string] => [
 
 async function publishNow(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   const published = await attempt(
-    () => ChannelCacheService.publishArticle(channelWrapper, articleWrapper),
+    ChannelCacheService.publishArticle,
+    channelWrapper,
+    articleWrapper,
     failure('publish_post_error'),
     t('common.notification.publish_progress'),
   )
@@ -129,8 +140,8 @@ async function unpublish(channelWrapper: ChannelWrapper, articleWrapper: Article
     t('channel.button.unpublish_post'),
   )
   if (!isWanted) return undefined
-  const withdraw = () => ChannelCacheService.unpublishArticle(channelWrapper, articleWrapper)
-  const withdrawn = await attempt(withdraw, failure('unpublish_post_error'))
+  const { unpublishArticle } = ChannelCacheService
+  const withdrawn = await attempt(unpublishArticle, channelWrapper, articleWrapper, failure('unpublish_post_error'))
   if (withdrawn) NotificationFactory.success()
   return withdrawn
 }
@@ -188,7 +199,8 @@ async function pin(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrappe
     void ZvPopupService.alert(t(title), t(body))
     return undefined
   }
-  const changed = await attempt(() => ChannelCacheService.pinArticle(channelWrapper, articleWrapper, pins))
+  const change: Change = (...post) => ChannelCacheService.pinArticle(...post, pins)
+  const changed = await attempt(change, channelWrapper, articleWrapper)
   if (changed) tell(pins ? 'pinned_to_top' : 'unpinned')
   return changed
 }
@@ -201,12 +213,12 @@ const tell = (name: string) =>
   )
 
 async function highlight(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
-  const highlights = !articleWrapper.article.accentuateEnabled
-  const end = calculateDefaultHighlightScheduledEnd()
-  const changed = await attempt(() =>
-    ChannelCacheService.highlightArticle(channelWrapper, articleWrapper, highlights, end),
-  )
-  if (changed && highlights)
+  const { accentuateEnabled, publishedScheduledStart: start } = articleWrapper.article
+  const highlights = !accentuateEnabled
+  const end = calculateDefaultHighlightScheduledEnd(start && createRealDate(start).toISOString())
+  const change: Change = (...post) => ChannelCacheService.highlightArticle(...post, highlights, end)
+  const changed = await attempt(change, channelWrapper, articleWrapper)
+  if (changed && highlights && !start)
     NotificationFactory.success(t('channel.label.highlight_success_message'), undefined, LONG_NOTICE)
   else if (changed) NotificationFactory.success()
   return changed
@@ -214,15 +226,15 @@ async function highlight(channelWrapper: ChannelWrapper, articleWrapper: Article
 
 async function markAsImportant(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   const isWanted = !articleWrapper.article.importantEnabled
-  const mark = () => ChannelCacheService.markArticleAsImportant(channelWrapper, articleWrapper, isWanted)
-  const changed = await attempt(mark)
+  const change: Change = (...post) => ChannelCacheService.markArticleAsImportant(...post, isWanted)
+  const changed = await attempt(change, channelWrapper, articleWrapper)
   if (changed) NotificationFactory.success()
   return changed
 }
 
 async function setPublic(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, isPublic: boolean) {
-  const change = () => ChannelCacheService.makeArticlePublic(channelWrapper, articleWrapper, isPublic)
-  const changed = await attempt(change)
+  const change: Change = (...post) => ChannelCacheService.makeArticlePublic(...post, isPublic)
+  const changed = await attempt(change, channelWrapper, articleWrapper)
   if (changed) NotificationFactory.success()
   return changed
 }
@@ -241,11 +253,12 @@ async function makeArticlePublic(channelWrapper: ChannelWrapper, articleWrapper:
 /** Whether the user hears of new comments. */
 async function subscribeOrUnsubscribeArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   const subscribes = !articleWrapper.article.notificationActive
-  const changed = await attempt(async () => {
-    const answer = await ChannelCacheService.subscribeArticle(channelWrapper, articleWrapper, subscribes)
+  const change: Change = async (...post) => {
+    const answer = await ChannelCacheService.subscribeArticle(...post, subscribes)
     if (answer.article.notificationActive !== subscribes) throw new Error('The server has not changed the subscription')
     return answer
-  })
+  }
+  const changed = await attempt(change, channelWrapper, articleWrapper)
   if (changed) tell(subscribes ? 'post_subscribed' : 'post_unsubscribed')
   return changed
 }

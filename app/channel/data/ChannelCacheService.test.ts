@@ -242,6 +242,7 @@ it('counts comments, and makes those follow who have written one', async () => {
   const all = await channels.loadArticleComments(find(), wrapper, [{ id: comment.comment.commentId }])
   expect(all.at(-1)).toMatchObject({ comment: { text: '<p>Very well</p>' }, commentWasReportedAsNew: true })
   await channels.deleteArticleComment(find(), wrapper, comment)
+  await channels.deleteArticleComment(find(), wrapper, comment) // as on another device, where it is still shown
   expect(wrapper.article.countComments).toBe(before)
 })
 
@@ -293,6 +294,28 @@ it('a post that somebody deletes while it is read leaves the screen for good, an
   await load(undefined, 5, false, shown)
   expect(idsOf(shown.mock.calls[0]![0].articleWrappers)).toEqual(idsOf(others))
   stop()
+})
+
+it.each(['subscribeOrUnsubscribeArticle', 'unpublish', 'deleteArticle'] as const)(
+  'a post that somebody else has deleted leaves the screen when its menu is used: %s',
+  async (action) => {
+    const wrapper = await post('Deleted')
+    await ContentDataService.deleteArticle('c4', wrapper.article.id)
+    await ArticleService[action](find('c4'), wrapper)
+    expect(told.mock.calls.map(([title]) => title)).toEqual(['The post is no longer available'])
+    expect(idsOf(lists('c4').articleWrappers)).not.toContain(wrapper.article.id)
+  },
+)
+
+it('a post that waits for its date is highlighted once it is out', async () => {
+  const publishedScheduledStart = { year: new Date().getFullYear() + 1, month: 5, day: 1, hour: 8, minute: 0 }
+  const article = { ...draft('Later'), publishedScheduledStart }
+  const { articleWrapper } = await ArticleService.save({ channelWrapper: find('c4'), article, publish: true })
+  await ArticleService.highlight(find('c4'), articleWrapper!, true)
+  expect(articleWrapper!.article).toMatchObject({
+    scheduledEnabled: true,
+    accentuateScheduledEnd: { ...publishedScheduledStart, day: 4, hour: 18 },
+  })
 })
 
 it('shows the stream as it was until the new one is there, and keeps it when its end is reached', async () => {

@@ -11,6 +11,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
+import { dropIfGone } from './articleGone'
 import { fileArticle, removeArticle } from './articleLists'
 import type { Article } from './Channel'
 import { channelLoading } from './channelLoading'
@@ -104,6 +105,7 @@ async function deleteArticle(channelWrapper: ChannelWrapper, { article }: Articl
     const remove = () => sameSession(ContentDataService.deleteArticle(channelId, id))
     await withSpinner(remove, t('common.notification.delete_progress'))
   } catch (error) {
+    if (dropIfGone(error, channelWrapper, id)) return
     failed(error, 'delete')
     throw error
   }

@@ -130,9 +130,19 @@ async function updateArticleComment(
 }
 
 async function deleteArticleComment({ channel }: ChannelWrapper, wrapper: ArticleWrapper, { comment }: CommentWrapper) {
-  const request = ContentDataService.deleteArticleComment(channel.id, wrapper.article.id, comment.commentId)
-  await send(wrapper.article, request, 'delete_comment_error')
-  count(wrapper, -1)
+  const { id } = wrapper.article
+  const remove = async () => {
+    try {
+      await ContentDataService.deleteArticleComment(channel.id, id, comment.commentId)
+    } catch (error) {
+      if (!ServerErrorService.notFound(error)) throw error
+      return ContentDataService.loadArticle(channel.id, id) // somebody else was quicker
+    }
+    return undefined
+  }
+  const newest = await send(wrapper.article, remove(), 'delete_comment_error')
+  if (newest) articleStore.take(newest)
+  else count(wrapper, -1)
 }
 
 export const comments = {

@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import { ArticleService } from '../ArticleService'
 import type { Channel } from '../data/Channel'
 import { editedFields, hasContent, isScheduled, newPost, noTexts, postOf } from './postForm'
+import { usePostEditor } from './usePostEditor'
 
 const post = () => newPost({ id: 'c1', articleNotificationTypes: ['PUSH'] } as unknown as Channel)
 const start = { year: 2027, month: 0, day: 4, hour: 8, minute: 0 }
@@ -18,6 +20,19 @@ test('a language that was only opened is neither a change nor sent, so that its 
   expect(Object.keys(languages)).toEqual(['en', 'fr'])
   expect(languagesDocumentGalleryIds).toEqual({ en: [], fr: ['d1'] })
   expect(['de', 'en', 'fr', 'it'].map((language) => hasContent(written, language))).toEqual([false, true, true, false])
+})
+
+test('empty lines are no text: nobody publishes them, and they hide no other language', () => {
+  const scope = effectScope()
+  const channelWrapper = { channel: { id: 'c1', articleNotificationTypes: [] } } as never
+  const settings = { simplePost: true, flush: () => Promise.resolve() }
+  const editor = scope.run(() => usePostEditor({ channelWrapper }, () => undefined, settings))!
+  const write = (content: string) => editor.write(editor.language, { content, embeddedGalleryIds: [] })
+  write('<p>&nbsp;</p><p>&nbsp;</p>')
+  expect([editor.canSave, postOf(editor.post).languages]).toEqual([false, {}])
+  write('<p>{###-galleryId-G1 channelId-c1-###}</p>')
+  expect(editor.canSave).toBe(true)
+  scope.stop()
 })
 
 test.each([

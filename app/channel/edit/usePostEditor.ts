@@ -1,5 +1,6 @@
 import { extend } from 'quasar'
 import { computed, reactive, ref, shallowRef } from 'vue'
+import { hasContent as isSeen } from '@/chat/composer/draftText'
 import type { EditedText } from '@/document/editor/RichTextEditorSettings'
 import { pictureOf } from '@/document/upload/DocumentForUploadResult'
 import { pickPicture } from '@/document/upload/pickPortrait'
@@ -52,11 +53,15 @@ export function usePostEditor(
   post.languages[language.value] ??= noTexts()
   const files = usePostFiles(channelWrapper, post, () => language.value, articleWrapper)
 
-  /** The editing goes on with the server's record, and with what was typed. */
-  function goOnWith(wrapper: ArticleWrapper) {
-    const typed = Object.fromEntries(EDITED.map((name) => [name, post[name]]))
+  /**
+   * The editing goes on with the server's record, and with what was typed. `known` is what the server had of it: the record
+   * also holds what others have written meanwhile, which isn't on this screen and would be taken back by the next save.
+   */
+  function goOnWith(wrapper: ArticleWrapper, known: PostForm) {
+    const formOf = (form: PostForm) => Object.fromEntries(EDITED.map((name) => [name, form[name]]))
+    const typed = formOf(post)
     stored.value = wrapper
-    work.saved({ ...wrapper.article, simplePost })
+    work.saved({ ...wrapper.article, simplePost, ...formOf(known) })
     Object.assign(post, typed)
   }
 
@@ -81,7 +86,7 @@ export function usePostEditor(
         const isNews = articleWrapper && (isChanged || publish)
         work.close(isNews ? { type: 'article_updated', articleWrapper: saved.articleWrapper! } : undefined)
       } else if (saved.articleWrapper) {
-        goOnWith(saved.articleWrapper)
+        goOnWith(saved.articleWrapper, { ...form, imageDeleted: undefined })
         if (!saved.imageFailed) Object.assign(post, { picked: undefined, imageDeleted: undefined })
       }
       return undefined
@@ -91,11 +96,11 @@ export function usePostEditor(
   /** What was typed and not saved stays on screen. */
   async function unpublish() {
     await flush()
-    await work.finish(async () => {
+    await work.finish(async (_form, before) => {
       const articleWrapper = await ArticleService.unpublish(channelWrapper, stored.value!)
       if (!articleWrapper) return undefined
       if (!work.isChanged()) return { type: 'article_updated', articleWrapper }
-      goOnWith(articleWrapper)
+      goOnWith(articleWrapper, before)
       return undefined
     })
   }
@@ -160,7 +165,7 @@ export function usePostEditor(
     write(written: string, { optionalTitle, content, embeddedGalleryIds }: EditedText) {
       const texts = post.languages[written]
       if (!texts) return
-      texts.contentText = content === '<p>&nbsp;</p>' ? '' : content
+      texts.contentText = isSeen(content) ? content : ''
       if (optionalTitle !== undefined) texts.heading = optionalTitle
       post.languagesDocumentEmbeddedGalleryIds[written] = embeddedGalleryIds
     },

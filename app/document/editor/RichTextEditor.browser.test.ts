@@ -388,6 +388,11 @@ test('what is pasted arrives clean', async () => {
     await paste(data)
     expect((await stored()).content).toBe(expected)
   }
+  // Lines of code stay lines where they join another text.
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type('To: ')
+  await paste({ 'text/html': '<pre>Quay 4\n  20457 Hamburg</pre>', 'text/plain': 'Quay 4' })
+  expect((await stored()).content).toBe('<p>To: Quay 4<br>&nbsp; 20457 Hamburg</p>')
   // As plain text the markup doesn't count.
   await setText({ pasteAsPlainText: true })
   await page.keyboard.press('Control+a')

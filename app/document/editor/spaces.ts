@@ -18,10 +18,19 @@ function mapTexts(block: Node, change: (text: string, before: string, isLast: bo
       return void children.push(child)
     }
     const next = block.maybeChild(index + 1)
-    const text = change(child.text!, before, !next || next.type.name === 'hardBreak')
-    if (!text) return
-    before = text.at(-1)!
-    children.push(block.type.schema.text(text, child.marks))
+    // What comes out of a block of code into a line brings its own lines along.
+    const lines = child.text!.split('\n')
+    for (const [place, line] of lines.entries()) {
+      if (place) {
+        children.push(block.type.schema.nodes.hardBreak!.create(null, null, child.marks))
+        before = ' '
+      }
+      const isLast = place < lines.length - 1 || !next || next.type.name === 'hardBreak'
+      const text = line && change(line, before, isLast)
+      if (!text) continue
+      before = text.at(-1)!
+      children.push(block.type.schema.text(text, child.marks))
+    }
   })
   return block.copy(Fragment.from(children))
 }
