@@ -30,7 +30,10 @@ test('a damage report with a picture outlives the end of the session, and its re
   const page = await app.openLink(link(REPORT))
   const place = question(page, 'Where?').getByRole('textbox')
   const vehicle = question(page, 'What is damaged?').getByRole('checkbox', { name: 'Vehicle' })
-  const picture = (reader: Page) => question(reader, 'Photos').locator('img').first().waitFor()
+  async function picture(reader: Page) {
+    await question(reader, 'Photos').scrollIntoViewIfNeeded() // it loads when it is seen
+    await question(reader, 'Photos').locator('img').first().waitFor()
+  }
   await place.fill('Hall 2, gate 4')
   await addPicture(page)
   await picture(page)

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { withDrawnText } from './drawnText'
 import { PdfMakeService } from './PdfMakeService'
 
 const PIXEL =
@@ -48,4 +49,31 @@ test('a download gets a name that every system takes', async () => {
   })
   await PdfMakeService.generateAndDownloadPdf(['text'], {}, 'Größe: a/b')
   expect(names).toEqual(['Gr__e__a_b.pdf'])
+})
+
+test('lines with signs that the fonts lack are drawn, all others stay text', () => {
+  const drawn: string[] = []
+  const context = {
+    scale: () => undefined,
+    measureText: ({ length }: string) => ({ width: length * 10 }),
+    fillText: (text: string) => void drawn.push(text),
+  }
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(context as never)
+  vi.spyOn(HTMLCanvasElement.prototype, 'toDataURL').mockReturnValue(PIXEL)
+  const text = 'Wear a helmet ⚠️ on the quay\nGru\u0308ße'
+  const cell = { text, style: 'tableHeader' }
+  const [above, table] = withDrawnText(['Grüße', { table: { body: [[cell, 'Żółć Ελλάδα']] } }], 300, {}) as [
+    string,
+    { table: { body: unknown[][] } },
+  ]
+  expect(drawn).toEqual(['⚠️ on the quay'])
+  const lines = [
+    { text: 'Wear a helmet ', noWrap: true },
+    { image: PIXEL, width: 140 },
+  ]
+  expect([above, ...table.table.body[0]!]).toEqual([
+    'Grüße',
+    { style: 'tableHeader', stack: [...lines, 'Grüße'] },
+    'Żółć Ελλάδα',
+  ])
 })

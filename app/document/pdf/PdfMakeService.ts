@@ -1,4 +1,4 @@
-import type { Content, TDocumentDefinitions } from 'pdfmake/interfaces'
+import type { Content, StyleDictionary, TDocumentDefinitions } from 'pdfmake/interfaces'
 import { fileOpener } from '@/device/fileOpener'
 import { BASE_CONFIG, Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
@@ -9,6 +9,7 @@ import { ZvFileSystemService, type FileRequest } from '../data/ZvFileSystemServi
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { passingAddress, saveInBrowser, toDataUrl } from '@/ui/utilities/blobs'
+import { withDrawnText } from './drawnText'
 import { printableImage } from './printableImage'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -43,18 +44,12 @@ async function init() {
   }
 }
 
-const describe = (
-  content: PdfElement[],
-  images: PdfImages,
-  name: string,
-  landscape: boolean,
-): TDocumentDefinitions => ({
-  pageSize: 'A4',
-  pageOrientation: landscape ? 'landscape' : 'portrait',
-  content,
-  images,
-  info: { title: name ? t(name) : undefined, author: BASE_CONFIG.settings.pdfAuthor },
-  styles: {
+/** Between the margins, in points. */
+const PAGE_WIDTH = 515
+const LANDSCAPE_WIDTH = 762
+
+function describe(content: PdfElement[], images: PdfImages, name: string, landscape: boolean): TDocumentDefinitions {
+  const styles: StyleDictionary = {
     header: { fontSize: 26, margin: [0, 0, 0, 25], alignment: 'center' },
     subHeader: { fontSize: 18, margin: [0, 25, 0, 20], alignment: 'center' },
     field: { fontSize: 12, margin: [0, 3, 0, 3] },
@@ -65,8 +60,16 @@ const describe = (
       color: 'white',
       fillColor: TenantConfigurationService.getTenantProperties().primaryColor,
     },
-  },
-})
+  }
+  return {
+    pageSize: 'A4',
+    pageOrientation: landscape ? 'landscape' : 'portrait',
+    content: withDrawnText(content, landscape ? LANDSCAPE_WIDTH : PAGE_WIDTH, styles),
+    images,
+    info: { title: name ? t(name) : undefined, author: BASE_CONFIG.settings.pdfAuthor },
+    styles,
+  }
+}
 
 /** Fails when the user has been told. */
 async function write(content: PdfElement[], images: PdfImages, name: string, landscape: boolean): Promise<Blob> {

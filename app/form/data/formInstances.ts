@@ -156,7 +156,7 @@ async function isClosed(error: unknown, templateId: Id) {
 
 async function createForm(form: FormInstance) {
   try {
-    return formWrappers.initForm(await sameSession(FormDataService.createForm(form)))
+    return formWrappers.initForm(await sameSession(FormDataService.createForm(withGridAnswers(form))))
   } catch (error) {
     if (await isClosed(error, form.templateId).catch(() => false)) {
       void ZvPopupService.alert(

@@ -85,10 +85,10 @@ async function generateExportFileCampaignOrSurvey(
   pdf = false,
   title = '',
 ) {
-  const { refId, items, title: ownTitle } = multipleIdValue
+  const { refId, items, title: ownTitle, anonymous } = multipleIdValue
   try {
     const table = await withSpinner(async () =>
-      tableOf(await formInstances.loadMultipleExport(formTemplate.id, refId.id), items),
+      tableOf(await formInstances.loadMultipleExport(formTemplate.id, refId.id), items, anonymous.L1),
     )
     await (pdf ? writePdf(table, title) : writeSpreadsheet(table, ownTitle))
   } catch (error) {

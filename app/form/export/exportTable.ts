@@ -64,15 +64,17 @@ function answerOf({ item }: Column, value: Text | null) {
   return titleOf(item?.choices, value) ?? String(value)
 }
 
-function textOf(column: Column, { value, values, otherValue }: ExportCell): Text {
+function textOf(column: Column, { value, values, otherValue }: ExportCell, isAnonymous: boolean): Text {
   const { type } = column
   const hasValue = value !== undefined && value !== null && value !== ''
   if (type === 'STATE') {
     const label = stateLabels[String(value)]
     return label ? t(`form-view-answers.label.${label}`) : String(value ?? '')
   }
-  if (type.startsWith('STATE_') || type.includes('_DATE_'))
-    return hasValue ? ZvDateFormatService.formatDateSortable(String(value)) : ''
+  if (type.startsWith('STATE_') || type.includes('_DATE_')) {
+    const moment = hasValue ? ZvDateFormatService.formatDateSortable(String(value)) : ''
+    return isAnonymous ? moment.slice(0, 'YYYY-MM-DD'.length) : moment // the minute could tell who it was
+  }
   if (type === 'SCALE') return hasValue ? scaleText(value) : ''
   if (type === 'UPLOAD_DOCUMENT' || type === 'UPLOAD_IMAGE')
     return hasValue ? countText(Number(value), type === 'UPLOAD_IMAGE' ? 'image' : 'file') : ''
@@ -81,7 +83,7 @@ function textOf(column: Column, { value, values, otherValue }: ExportCell): Text
 }
 
 /** The columns with their headers, and a row of texts for each form. Of several versions of a question the first that fits counts. */
-export function tableOf({ definitions, records }: FormExportData, items: FormItem[]) {
+export function tableOf({ definitions, records }: FormExportData, items: FormItem[], isAnonymous = false) {
   const columns = definitions
     .toSorted((a, b) => a.column - b.column)
     .map(({ column, type, itemId, rowId }) => {
@@ -93,7 +95,7 @@ export function tableOf({ definitions, records }: FormExportData, items: FormIte
     })
   const rows = records.map(({ data }) => {
     const cells = new Map(data.map((cell) => [cell.column, cell]))
-    return columns.map((column) => textOf(column, cells.get(column.column) ?? { column: column.column }))
+    return columns.map((column) => textOf(column, cells.get(column.column) ?? { column: column.column }, isAnonymous))
   })
   return { columns, header: columns.map(headerOf), rows }
 }

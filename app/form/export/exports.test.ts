@@ -163,21 +163,28 @@ test.each<[ExportColumnType, Omit<ExportCell, 'column'>, string, string | number
   expect([table.header[0], table.rows[0]![0]]).toEqual([header, text])
 })
 
-it('a wide table of a survey goes on in a second one, with the people again', async () => {
+/** The survey of a template, as somebody who sees all its answers. */
+async function findSurvey(templateId: string) {
   await backend.signOutHere()
   await backend.signInHere('mara')
-  await vi.waitUntil(() => forms.getCachedFormTemplateWrapper('t7')) // visitors' templates are there before
-  const [sending] = await forms.loadFormTemplateMultipleIds('t7')
-  await FormExportService.generateExportFileCampaignOrSurvey(
-    forms.getCachedFormTemplateWrapper('t7')!,
-    sending!,
-    true,
-    'Canteen',
-  )
+  await vi.waitUntil(() => forms.getCachedFormTemplateWrapper(templateId)) // visitors' templates are there before
+  const [sending] = await forms.loadFormTemplateMultipleIds(templateId)
+  return [forms.getCachedFormTemplateWrapper(templateId)!, sending!] as const
+}
+
+it('a wide table of a survey goes on in a second one, with the people again', async () => {
+  await FormExportService.generateExportFileCampaignOrSurvey(...(await findSurvey('t7')), true, 'Canteen')
   const heads = (pdf as { table?: { body: { text: string }[][] } }[]).flatMap(({ table }) =>
     table ? [table.body[0]!.map(({ text }) => text)] : [],
   )
   const people = ['User ID', 'Email / Mobile Phone', 'Name']
   expect(heads.map((head) => head.slice(0, 3))).toEqual([people, people])
   expect(heads.flat()).toEqual(expect.arrayContaining(['Unopened', 'Canceled', 'Wishes']))
+})
+
+it('the table of an anonymous survey tells on which day somebody has answered, but no minute', async () => {
+  await FormExportService.generateExportFileCampaignOrSurvey(...(await findSurvey('t8')))
+  const confirmed = rows.slice(1).flatMap((row) => row[3] || [])
+  expect(confirmed).toHaveLength(7)
+  for (const moment of confirmed) expect(moment).toMatch(/^\d{4}-\d\d-\d\d$/)
 })

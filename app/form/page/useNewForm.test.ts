@@ -7,6 +7,7 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { formsOf } from '../../../backend/form/forms'
 import { FormCacheService } from '../data/FormCacheService'
+import { chooseColumn, chosenColumn } from '../question/answering'
 import { useNewForm } from './useNewForm'
 
 const backend = useBackend(() => {
@@ -50,19 +51,28 @@ test('a draft of an older version is replaced when its author agrees', async () 
 })
 
 test('the answers of a preview are there again, also when the server was away meanwhile', async () => {
-  const page = onPage('t4')
+  const page = onPage('t3')
   await page.open()
   const { form, finish } = page.draft.value!
   form.items[0]!.value = 'More light'
+  const grid = form.items.find(({ id }) => id === 't3grid')!
+  chooseColumn(grid, grid.rows![1]!, grid.columns![0])
   finish()
   formsOf(backend.tenant()).forms.delete(form.id)
   await backend.cause('fail', { status: 500, match: '/flow/v1/form' })
-  page.sent({ formId: form.id, templateId: 't4', flowState: 'L1', isPreviewForm: true })
+  page.sent({ formId: form.id, templateId: 't3', flowState: 'L1', isPreviewForm: true })
   await vi.waitUntil(() => !page.isPreparing.value)
-  expect([page.isOpen.value, drafts('t4')]).toEqual([false, []])
+  expect([page.isOpen.value, drafts('t3')]).toEqual([false, []])
   await page.open()
-  expect(page.draft.value?.form.items[0]!.value).toBe('More light')
-  expect(drafts('t4')).toEqual([page.draft.value?.form.id])
+  const { items } = page.draft.value!.form
+  expect(items[0]!.value).toBe('More light')
+  expect(
+    chosenColumn(
+      items.find(({ id }) => id === 't3grid')!,
+      grid.rows![1]!,
+    ),
+  ).toBe('t3gridc1')
+  expect(drafts('t3')).toEqual([page.draft.value?.form.id])
 })
 
 test('a campaign begins with the text that its template has by now, and is no older version when it is opened again', async () => {

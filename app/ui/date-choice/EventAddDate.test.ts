@@ -64,6 +64,20 @@ test('the keyboard reaches every month, but no day outside the limits', async ()
   expect(focusedDay()).toBe('2026-02-16')
 })
 
+test('a date of birth is a few steps away', async () => {
+  const limits = { minDateInsteadOfToday: new Date(1800, 0, 1), maxDateInsteadOfInTwoYears: new Date(2200, 11, 31) }
+  const { wrapper, day, done } = open({ realDateList: [new Date(2026, 0, 20)], ...limits })
+  const press = (text: string) =>
+    wrapper
+      .findAll('.zv-month button')
+      .find((button) => button.text() === text || button.attributes('aria-label') === text)!
+      .trigger('click')
+  for (const step of ['January 2026', '2026', ...Array.from({ length: 5 }, () => 'Back'), '1962', 'Mar'])
+    await press(step)
+  await day('1962-03-04').trigger('click')
+  expect(await done()).toEqual(new Date(1962, 2, 4))
+})
+
 test('shows what the calendar of the device holds', async () => {
   const entry = { id: '1', title: 'Dentist', startDate: 'a', endDate: 'a', startTime: '9 AM', endTime: '10 AM' }
   const spans: string[][] = []

@@ -1,0 +1,73 @@
+import type { Content, ContentText, StyleDictionary } from 'pdfmake/interfaces'
+
+/** What the fonts of a file can write: Latin, Greek and Cyrillic letters with the usual signs. */
+const WRITABLE =
+  /^[\s!-~\u00a0-\u017f\u0384-\u03ce\u0400-\u0513\u1ea0-\u1ef9\u2010\u2011\u2013-\u2015\u2018-\u201e\u2020-\u2022\u2026\u2030\u2039\u203a\u20ac\u2116\u2122\u2212]*$/
+
+/** Pixels for each point. */
+const SHARPNESS = 4
+/** As the fonts have it. */
+const LINE_HEIGHT = 1.17
+/** Between the cells of a table. */
+const GAP = 10
+
+type Look = Pick<ContentText, 'fontSize' | 'bold' | 'color'>
+
+function openCanvas({ fontSize = 12, bold, color }: Look, width = 0) {
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.ceil(width * SHARPNESS)
+  canvas.height = Math.ceil(fontSize * LINE_HEIGHT * SHARPNESS)
+  const context = canvas.getContext('2d')!
+  context.scale(SHARPNESS, SHARPNESS)
+  context.font = `${bold ? 'bold ' : ''}${fontSize}px Roboto, sans-serif`
+  context.fillStyle = typeof color === 'string' ? color : 'black'
+  context.textBaseline = 'middle'
+  return { canvas, context, middle: (fontSize * LINE_HEIGHT) / 2 }
+}
+
+function linesOf(text: string, width: number, widthOf: (line: string) => number) {
+  const lines = ['']
+  for (const { segment } of new Intl.Segmenter(undefined, { granularity: 'word' }).segment(text)) {
+    const line = lines.at(-1)! + segment
+    if (line === segment || widthOf(line.trimEnd()) <= width) lines[lines.length - 1] = line
+    else lines.push(segment.trimStart())
+  }
+  return lines
+}
+
+/** Lines of their own, so that a long text goes on on the next page. */
+function draw(text: string, look: Look, width: number): Content[] {
+  const { context } = openCanvas(look)
+  const widthOf = (line: string) => context.measureText(line).width
+  return linesOf(text, width, widthOf).map((line) => {
+    if (WRITABLE.test(line)) return { text: line, noWrap: true }
+    const lineWidth = widthOf(line)
+    const picture = openCanvas(look, lineWidth)
+    picture.context.fillText(line, 0, picture.middle)
+    return { image: picture.canvas.toDataURL(), width: Math.min(lineWidth, width) }
+  })
+}
+
+/** The same content, with pictures of the lines that the fonts can't write: emojis, arrows, other scripts. */
+export function withDrawnText(element: Content, width: number, styles: StyleDictionary): Content {
+  const inside = (child: Content, ownWidth = width) => withDrawnText(child, ownWidth, styles)
+  if (typeof element === 'string') return WRITABLE.test(element) ? element : inside({ text: element })
+  if (typeof element === 'number') return element
+  if (Array.isArray(element)) return element.map((child) => inside(child))
+  if (element.stack) return { ...element, stack: element.stack.map((child) => inside(child)) }
+  if (element.columns) {
+    const share = width / element.columns.length
+    return { ...element, columns: element.columns.map((column) => inside(column, share) as typeof column) }
+  }
+  if (element.table) {
+    const cellsOf = (row: Content[]) => row.map((cell) => inside(cell, width / row.length - GAP))
+    return { ...element, table: { ...element.table, body: (element.table.body as Content[][]).map(cellsOf) } }
+  }
+  if (typeof element.text !== 'string') return element
+  const { text, ...rest } = element
+  const whole = text.normalize() // some systems write "ü" as two characters
+  if (WRITABLE.test(whole)) return { ...rest, text: whole }
+  const look: Look = { ...(typeof rest.style === 'string' && styles[rest.style]), ...rest }
+  const paragraphs = whole.split('\n')
+  return { ...rest, stack: paragraphs.flatMap((part) => (WRITABLE.test(part) ? part || ' ' : draw(part, look, width))) }
+}
