@@ -2,6 +2,7 @@
 import { useBackend } from '@/testing/backend'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
+import { CacheService } from '@/account/cache/CacheService'
 import { caches } from '@/shell/caches'
 import { NavigationService } from '@/navigation/NavigationService'
 import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
@@ -128,4 +129,16 @@ it('the settings of a group close when it has gone, not when all groups are load
   groupLoading.dropGroup('g6', false)
   await vi.waitFor(() => expect(close).toHaveBeenCalledOnce())
   dialog.stop()
+})
+
+it('a group whose local data is rebuilt opens again, also when the groups come only at a later try', async () => {
+  const kitchen = await opened('g6')
+  caches.MessagesCacheService = undefined
+  await backend.cause('fail', { status: 500, times: 2, match: 'GET /service/group/v1' })
+  CacheService.clearCacheForGroup(kitchen)
+  await vi.waitFor(() => expect(NotificationFactory.error).toHaveBeenCalledOnce())
+  await groupLoading.settled()
+  expect(isOnScreen('g6')).toBe(false)
+  await groupLoading.reloadList()
+  await vi.waitFor(() => expect(isOnScreen('g6')).toBe(true))
 })
