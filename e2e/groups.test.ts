@@ -98,9 +98,23 @@ test('a group with colour, picture and a member: changed, and left only when som
 })
 
 test('a chat of three becomes a group, on a phone and by keyboard', async () => {
-  const page = await app.openGroup('r3', PHONE)
+  const page = await app.openGroup('r4', PHONE)
+  const convert = dialog(page).getByRole('button', { name: 'Convert chat into a group' })
   await openSettings(page)
-  await dialog(page).getByRole('button', { name: 'Convert chat into a group' }).focus()
+  await convert.click()
+  await nameField(page).fill('Too late')
+  const body = { name: 'Breakfast', color: '2' }
+  await app.cause('act', { userId: 'u3', action: 'call', method: 'PUT', path: 'group/v1/r4/change', body })
+  await nameField(page).press('Enter')
+  await page.getByText('This is no longer possible').waitFor()
+  await page.getByRole('alertdialog').getByRole('button').click()
+  await title(page, 'Breakfast')
+  await isClosed(page)
+
+  await page.evaluate(() => (location.hash = '#/group/messages?groupId=r3'))
+  await title(page, 'M Lindt & L Brandt')
+  await openSettings(page)
+  await convert.focus()
   await page.keyboard.press('Enter')
   await nameField(page).press('Enter')
   await dialog(page).getByText('A Group without a name?').waitFor()

@@ -93,6 +93,8 @@ test('members with the right to invite add people, but leave the admins as they 
   await page.getByRole('button', { name: 'Add user: Members', exact: true }).click()
   await pick(page, 'ozt', 'Öztürk, Jonas')
   await page.getByText('Öztürk, Jonas is already in the list.').waitFor()
+  await pick(page, 'brandt', 'Brandt, Lea') // an admin
+  await page.getByText('Brandt, Lea is already in the list.').waitFor()
   await pick(page, 'lindt', 'Lindt, Mara')
   await dialog(page).getByRole('button', { name: 'Add (1)' }).click()
   await row(page, 'Members', 'Lindt, Mara').waitFor()

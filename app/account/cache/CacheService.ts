@@ -93,8 +93,10 @@ async function clearGroup(groupWrapper: GroupReference) {
   caches.GalleryCacheService?.clearCacheForGroup(groupWrapper)
   caches.BadgeCacheService?.reset()
 
-  await caches.GroupCacheService?.refreshGroupWrappers()
+  const groupsLoaded = caches.GroupCacheService?.refreshGroupWrappers()
+  // It waits for the list, also for a later one when this one fails, unless the user goes elsewhere.
   caches.GroupCacheService?.setActiveGroup(id)
+  await groupsLoaded
   caches.ZvDocumentCacheService?.clearCacheForGroup(groupWrapper)
 }
 

@@ -354,3 +354,17 @@ it('saving a managed group brings nobody back whom another administrator has rem
   await GroupCacheService.changeManaged(before, wanted, { ...onServer, ...before.roles })
   expect(onServer).toMatchObject({ name: 'Quay', readerRestriction: { userIds: ['u6', 'u4'] } })
 })
+
+it('the late answer to a change brings back no group that the user has left by it', async () => {
+  const ownerRestriction = { userIds: ['u3'], userGroupIds: [] }
+  const { id } = await GroupDataService.create({ name: 'Handed over', ownerRestriction })
+  const { group } = (await GroupCacheService.getOrLoadGroupWrapper(id))!
+  const answer = await backend.hold(`PUT /service/group/v1/${id}/member/restriction`)
+  const saved = GroupCacheService.changeRoles(group, { ...group, ownerRestriction }, { withOwners: true })
+  await answer.asked()
+  groupLoading.dropGroup(id, true) // the chat has told of it
+  await groupLoading.settled()
+  await answer.release()
+  await saved
+  expect(getGroupWrapper(id)).toBeUndefined()
+})

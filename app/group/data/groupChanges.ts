@@ -21,9 +21,9 @@ export type GroupChange = Pick<Group, 'id' | 'name' | 'description' | 'options' 
 
 /**
  * Saves what a group's editor has changed; tells the user when that fails. Roles only go along for managed groups, whose
- * administrators edit them in the same form. `doNotAdd` is for groups that aren't the user's own.
+ * administrators edit them in the same form.
  */
-async function update(change: GroupChange, { doNotAdd = false } = {}): Promise<GroupWrapper> {
+async function update(change: GroupChange): Promise<GroupWrapper> {
   const { id, name, description, options, readerRestriction, authorRestriction, ownerRestriction } = change
   const begun = Date.now()
   const request =
@@ -39,7 +39,7 @@ async function update(change: GroupChange, { doNotAdd = false } = {}): Promise<G
         )
       : GroupDataService.update(id, name, description, options)
   try {
-    return mergeGroup(await sameSession(request), { doNotAdd, begun })
+    return mergeGroup(await sameSession(request), { doNotAdd: true, begun })
   } catch (error) {
     reportFailure(error, `GroupCacheService: Error updating group with id ${id}`, {
       tell: ['group.notification.body.update_group_error', 'group.notification.title.update_group_error'],
@@ -58,7 +58,7 @@ async function updateRestrictions(
   try {
     const request = GroupDataService.updateRestrictions(groupId, readerRestriction, authorRestriction, ownerRestriction)
     const group = await sameSession<Group | ''>(request)
-    if (group) return mergeGroup(group, { begun })
+    if (group) return mergeGroup(group, { doNotAdd: true, begun })
   } catch (error) {
     zvRemoteLogger.error('GroupCacheService: Error updating restrictions', error)
     throw error
@@ -82,7 +82,7 @@ async function changeManaged(before: ManagedForm, wanted: ManagedForm, held: Gro
   const now = groups.find(({ id }) => id === held.id) ?? held
   initRestrictions(now)
   const change = { ...mergeLook(before, wanted, now), ...mergeRoles(before.roles, wanted.roles, now) }
-  return update({ ...now, ...change }, { doNotAdd: true })
+  return update({ ...now, ...change })
 }
 
 /**

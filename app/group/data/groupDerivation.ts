@@ -102,7 +102,10 @@ async function nameChat(wrapper: GroupWrapper, mayRetry = true) {
 interface Merge {
   /** Takes the record over also when it seems to be the same. */
   replace?: boolean
-  /** For groups that aren't the user's own: gives a wrapper that the cache doesn't keep. */
+  /**
+   * For changes of a group, which isn't always the user's own, or no longer when the answer comes: gives a wrapper that the
+   * cache doesn't keep then.
+   */
   doNotAdd?: boolean
   begun?: Ms
   /** Given when the record was only read; the answer to a change is newer than all reads. */

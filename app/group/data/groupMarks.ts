@@ -25,7 +25,7 @@ async function markGroupAsFavorite(wrapper: GroupWrapper) {
       isOn,
       show,
       send: (favorite) => GroupDataService.markGroupAsFavorite(id, favorite),
-      take: (group) => mergeGroup(group, { begun }),
+      take: (group) => mergeGroup(group, { doNotAdd: true, begun }),
     })
     return wrapper
   } catch (error) {

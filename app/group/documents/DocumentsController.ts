@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
@@ -16,6 +16,10 @@ const activeGroupWrapper = () => GroupCacheService.getGroupsMetaData().activeGro
 export function useDocumentsController() {
   const groupWrapper = shallowRef<GroupWrapper>()
   const searchInput = ref('')
+  watch(
+    () => groupWrapper.value?.group.id,
+    () => (searchInput.value = ''),
+  )
   const documents = computed(() => ZvDocumentCacheService.getDocumentsForActiveGroup() ?? [])
   const state = computed(() =>
     listState(

@@ -61,7 +61,8 @@ export function useGroupSettings(parameters: GroupSettingsParameters, closeModal
 
   const closeAfter = async (exit: Promise<boolean>) => void ((await exit) && closeModal())
 
-  closeWithGroup(id, closeModal)
+  // Administrators needn't be in the group that they edit.
+  if (!isAdminRealm) closeWithGroup(id, closeModal)
 
   async function convertChat() {
     const dialog = ZvModalService.showConvertChatIntoGroup({

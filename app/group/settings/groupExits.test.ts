@@ -1,12 +1,16 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/backend'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope, nextTick } from 'vue'
+import { CacheService } from '@/account/cache/CacheService'
 import { caches } from '@/shell/caches'
 import { NavigationService } from '@/navigation/NavigationService'
+import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { GroupCacheService } from '../data/GroupCacheService'
 import { groupLoading } from '../data/groupLoading'
+import { closeWithGroup } from './closeWithGroup'
 import { groupExits } from './groupExits'
 
 const backend = useBackend(GroupCacheService.start)
@@ -108,4 +112,33 @@ it('a picture that can not be sent makes no second group', async () => {
   const { group } = await GroupCacheService.create({ name: 'New' }, 'data:image/png;base64,iVBORw0KGgo=')
   expect(GroupCacheService.getGroupWrapper(group.id)?.isCurrentUserGroupOwner).toBe(true)
   expect(backend.tenant().groups.size).toBe(count + 1)
+})
+
+it('the settings of a group close when it has gone, not when all groups are loaded anew', async () => {
+  const close = vi.spyOn(ModalPresenterService, 'closeWithUpper').mockReturnValue()
+  await opened('g6')
+  const dialog = effectScope()
+  dialog.run(() => closeWithGroup('g6', vi.fn<() => void>()))
+  const loaded = GroupCacheService.refreshGroupWrappers()
+  await nextTick()
+  expect(GroupCacheService.getGroupWrapper('g6')).toBeUndefined()
+  await loaded
+  await nextTick()
+  expect(close).not.toHaveBeenCalled()
+
+  groupLoading.dropGroup('g6', false)
+  await vi.waitFor(() => expect(close).toHaveBeenCalledOnce())
+  dialog.stop()
+})
+
+it('a group whose local data is rebuilt opens again, also when the groups come only at a later try', async () => {
+  const kitchen = await opened('g6')
+  caches.MessagesCacheService = undefined
+  await backend.cause('fail', { status: 500, times: 2, match: 'GET /service/group/v1' })
+  CacheService.clearCacheForGroup(kitchen)
+  await vi.waitFor(() => expect(NotificationFactory.error).toHaveBeenCalledOnce())
+  await groupLoading.settled()
+  expect(isOnScreen('g6')).toBe(false)
+  await groupLoading.reloadList()
+  await vi.waitFor(() => expect(isOnScreen('g6')).toBe(true))
 })

@@ -21,6 +21,8 @@ export interface RoleSectionProps {
   restriction: Restriction
   /** Who holds a higher role, and keeps it when all who were found are added here. */
   higherUserIds?: Id[]
+  /** Whose role the user may not change: they can't be added here. */
+  fixedUserIds?: Id[]
   readOnly?: boolean
   /** Whole user groups can be added, too. */
   withUserGroups?: boolean
@@ -107,12 +109,12 @@ export function useRoleSection(props: RoleSectionProps, changed: () => void) {
   ]
 
   async function add() {
-    const { withUserGroups, restriction } = props
+    const { withUserGroups, restriction, fixedUserIds = [] } = props
     const result = await openDialog(
       ZvModalService.showAddUsersAndUserGroupsFromRight({
         titleKey: withUserGroups ? 'common.label.user_and_user_groups' : 'common.label.user',
         selectUserGroupsEnabled: withUserGroups,
-        alreadyIncludedUserIds: restriction.userIds,
+        alreadyIncludedUserIds: [...restriction.userIds, ...fixedUserIds],
         alreadyIncludedUserGroupIds: restriction.userGroupIds,
         pickedSinglyUserIds: props.higherUserIds,
         canInviteHimself: true,
