@@ -21,8 +21,7 @@ import { addEvents, addHafenwerkEvent } from './event/demo/events'
 import { eventPictures } from './event/eventPictures'
 import { eventService } from './event/eventService'
 import { addForms } from './form/demo/forms'
-import { formService } from './form/formService'
-import { listTemplates } from './form/templates'
+import { formService, startForms } from './form/formService'
 import type { CallEnv } from './frame/call'
 import type { DemoOptions } from './frame/demoOptions'
 import type { Tenant } from './frame/tenant'
@@ -71,7 +70,7 @@ export const subjects: Subject[] = [
   { services: { content: mapService }, demo: { tellimora: addMaps }, start: startMaps },
   { services: { content: calendarService }, demo: { tellimora: addCalendars }, start: startCalendars },
   { services: { flow: dispatchService }, demo: { tellimora: addDispatch } },
-  { services: { flow: formService }, demo: { tellimora: addForms }, start: listTemplates },
+  { services: { flow: formService }, demo: { tellimora: addForms }, start: startForms },
   {
     services: { content: contentService, image: postPictures },
     demo: { tellimora: addChannels, hafenwerk: addHafenwerkChannel },

@@ -6,6 +6,7 @@ import { send } from '../frame/outbox'
 import { userIdsOf } from '../frame/rights'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { clearBadges, raiseBadge } from '../notification/badges'
+import { onDeletedUserGroup } from '../user/userGroups'
 import { formsOf, isAnonymous, secretId, type StoredForm } from './forms'
 
 /** Where a step leads; nothing when the form's state has no such step. */
@@ -79,6 +80,16 @@ function sendToEach(tenant: Tenant, original: StoredForm, receivers: Restriction
     announce(tenant, copy, 'INIT', me)
   }
 }
+
+/** What was sent to a user group stays with its people when that is deleted: nobody could finish it or look it up. */
+export const keepReceivers = (tenant: Tenant) =>
+  onDeletedUserGroup(tenant, (groupId) => {
+    const members = userIdsOf(tenant, { userIds: [], userGroupIds: [groupId] })
+    for (const { receivers } of formsOf(tenant).forms.values())
+      for (const [stage, { userIds, userGroupIds }] of Object.entries(receivers))
+        if (userGroupIds.includes(groupId))
+          receivers[stage as FlowState] = { userIds: [...new Set([...userIds, ...members])], userGroupIds }
+  })
 
 /** Takes a form to its next state. The caller has made sure that it is with `me`. */
 export function takeStep(tenant: Tenant, me: User | undefined, form: StoredForm, action: FormAction, at?: Iso) {

@@ -328,3 +328,13 @@ it('a form on its way goes on to those who are on the list by then, and to the f
   expect(await forward(first, [{ id: 't2second', restriction: { userIds: ['u3'] } }])).toEqual([false, true])
   expect(await forward(second, [])).toEqual([true, false])
 })
+
+it('a form that waits for a user group stays with its people when the group is deleted', async () => {
+  const { data: group } = await call<{ id: string }>('u1', 'user/v1/usergroup', 'POST', { additionalUserIds: ['u3'] })
+  const template = { ...formsOf(server.tenant()).templates.get('t2'), recipients: {} }
+  const form = await start('u5', (await flow<FormTemplate>('u1', 'template', 'POST', template)).data.id)
+  const restriction = { userIds: ['u2'], userGroupIds: [group.id] }
+  expect((await step('u5', form, { actionType: 'FORWARD', restriction })).status).toBe(200)
+  expect((await call('u1', `user/v1/usergroup/${group.id}`, 'DELETE')).status).toBe(204)
+  expect([await waiting('u2'), await waiting('u3')]).toEqual([1, 2].map(() => expect.arrayContaining([form.id])))
+})

@@ -1,7 +1,15 @@
 import { Hono } from 'hono'
 import type { CallEnv } from '../frame/call'
+import type { Tenant } from '../frame/tenant'
+import { keepReceivers } from './flow'
 import { formCalls } from './formCalls'
 import { templateCalls } from './templateCalls'
+import { listTemplates } from './templates'
 
 /** Templates, and the forms, campaigns and surveys that are made from them. */
 export const formService = new Hono<CallEnv>().route('/template', templateCalls).route('/form', formCalls)
+
+export function startForms(tenant: Tenant) {
+  listTemplates(tenant)
+  keepReceivers(tenant)
+}

@@ -1,12 +1,12 @@
-import { isValidPhoneNumber, parsePhoneNumberFromString } from 'libphonenumber-js'
 import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { newId, touch, type Tenant } from '../frame/tenant'
 import { keyIn, mistakeIn, mixUpOf } from './importChecks'
+import { asInProfiles, wholePhone } from './importValues'
 import { conflictOf, writeValues } from './profile'
 import { addRegistration, registrationOf, remind } from './registrations'
 import type { ImportColumn, ImportRow } from './userImport'
-import { deleteUser, displayName, findByAddress, findByPhone, findPresent, newUser, plainPhone, slotOf } from './users'
+import { deleteUser, displayName, findByAddress, findByPhone, findPresent, newUser, slotOf } from './users'
 
 export type Outcome = 'SKIPPED' | 'CREATED' | 'INVITED' | 'UPDATED' | 'ACTIVATED' | 'DEACTIVATED' | 'DELETED' | 'ERROR'
 type Result = { state: Outcome; code?: string; errors?: ImportRow['errors'] }
@@ -56,7 +56,7 @@ export function applyRow({ tenant, columns, invite, admin, met }: Run, row: Impo
 /** Files have no alias: it follows the names, as in the profile's form. Searches, tickets and exports go by it. */
 function writeRow(tenant: Tenant, user: User, sent: Record<string, string>, admin: User) {
   const former = displayName(user.firstname, user.lastname)
-  writeValues(tenant, user, sent, admin)
+  writeValues(tenant, user, asInProfiles(tenant, sent), admin)
   const name = displayName(user.firstname, user.lastname)
   if (name !== former) user.alias = name
 }
@@ -81,17 +81,6 @@ function valuesOf(columns: ImportColumn[], row: ImportRow) {
     if (name && wanted) values[name] = type === 'LOGIN_MOBILE_PHONE_NUMBER' ? wholePhone(wanted) : wanted
   }
   return values
-}
-
-/**
- * Files hold numbers as people dial them at home, and spreadsheets drop what they begin with: nobody could sign in with
- * "0171 …", since the app sends "+49171…". Bare digits have lost the 0 of a German mobile number, or else a plus.
- */
-function wholePhone(text: string) {
-  const plain = plainPhone(text).replace(/^(00|(?=491[567]))/, '+')
-  const hasLostPlus = !/^(\+|0|1[567])/.test(plain) && isValidPhoneNumber(`+${plain}`)
-  const phone = parsePhoneNumberFromString(hasLostPlus ? `+${plain}` : plain, 'DE')
-  return phone?.isPossible() ? phone.number : text
 }
 
 const mapped = (value: string, mappings: { original: string; id?: string }[]) =>

@@ -156,6 +156,13 @@ test('an import never mixes people up, and no row of it stops the others', async
   Object.assign(users.get('u4')!, { username: undefined, mobilePhoneNumber: '+491701' }) // signs in by phone alone
   const types = ['CUSTOM_FIELD', 'ACTION', 'LASTNAME', 'LOGIN_EMAIL_ADDRESS', 'LOGIN_MOBILE_PHONE_NUMBER', 'ID']
   const definitions = types.map((type, fieldId) => ({ fieldId, type, customFieldId: '1', refId: !fieldId }))
+  const fieldOf = (fieldId: number, customFieldId: string) => ({
+    fieldId,
+    type: 'CUSTOM_FIELD',
+    customFieldId,
+    refId: false,
+  })
+  definitions.push(fieldOf(6, '4'), fieldOf(7, '6'))
   const rows = [
     ['', '', 'First', 'family@home.example'],
     ['', '', 'Second', 'family@home.example'],
@@ -163,13 +170,13 @@ test('an import never mixes people up, and no row of it stops the others', async
     ['', '', 'Without', 'n/a'],
     ['', '', 'Keller', '', 'none', 'u4'],
     ['', 'delete', '', 'mara@demo.example'],
-    ['', '', 'Last', 'last@home.example', '0171 3920091'],
+    ['', '', 'Last', 'last@home.example', '0171 3920091', '', '0421 / 12 34-56', 'www.last.example'],
     ['', '', 'Same', '', '491713920091'],
     ['P-1005', '', 'Weiß', '', '4,91714E+11'],
     ['', '', 'Typo', 'typo@home,example'],
     ['P-1003', 'deactivate', 'Brandt', '', '4,91714E+11'],
     ['', '', 'Abroad', 'abroad@home.example', '436641234569'],
-    ['', '', 'Home', 'home@home.example', '17623920092'], // with a plus it would be a number in America
+    ['', '', 'Home', 'home@home.example', '17623920092', '', '4711'], // with a plus it would be a number in America
   ]
   const records = rows.map((row) => ({ data: row.map((value, column) => ({ fieldId: `${column}`, value })) }))
   const { data: draft } = await call('POST', 'user/v1/import', { filename: 'a.csv', definitions, records }, admin)
@@ -185,8 +192,12 @@ test('an import never mixes people up, and no row of it stops the others', async
   expect(users.get('u5')!.mobilePhoneNumber).toBe('+491713920001')
   const named = (address: string) => [...users.values()].find(({ username }) => username === address)!
   expect(named('family@home.example').lastname).toBe('First')
-  expect(named('last@home.example').mobilePhoneNumber).toBe('+491713920091') // as the sign-in sends it
+  expect(named('last@home.example')).toMatchObject({
+    mobilePhoneNumber: '+491713920091', // as the sign-in sends it
+    custom4: '+49421123456', // as the search looks for it
+    custom6: 'https://www.last.example',
+  })
   expect(named('abroad@home.example').mobilePhoneNumber).toBe('+436641234569')
-  expect(named('home@home.example').mobilePhoneNumber).toBe('+4917623920092')
+  expect(named('home@home.example')).toMatchObject({ mobilePhoneNumber: '+4917623920092', custom4: '4711' })
   expect(users.get('u2')).toMatchObject({ lastname: 'Öztürk', custom1: 'P-1002' })
 })

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { Multilingual } from '@/shell/records'
+import type { Id, Multilingual } from '@/shell/records'
 import type { UserGroup } from '@/user/data/User'
 import {
   bodyOf,
@@ -15,10 +15,14 @@ import {
 import { mayUse } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { endLostSubscriptions } from '../frame/socket'
-import { newId } from '../frame/tenant'
+import { newId, ownFollowers } from '../frame/tenant'
 
 export const userGroups = new Hono<CallEnv>()
 const created = createdByClients()
+
+const deletions = ownFollowers<[Id]>()
+/** Told while the group still has its people. */
+export const onDeletedUserGroup = deletions.add
 
 function groupFrom(sent: Record<string, unknown>, id: string): UserGroup {
   return {
@@ -59,7 +63,10 @@ userGroups.put('/:id', async (call) => {
 
 userGroups.delete('/:id', (call) => {
   const { tenant } = signedInAdmin(call)
-  if (!tenant.userGroups.delete(call.req.param('id'))) refuse(404, 'no such user group')
+  const id = call.req.param('id')
+  if (!tenant.userGroups.has(id)) refuse(404, 'no such user group')
+  deletions.tell(tenant, id)
+  tenant.userGroups.delete(id)
   endLostSubscriptions(tenant)
   return call.body(null, 204)
 })

@@ -45,6 +45,19 @@ test('an old answer never takes the place of a newer one, and whoever is deleted
   expect([shown(), directory.found.fullCount]).toEqual([['b'], 1])
 })
 
+test('whoever the app still holds as somebody who was searched for joins only an answer that cannot name all', async () => {
+  vi.spyOn(UserSearchService, 'getAllUsers').mockResolvedValue(answer())
+  vi.spyOn(UserSearchService, 'advancedSearchInOwnGroups').mockReturnValue([person('renamed since')])
+  const search = vi.spyOn(UserSearchService, 'serverAdvancedSearch').mockResolvedValueOnce(answer('a'))
+  const directory = useDirectoryController(() => {})
+  await directory.toggleMode()
+  await directory.advancedSearch()
+  expect(directory.found.allUsersFromServer).toHaveLength(1)
+  search.mockResolvedValueOnce({ ...answer('a'), moreHitsAvailable: true })
+  await directory.advancedSearch()
+  expect(directory.found.allUsersFromServer).toHaveLength(2)
+})
+
 test('a text that is typed while everybody loads is looked for in the new list', async () => {
   const all = later<FoundUsers>()
   vi.spyOn(UserSearchService, 'getAllUsers').mockReturnValue(all.promise)

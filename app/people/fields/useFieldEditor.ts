@@ -30,6 +30,23 @@ const newField = () => ({
   writeProtection: [],
 })
 
+/** All that the editor shows. */
+const EDITED = [
+  'cmId',
+  'names',
+  'type',
+  'multiSelectAttributes',
+  'enabled',
+  'mandatory',
+  'unique',
+  'refId',
+  'multiFactorAuth',
+  'readProtection',
+  'writeProtection',
+  'outboundAuthenticationMapping',
+  'visibility',
+] as const
+
 /** Only text fields have these. */
 const noTextFlags = { unique: false, refId: false, multiFactorAuth: false }
 
@@ -55,7 +72,7 @@ export function useFieldEditor(
       multiSelectAttributes: fieldOptions.byPosition(customField?.multiSelectAttributes),
     } as UserProfileCustomField & Required<Pick<UserProfileCustomField, 'multiSelectAttributes'>>,
     closeModal,
-    keep: { name: `profileField/${customField?.customFieldId ?? 'new'}`, fields: ['cmId', 'names'], always: true },
+    keep: { name: `profileField/${customField?.customFieldId ?? 'new'}`, fields: [...EDITED], always: true },
   })
   const form = useForm()
   const others = computed(() =>

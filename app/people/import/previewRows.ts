@@ -1,3 +1,4 @@
+import { addressIn } from '@/user/custom-fields/placeValue'
 import { partsOf } from './assignment'
 import type { UserImportColumn, UserImportRow, UserImportTable } from './importTable'
 
@@ -5,7 +6,7 @@ const ROWS = 49
 
 function textOf({ fieldId, multiSelectAttributesFromImportFile: options }: UserImportColumn, row: UserImportRow) {
   const value = row[fieldId]?.value ?? ''
-  if (!options) return value
+  if (!options) return addressIn(value) // an export holds places with all that belongs to them
   const names = partsOf(value).map(
     (part) => options.find(({ valueFromImport }) => valueFromImport === part)?.matchedDescription,
   )

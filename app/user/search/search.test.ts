@@ -35,6 +35,7 @@ test.each<[string, Partial<SearchChoices>]>([
   ['a blank that the keyboard has added', { firstname: 'Jonas ', customFields: { 1: ' P-1002 ' } }],
   ['a number as the profile shows it', { customFields: { 4: '+49 40 555' } }],
   ['a number as people dial it', { customFields: { 4: '040 / 555' } }],
+  ['a number as letters have it', { customFields: { 4: '+49 (0) 40 555' } }],
 ])('among those who are held the same people are found as on the server: %s', async (_, choices) => {
   const filter = filterOf({ ...newSearchChoices(), ...choices })
   const { allUsersFromServer } = await UserSearchService.serverAdvancedSearch(filter)

@@ -42,6 +42,7 @@ const trimmed = (value: string) => value.trim()
 /** Numbers are stored as "+494012345", and typed as people read or dial them. */
 const toPhoneFilter = (value: string) =>
   value
+    .replace('(0)', '')
     .replace(/[^+\d]/g, '')
     .replace(/^00/, '+')
     .replace(/^0/, '') || trimmed(value)

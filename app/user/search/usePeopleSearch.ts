@@ -74,9 +74,12 @@ export function usePeopleSearch({
     searched.value = filter
   }
 
-  /** The server's hits together with those whom the app knows from the user's own groups. */
+  /**
+   * The server's hits. When there are too many for an answer, those join whom the app knows from the user's own groups; else
+   * whoever is missing has changed, or gone, since the app got to know them.
+   */
   function merge(result: FoundUsers, filter: UserSearchFilter = {}) {
-    const held = UserSearchService.advancedSearchInOwnGroups(filter)
+    const held = result.moreHitsAvailable ? UserSearchService.advancedSearchInOwnGroups(filter) : []
     const users = UserSearchService.mergeSearchResult(held, result.allUsersFromServer)
     fill({
       ...result,

@@ -1,0 +1,34 @@
+import { isValidPhoneNumber, parsePhoneNumberFromString } from 'libphonenumber-js'
+import { withProtocol } from '@/ui/open-url/withProtocol'
+import type { Tenant } from '../frame/tenant'
+import { fieldsOf } from './profile'
+import { plainPhone, slotOf } from './users'
+
+/**
+ * Files hold numbers as people dial them at home, and spreadsheets drop what they begin with: nobody could sign in with
+ * "0171 …", since the app sends "+49171…". Bare digits have lost the 0 of a German mobile number, or else a plus.
+ */
+export function wholePhone(text: string) {
+  const plain = plainPhone(text).replace(/^(00|(?=491[567]))/, '+')
+  const hasLostPlus = !/^(\+|0|1[567])/.test(plain) && isValidPhoneNumber(`+${plain}`)
+  const phone = parsePhoneNumberFromString(hasLostPlus ? `+${plain}` : plain, 'DE')
+  return phone?.isPossible() ? phone.number : text
+}
+
+/** An extension, or a number with a remark, stays as it is. */
+function phoneIn(text: string) {
+  const phone = /^[+\d\s()/.-]+$/.test(text) ? wholePhone(text) : text
+  return isValidPhoneNumber(phone) ? phone : text
+}
+
+/** Numbers and web addresses as the profile's form stores them: the search finds no others, and a tap opens no others. */
+export function asInProfiles(tenant: Tenant, sent: Record<string, string>) {
+  const values = { ...sent }
+  for (const { customFieldId, type } of fieldsOf(tenant)) {
+    const slot = slotOf(customFieldId)
+    const value = sent[slot]
+    if (value && type === 'tel') values[slot] = phoneIn(value)
+    if (value && type === 'url') values[slot] = withProtocol(value)
+  }
+  return values
+}
