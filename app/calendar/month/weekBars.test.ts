@@ -52,3 +52,9 @@ test.each([entry('days', 26, 29), entry('day', 28, 28), entry('times', 27, 28, [
     ])
   },
 )
+
+test('a new entry is proposed for the picked day, also when that is known from something late in the evening', () => {
+  const calendarWrapper = { calendar } as CalendarWrapper
+  const { period } = formOf({ calendarWrapper, selectedDate: new Date(2027, 2, 28, 22) })
+  expect(period.date).toMatchObject({ month: 2, day: 28, hour: 18 })
+})
