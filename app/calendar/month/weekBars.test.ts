@@ -1,8 +1,13 @@
-import { expect, test } from 'vitest'
+import { mount } from '@vue/test-utils'
+import { Quasar } from 'quasar'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { Calendar, CalendarEntry, CalendarWrapper } from '../data/Calendar'
 import { initCalendarEntryWrapper } from '../data/calendarEntries'
 import { entryOf, formOf } from '../edit/editedEntry'
+import DayPanel from './DayPanel.vue'
 import { barsOf, entriesOn } from './weekBars'
+
+afterEach(() => void vi.useRealTimers())
 
 const calendar = { id: 'k1', types: [{ typeId: 't', color: '#112233' }] } as Calendar
 
@@ -57,4 +62,15 @@ test('a new entry is proposed for the picked day, also when that is known from s
   const calendarWrapper = { calendar } as CalendarWrapper
   const { period } = formOf({ calendarWrapper, selectedDate: new Date(2027, 2, 28, 22) })
   expect(period.date).toMatchObject({ month: 2, day: 28, hour: 18 })
+})
+
+test('a panel that stands open overnight shows the new day', async () => {
+  vi.useFakeTimers({ now: new Date(2027, 2, 26, 20) })
+  const props = { entries: wrappers, calendarWrapper: { calendar } as CalendarWrapper, state: 'EXPANDED' as const }
+  const panel = mount(DayPanel, { props, global: { plugins: [Quasar] } })
+  const names = () => panel.findAll('.zv-day-panel__title').map((name) => name.text())
+  expect(names()).toEqual(['festival'])
+  vi.setSystemTime(new Date(2027, 2, 27, 7))
+  await panel.setProps({ entries: [...wrappers] })
+  expect(names()).toEqual(['festival', 'meeting'])
 })
