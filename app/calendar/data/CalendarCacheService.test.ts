@@ -8,6 +8,8 @@ import { appEvents } from '@/shell/events'
 import { subjects } from '@/shell/subjects'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { calendarsOf } from '../../../backend/calendar/calendarService'
 import type { CalendarEntry, EditedCalendarEntry } from './Calendar'
 import { CalendarCacheService as calendars } from './CalendarCacheService'
 
@@ -75,6 +77,15 @@ it('an entry that cannot be saved changes nothing, and the user is told', async 
   await backend.cause('fail', { status: 400, match: '/entry' })
   await expect(calendars.addCalendarEntry('k1', edited('Lost'))).rejects.toMatchObject({ status: 400 })
   expect([titles(), told.mock.calls.length]).toEqual([before, 1])
+})
+
+it('who may write in a calendar no more is told so when an entry is saved', async () => {
+  const told = vi.spyOn(ZvPopupService, 'alert').mockResolvedValue(true)
+  const failed = vi.spyOn(NotificationFactory, 'unexpectedError')
+  calendarsOf(backend.tenant()).get('k1')!.authorRestriction = { userIds: [], userGroupIds: [] }
+  await expect(calendars.addCalendarEntry('k1', edited('Late'))).rejects.toMatchObject({ status: 400 })
+  expect(told).toHaveBeenCalledWith('This is no longer possible', expect.any(String))
+  expect(failed).not.toHaveBeenCalled()
 })
 
 it('says that an entry is gone which somebody has deleted while it was edited, and shows it no longer', async () => {

@@ -1,6 +1,8 @@
 import { is } from 'quasar'
 import type { Id, Iso } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
 import { ColorService } from '@/tenant/ColorService'
+import { changeEntries } from '@/content/changeEntries'
 import { mergeEntry } from '@/content/mergeEntry'
 import { startOfDay } from '@/ui/date-choice/calendarDays'
 import type { Calendar, CalendarEntry, CalendarEntryWrapper, EditedCalendarEntry } from './Calendar'
@@ -56,10 +58,18 @@ function requestOf({ typeId, names, descriptions, locations, selectedDateInfos: 
   return { typeId, names, descriptions, locations, isAllDay, start: start.toISOString(), end: end.toISOString() }
 }
 
+/** Authors, owners and administrators add and change entries. */
+export const mayEditEntries = (calendarId: Id) =>
+  UserService.hasRoleAdmin() || UserService.isCalendarAuthor(calendarId) || UserService.isCalendarOwner(calendarId)
+
+const change = (calendarId: Id, request: () => Promise<Calendar>, failure: string) =>
+  changeEntries(calendarCache, () => mayEditEntries(calendarId), request, failure)
+
 /* Each of these tells the user of a failure, and fails then; otherwise it gives the calendar as it is now. */
 
 export const addCalendarEntry = (calendarId: Id, entry: EditedCalendarEntry) =>
-  calendarCache.change(
+  change(
+    calendarId,
     () => CalendarDataService.addEntry(calendarId, { cmId: entry.cmId, ...requestOf(entry) }),
     'creating an entry',
   )
@@ -78,8 +88,8 @@ export async function saveCalendarEntry(
   const [old, own] = [versions.before, versions.edited].map(periodOf)
   // As a whole: with the start of one and the end of the other it could end before it begins.
   if (!is.deepEqual(old, own)) Object.assign(merged, own)
-  return calendarCache.change(() => CalendarDataService.saveEntry(calendarId, merged), 'saving an entry')
+  return change(calendarId, () => CalendarDataService.saveEntry(calendarId, merged), 'saving an entry')
 }
 
 export const deleteCalendarEntry = (calendarId: Id, entryId: Id) =>
-  calendarCache.change(() => CalendarDataService.removeEntry(calendarId, entryId), 'deleting an entry')
+  change(calendarId, () => CalendarDataService.removeEntry(calendarId, entryId), 'deleting an entry')
