@@ -5,6 +5,7 @@ import type { Calendar, CalendarEntry, CalendarWrapper } from '../data/Calendar'
 import { initCalendarEntryWrapper } from '../data/calendarEntries'
 import { entryOf, formOf } from '../edit/editedEntry'
 import DayPanel from './DayPanel.vue'
+import EntryCard from '../entry/EntryCard.vue'
 import { barsOf, entriesOn } from './weekBars'
 
 afterEach(() => void vi.useRealTimers())
@@ -73,4 +74,13 @@ test('a panel that stands open overnight shows the new day', async () => {
   vi.setSystemTime(new Date(2027, 2, 27, 7))
   await panel.setProps({ entries: [...wrappers] })
   expect(names()).toEqual(['festival', 'meeting'])
+})
+
+test('a long description ends before an address that would be cut', () => {
+  const text = `${'word '.repeat(155)}https://example.com/meeting/4711 more`
+  const [wrapper] = wrap({ ...entry('meeting', 27, 27), descriptions: { en: text } })
+  const props = { wrapper: wrapper!, calendarWrapper: { calendar } as CalendarWrapper }
+  const card = mount(EntryCard, { props, global: { plugins: [Quasar] } })
+  expect(card.find('.zv-entry-text').text()).toMatch(/word …/)
+  expect(card.find('.zv-entry-text a').exists()).toBe(false)
 })
