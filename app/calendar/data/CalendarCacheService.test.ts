@@ -139,8 +139,23 @@ it('who corrects a title or a place takes back nothing that somebody else has sa
   const typeId = maps.getCachedMap('m1')!.map.types.find((type) => type.typeId !== place!.typeId)!.typeId
   await act(`mapview/m1/entry/${place!.entryId}`, { ...place, typeId })
   const infos = { ...place!.infos, en: { ...Object.values(place!.infos)[0]!, title: 'Gate 2' } }
-  const { entries } = await maps.saveMapEntry('m1', { ...place!, infos }, place!)
+  const { entries } = (await maps.saveMapEntry('m1', { ...place!, infos }, place!))!
   expect(entries.find((other) => other.entryId === place!.entryId)).toMatchObject({ typeId, infos })
+})
+
+it('who has described an entry is asked before the description of somebody else is lost', async () => {
+  const asked = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValueOnce(false).mockResolvedValue(true)
+  const entry = () => company().calendar.entries[0]!
+  const { entryId } = entry()
+  const described = (en = '') => ({ ...edited('Meeting'), descriptions: { en } })
+  const path = `content/v1/calendar/k1/entry/${entryId}`
+  const body = { ...entry(), descriptions: { en: 'Bring your reports' } }
+  await backend.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path, body })
+  const save = () => calendars.saveCalendarEntry('k1', { ...described('New room'), entryId }, described())
+  expect(await save()).toBeUndefined()
+  expect(entry().descriptions).toEqual({ en: 'Bring your reports' })
+  await save()
+  expect([entry().descriptions, asked.mock.calls.length]).toEqual([{ en: 'New room' }, 2])
 })
 
 test.each([

@@ -76,7 +76,9 @@ export const addCalendarEntry = (calendarId: Id, entry: EditedCalendarEntry) =>
 
 const periodOf = ({ isAllDay, start, end }: CalendarEntry) => ({ isAllDay, start, end })
 
-/** `before` is the entry as the user has found it. */
+const descriptionsOf = ({ descriptions = {} }: CalendarEntry) => descriptions
+
+/** `before` is the entry as the user has found it. Nothing when they leave it to somebody else's text. */
 export async function saveCalendarEntry(
   calendarId: Id,
   { entryId, ...entry }: EditedCalendarEntry & { entryId: Id },
@@ -84,7 +86,8 @@ export async function saveCalendarEntry(
 ) {
   const findNewest = () => calendarCache.find(calendarId)?.calendar.entries.find((other) => other.entryId === entryId)
   const versions = { before: { entryId, ...requestOf(before) }, edited: { entryId, ...requestOf(entry) } }
-  const merged = await mergeEntry<CalendarEntry>(calendarCache, findNewest, versions)
+  const merged = await mergeEntry<CalendarEntry>(calendarCache, findNewest, versions, descriptionsOf)
+  if (!merged) return undefined
   const [old, own] = [versions.before, versions.edited].map(periodOf)
   // As a whole: with the start of one and the end of the other it could end before it begins.
   if (!is.deepEqual(old, own)) Object.assign(merged, own)

@@ -29,10 +29,14 @@ async function editLocation({ mapId, entryId }: { mapId: Id; entryId: Id }) {
   void openDialog(dialog, 'MapCacheService: Error opening the editor of a location')
 }
 
-/** `before` is the location as the user has found it. */
+const descriptionsOf = ({ infos }: MapEntry) =>
+  Object.fromEntries(Object.entries(infos).map(([language, { description = '' }]) => [language, description]))
+
+/** `before` is the location as the user has found it. Nothing when they leave it to somebody else's text. */
 async function saveMapEntry(mapId: Id, edited: MapEntry, before: MapEntry) {
   const findNewest = () => find(mapId)?.map.entries.find(({ entryId }) => entryId === edited.entryId)
-  const merged = await mergeEntry(mapCache, findNewest, { before, edited })
+  const merged = await mergeEntry(mapCache, findNewest, { before, edited }, descriptionsOf)
+  if (!merged) return undefined
   return change({ id: mapId }, () => MapDataService.saveEntry(mapId, merged), 'saving a location')
 }
 
