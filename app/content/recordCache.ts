@@ -202,7 +202,9 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     loadingState: () => `${name}_${store.progress()}`,
     refresh,
     reload,
-    change: (request: () => Promise<Entity>, failure: string) => perform(change(request), failure),
+    /** For `changeEntries`. */
+    change,
+    report,
     markAsFavorite,
     create: (record: Omit<Entity, 'id'>) => write(calls.create(record), 'creating one'),
     /** `before` is the record as the user has found it. */

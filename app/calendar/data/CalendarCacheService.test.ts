@@ -8,6 +8,8 @@ import { appEvents } from '@/shell/events'
 import { subjects } from '@/shell/subjects'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { calendarsOf } from '../../../backend/calendar/calendarService'
 import type { CalendarEntry, EditedCalendarEntry } from './Calendar'
 import { CalendarCacheService as calendars } from './CalendarCacheService'
 
@@ -77,6 +79,15 @@ it('an entry that cannot be saved changes nothing, and the user is told', async 
   expect([titles(), told.mock.calls.length]).toEqual([before, 1])
 })
 
+it('who may write in a calendar no more is told so when an entry is saved', async () => {
+  const told = vi.spyOn(ZvPopupService, 'alert').mockResolvedValue(true)
+  const failed = vi.spyOn(NotificationFactory, 'unexpectedError')
+  calendarsOf(backend.tenant()).get('k1')!.authorRestriction = { userIds: [], userGroupIds: [] }
+  await expect(calendars.addCalendarEntry('k1', edited('Late'))).rejects.toMatchObject({ status: 400 })
+  expect(told).toHaveBeenCalledWith('This is no longer possible', expect.any(String))
+  expect(failed).not.toHaveBeenCalled()
+})
+
 it('says that an entry is gone which somebody has deleted while it was edited, and shows it no longer', async () => {
   const told = vi.spyOn(NotificationFactory, 'error').mockResolvedValue(undefined)
   const { entryId } = company().calendar.entries[0]!
@@ -128,8 +139,23 @@ it('who corrects a title or a place takes back nothing that somebody else has sa
   const typeId = maps.getCachedMap('m1')!.map.types.find((type) => type.typeId !== place!.typeId)!.typeId
   await act(`mapview/m1/entry/${place!.entryId}`, { ...place, typeId })
   const infos = { ...place!.infos, en: { ...Object.values(place!.infos)[0]!, title: 'Gate 2' } }
-  const { entries } = await maps.saveMapEntry('m1', { ...place!, infos }, place!)
+  const { entries } = (await maps.saveMapEntry('m1', { ...place!, infos }, place!))!
   expect(entries.find((other) => other.entryId === place!.entryId)).toMatchObject({ typeId, infos })
+})
+
+it('who has described an entry is asked before the description of somebody else is lost', async () => {
+  const asked = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValueOnce(false).mockResolvedValue(true)
+  const entry = () => company().calendar.entries[0]!
+  const { entryId } = entry()
+  const described = (en = '') => ({ ...edited('Meeting'), descriptions: { en } })
+  const path = `content/v1/calendar/k1/entry/${entryId}`
+  const body = { ...entry(), descriptions: { en: 'Bring your reports' } }
+  await backend.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path, body })
+  const save = () => calendars.saveCalendarEntry('k1', { ...described('New room'), entryId }, described())
+  expect(await save()).toBeUndefined()
+  expect(entry().descriptions).toEqual({ en: 'Bring your reports' })
+  await save()
+  expect([entry().descriptions, asked.mock.calls.length]).toEqual([{ en: 'New room' }, 2])
 })
 
 test.each([

@@ -3,7 +3,7 @@ import { UserService } from '@/shell/session/UserService'
 import { byName } from '@/content/byName'
 import type { Calendar, CalendarWrapper } from './Calendar'
 import { calendarCache, wrapCalendar } from './calendarCache'
-import { addCalendarEntry, initCalendarEntryWrapper, saveCalendarEntry } from './calendarEntries'
+import { addCalendarEntry, initCalendarEntryWrapper, mayEditEntries, saveCalendarEntry } from './calendarEntries'
 import { entryActions } from './entryActions'
 
 const { list, find, refresh, clearCache, loadingState } = calendarCache
@@ -26,9 +26,7 @@ export const CalendarCacheService = {
   getCalendarsLoadingState: loadingState,
   /** Visitors get those of the public area. */
   refreshCalendars: refresh,
-  /** Authors, owners and administrators add and change entries. */
-  mayEditEntries: ({ calendar }: CalendarWrapper) =>
-    UserService.hasRoleAdmin() || UserService.isCalendarAuthor(calendar.id) || UserService.isCalendarOwner(calendar.id),
+  mayEditEntries: ({ calendar }: CalendarWrapper) => mayEditEntries(calendar.id),
   /** Owners and administrators change the calendar itself. */
   mayEdit: ({ calendar }: CalendarWrapper) => UserService.hasRoleAdmin() || UserService.isCalendarOwner(calendar.id),
 

@@ -1,6 +1,8 @@
 import { is } from 'quasar'
 import type { Id, Iso } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
 import { ColorService } from '@/tenant/ColorService'
+import { changeEntries } from '@/content/changeEntries'
 import { mergeEntry } from '@/content/mergeEntry'
 import { startOfDay } from '@/ui/date-choice/calendarDays'
 import type { Calendar, CalendarEntry, CalendarEntryWrapper, EditedCalendarEntry } from './Calendar'
@@ -56,17 +58,27 @@ function requestOf({ typeId, names, descriptions, locations, selectedDateInfos: 
   return { typeId, names, descriptions, locations, isAllDay, start: start.toISOString(), end: end.toISOString() }
 }
 
+/** Authors, owners and administrators add and change entries. */
+export const mayEditEntries = (calendarId: Id) =>
+  UserService.hasRoleAdmin() || UserService.isCalendarAuthor(calendarId) || UserService.isCalendarOwner(calendarId)
+
+const change = (calendarId: Id, request: () => Promise<Calendar>, failure: string) =>
+  changeEntries(calendarCache, () => mayEditEntries(calendarId), request, failure)
+
 /* Each of these tells the user of a failure, and fails then; otherwise it gives the calendar as it is now. */
 
 export const addCalendarEntry = (calendarId: Id, entry: EditedCalendarEntry) =>
-  calendarCache.change(
+  change(
+    calendarId,
     () => CalendarDataService.addEntry(calendarId, { cmId: entry.cmId, ...requestOf(entry) }),
     'creating an entry',
   )
 
 const periodOf = ({ isAllDay, start, end }: CalendarEntry) => ({ isAllDay, start, end })
 
-/** `before` is the entry as the user has found it. */
+const descriptionsOf = ({ descriptions = {} }: CalendarEntry) => descriptions
+
+/** `before` is the entry as the user has found it. Nothing when they leave it to somebody else's text. */
 export async function saveCalendarEntry(
   calendarId: Id,
   { entryId, ...entry }: EditedCalendarEntry & { entryId: Id },
@@ -74,12 +86,13 @@ export async function saveCalendarEntry(
 ) {
   const findNewest = () => calendarCache.find(calendarId)?.calendar.entries.find((other) => other.entryId === entryId)
   const versions = { before: { entryId, ...requestOf(before) }, edited: { entryId, ...requestOf(entry) } }
-  const merged = await mergeEntry<CalendarEntry>(calendarCache, findNewest, versions)
+  const merged = await mergeEntry<CalendarEntry>(calendarCache, findNewest, versions, descriptionsOf)
+  if (!merged) return undefined
   const [old, own] = [versions.before, versions.edited].map(periodOf)
   // As a whole: with the start of one and the end of the other it could end before it begins.
   if (!is.deepEqual(old, own)) Object.assign(merged, own)
-  return calendarCache.change(() => CalendarDataService.saveEntry(calendarId, merged), 'saving an entry')
+  return change(calendarId, () => CalendarDataService.saveEntry(calendarId, merged), 'saving an entry')
 }
 
 export const deleteCalendarEntry = (calendarId: Id, entryId: Id) =>
-  calendarCache.change(() => CalendarDataService.removeEntry(calendarId, entryId), 'deleting an entry')
+  change(calendarId, () => CalendarDataService.removeEntry(calendarId, entryId), 'deleting an entry')

@@ -1,5 +1,6 @@
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Id, Multilingual, ServerDate } from '@/shell/records'
+import { startOfDay } from '@/ui/date-choice/calendarDays'
 import { eveningPeriod, withEndCorrected, type Period } from '@/ui/date-choice/period'
 import { dateInfosOf } from '@/ui/date-choice/possibleEventDates'
 import { dayOf } from '@/ui/date-choice/serverDates'
@@ -28,7 +29,7 @@ export function formOf({ calendarWrapper, calendarEntry, selectedDate }: EditCal
       names: { [ZvLanguageService.getLanguage()]: '' },
       descriptions: {},
       locations: {},
-      period: eveningPeriod(selectedDate),
+      period: eveningPeriod(selectedDate && startOfDay(selectedDate)),
     }
   const { typeId, names, descriptions = {}, locations = {}, isAllDay } = calendarEntry
   const { start, end } = initCalendarEntryWrapper(calendar, calendarEntry)

@@ -1,8 +1,14 @@
-import { expect, test } from 'vitest'
+import { mount } from '@vue/test-utils'
+import { Quasar } from 'quasar'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { Calendar, CalendarEntry, CalendarWrapper } from '../data/Calendar'
 import { initCalendarEntryWrapper } from '../data/calendarEntries'
 import { entryOf, formOf } from '../edit/editedEntry'
+import DayPanel from './DayPanel.vue'
+import EntryCard from '../entry/EntryCard.vue'
 import { barsOf, entriesOn } from './weekBars'
+
+afterEach(() => void vi.useRealTimers())
 
 const calendar = { id: 'k1', types: [{ typeId: 't', color: '#112233' }] } as Calendar
 
@@ -52,3 +58,29 @@ test.each([entry('days', 26, 29), entry('day', 28, 28), entry('times', 27, 28, [
     ])
   },
 )
+
+test('a new entry is proposed for the picked day, also when that is known from something late in the evening', () => {
+  const calendarWrapper = { calendar } as CalendarWrapper
+  const { period } = formOf({ calendarWrapper, selectedDate: new Date(2027, 2, 28, 22) })
+  expect(period.date).toMatchObject({ month: 2, day: 28, hour: 18 })
+})
+
+test('a panel that stands open overnight shows the new day', async () => {
+  vi.useFakeTimers({ now: new Date(2027, 2, 26, 20) })
+  const props = { entries: wrappers, calendarWrapper: { calendar } as CalendarWrapper, state: 'EXPANDED' as const }
+  const panel = mount(DayPanel, { props, global: { plugins: [Quasar] } })
+  const names = () => panel.findAll('.zv-day-panel__title').map((name) => name.text())
+  expect(names()).toEqual(['festival'])
+  vi.setSystemTime(new Date(2027, 2, 27, 7))
+  await panel.setProps({ entries: [...wrappers] })
+  expect(names()).toEqual(['festival', 'meeting'])
+})
+
+test('a long description ends before an address that would be cut', () => {
+  const text = `${'word '.repeat(155)}https://example.com/meeting/4711 more`
+  const [wrapper] = wrap({ ...entry('meeting', 27, 27), descriptions: { en: text } })
+  const props = { wrapper: wrapper!, calendarWrapper: { calendar } as CalendarWrapper }
+  const card = mount(EntryCard, { props, global: { plugins: [Quasar] } })
+  expect(card.find('.zv-entry-text').text()).toMatch(/word …/)
+  expect(card.find('.zv-entry-text a').exists()).toBe(false)
+})

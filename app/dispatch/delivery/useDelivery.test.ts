@@ -2,7 +2,9 @@
 import { useBackend } from '@/testing/backend'
 import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { NavigationService } from '@/navigation/NavigationService'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { dispatchOf } from '../../../backend/dispatch/dispatch'
 import { DocumentDispatchCacheService } from '../data/DocumentDispatchCacheService'
@@ -33,6 +35,17 @@ test('the sender sees what another one has added before anything leaves', async 
   expect(asked).toHaveBeenCalledOnce()
   expect(page.rows.value.map(({ id }) => id)).toContain('new')
   expect(entries.get('new')!.state).toBe('NEW')
+})
+
+test('a file that another sender has added meanwhile is asked about before it is there twice', async () => {
+  const page = await openPage()
+  const { entries } = dispatchOf(backend.tenant()).batches.get('dm2')!
+  entries.set('new', { ...entries.get('de4')!, id: 'new', documentName: 'Bonus_P-1005.pdf' })
+  const picked = { fileInfo: { filename: 'Bonus_P-1005.pdf' } } as DocumentForUploadResult
+  ZvModalService.showBrowserUploadDialog = async () => [picked]
+  const asked = vi.spyOn(ZvPopupService, 'show').mockResolvedValue('CANCEL')
+  await page.add()
+  expect(asked).toHaveBeenCalledOnce()
 })
 
 test('a batch that another sender has deleted leads to the others, and a kind that is gone leads home', async () => {

@@ -79,12 +79,15 @@ export function useDelivery(definitionId: Id, batchId: Id) {
     else if (result) batch.value = result
   }
 
+  /** Other senders may have added the same files since the page was opened: nobody shall get them twice. */
   async function add() {
     const picked = await openDialog(
       ZvModalService.showBrowserUploadDialog({ multipleUpload: true, modalId: 'modal-browser-upload-dialog' }),
       'DeliverDispatchMappingController: Error choosing files',
     )
-    if (picked?.length && (await addFiles(batch.value!, rows.value, picked))) await loadEntries()
+    if (!picked?.length) return
+    await loadEntries()
+    if (await addFiles(batch.value!, rows.value, picked)) await loadEntries()
   }
 
   async function remove(row: EntryRow) {

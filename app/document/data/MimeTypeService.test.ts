@@ -12,6 +12,7 @@ it.each([
   ['Drone.AVI', 'avi', 'AVI', 'doc', 'video/x-msvideo', false, 'Drone'],
   ['voice.m4a', 'm4a', 'M4A', 'audio', 'audio/mp4', false, 'voice'],
   ['archive.tar.gz', 'gz', 'GZ', 'archive', 'application/gzip', false, 'archive.tar'],
+  ['Ku\u0308rzel_MU\u0308L.pdf', 'pdf', 'PDF', 'pdf', 'application/pdf', false, 'K\u00FCrzel_M\u00DCL'],
   ['README?x', 'readme', 'README', 'doc', 'application/octet-stream', false, 'README?x'],
   ['odd.constructor', 'constructor', 'CONSTRUCTOR', 'doc', 'application/octet-stream', false, 'odd'],
 ])('%s', (path, extension, fileType, category, mimeType, isImage, filenameWithoutExtension) => {

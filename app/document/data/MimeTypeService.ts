@@ -37,7 +37,8 @@ function lookupFileInfo(path: string, name?: string): FileInfo {
   const extension = extensionOf(path)
   const mimeType = fileTypes.get(extension)?.mimeType ?? UNKNOWN_TYPE
   const nameStart = path.lastIndexOf('/') + 1
-  const filename = name || path.slice(nameStart)
+  // Macs write "ü" as two signs: the server finds people by the names of their documents, and equal names are compared.
+  const filename = (name || path.slice(nameStart)).normalize()
   return {
     filePath: path,
     fileType: extension.toUpperCase() || 'DOC',

@@ -5,14 +5,17 @@ import { UserService } from '@/shell/session/UserService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { byName } from '@/content/byName'
+import { changeEntries } from '@/content/changeEntries'
 import { mergeEntry } from '@/content/mergeEntry'
 import type { MapEntry, MapView, NewMapEntry } from './Map'
 import { mapCache, MapDataService, wrapMap } from './mapCache'
 
-const { list, find, refresh, change, clearCache, loadingState } = mapCache
+const { list, find, refresh, clearCache, loadingState } = mapCache
 
 const mayEdit = ({ id }: Pick<MapView, 'id'>) => UserService.hasRoleAdmin() || UserService.isMapOwner(id)
 const mayEditEntries = (map: Pick<MapView, 'id'>) => mayEdit(map) || UserService.isMapAuthor(map.id)
+const change = (map: Pick<MapView, 'id'>, request: () => Promise<MapView>, failure: string) =>
+  changeEntries(mapCache, () => mayEditEntries(map), request, failure)
 /** The places of users come from their profiles. */
 const isEditable = ({ userId, automatic }: MapEntry) => !userId && !automatic
 
@@ -26,11 +29,15 @@ async function editLocation({ mapId, entryId }: { mapId: Id; entryId: Id }) {
   void openDialog(dialog, 'MapCacheService: Error opening the editor of a location')
 }
 
-/** `before` is the location as the user has found it. */
+const descriptionsOf = ({ infos }: MapEntry) =>
+  Object.fromEntries(Object.entries(infos).map(([language, { description = '' }]) => [language, description]))
+
+/** `before` is the location as the user has found it. Nothing when they leave it to somebody else's text. */
 async function saveMapEntry(mapId: Id, edited: MapEntry, before: MapEntry) {
   const findNewest = () => find(mapId)?.map.entries.find(({ entryId }) => entryId === edited.entryId)
-  const merged = await mergeEntry(mapCache, findNewest, { before, edited })
-  return change(() => MapDataService.saveEntry(mapId, merged), 'saving a location')
+  const merged = await mergeEntry(mapCache, findNewest, { before, edited }, descriptionsOf)
+  if (!merged) return undefined
+  return change({ id: mapId }, () => MapDataService.saveEntry(mapId, merged), 'saving a location')
 }
 
 /**
@@ -60,10 +67,10 @@ export const MapCacheService = {
 
   /* Each gives the map as it is now. */
   addMapEntry: (mapId: Id, entry: NewMapEntry) =>
-    change(() => MapDataService.addEntry(mapId, entry), 'creating a location'),
+    change({ id: mapId }, () => MapDataService.addEntry(mapId, entry), 'creating a location'),
   saveMapEntry,
   deleteMapEntry: (mapId: Id, entryId: Id) =>
-    change(() => MapDataService.removeEntry(mapId, entryId), 'deleting a location'),
+    change({ id: mapId }, () => MapDataService.removeEntry(mapId, entryId), 'deleting a location'),
 
   markMapAsFavorite: mapCache.markAsFavorite,
   createMap: mapCache.create,

@@ -65,7 +65,7 @@ export function useLocationEditor({ map, location }: EditLocationParameters, clo
   }
 
   /** The service has told the user of a failure. */
-  async function write(request: () => Promise<MapView>, spinnerText?: string, doneText?: string) {
+  async function write(request: () => Promise<MapView | undefined>, spinnerText?: string, doneText?: string) {
     const changed = await withSpinner(request, spinnerText).catch(() => undefined)
     if (changed) NotificationFactory.success(doneText)
     return changed

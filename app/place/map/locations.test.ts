@@ -1,5 +1,15 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { effectScope, nextTick, reactive } from 'vue'
+import type { MapWrapper } from '../data/Map'
+import { MapCacheService } from '../data/MapCacheService'
 import { pinsOf, viewOf } from './locations'
+import { useMapPage } from './useMapPage'
+
+let follow: () => Promise<void>
+vi.mock('@/shell/viewEvents', () => ({ useViewEvents() {} }))
+vi.mock('@/shell/update/refreshWhileShown', () => ({
+  useRefreshWhileShown: (_key: string, refresh: typeof follow) => (follow = refresh),
+}))
 
 const at = (latitude: number, longitude: number) => ({ latitude, longitude })
 
@@ -27,4 +37,24 @@ test('two locations at one address stand a few metres apart, always in the same 
     expect(Math.abs(pin.longitude - 7)).toBeLessThanOrEqual(1 / 32_000)
   }
   expect(pinsOf(map)).toEqual([first, second])
+})
+
+test('a location that somebody else adds leaves the part of the map that is looked at; an own one shows', async () => {
+  const location = (entryId: string, latitude: number) => ({
+    entryId,
+    infos: { en: { title: entryId, address: entryId, ...at(latitude, latitude) } },
+  })
+  const wrapper = reactive({ map: { id: 'm1', types: [], entries: [location('e1', 50)] } }) as unknown as MapWrapper
+  const add = (latitude: number) => void wrapper.map.entries.push(location(`at ${latitude}`, latitude))
+  vi.spyOn(MapCacheService, 'getCachedMap').mockReturnValue(wrapper)
+  vi.spyOn(MapCacheService, 'refreshMaps').mockImplementation(async () => add(51))
+  const page = effectScope().run(() => useMapPage('m1'))!
+  const { view } = page
+
+  await follow()
+  expect(page.pins).toHaveLength(2)
+  expect(page.view).toBe(view)
+  add(52)
+  await nextTick()
+  expect(page.view?.latitude).toBeCloseTo(51)
 })

@@ -1,4 +1,4 @@
-import { computed, reactive, shallowRef, watch } from 'vue'
+import { computed, nextTick, reactive, shallowRef, watch } from 'vue'
 import type { Id } from '@/shell/records'
 import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { useViewEvents } from '@/shell/viewEvents'
@@ -19,10 +19,13 @@ export function useMapPage(mapId: Id) {
   const pins = computed(() => (map.value ? pinsOf(map.value) : []))
 
   const view = shallowRef<Viewport>()
+  /** What others change while somebody looks at a part of the map doesn't take them away from it. */
+  let isFollowing = false
   /** The map goes back to all locations when one of them has moved, not when its text is another one. */
   watch(
     () => map.value && pins.value.map(({ latitude, longitude }) => `${latitude},${longitude}`).join(),
     (places) => {
+      if (isFollowing && view.value && places !== undefined) return
       const screen = ZvScreenDimensionsService.getScreenDimensions()
       view.value = places === undefined ? undefined : viewOf(pins.value, screen)
     },
@@ -47,7 +50,12 @@ export function useMapPage(mapId: Id) {
       showHome()
     },
   })
-  useRefreshWhileShown(`map/${mapId}`, refresh)
+  useRefreshWhileShown(`map/${mapId}`, async () => {
+    isFollowing = true
+    await refresh()
+    await nextTick()
+    isFollowing = false
+  })
 
   return reactive({
     wrapper,
