@@ -88,6 +88,13 @@ test('a tapped notification opens what it is about, and goes once that was seen'
   await expect.poll(badge).toBe(7)
   expect(page.url()).toContain('dashboard')
 
+  await page.getByRole('button', { name: 'Groups' }).click()
+  await page.getByRole('button', { name: 'Create new Group' }).click()
+  await page.getByRole('textbox', { name: 'Group Name' }).fill('Quay 5')
+  await send('pushNotificationActionPerformed', { notification: { id: '3', data: { channelId: 'c1' } } })
+  await page.getByRole('button', { name: 'Dismiss Changes' }).click() // never without a question
+  await page.waitForURL(/content\/c1/)
+
   await page.reload({ waitUntil: 'commit' }) // the tap starts the app
   await send('pushNotificationActionPerformed', { notification: { id: '1', data: MESSAGE } })
   await page.waitForURL(/group\/messages.*groupId=g1/)

@@ -198,9 +198,15 @@ it('tells when the history crosses the border of the admin console', () => {
 
 it('drops what has gone and the places of the last user', () => {
   service.start()
-  for (const id of ['g1', 'g2', 'g1']) service.navigateToGroup(id)
+  for (const id of ['g1', 'g2', 'g1', 'g2', 'g3']) service.navigateToGroup(id)
+  service.goBackInHistory()
   appEvents.send('group:clearcache', { groupId: 'g1' })
   expect(visited()).toEqual(['dashboard dashboard_dummy_id', 'group g2'])
+  service.goBackInHistory()
+  expect(place).toBe('dashboard')
+  service.navigateToCalendar('c1')
+  service.leaveLostPlace('c1')
+  expect(told.at(-1)).toMatchObject({ backAvailable: false })
   service.clearHistory()
   expect(entries()).toEqual([])
   expect(service.goBackInHistory()).toBe(false)

@@ -86,8 +86,10 @@ function stayAt(entry: NavigationHistoryEntry) {
   announce(entry)
 }
 
+/** The way back ends at the current place, and never leads from a place to the same. */
 function remove(id: Id) {
-  entries = entries.filter((entry) => entry.id !== id)
+  const left = entries.slice(0, cursor + 1).filter((entry) => entry.id !== id)
+  entries = left.filter((entry, at) => !isSame(left[at - 1], entry))
   save()
   announce()
 }
@@ -97,6 +99,7 @@ function dropCurrent(id: Id) {
   if (current()?.id !== id) return
   entries.splice(cursor)
   save()
+  announce()
 }
 
 function clear() {

@@ -3,6 +3,7 @@ import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { completeUrl } from '@/shell/http/completeUrl'
+import { watchSession } from '@/shell/session/sameSession'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { tenant } from '@/tenant/tenantRecord'
 import { closeAllToasts, showToast } from '@/ui/notices/toasts'
@@ -13,11 +14,12 @@ const browserNotices = new Map<string, Notification>()
 /** Shows a notice of the browser itself, which is also seen when the app isn't. Asks for the permission when it must. */
 async function sendWebappNotification(text: string, clickAction: () => void) {
   if (!Config.IsBuildTargetBrowser || !('Notification' in window)) return
+  const isOver = watchSession()
   try {
     const { permission } = Notification
     const isAllowed =
       permission === 'granted' || (permission === 'default' && (await Notification.requestPermission()) === 'granted')
-    if (isAllowed) showBrowserNotice(text, clickAction)
+    if (isAllowed && !isOver()) showBrowserNotice(text, clickAction)
   } catch (error) {
     report(error)
   }

@@ -1,7 +1,9 @@
 import { flushPromises } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { later } from '@/testing/later'
 import type { CommentWrapper } from '../ChannelWrapper'
 import { ChannelCacheService } from '../data/ChannelCacheService'
@@ -28,4 +30,22 @@ test('an own comment stays when an answer comes that was on its way before', asy
   await flushPromises()
   expect(comments.value.map((wrapper) => wrapper.comment.commentId)).toEqual(['b', 'own'])
   scope.stop()
+})
+
+test('comments that came in the background are seen when their reader is back, as long as the post is open', () => {
+  vi.spyOn(ChannelCacheService, 'loadArticleComments').mockResolvedValue([])
+  vi.spyOn(ChannelCacheService, 'clearArticleBadges').mockReturnValue()
+  const seen = vi.spyOn(BadgeCacheService, 'resetBadgeChannelArticleNewForOneArticle').mockReturnValue()
+  const registered = vi.spyOn(ZvUpdateService, 'onResumeOrOnline')
+  const badges = { articleCommentNewList: [{ id: 'b', parentId: 'other' }] }
+  const scope = effectScope()
+  scope.run(() => useComments({ badges } as never, { article: { id: 'p' } } as never, () => undefined))
+  const [, comeBack] = registered.mock.lastCall!
+  comeBack('Online')
+  expect(seen).not.toHaveBeenCalled()
+  badges.articleCommentNewList.push({ id: 'a', parentId: 'p' })
+  comeBack('Online')
+  scope.stop()
+  comeBack('Online')
+  expect(seen).toHaveBeenCalledTimes(1)
 })

@@ -1,8 +1,9 @@
-import { shallowRef } from 'vue'
+import { onScopeDispose, shallowRef } from 'vue'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import type { BadgeEntry } from '@/shell/Badge'
 import { appEvents } from '@/shell/events'
 import { newestOnly } from '@/shell/newestOnly'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 
@@ -13,12 +14,13 @@ export function useComments(channelWrapper: ChannelWrapper, articleWrapper: Arti
   /** An answer that was asked for before the user wrote or deleted something doesn't know of it. */
   let changes = 0
 
+  const isHere = ({ parentId }: BadgeEntry) => parentId === articleWrapper.article.id
+  const counted = () => (channelWrapper.badges?.articleCommentNewList ?? []).filter(isHere)
   /** Those that the channel counts, and those that it counted until its screen was opened. */
-  function newComments() {
-    const current = channelWrapper.badges?.articleCommentNewList ?? []
-    const seen: BadgeEntry[] = BadgeCacheService.getLastCommentBadgesBeforeReset() ?? []
-    return [...seen, ...current].filter(({ parentId }) => parentId === articleWrapper.article.id)
-  }
+  const newComments = () => [
+    ...(BadgeCacheService.getLastCommentBadgesBeforeReset() ?? []).filter(isHere),
+    ...counted(),
+  ]
   const request = newestOnly((news: BadgeEntry[]) =>
     ChannelCacheService.loadArticleComments(channelWrapper, articleWrapper, news, comments.value),
   )
@@ -38,13 +40,19 @@ export function useComments(channelWrapper: ChannelWrapper, articleWrapper: Arti
     }
   }
 
+  function read() {
+    ChannelCacheService.clearArticleBadges(articleWrapper)
+    BadgeCacheService.resetBadgeChannelArticleNewForOneArticle(channelWrapper, articleWrapper)
+  }
   appEvents.use('badges:channels', ({ newComments: hasNews }) => {
     if (!hasNews) return
     void load()
-    // They are being read.
-    ChannelCacheService.clearArticleBadges(articleWrapper)
-    BadgeCacheService.resetBadgeChannelArticleNewForOneArticle(channelWrapper, articleWrapper)
+    read()
   })
+  // What came while the app was in the background.
+  let isOpen = true
+  onScopeDispose(() => void (isOpen = false))
+  ZvUpdateService.onResumeOrOnline('comments', () => void (isOpen && counted().length && read()), true)
   void load()
 
   return {

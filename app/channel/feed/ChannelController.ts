@@ -88,6 +88,8 @@ export function useChannelController(channelId: Id) {
   function entered() {
     isShown = true
     ZvUpdateService.afterStartup('channel', enter, true)
+    // What came while the app was in the background.
+    ZvUpdateService.onResumeOrOnline('channel', takeNote, true)
   }
   function left() {
     isShown = false

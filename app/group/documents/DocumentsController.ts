@@ -86,6 +86,8 @@ export function useDocumentsController() {
   useViewEvents({ entered, left })
   ZvUtilsService.pauseAllVideosOnLeave()
   ZvUpdateService.onChangeGroup('documents-controller', groupChanged, true)
+  // What came while the app was in the background.
+  ZvUpdateService.onResumeOrOnline('documents-controller', () => void (isViewActive && resetBadges()), true)
   appEvents.use('badges:documents:new', announced)
   appEvents.use('badges:documents:reminder', announced)
   appEvents.use('documents:refreshed', (groups) => {

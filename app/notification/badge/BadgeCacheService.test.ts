@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, it, onTestFinished, vi, type MockInstanc
 import { raiseBadge, raiseGroupBadge, topOf } from '../../../backend/notification/badges'
 import { NavigationService } from '@/navigation/NavigationService'
 import { InAppNotificationService } from '../InAppNotificationService'
-import { appEvents } from '@/shell/events'
+import { appEvents, type AppEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { pageTitle } from '@/shell/pageTitle'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -93,11 +93,15 @@ it('takes what was seen away, here at once and on the server, also what was not 
   await flushPromises() // the reset is over here, too
   write('g1', 'unseen')
   await badgeLoading.loadAnew()
+  const cleared: AppEvents['badges:seen'][] = [] // the device's notifications
+  onTestFinished(appEvents.on('badges:seen', (seen) => void cleared.push(seen)))
   window.dispatchEvent(new window.Event('blur'))
   BadgeCacheService.resetBadgeMessageNew(group('g1'), true)
   await flushPromises()
   window.dispatchEvent(new window.Event('focus'))
-  expect([badges('g1').messageSum, onServer('g1')]).toEqual([1, 1])
+  expect([badges('g1').messageSum, onServer('g1'), cleared]).toEqual([1, 1, []])
+  BadgeCacheService.resetBadgeMessageNew(group('g1'))
+  expect(cleared).toEqual([{ kind: 'group-message', id: 'g1' }])
 })
 
 it.each([

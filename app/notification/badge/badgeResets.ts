@@ -36,20 +36,23 @@ async function resetOne(request: Promise<unknown>, failure: string) {
 
 const clearNotifications = (kind: NotificationKind, id?: Id, subId?: Id) =>
   appEvents.send('badges:seen', { kind, id, subId })
+/** For lists that also fill while the app isn't in front: what the device tells of then is still to be seen. */
+const clearIfInFront: typeof clearNotifications = (...about) =>
+  void (ZvUpdateService.isPaused() || clearNotifications(...about))
 
 const groupReset =
   (keys: readonly BadgeKey[], notifications: NotificationKind) =>
   (groupWrapper: GroupWrapper | undefined, force?: boolean) => {
     void resetLists(groupKind, groupWrapper, keys, force)
-    if (groupWrapper) clearNotifications(notifications, groupWrapper.group.id)
+    if (groupWrapper) clearIfInFront(notifications, groupWrapper.group.id)
   }
 const channelReset = (key: BadgeKey) => (channelWrapper: BadgedChannel | undefined, force?: boolean) => {
   void resetLists(channelKind, channelWrapper, [key], force)
-  if (channelWrapper) clearNotifications('channel-article', channelWrapper.channel.id)
+  if (channelWrapper) clearIfInFront('channel-article', channelWrapper.channel.id)
 }
 const formReset = (key: BadgeKey) => (formTemplateWrapper: BadgedFormTemplate | undefined, force?: boolean) => {
   void resetLists(formKind, formTemplateWrapper, [key], force)
-  if (formTemplateWrapper) clearNotifications('form-instance', formTemplateWrapper.formTemplate.id)
+  if (formTemplateWrapper) clearIfInFront('form-instance', formTemplateWrapper.formTemplate.id)
 }
 
 const resetComments = channelReset('articleCommentNew')
@@ -112,18 +115,17 @@ export const badgeResets = {
     { article }: { article: { id: Id } },
   ) {
     seenComments = seenComments?.filter(({ parentId }) => parentId !== article.id) ?? []
-    if (!channelWrapper) return
+    if (!channelWrapper || ZvUpdateService.isPaused()) return
     const { id } = channelWrapper.channel
     clearNotifications('channel-article', id, article.id)
-    if (ZvUpdateService.isPaused()) return
     void resetOne(
       BadgeDataService.resetChannelArticleBadge(UserService.getUserId(), id, article.id),
       `Error reset article badge for channel with id ${id} and article with id ${article.id}`,
     )
   },
   resetBadgeForm(formTemplateId: Id, formId: Id) {
-    clearNotifications('form-instance', formTemplateId, formId)
     if (ZvUpdateService.isPaused()) return
+    clearNotifications('form-instance', formTemplateId, formId)
     void resetOne(
       BadgeDataService.resetFormBadge(UserService.getUserId(), formTemplateId, formId),
       `Error reset badge for form with templateId ${formTemplateId} and form id ${formId}`,

@@ -46,7 +46,7 @@ function deliver(data: PushData, isTapped: boolean) {
   ZvUpdateService.afterStartup(`push-notification-${++deliveries}`, () => {
     if (!UserService.signedIn()) return ZvUpdateService.setSwitchingVerySoonToAnotherEntity()
     const message = { ...messageFrom(data), userHasClickedPushNotification: isTapped }
-    if (isTapped) appEvents.send('close-all-modals')
+    if (isTapped) appEvents.send('close-all-modals', { asks: true })
     appEvents.send(isTapped ? 'push-notification:clicked' : 'push-notification:new', message)
     if (message.count !== undefined) appBadge.set(message.count)
   })

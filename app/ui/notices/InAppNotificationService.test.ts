@@ -3,6 +3,7 @@ import { Quasar } from 'quasar'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { appEvents } from '@/shell/events'
+import { UserService } from '@/shell/session/UserService'
 import { InAppNotificationService } from '@/notification/InAppNotificationService'
 import ToastList from './ToastList.vue'
 import { holdToast, releaseToast, toasts } from './toasts'
@@ -88,4 +89,17 @@ test('notices stay when dialogs close, and go with their user', async () => {
   expect([toasts.length, close.mock.calls.length]).toEqual([2, 0])
   appEvents.send('close-all-modals', { automaticSignOut: true })
   expect([toasts.length, close.mock.calls.length]).toEqual([0, 1])
+})
+
+test('whoever allows notices of the browser sees none that were meant for the user before', async () => {
+  const Notification = Object.assign(vi.fn<() => void>(), {
+    permission: 'default',
+    async requestPermission() {
+      vi.spyOn(UserService, 'getSession').mockReturnValueOnce(-1)
+      return 'granted'
+    },
+  })
+  vi.stubGlobal('Notification', Notification)
+  await InAppNotificationService.sendWebappNotification('New message in chat Anna', () => undefined)
+  expect(Notification).not.toHaveBeenCalled()
 })
