@@ -75,10 +75,11 @@ export function useFullTextSearchController(initialText = '') {
       }),
   )
 
-  /** The open tab stays as long as it has hits. */
+  const isFilled = () => tabs.value.some(({ name }) => name === selectedContentType.value)
+  /** The open tab stays as long as it has hits, or can still get them: people come with an answer of their own. */
   function selectTab() {
-    const isFilled = tabs.value.some(({ name }) => name === selectedContentType.value)
-    if (!isFilled) selectedContentType.value = tabs.value[0]?.name
+    const isWaiting = selectedContentType.value === 'users' && isFindingPeople.value
+    if (!isFilled() && !isWaiting) selectedContentType.value = tabs.value[0]?.name
   }
 
   function clear() {
@@ -138,6 +139,7 @@ export function useFullTextSearchController(initialText = '') {
   function dropDeletedUsers() {
     const present = people.value.allUsersFromServer.filter(({ smallProfile }) => !smallProfile.deleted)
     people.value = { ...people.value, allUsersFromServer: present }
+    selectTab()
   }
 
   const searchAgain = () => void fullTextSearch({ isForced: true })
@@ -163,6 +165,7 @@ export function useFullTextSearchController(initialText = '') {
     tabs,
     selectedContentType,
     isCut,
+    isLoading: computed(() => state.value === 'loading' || !isFilled()),
     noResultsAtAll: computed(() => state.value === 'loaded' && !isFindingPeople.value && !tabs.value.length),
     fullTextSearch,
     dropDeletedUsers,
