@@ -75,10 +75,12 @@ test('the same text is searched once, unless it has failed, and an emptied field
 test('what the user has renamed or deleted among the hits is searched again', async () => {
   const dialog = open()
   await (await search(dialog, 'rules')).answer({})
-  asked.mockResolvedValue(messages('m'))
-  appEvents.send('update:document-changed', undefined)
-  await vi.advanceTimersByTimeAsync(500)
-  expect(idsOf(dialog)).toEqual(['m'])
+  for (const change of ['update:document-changed', 'update:comment-changed'] as const) {
+    asked.mockResolvedValue(messages(change))
+    appEvents.send(change, undefined)
+    await vi.advanceTimersByTimeAsync(500)
+    expect(idsOf(dialog)).toEqual([change])
+  }
 })
 
 test('the open tab stays as long as it has hits, and a cut list says so', async () => {

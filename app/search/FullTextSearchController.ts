@@ -146,6 +146,7 @@ export function useFullTextSearchController(initialText = '') {
   appEvents.use('form-questions-answered', searchAgain)
   appEvents.use('form:deleted', searchAgain)
   appEvents.use('update:article-deleted', searchAgain)
+  appEvents.use('update:comment-changed', searchAgain)
   appEvents.use('update:document-changed', searchAgain)
   appEvents.use('update:document-updated', ({ fileAlreadyDeleted }) => fileAlreadyDeleted && searchAgain())
   appEvents.use('channel:clearcache', searchAgain)

@@ -227,11 +227,13 @@ it('counts comments, and makes those follow who have written one', async () => {
   const before = wrapper.article.countComments
   const comment = await channels.createArticleComment(find(), wrapper, '<p>Well done</p>', [])
   expect(wrapper.article).toMatchObject({ countComments: before + 1, notificationActive: true })
+  const tell = vi.fn<() => void>()
+  appEvents.on('update:comment-changed', tell)
   await channels.updateArticleComment(find(), wrapper, comment, '<p>Very well</p>', [])
   const all = await channels.loadArticleComments(find(), wrapper, [{ id: comment.comment.commentId }])
   expect(all.at(-1)).toMatchObject({ comment: { text: '<p>Very well</p>' }, commentWasReportedAsNew: true })
   await channels.deleteArticleComment(find(), wrapper, comment)
-  expect(wrapper.article.countComments).toBe(before)
+  expect([wrapper.article.countComments, tell.mock.calls.length]).toEqual([before, 2])
 })
 
 it('says of a comment that a deleted user has written it', async () => {
