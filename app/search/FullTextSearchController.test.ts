@@ -4,6 +4,9 @@ import { effectScope } from 'vue'
 import { later } from '@/testing/later'
 import { appEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import type { UserWrapper } from '@/user/data/User'
+import { UserSearchService, type FoundUsers } from '@/user/search/UserSearchService'
 import { FullTextSearchService, type FullTextSearchResult } from './data/FullTextSearchService'
 import { useFullTextSearchController } from './FullTextSearchController'
 
@@ -72,10 +75,12 @@ test('the same text is searched once, unless it has failed, and an emptied field
 test('what the user has renamed or deleted among the hits is searched again', async () => {
   const dialog = open()
   await (await search(dialog, 'rules')).answer({})
-  asked.mockResolvedValue(messages('m'))
-  appEvents.send('update:document-changed', undefined)
-  await vi.advanceTimersByTimeAsync(500)
-  expect(idsOf(dialog)).toEqual(['m'])
+  for (const change of ['update:document-changed', 'update:comment-changed'] as const) {
+    asked.mockResolvedValue(messages(change))
+    appEvents.send(change, undefined)
+    await vi.advanceTimersByTimeAsync(500)
+    expect(idsOf(dialog)).toEqual([change])
+  }
 })
 
 test('the open tab stays as long as it has hits, and a cut list says so', async () => {
@@ -93,4 +98,28 @@ test('the open tab stays as long as it has hits, and a cut list says so', async 
   expect(dialog.selectedContentType).toBe('article-comments')
   await (await search(dialog, 'c')).answer(many)
   expect(dialog.selectedContentType).toBe('messages')
+})
+
+test('who looks for a person stays among the people when the name is refined', async () => {
+  vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue({ userDirectoryEnabled: true })
+  const found = (...ids: string[]) => {
+    const allUsersFromServer = ids.map((id) => ({ user: { id }, smallProfile: { userSortName: id } }) as UserWrapper)
+    return { allUsersFromServer, fullCount: ids.length, moreHitsAvailable: false }
+  }
+  const people = vi.spyOn(UserSearchService, 'serverBasicSearch').mockResolvedValueOnce(found('mara', 'max'))
+  const dialog = open()
+  await (await search(dialog, 'ma')).answer(messages('m'))
+  dialog.selectedContentType = 'users'
+  for (const [text, ids, tab] of [
+    ['mar', ['mara'], 'users'],
+    ['mark', [], 'messages'],
+  ] as const) {
+    const answer = later<FoundUsers>()
+    people.mockReturnValueOnce(answer.promise)
+    await (await search(dialog, text)).answer(messages('m'))
+    expect([dialog.selectedContentType, dialog.isLoading]).toEqual(['users', true])
+    answer.resolve(found(...ids))
+    await flushPromises()
+    expect([dialog.selectedContentType, dialog.isLoading]).toEqual([tab, false])
+  }
 })

@@ -75,10 +75,11 @@ export function useFullTextSearchController(initialText = '') {
       }),
   )
 
-  /** The open tab stays as long as it has hits. */
+  const isFilled = () => tabs.value.some(({ name }) => name === selectedContentType.value)
+  /** The open tab stays as long as it has hits, or can still get them: people come with an answer of their own. */
   function selectTab() {
-    const isFilled = tabs.value.some(({ name }) => name === selectedContentType.value)
-    if (!isFilled) selectedContentType.value = tabs.value[0]?.name
+    const isWaiting = selectedContentType.value === 'users' && isFindingPeople.value
+    if (!isFilled() && !isWaiting) selectedContentType.value = tabs.value[0]?.name
   }
 
   function clear() {
@@ -138,12 +139,14 @@ export function useFullTextSearchController(initialText = '') {
   function dropDeletedUsers() {
     const present = people.value.allUsersFromServer.filter(({ smallProfile }) => !smallProfile.deleted)
     people.value = { ...people.value, allUsersFromServer: present }
+    selectTab()
   }
 
   const searchAgain = () => void fullTextSearch({ isForced: true })
   appEvents.use('form-questions-answered', searchAgain)
   appEvents.use('form:deleted', searchAgain)
   appEvents.use('update:article-deleted', searchAgain)
+  appEvents.use('update:comment-changed', searchAgain)
   appEvents.use('update:document-changed', searchAgain)
   appEvents.use('update:document-updated', ({ fileAlreadyDeleted }) => fileAlreadyDeleted && searchAgain())
   appEvents.use('channel:clearcache', searchAgain)
@@ -163,6 +166,7 @@ export function useFullTextSearchController(initialText = '') {
     tabs,
     selectedContentType,
     isCut,
+    isLoading: computed(() => state.value === 'loading' || !isFilled()),
     noResultsAtAll: computed(() => state.value === 'loaded' && !isFindingPeople.value && !tabs.value.length),
     fullTextSearch,
     dropDeletedUsers,

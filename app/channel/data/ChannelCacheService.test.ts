@@ -238,12 +238,14 @@ it('counts comments, and makes those follow who have written one', async () => {
   const before = wrapper.article.countComments
   const comment = await channels.createArticleComment(find(), wrapper, '<p>Well done</p>', [])
   expect(wrapper.article).toMatchObject({ countComments: before + 1, notificationActive: true })
+  const tell = vi.fn<() => void>()
+  appEvents.on('update:comment-changed', tell)
   await channels.updateArticleComment(find(), wrapper, comment, '<p>Very well</p>', [])
   const all = await channels.loadArticleComments(find(), wrapper, [{ id: comment.comment.commentId }])
   expect(all.at(-1)).toMatchObject({ comment: { text: '<p>Very well</p>' }, commentWasReportedAsNew: true })
   await channels.deleteArticleComment(find(), wrapper, comment)
   await channels.deleteArticleComment(find(), wrapper, comment) // as on another device, where it is still shown
-  expect(wrapper.article.countComments).toBe(before)
+  expect([wrapper.article.countComments, tell.mock.calls.length]).toEqual([before, 3])
 })
 
 it('says of a comment that a deleted user has written it', async () => {

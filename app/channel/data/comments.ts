@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import type { BadgeEntry } from '@/shell/Badge'
+import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
@@ -125,6 +126,7 @@ async function updateArticleComment(
   const request = update(channel.id, article.id, wrapper.comment.commentId, text, documentEmbeddedGalleryIds)
   wrapper.comment = await send(article, request, 'update_comment_error')
   void complete(wrapper, channel.id)
+  appEvents.send('update:comment-changed')
   void newestPosts.refresh()
   return wrapper
 }
@@ -141,6 +143,7 @@ async function deleteArticleComment({ channel }: ChannelWrapper, wrapper: Articl
     return undefined
   }
   const newest = await send(wrapper.article, remove(), 'delete_comment_error')
+  appEvents.send('update:comment-changed')
   if (newest) articleStore.take(newest)
   else count(wrapper, -1)
 }

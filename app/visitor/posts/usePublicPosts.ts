@@ -1,4 +1,4 @@
-import { computed } from 'vue'
+import { computed, onScopeDispose } from 'vue'
 import { openPost } from '@/channel/post/openPost'
 import { sayNotSignedIn } from '@/navigation/signedOut'
 import { appEvents } from '@/shell/events'
@@ -26,13 +26,15 @@ export function pulled(done: () => void) {
 async function openLinked() {
   const { articleId, ...query } = router.currentRoute.value.query
   if (!articleId) return
-  const articles = await getPublicArticlesLoadingPromise()
+  const find = async (anew?: boolean) =>
+    (await getPublicArticlesLoadingPromise(anew)).find(({ article }) => article.id === articleId)
+  const articleWrapper = (await find()) ?? (await find(true)) // the app can have been open for days
   if (router.currentRoute.value.query.articleId !== articleId) return // the visitor has gone on
   await router.replace({ query })
-  const articleWrapper = articles.find(({ article }) => article.id === articleId)
   if (articleWrapper) await openPost({ articleWrapper, showForPublicArea: true })
   else sayNotSignedIn()
 }
+const followLink = () => void openLinked().catch(() => undefined) // the state tells
 
 /** The public posts, for a screen on which visitors can begin: each entry to it ends what was before. */
 export function usePublicPosts() {
@@ -40,14 +42,24 @@ export function usePublicPosts() {
     entered() {
       StartService.onAppStartLoggedOut()
       load()
-      openLinked().catch(() => undefined) // the state tells
+      followLink()
     },
   })
+  // Links also lead to posts of the page that is open.
+  const { path } = router.currentRoute.value
+  const stop = router.afterEach((to, from) => {
+    if (to.path === path && from.path === path && to.query.articleId !== from.query.articleId) followLink()
+  })
+  onScopeDispose(stop)
+
   return {
     articles: computed(getPublicArticles),
     isLoading: computed(() => getLoadingState() === 'posts_loading'),
     hasFailed: computed(() => getLoadingState() === 'posts_loading_error'),
-    reload: refreshPublicArea,
+    reload() {
+      refreshPublicArea()
+      followLink() // which had to wait for it
+    },
     pulled,
   }
 }

@@ -1,0 +1,33 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { effectScope } from 'vue'
+import { expect, test, vi } from 'vitest'
+import { openPost } from '@/channel/post/openPost'
+import { router } from '@/shell/router'
+import { postsOf } from '../../../backend/channel/posts'
+import { PublicOverviewCacheService } from './PublicOverviewCacheService'
+import { usePublicPosts } from './usePublicPosts'
+
+vi.mock('@/shell/viewEvents', () => ({ useViewEvents: ({ entered }: { entered: () => void }) => entered() }))
+
+vi.mock('@/channel/post/openPost')
+const opened = vi.mocked(openPost)
+
+const backend = useBackend()
+
+test('links open posts of the page that is open, also those that are newer than its list', async () => {
+  router.addRoute({ path: '/public/overview/c1', component: {} })
+  await router.replace('/public/overview/c1')
+  const scope = effectScope()
+  scope.run(usePublicPosts)
+  await PublicOverviewCacheService.getPublicArticlesLoadingPromise()
+  postsOf(backend.tenant()).get('c1a18')!.publicEnabled = true
+  for (const id of ['c1a19', 'c1a18', 'c1a19']) {
+    opened.mockClear()
+    await router.replace(`/public/overview/c1?articleId=${id}`)
+    await vi.waitFor(() => expect(opened).toHaveBeenCalledOnce())
+    expect(opened.mock.lastCall![0].articleWrapper.article.id).toBe(id)
+    expect(router.currentRoute.value.query).toEqual({})
+  }
+  scope.stop()
+})
