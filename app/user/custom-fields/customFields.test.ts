@@ -142,6 +142,16 @@ test('whoever takes a slip back in a colleague’s unique value can save it: it 
   expect(errors()).toEqual([])
 })
 
+test('what the server has refused is said of that value only', async () => {
+  const more = reactive<object>({})
+  const { wrapper, type } = mountFields([fieldOf(1, { unique: true })], { 1: 'P-4' }, more)
+  Object.assign(more, { uniqueValueAlreadyExistsCustomFieldId: 1 })
+  await flushPromises()
+  expect(wrapper.text()).toContain('another user has already set this value')
+  await type(1, 'P-5')
+  expect(wrapper.text()).not.toContain('another user')
+})
+
 test('a place is stored when it is picked, and gone when its text is', async () => {
   const { wrapper, values, errors, type } = mountFields([fieldOf(7, { type: 'longitude-latitude' })])
   const input = wrapper.get('[name=inputUserCustomField7]')
