@@ -17,10 +17,13 @@ let allUsers: UserSearchResult | undefined
 /** What this run has stored of them: megabytes that needn't be written again. */
 let storedText: string | undefined
 
-const toResult = (asked: number, { users, fullCount }: { users: User[]; fullCount: number }): UserSearchResult => ({
-  allUsersFromServer: users.map((user) => userStore.update(user, asked)),
-  fullCount,
-})
+/** Somebody may have been deleted while the answer was on its way. */
+function toResult(asked: number, { users, fullCount }: { users: User[]; fullCount: number }): UserSearchResult {
+  const present = users
+    .map((user) => userStore.update(user, asked))
+    .filter((wrapper) => toRaw(toRaw(wrapper).user).state !== 'DELETED')
+  return { allUsersFromServer: present, fullCount: fullCount - (users.length - present.length) }
+}
 
 /** The users whose names begin with the words of the text. */
 const searchForUsers = async (value: string, limit: number) =>
