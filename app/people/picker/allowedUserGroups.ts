@@ -29,7 +29,7 @@ export function useAllowedUserGroups(text: () => string) {
   }
 
   const matching = computed(() => {
-    const wanted = normalForm(text())
+    const wanted = normalForm(text().trim()) // phones add a blank to a word that they complete
     return groups.value
       .filter(({ title }) => normalForm(nameOf(title)).startsWith(wanted))
       .toSorted((a, b) => nameOf(a.title).localeCompare(nameOf(b.title)))

@@ -4,6 +4,8 @@ import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { UserWrapper } from '@/user/data/User'
 import type { AddUsersParameters } from '@/user/picker/records'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { useAllowedUserGroups } from './allowedUserGroups'
 import { createPicks } from './picks'
 
 const person = (id: string) => ({ user: { id }, smallProfile: { userDisplayName: `Name ${id}` } }) as UserWrapper
@@ -48,4 +50,12 @@ test('all who were found are picked up to the limit, which is told once', () => 
   picks.pickAll(['me', 'admin', 'a', 'b', 'c', 'd', 'e', 'f'].map(person))
   expect([...picks.users.keys()]).toEqual(['c', 'a', 'd'])
   expect(told).toEqual([LIMIT])
+})
+
+test('user groups are found by the beginning of their title, also with the blank that phones add to a word', async () => {
+  const groups = ['Everybody', 'Night shift'].map((en) => ({ id: en, title: { en } }))
+  vi.spyOn(UserCacheService, 'loadUserGroups').mockResolvedValue(groups as never)
+  const { load, shown } = useAllowedUserGroups(() => 'everybody ')
+  await load()
+  expect(shown.value.map(({ id }) => id)).toEqual(['Everybody'])
 })

@@ -132,6 +132,26 @@ test('only the answer about the newest value tells whether it is taken', async (
   expect(wrapper.text()).toContain('another user has already set this value')
 })
 
+test('whoever takes a slip back in a colleague’s unique value can save it: it is that colleague’s own', async () => {
+  vi.spyOn(UserService, 'signedIn').mockReturnValue(true)
+  vi.spyOn(UserDataService, 'validateUniqueValueCustomField').mockRejectedValue({ status: 409 })
+  const { errors, type } = mountFields([fieldOf(1, { unique: true })], { 1: 'P-4' }, { ownValue: 'P-4' })
+  await type(1, 'P-5')
+  expect(errors()).toEqual(['uniqueValueAlreadyExists'])
+  await type(1, 'P-4')
+  expect(errors()).toEqual([])
+})
+
+test('what the server has refused is said of that value only', async () => {
+  const more = reactive<object>({})
+  const { wrapper, type } = mountFields([fieldOf(1, { unique: true })], { 1: 'P-4' }, more)
+  Object.assign(more, { uniqueValueAlreadyExistsCustomFieldId: 1 })
+  await flushPromises()
+  expect(wrapper.text()).toContain('another user has already set this value')
+  await type(1, 'P-5')
+  expect(wrapper.text()).not.toContain('another user')
+})
+
 test('a place is stored when it is picked, and gone when its text is', async () => {
   const { wrapper, values, errors, type } = mountFields([fieldOf(7, { type: 'longitude-latitude' })])
   const input = wrapper.get('[name=inputUserCustomField7]')

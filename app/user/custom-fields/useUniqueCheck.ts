@@ -3,8 +3,11 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { UserDataService } from '../data/UserDataService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
-/** Asks the server whether somebody else already has a value. Only the newest question counts. */
-export function useUniqueCheck(customFieldId: number) {
+/**
+ * Asks the server whether somebody else already has a value. Only the newest question counts. There is none about `ownValue`,
+ * which the edited person has: to the server that is somebody else than who asks.
+ */
+export function useUniqueCheck(customFieldId: number, ownValue?: string) {
   const isChecking = ref(false)
   const isTaken = ref(false)
   let newest = 0
@@ -22,6 +25,7 @@ export function useUniqueCheck(customFieldId: number) {
   }
 
   async function ask(value: string) {
+    if (value.trim() === ownValue) return true
     try {
       await UserDataService.validateUniqueValueCustomField(customFieldId, value.trim())
     } catch (error) {

@@ -124,6 +124,22 @@ it('keeps one object for a user, wherever it came from', async () => {
   expect(await UserCacheService.getUser('u3')).toBe(found)
 })
 
+it('keeps what was changed when a list comes that was asked for before', async () => {
+  await signIn('mara')
+  const wrapper = inList(await directory(), 'u3')
+  const answer = await backend.hold('GET /service/user/v1/search/advanced')
+  const late = directory()
+  await answer.asked()
+  await UserCacheService.updateUserProfile('u3', { lastname: 'Neustadt', searchable: false })
+  const deletion = UserCacheService.deleteUser('u12')
+  await answerPopup(1)
+  await deletion
+  await answer.release()
+  expect(inList(await late, 'u3')).toBe(wrapper)
+  expect(wrapper.user.lastname).toBe('Neustadt')
+  expect(inList(await late, 'u12')).toBeUndefined()
+})
+
 it('gives the stored directory first, filtered as asked for, and nothing of it to the next user', async () => {
   const lasting = new Map<string, unknown>()
   vi.spyOn(ZvNonvolatileStorage, 'setItemOnlyNonVolatile').mockImplementation((...entry) => void lasting.set(...entry))

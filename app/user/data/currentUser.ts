@@ -22,13 +22,14 @@ async function getCurrentUser(force = false): Promise<UserWrapper> {
   return held && !force ? held : loads.join()
 }
 
-const loads = singleFlight((isOver): Promise<UserWrapper> =>
-  sameSession(UserDataService.loadCurrentUser()).then(
+const loads = singleFlight((isOver): Promise<UserWrapper> => {
+  const asked = userStore.ask()
+  return sameSession(UserDataService.loadCurrentUser()).then(
     // An answer that was overtaken gives way to the newer one.
-    (user) => (isOver() ? getCurrentUser() : take(user)),
+    (user) => (isOver() ? getCurrentUser() : take(user, asked)),
     fail,
-  ),
-)
+  )
+})
 
 /** Loads the signed-in user also while an earlier load runs: that one may have been answered before a change. */
 function loadCurrentUser() {
@@ -36,9 +37,10 @@ function loadCurrentUser() {
   return loads.join()
 }
 
-function take(user: User) {
+function take(answer: User, asked: number) {
+  const wrapper = userStore.setCurrent(answer, asked)
+  const { user } = wrapper
   errorReporter.setUser({ id: user.id })
-  const wrapper = userStore.setCurrent(user)
   if (user.outboundAuthenticationEnabled) UserService.markAsOutboundAuthenticationUser()
   void applyLanguage(user)
   void sendTimezone(user)

@@ -17,17 +17,20 @@ let allUsers: UserSearchResult | undefined
 /** What this run has stored of them: megabytes that needn't be written again. */
 let storedText: string | undefined
 
-const toResult = ({ users, fullCount }: { users: User[]; fullCount: number }): UserSearchResult => ({
-  allUsersFromServer: users.map((user) => userStore.update(user)),
-  fullCount,
-})
+/** Somebody may have been deleted while the answer was on its way. */
+function toResult(asked: number, { users, fullCount }: { users: User[]; fullCount: number }): UserSearchResult {
+  const present = users
+    .map((user) => userStore.update(user, asked))
+    .filter((wrapper) => toRaw(toRaw(wrapper).user).state !== 'DELETED')
+  return { allUsersFromServer: present, fullCount: fullCount - (users.length - present.length) }
+}
 
 /** The users whose names begin with the words of the text. */
 const searchForUsers = async (value: string, limit: number) =>
-  toResult(await sameSession(UserDataService.searchForUsers(value, limit)))
+  toResult(userStore.ask(), await sameSession(UserDataService.searchForUsers(value, limit)))
 
 const searchAdvancedForUsers = async (limit: number, filter?: UserSearchFilter) =>
-  toResult(await sameSession(UserDataService.searchAdvancedForUsers(limit, filter)))
+  toResult(userStore.ask(), await sameSession(UserDataService.searchAdvancedForUsers(limit, filter)))
 
 /** The list of the last run; fails when there is none. */
 async function getAllCachedUsers(): Promise<UserSearchResult> {
@@ -36,7 +39,7 @@ async function getAllCachedUsers(): Promise<UserSearchResult> {
   if (!text) throw new Error('UserCacheService: No users are stored')
   const { allUsersFromServer, fullCount } = JSON.parse(text) as UserSearchResult
   // What is known of a user meanwhile is newer than the list.
-  const wrappers = allUsersFromServer.map(({ user }) => userStore.findAnywhere(user.id) ?? userStore.update(user))
+  const wrappers = allUsersFromServer.map(({ user }) => userStore.findAnywhere(user.id) ?? userStore.update(user, 0))
   return (allUsers ??= { allUsersFromServer: wrappers, fullCount })
 }
 
@@ -92,9 +95,10 @@ async function loadUserVisibility(
   const restrictions = [restriction1, restriction2, restriction3]
   const userIds = restrictions.flatMap((restriction) => restriction?.userIds ?? [])
   const userGroupIds = restrictions.flatMap((restriction) => restriction?.userGroupIds ?? [])
+  const asked = userStore.ask()
   try {
     const { users } = await sameSession(UserDataService.loadUserVisibility(userIds, userGroupIds))
-    const found = users.map((user) => ({ userId: user.id, smallProfile: userStore.update(user).smallProfile }))
+    const found = users.map((user) => ({ userId: user.id, smallProfile: userStore.update(user, asked).smallProfile }))
     return addDeletedPlaceholders ? [...found, ...deletedAmong(userIds, users)] : found
   } catch (error) {
     zvRemoteLogger.error('UserCacheService: Error loading user visibility', error)
@@ -112,8 +116,9 @@ function deletedAmong(userIds: Id[], users: User[]): VisibleUser[] {
 const finder =
   (find: (value: string) => Promise<User>, via: string) =>
   async (value: string, logErrors = false): Promise<UserWrapper> => {
+    const asked = userStore.ask()
     try {
-      return userStore.update(await sameSession(find(value)))
+      return userStore.update(await sameSession(find(value)), asked)
     } catch (error) {
       if (logErrors && !ServerErrorService.notFound(error))
         zvRemoteLogger.error(`UserCacheService: An error occurred finding user via ${via}`)

@@ -69,15 +69,16 @@ function loadUsers(ids: Id[], reason = 'shown', forced = false) {
 }
 
 async function loadChunk(ids: Id[], name: string, forced: boolean) {
+  const asked = userStore.ask()
   try {
     const answer = await sameSession(ZvTaskPoolService.runWithLowPrio(name, UserDataService.loadUsers, ids))
-    if (answer) take(answer.loadedUsers, ids, forced)
+    if (answer) take(answer.loadedUsers, ids, asked, forced)
   } catch (error) {
     reportFailure(error, 'UserCacheService: Refresh Users: An error occurred refreshing users')
   }
 }
 
-function take(users: User[], requestedIds: Id[], forced: boolean) {
+function take(users: User[], requestedIds: Id[], asked: number, forced: boolean) {
   const found = new Map(users.map((user) => [user.id, user]))
   for (const id of requestedIds) {
     const user = found.get(id)
@@ -85,15 +86,16 @@ function take(users: User[], requestedIds: Id[], forced: boolean) {
     if (!user) {
       userStore.drop(id) // gone, or not visible any more
     } else if (!held || forced || held.user.lastModified !== user.lastModified) {
-      userStore.hold(user, forced)
+      userStore.hold(user, asked, forced)
     }
   }
 }
 
 /** Gives the user as the server knows him now, and fails when it doesn't answer: for forms that edit a user. */
 async function reloadUser(id: Id): Promise<UserWrapper> {
+  const asked = userStore.ask()
   try {
-    return userStore.update(await sameSession(UserDataService.loadUser(id)))
+    return userStore.update(await sameSession(UserDataService.loadUser(id)), asked)
   } catch (error) {
     if (ServerErrorService.notFound(error)) userStore.drop(id)
     throw error

@@ -1,4 +1,5 @@
 import { reactive, shallowReactive, toRaw } from 'vue'
+import { createAnswerOrder } from '@/shell/answerOrder'
 import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
 import { storedState } from '@/shell/storage/storedState'
@@ -33,6 +34,8 @@ const kept = shallowReactive<KeptUsers>({ users: reactive({}), current: undefine
 const wrappers = new Map<Id, UserWrapper>()
 /** Objects that have outlived a clearing or a role: what stands in them isn't trusted until the server has told it again. */
 const outdated = new WeakSet<UserWrapper>()
+/** A long list can be on its way while somebody of it is changed. */
+const order = createAnswerOrder()
 
 /** Gives what the last run has stored, unless it was another user's. */
 function restore() {
@@ -47,7 +50,10 @@ function restore() {
 
 function clear() {
   // Screens of a signed-in user go on showing their objects: these will be filled again, not replaced.
-  if (!UserService.signedIn()) wrappers.clear()
+  if (!UserService.signedIn()) {
+    wrappers.clear()
+    order.forget()
+  }
   distrust()
   Object.assign(kept, { users: reactive({}), current: undefined })
   stored.reset(kept)
@@ -56,9 +62,14 @@ function clear() {
 /** Takes the next answers for news, also when the users haven't changed since. */
 const distrust = () => wrappers.forEach((wrapper) => outdated.add(wrapper))
 
-/** Writes what the server knows into the user's object. Without `forced` only when that is news. */
-function update(user: User, forced = false): UserWrapper {
+/**
+ * Writes what the server knows into the user's object. Without `forced` only when that is news. `asked` is the place in the
+ * order of the answers; without it there is nothing newer.
+ */
+function update(user: User, asked?: number, forced = false): UserWrapper {
   const known = wrappers.get(user.id)
+  if (known && asked !== undefined && !order.isNews(user.id, asked)) return known
+  order.note(user.id, asked)
   if (!known) {
     const wrapper = reactive({ user, smallProfile: smallProfileOf(user) })
     wrappers.set(user.id, wrapper)
@@ -85,7 +96,13 @@ function tellOfUpdate() {
   })
 }
 
-/** To be called after a change of a user's record: what is shown of the user follows. */
+/** To be called after a change of a user's record: what was asked for before it isn't news any more. */
+function noteChange(wrapper: UserWrapper) {
+  order.note(wrapper.user.id)
+  changed(wrapper)
+}
+
+/** What is shown of a user follows the record. */
 function changed(wrapper: UserWrapper) {
   Object.assign(wrapper.smallProfile, smallProfileOf(toRaw(wrapper.user)))
   const { id } = wrapper.user
@@ -93,8 +110,8 @@ function changed(wrapper: UserWrapper) {
   else if (kept.users[id]) stored.changed('users')
 }
 
-function hold(user: User, forced?: boolean) {
-  kept.users[user.id] = update(user, forced || !kept.users[user.id])
+function hold(user: User, asked?: number, forced?: boolean) {
+  kept.users[user.id] = update(user, asked, forced || !kept.users[user.id])
   stored.changed('users')
 }
 
@@ -114,8 +131,8 @@ function drop(id: Id) {
   stored.changed('users')
 }
 
-function setCurrent(user: User) {
-  kept.current = update(user, true)
+function setCurrent(user: User, asked?: number) {
+  kept.current = update(user, asked, true)
   zvStorage.set(CURRENT, kept.current)
   return kept.current
 }
@@ -131,8 +148,10 @@ export const userStore = {
   hasOldLayout: stored.hasOldLayout,
   clear,
   distrust,
+  /** To be called when users are asked for: the answer is handed in with its result. */
+  ask: order.ask,
   update,
-  changed,
+  changed: noteChange,
   hold,
   adopt,
   drop,
