@@ -40,7 +40,7 @@ test('an administrator publishes a survey in two languages, and a member finds i
   const before = await app.openLink('/app-admin/form-templates/survey', { as: 'mara' })
   await press(before, 'Umfrage hinzufügen')
   await writeQuestions(before)
-  await before.waitForFunction(() => JSON.stringify(localStorage).includes('Wie zufrieden bist du?'))
+  await before.waitForFunction(() => JSON.stringify(localStorage).includes('SCALE')) // what was done last
   const mara = await before.context().newPage()
   await before.close() // without a question, as when the browser dies
   await mara.goto(`${app.origin}/#/app-admin/form-templates/survey`)

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { changesOf } from '@/tenant/tenantChanges'
 import { colorScheme, generatedColors } from './design/colorGeneration'
-import { errorsOf } from './generalErrors'
+import { errorsOf, numberOf } from './generalErrors'
 import { mergeSettings } from './mergeSettings'
 import { settingsOf, signInFormOf } from './sign-in/companySignIn'
 
@@ -50,6 +50,7 @@ it.each([
   [{ emailWhitelistRegex: '(' }, 'emailWhitelistRegex'],
   [{ maxMembersInRapidGroup: 1 }, 'maxMembersInRapidGroup'],
   [{ maxMembersInRapidGroup: 1000 }, 'maxMembersInRapidGroup'],
+  [{ maxMembersInRapidGroup: numberOf('8-') }, 'maxMembersInRapidGroup'],
 ])('%o is not saved', (changes, wrong) => {
   const right = { title: 'App', docURL: 'https://example.com', appInfosUrl: 'https://example.com' }
   const wrongIn = (record: object) =>

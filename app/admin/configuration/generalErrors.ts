@@ -9,6 +9,13 @@ import { ZvEmailService } from '@/ui/utilities/ZvEmailService'
 const FEWEST = 2
 const MOST = 999
 
+/** Browsers give nothing for "8 people" in a field for numbers. Such a text stays as it is, and is told to be wrong. */
+export function numberOf(typed: unknown) {
+  const text = String(typed ?? '').trim()
+  if (!text) return undefined
+  return /^\d+$/.test(text) ? Number(text) : (text as unknown as number)
+}
+
 const error = (isWrong: boolean, key: string) => isWrong && t(`common.error.${key}`)
 
 const addressErrors = (address = ''): FieldErrors => ({

@@ -3,7 +3,7 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { FlowType, FormRecipientList } from '../data/Form'
 import { formDefaults } from '../data/formDefaults'
 import { isReadyForVisitors } from './publicArea'
-import { closeSettings, openSettings, prepareFlow } from './settings'
+import { closeSettings, openSettings, prepareFlow, removeMailList } from './settings'
 
 const people = (...userIds: string[]): FormRecipientList => ({
   title: { en: 'Team' },
@@ -39,6 +39,14 @@ test.each<[string, FlowType, FlowType, Record<string, FormRecipientList[]> | nul
   prepareFlow(settings)
   expect(closeSettings(settings)).toMatchObject({ recipients: kept, selectRestriction: null, startRestriction: null })
   expect(Object.keys(closeSettings(settings).recipients ?? {})).toEqual(Object.keys(kept ?? {}))
+})
+
+test('who sees all answers still does when the first address is taken off', () => {
+  const settings = open('LEVEL_ZERO', { CONFIRM: [mail('a@b.example'), mail('b@b.example')] })
+  settings.recipients.CONFIRM![0]!.restriction.userIds.push('u1')
+  removeMailList(settings.recipients.CONFIRM!, 0)
+  const restriction = { userIds: ['u1'], emails: ['b@b.example'] }
+  expect(closeSettings(settings).recipients!.CONFIRM).toMatchObject([{ restriction }])
 })
 
 test('in a second step people see the questions', () => {

@@ -20,6 +20,13 @@ export const newList = (...emails: string[]): FormRecipientList => ({
   restriction: { userIds: [], userGroupIds: [], emails },
 })
 
+/** The first list also says who sees all answers: they go on seeing them when the next one takes its place. */
+export function removeMailList(lists: FormRecipientList[], index: number) {
+  const [{ restriction }] = lists.splice(index, 1) as [FormRecipientList]
+  const { userIds, userGroupIds } = restriction
+  if (index === 0 && lists[0]) Object.assign(lists[0].restriction, { userIds, userGroupIds })
+}
+
 const stagesOf: Record<FlowType, Stage[]> = {
   LEVEL_ZERO: ['CONFIRM'],
   LEVEL_ONE: ['L1', 'CONFIRM'],

@@ -340,14 +340,15 @@ it('loads the newest messages once when many groups have news on the start page'
   expect(load).toHaveBeenCalledTimes(1)
 })
 
+const people = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
+const rolesWith = (readerRestriction: Group['readerRestriction']) => ({
+  readerRestriction,
+  authorRestriction: people(),
+  ownerRestriction: people('u3'),
+})
+
 it('saving a managed group brings nobody back whom another administrator has removed meanwhile', async () => {
   const onServer = backend.tenant().groups.get('g4')!
-  const people = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
-  const rolesWith = (readerRestriction: Group['readerRestriction']) => ({
-    readerRestriction,
-    authorRestriction: people(),
-    ownerRestriction: people('u3'),
-  })
   Object.assign(onServer, rolesWith(people('u6')))
   const before = { name: onServer.name, options: onServer.options!, roles: rolesWith(people('u5')) }
   const wanted = { ...before, name: 'Quay', roles: rolesWith(people('u5', 'u4')) }
@@ -367,4 +368,15 @@ it('the late answer to a change brings back no group that the user has left by i
   await answer.release()
   await saved
   expect(getGroupWrapper(id)).toBeUndefined()
+})
+
+it('administrators have a managed group as soon as they have put themselves into it, and no longer than that', async () => {
+  const onServer = Object.assign(backend.tenant().groups.get('g4')!, rolesWith(people()))
+  await groupLoading.reloadList()
+  const outside = { name: onServer.name, options: onServer.options!, roles: rolesWith(people()) }
+  const inside = { ...outside, roles: rolesWith(people('u1')) }
+  await GroupCacheService.changeManaged(outside, inside, onServer)
+  expect(GroupCacheService.existsCachedGroup('g4')).toBe(true)
+  await GroupCacheService.changeManaged(inside, outside, onServer)
+  expect(GroupCacheService.existsCachedGroup('g4')).toBe(false)
 })

@@ -82,7 +82,9 @@ async function changeManaged(before: ManagedForm, wanted: ManagedForm, held: Gro
   const now = groups.find(({ id }) => id === held.id) ?? held
   initRestrictions(now)
   const change = { ...mergeLook(before, wanted, now), ...mergeRoles(before.roles, wanted.roles, now) }
-  return update({ ...now, ...change })
+  const wrapper = await update({ ...now, ...change })
+  await groupLoading.reloadList() // they can have put themselves into it, or taken themselves out
+  return wrapper
 }
 
 /**
