@@ -54,10 +54,10 @@ let typedAt = -Infinity
 function guardTyping(event: KeyboardEvent) {
   const { key, target, timeStamp } = event
   const presses = key === ' ' || key === 'Enter'
-  if (!presses && key?.length === 1) typedAt = timeStamp
-  if (!presses) return
-  if (timeStamp - typedAt < TYPING_TIME && (target as Element).closest?.('.zv-popup button')) swallow(event)
-  else if (key === 'Enter') typedAt = -Infinity // the text is sent
+  const isMeant = timeStamp - typedAt >= TYPING_TIME || !(target as Element).closest?.('.zv-popup button')
+  if (presses && !isMeant) swallow(event)
+  else if (key === 'Enter' || key === 'Tab') typedAt = -Infinity // done with the text
+  else if (!presses && key?.length === 1) typedAt = timeStamp
 }
 
 /** Enter in a field presses the form's button: the focus stays with who types (Quasar would move it to the button). */
