@@ -8,4 +8,5 @@ import { dialogPrinting } from './utilities/printModal'
 export const ui: Subject = {
   dialogs,
   services: [ImageInMemoryCacheService, ModalPresenterService, HelpCenterService, dialogPrinting],
+  servicesWhenSignedIn: async () => [(await import('./modal/keptForm')).openForms],
 }

@@ -269,7 +269,8 @@ test('a link leads where it says after its address was corrected, and a pasted o
     [[() => paste({ 'text/plain': '“https://x.org/a”' })], `“${linkTo('https://x.org/a')}”`],
     [[() => paste(old), write('👍🏽 ok')], `${linkTo('https://x.org/2025')}👍🏽 ok`],
     [[write('a@x.dk '), erase, erase, write('e ok')], '<a href="mailto:a@x.de">a@x.de</a> ok'],
-    [[write('gut.Es '), erase, erase, erase, write(' Es geht')], 'gut. Es geht'],
+    [[write('gut.es '), erase, erase, erase, write(' es geht')], 'gut. es geht'],
+    [[write('Done.It works')], 'Done.It works'],
     [
       [() => paste(old), () => keyboard.press('Shift+Home'), () => paste({ 'text/plain': 'https://x.org/new' })],
       linkTo('https://x.org/new'),

@@ -26,5 +26,12 @@ function whenGone(page: string | undefined, callback: () => void) {
   })
 }
 
+/** Whether another tab is open now. */
+async function isOther(page: string) {
+  if (page === own || !locks()) return false
+  const { held = [] } = await locks()!.query()
+  return held.some(({ name }) => name === lockOf(page))
+}
+
 /** The tabs in which the app is open: they share one storage. */
-export const openPages = { start, own: () => own, whenGone }
+export const openPages = { start, own: () => own, whenGone, isOther }

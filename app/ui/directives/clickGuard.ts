@@ -5,7 +5,7 @@ const GUARD_TIME = 500
 /** So far, in pixels, a finger moves between the clicks of a double click. */
 const SAME_PLACE = 20
 
-/** A blank that follows a character within this time belongs to what is being typed. */
+/** A blank or Enter that follows a character within this time belongs to what is being typed. */
 const TYPING_TIME = 1000
 
 const CLICKABLE = 'button, a, [role=button], .q-item--clickable, [data-click]'
@@ -50,12 +50,14 @@ const guardPress = (event: MouseEvent) =>
 
 let typedAt = -Infinity
 
-/** A popup takes the keyboard from somebody who is typing: the next blank would answer it unread. */
-function guardBlank(event: KeyboardEvent) {
-  if (event.key?.length !== 1) return
-  if (event.key !== ' ') typedAt = event.timeStamp
-  else if (event.timeStamp - typedAt < TYPING_TIME && (event.target as Element).closest?.('.zv-popup button'))
-    swallow(event)
+/** A popup takes the keyboard from somebody who is typing: the next blank or Enter would answer it unread. */
+function guardTyping(event: KeyboardEvent) {
+  const { key, target, timeStamp } = event
+  const presses = key === ' ' || key === 'Enter'
+  const isMeant = timeStamp - typedAt >= TYPING_TIME || !(target as Element).closest?.('.zv-popup button')
+  if (presses && !isMeant) swallow(event)
+  else if (key === 'Enter' || key === 'Tab') typedAt = -Infinity // done with the text
+  else if (!presses && key?.length === 1) typedAt = timeStamp
 }
 
 /** Enter in a field presses the form's button: the focus stays with who types (Quasar would move it to the button). */
@@ -66,7 +68,7 @@ function keepFocus(event: MouseEvent & { qAvoidFocus?: boolean }) {
 /** Keeps double clicks from doing things twice, or something else, on every clickable element of the page. */
 export function startClickGuard() {
   document.addEventListener('mousedown', guardPress, { capture: true })
-  document.addEventListener('keydown', guardBlank, { capture: true })
+  document.addEventListener('keydown', guardTyping, { capture: true })
   document.addEventListener('click', guard, { capture: true })
   document.addEventListener('click', keepFocus, { capture: true })
 }

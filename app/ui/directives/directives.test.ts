@@ -18,17 +18,23 @@ afterEach(() => {
 })
 
 it.each([
-  ['zv-popup', 200, false],
-  ['zv-popup', 1500, true],
-  ['page', 200, true],
-])('in a %s, a blank %i ms after a letter presses a button: %s', (place, pause, presses) => {
+  ['zv-popup', ' ', 200, false],
+  ['zv-popup', ' ', 1500, true],
+  ['page', ' ', 200, true],
+  ['zv-popup', 'Enter', 200, false],
+  ['zv-popup', 'Enter', 1500, true],
+])('in a %s, "%s" %i ms after a letter presses a button: %s', (place, key, pause, presses) => {
   document.body.innerHTML = `<input><div class="${place}"><button></button></div>`
-  const press = (selector: string, key: string, time: number) => {
-    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+  const press = (selector: string, pressed: string, time: number) => {
+    const event = new KeyboardEvent('keydown', { key: pressed, bubbles: true, cancelable: true })
     return document.querySelector(selector)!.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: time }))
   }
   press('input', 'a', 0)
-  expect(press('button', ' ', pause)).toBe(presses)
+  expect(press('button', key, pause)).toBe(presses)
+  // Whoever has sent the text is done with it, and means the answer.
+  press('input', 'a', 5000)
+  press('input', 'Enter', 5100)
+  expect(press('button', key, 5200)).toBe(true)
 })
 
 it.each([

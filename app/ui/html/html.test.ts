@@ -169,7 +169,7 @@ test('long and deeply nested texts show quickly', async () => {
 })
 
 test('links open as their address asks, whatever their writer chose', async () => {
-  const html = `see www.example.org/a%20b or jo@example.org
+  const html = `It is done.It works. See www.example.org/a%20b or jo@example.org
     <a href="https://evil.example/#https://app.tellimora.example" target="_self" class="x">a</a>
     <a href="https://app.tellimora.example/#/legal/terms" target="_blank">b</a><a href="tel:+49123">c</a>
     <a href="#_ftn1">[1]</a>`

@@ -46,9 +46,14 @@ function createLink(text: string, href: string) {
   return link
 }
 
-/** Typographic quotation marks and emojis stand around an address, never in it. The text keeps its length. */
+/**
+ * Typographic quotation marks and emojis stand around an address, never in it, and in "Done.It works" a blank is missing. The
+ * text keeps its length.
+ */
 export const withoutOrnaments = (text: string) =>
-  text.replace(/[„“”«»‹›]|\p{Extended_Pictographic}/gu, (sign) => ' '.repeat(sign.length))
+  text
+    .replace(/[„“”«»‹›]|\p{Extended_Pictographic}/gu, (sign) => ' '.repeat(sign.length))
+    .replace(/(^|[\s("'])([\p{L}\d-]+)\.(?=\p{Lu}\p{Ll}+(?![\p{L}\d/:@-]|\.\S))/gu, '$1$2 ')
 
 function addLine(content: DocumentFragment, line: string) {
   if (!line) return

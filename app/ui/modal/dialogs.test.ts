@@ -1,16 +1,18 @@
 import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { Quasar } from 'quasar'
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { defineComponent, effectScope, h, toRef, type Component } from 'vue'
+import { defineComponent, effectScope, h, nextTick, toRef, type Component } from 'vue'
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { zvStorage } from '@/shell/storage/zvStorage'
+import { openPages } from '@/shell/session/openPages'
 import { writtenWords } from '@/shell/session/writtenWords'
 import { mergeRecords } from '@/tenant/mergeChanges'
 import { useDelayedModel } from '../blocks/useDelayedModel'
 import DialogHosts from './DialogHosts.vue'
 import EditorDialog from './EditorDialog.vue'
 import { useEditor } from './editor'
+import { openForms } from './keptForm'
 import { ModalPresenterService as Presenter, modals, type CloseModal } from './ModalPresenterService'
 import { notice } from './notice'
 import { NotificationFactory } from './NotificationFactory'
@@ -390,4 +392,33 @@ test('who was added and taken off by others while a form was kept does not come 
   const { copy, opened } = open('tom', 'mara')
   expect(copy.readers.userIds).toEqual(['tom', 'lea', 'mara'])
   expect(mergeRecords(opened, copy, { readers: { userIds: ['tom'] } }).readers.userIds).toEqual(['tom', 'lea'])
+})
+
+test('the same form in two tabs: each keeps its own words, and those of a tab that has gone are found again', async () => {
+  writtenWords.belongTo('u1')
+  onTestFinished(() => void vi.restoreAllMocks())
+  let pageHasGone = () => {}
+  vi.spyOn(openPages, 'isOther').mockResolvedValue(true)
+  vi.spyOn(openPages, 'whenGone').mockImplementation((_page, callback) => void (pageHasGone = callback))
+  const keep = { name: 'link/new', fields: ['cmId' as const, 'title' as const], always: true }
+  const open = () => {
+    const record: { cmId?: string; title: string } = { title: '' }
+    const scope = effectScope()
+    return scope.run(() => useWorkingCopy({ name: 'Test', record, closeModal: () => scope.stop(), keep }))!
+  }
+  zvStorage.p['writtenForm/link/new'] = {
+    edited: { cmId: '1', title: 'Canteen' },
+    before: { title: '' },
+    page: 'other',
+  }
+  openForms.start()
+  await vi.waitFor(() => expect(openPages.whenGone).toHaveBeenCalled())
+
+  const own = open()
+  expect(own.copy).toEqual({ title: '' })
+  own.copy.title = 'Holidays'
+  await nextTick()
+  own.close()
+  pageHasGone()
+  expect(open().copy).toEqual({ cmId: '1', title: 'Canteen' })
 })

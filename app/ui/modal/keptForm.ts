@@ -1,4 +1,5 @@
 import { is } from 'quasar'
+import { openPages } from '@/shell/session/openPages'
 import { writtenWords } from '@/shell/session/writtenWords'
 import { zvStorage } from '@/shell/storage/zvStorage'
 
@@ -18,15 +19,54 @@ interface Kept<T> {
   edited: Partial<T>
   /** What the same fields held when the editing began: others can have changed them before it goes on. */
   before: Partial<T>
+  /** The tab in which the form is still open. */
+  page?: string
 }
 
-const keyFor = (name: string) => `writtenForm/${name}`
-/** Whether a closed form has left something, for whoever opens it by another way. */
-export const isFormKept = (name: string) => Boolean(zvStorage.p[keyFor(name)])
+const KEY = 'writtenForm/'
+const keyFor = (name: string) => KEY + name
+const read = (key: string) => zvStorage.p[key] as Partial<Kept<object>> | undefined
 
-/** What somebody has changed in a form that was closed over their head: it is there when they open the form again. */
+/** The other tabs in which forms are open. */
+const others = new Set<string | undefined>()
+const isOpenElsewhere = (key: string) => others.has(read(key)?.page)
+
+async function follow(key: string) {
+  const page = read(key)?.page
+  if (!page || others.has(page) || !(await openPages.isOther(page))) return
+  others.add(page)
+  openPages.whenGone(page, () => others.delete(page))
+}
+
+/** Learns which forms people are writing in other tabs. */
+export const openForms = {
+  start() {
+    for (const key of Object.keys(zvStorage.p)) if (key.startsWith(KEY)) void follow(key)
+    zvStorage.onWrittenElsewhere(KEY, (rest) => void follow(KEY + rest))
+  },
+}
+
+/** Where a form was left that had to lie beside the same one of another tab. */
+const BESIDE = '|'
+const findLeft = (key: string) =>
+  [key, ...Object.keys(zvStorage.p).filter((other) => other.startsWith(key + BESIDE))].find(
+    (candidate) => read(candidate)?.edited && !isOpenElsewhere(candidate),
+  )
+
+/** Whether a closed form has left something, for whoever opens it by another way. */
+export const isFormKept = (name: string) => Boolean(findLeft(keyFor(name)))
+
+/**
+ * What somebody has changed in a form that was closed over their head: it is there when they open the form again. One that
+ * is still open in another tab stays there, and this one begins anew.
+ */
 export function keptForm<T extends object>({ name, fields }: Keep<T> = { name: '', fields: [] }) {
-  const keyOf = (record: T) => keyFor(typeof name === 'string' ? name : name(record))
+  const usualKey = (record: T) => keyFor(typeof name === 'string' ? name : name(record))
+  let beside = ''
+  function keyOf(record: T) {
+    if (isOpenElsewhere(usualKey(record) + beside)) beside = BESIDE + openPages.own()
+    return usualKey(record) + beside
+  }
 
   function forget(record: T) {
     const key = keyOf(record)
@@ -34,20 +74,23 @@ export function keptForm<T extends object>({ name, fields }: Keep<T> = { name: '
   }
   /** Gives it once. */
   function take(record: T) {
-    const kept = zvStorage.p[keyOf(record)] as Kept<T> | undefined
-    forget(record)
-    if (!kept?.edited) return undefined
+    const key = findLeft(usualKey(record))
+    if (!key) return undefined
+    const kept = read(key) as Kept<T>
+    zvStorage.set(key, undefined)
     // What was empty isn't stored.
     const empty = Object.fromEntries(Object.keys({ ...kept.before, ...kept.edited }).map((field) => [field, undefined]))
     const complete = (form: Partial<T>) => ({ ...empty, ...form }) as Partial<T>
     return { edited: complete(kept.edited), before: complete(kept.before) }
   }
-  function keep(copy: Partial<T>, plainRecord: Partial<T>, record: T) {
+  /** `isOpen`: somebody goes on writing in it. */
+  function keep(copy: Partial<T>, plainRecord: Partial<T>, record: T, isOpen = false) {
     const changed = fields.filter((field) => !is.deepEqual(copy[field], plainRecord[field]))
     if (!changed.length) forget(record)
     else if (writtenWords.areKept()) {
       const valuesIn = (form: Partial<T>) => Object.fromEntries(changed.map((field) => [field, form[field]]))
-      zvStorage.set(keyOf(record), { edited: valuesIn(copy), before: valuesIn(plainRecord) })
+      const page = isOpen ? openPages.own() : undefined
+      zvStorage.set(keyOf(record), { edited: valuesIn(copy), before: valuesIn(plainRecord), page })
     }
   }
   return { take, keep, forget }

@@ -43,9 +43,11 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
   const isChanged = () => !is.deepEqual(plain(copy), plain(before))
   let isBusy = false
   let isOver = false
+  let isOpen = true
   onScopeDispose(askBeforeReload(isChanged), true)
-  const keep = () => isOver || kept.keep(plain(copyOf(toRaw(copy) as T)), plain(before), before)
-  appEvents.use('close-all-modals', () => {
+  const keep = () => isOver || kept.keep(plain(copyOf(toRaw(copy) as T)), plain(before), before, isOpen)
+  appEvents.use('close-all-modals', (data) => {
+    isOpen = Boolean(data?.asks)
     flushTyped()
     keep()
   })

@@ -74,6 +74,13 @@ export function correctLinks(state: EditorState) {
 /** Keeps what a link says and where it leads together. */
 export const withTrueTargets = (link: MarkExtension) =>
   link.extend({
+    addOptions() {
+      const options = this.parent!()
+      return {
+        ...options,
+        shouldAutoLink: (text: string) => options.shouldAutoLink(text) && withoutOrnaments(text) === text,
+      }
+    },
     /** A pasted link has its target already, also where its words look like an address: "example.org/a/ve…", "Plan.zip". */
     addPasteRules() {
       return this.parent!().map(
