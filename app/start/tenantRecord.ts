@@ -37,8 +37,12 @@ async function refresh() {
   retry = undefined
   const { serverTenantKey } = BASE_CONFIG.settings
   if (!serverTenantKey) return void NavigationService.navigate('start')
+  const { getTenantProperties, refreshTenantProperties, getTenantPropertiesFromServerViaTenantKey } =
+    TenantConfigurationService
   try {
-    await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey(serverTenantKey, false)
+    // A refresh gives way to a visitor who is looking for another organisation.
+    if (getTenantProperties().tenantKey) await refreshTenantProperties()
+    else await getTenantPropertiesFromServerViaTenantKey(serverTenantKey)
     wait = SOON
     message?.close()
   } catch (error) {
