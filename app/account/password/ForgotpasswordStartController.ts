@@ -48,7 +48,7 @@ export function useForgotpasswordStartController(
       const phone = await ZvPhoneNumberService.getFormattedPhoneNumberE164(identifier)
       forgotPasswordWithPhoneNumberRequested.value = Boolean(phone)
       await UserDataService.requestNewPassword(phone ? undefined : identifier, phone, inAppPassword)
-      sentTo.value = identifier
+      sentTo.value = ZvPhoneNumberService.getFormattedPhoneNumber(identifier) ?? identifier
       showSuccessConfirmation.value = true
     } catch (error) {
       const kind = forgotPasswordWithPhoneNumberRequested.value ? 'phone_number' : 'useremail'
