@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { BASE_CONFIG } from '@/shell/config'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
+import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { TenantDataService } from '@/tenant/TenantDataService'
@@ -32,4 +34,16 @@ test('a visitor gets the organisation that was looked for, also when the last on
   search.resolve(record('wanted'))
   await found
   expect(BASE_CONFIG.settings.serverTenantKey).toBe('wanted')
+})
+
+test('a session goes on in its own organisation, also when another tab has looked at another one', async () => {
+  BASE_CONFIG.features.tenantKeyRequired = true
+  vi.spyOn(UserService, 'signedIn').mockReturnValue(true)
+  zvStorage.set('writtenIn', 'own')
+  vi.spyOn(ZvLocalSettings, 'getLastUsedTenantKey').mockResolvedValue('other')
+  vi.spyOn(ZvLocalSettings, 'getLastUsedTenantProperties').mockResolvedValue(record('other'))
+  const ask = vi.spyOn(TenantDataService, 'getTenantPropertiesFromServerViaTenantKey')
+  ask.mockReset().mockReturnValue(new Promise(() => {}))
+  await startTenantRecord()
+  expect([BASE_CONFIG.settings.serverTenantKey, ask.mock.lastCall]).toEqual(['own', ['own']])
 })
