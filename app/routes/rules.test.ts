@@ -53,6 +53,18 @@ test("another organisation's link signs nobody out by itself", async () => {
   expect([signOut.mock.calls, loadTenant.mock.calls]).toEqual([[], []])
 })
 
+test.each([404, 503, 0])(
+  'a link whose organisation fails to load with %i is not followed at another one',
+  async (status) => {
+    BASE_CONFIG.settings.serverTenantKey = 'own'
+    signedIn.mockReturnValue(false)
+    loadTenant.mockRejectedValueOnce({ status })
+    const link = { path: '/external/invitation', query: { t: 'other' } } as unknown as RouteLocationNormalized
+    const from = { path: '/switch', query: {}, matched: [{}] } as unknown as RouteLocationNormalized
+    expect(await tenantKeyRule(link, from)).toMatchObject({ path: '/switch' })
+  },
+)
+
 test.each([
   ['of an older layout', '2.9', true, 1],
   ['lost with local storage', undefined, true, 1],

@@ -1,6 +1,7 @@
 import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
 import { CacheService } from '@/account/cache/CacheService'
 import { askToSignOut } from '@/account/registration/askToSignOut'
+import { explainFailure } from '@/account/registration/explainFailure'
 import { ExternalLinkService } from '@/entrance/ExternalLinkService'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
@@ -52,12 +53,13 @@ async function offerSwitch({ fullPath }: RouteLocationNormalized, tenantKey: str
   }
 }
 
-/** A link that names nobody isn't followed: its code would be tried at the wrong organisation. */
+/** A link whose organisation isn't there isn't followed: its code would be tried at the wrong one. The user is told why. */
 async function switchTo(tenantKey: string, inUse: string, from: RouteLocationNormalized) {
   const error = await load(tenantKey)
-  if (!ServerErrorService.notFound(error)) return undefined
+  if (!error) return undefined
   if (inUse) void load(inUse) // its own request may have been overtaken
-  ExternalLinkService.gotoUnknown()
+  if (ServerErrorService.notFound(error)) ExternalLinkService.gotoUnknown()
+  else explainFailure(error, 'AppConfig, tenantKeyRule')
   return screenBelow(from)
 }
 

@@ -4,6 +4,8 @@ import { BASE_CONFIG } from '@/shell/config'
 import type { FailedResponse } from '@/shell/http/FailedResponse'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
+import { UserService } from '@/shell/session/UserService'
+import { writtenWords } from '@/shell/session/writtenWords'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { PopupPromise } from '@/ui/modal/popups'
@@ -13,10 +15,13 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 export async function startTenantRecord() {
   window.addEventListener('online', () => retry && void refresh())
   const { settings, features } = BASE_CONFIG
+  // In another tab somebody can have looked at another organisation since.
+  const ofSession = features.tenantKeyRequired && UserService.signedIn() ? writtenWords.place() : undefined
   // A build for one organisation keeps it, whatever was stored.
-  if (features.tenantKeyRequired) settings.serverTenantKey = (await ZvLocalSettings.getLastUsedTenantKey()) ?? ''
+  if (features.tenantKeyRequired)
+    settings.serverTenantKey = ofSession ?? (await ZvLocalSettings.getLastUsedTenantKey()) ?? ''
   const stored = await ZvLocalSettings.getLastUsedTenantProperties()
-  if (!stored) return void refresh()
+  if (!stored || (ofSession && stored.tenantKey !== ofSession)) return void refresh()
 
   const { serverAppKey: appKey, serverTenantKey: tenantKey } = settings
   const record = features.tenantKeyRequired ? stored : { ...stored, appKey, tenantKey }
@@ -37,8 +42,12 @@ async function refresh() {
   retry = undefined
   const { serverTenantKey } = BASE_CONFIG.settings
   if (!serverTenantKey) return void NavigationService.navigate('start')
+  const { getTenantProperties, refreshTenantProperties, getTenantPropertiesFromServerViaTenantKey } =
+    TenantConfigurationService
   try {
-    await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey(serverTenantKey, false)
+    // A refresh gives way to a visitor who is looking for another organisation.
+    if (getTenantProperties().tenantKey === serverTenantKey) await refreshTenantProperties()
+    else await getTenantPropertiesFromServerViaTenantKey(serverTenantKey)
     wait = SOON
     message?.close()
   } catch (error) {

@@ -24,8 +24,10 @@ export function useForgotpasswordStartController(
   closeModal: CloseModal<'cancel'>,
 ) {
   const form = useForm()
-  const { isLoading, busy } = useBusy()
+  const { isLoading, busy, isGone } = useBusy()
   const useremailOrPhoneNumber = ref(currentEnteredUseremail)
+  /** Not what has been typed since. */
+  const sentTo = ref('')
   const forgotPasswordWithPhoneNumberRequested = ref(false)
   const showSuccessConfirmation = ref(false)
   const showConfirmWithCode = ref(false)
@@ -46,6 +48,7 @@ export function useForgotpasswordStartController(
       const phone = await ZvPhoneNumberService.getFormattedPhoneNumberE164(identifier)
       forgotPasswordWithPhoneNumberRequested.value = Boolean(phone)
       await UserDataService.requestNewPassword(phone ? undefined : identifier, phone, inAppPassword)
+      sentTo.value = ZvPhoneNumberService.getFormattedPhoneNumber(identifier) ?? identifier
       showSuccessConfirmation.value = true
     } catch (error) {
       const kind = forgotPasswordWithPhoneNumberRequested.value ? 'phone_number' : 'useremail'
@@ -59,7 +62,7 @@ export function useForgotpasswordStartController(
     busy(async () => {
       if (!(await form.submit())) return
       const confirmationId = await checkResetCode(confirmationCode.value, 'ForgotpasswordStartController')
-      if (!confirmationId) return
+      if (!confirmationId || isGone()) return
       const parameters = { modalId: 'modal-forgotpassword-finish', confirmationId }
       await openDialog(
         ZvModalService.showForgotpasswordFinish(parameters),
@@ -82,6 +85,7 @@ export function useForgotpasswordStartController(
     confirmationCode,
     isLoading,
     message,
+    sentTo,
     forgotPasswordWithPhoneNumberRequested,
     panel: computed(() => (showSuccessConfirmation.value ? 'sent' : showConfirmWithCode.value ? 'code' : 'request')),
     /** An immediate request is on its way: there is nothing to type yet. */

@@ -31,7 +31,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   ModalPresenterService.closeOthers(closeModal)
 
   const form = useForm()
-  const { isLoading, busy } = useBusy()
+  const { isLoading, busy, isGone } = useBusy()
   const { registrationWithEmailAllowed, smsSelfRegistrationEnabled } = TenantConfigurationService.getTenantProperties()
   const { twoFactorAuthRequired, twoFactorAuthCustomFieldId, twoFactorAuthPlaceholder } =
     RegistrationService.getTwoFactorAuthDetails()
@@ -40,6 +40,8 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   const code = ref(optionalCode ?? '')
   const twoFactorAuthentication = ref('')
   const useremailOrPhoneNumber = ref('')
+  /** Not what has been typed since. */
+  const sentTo = ref('')
   const wasSentByPhone = ref(false)
   /** Beside the input that the server refuses. */
   const serverErrors = ref<{ code?: string; twoFactorAuth?: string; address?: string }>({})
@@ -64,8 +66,9 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     try {
       details = await RegistrationService.confirmCode(code.value, twoFactor)
     } catch (error) {
-      return refused(error)
+      return isGone() || refused(error)
     }
+    if (isGone()) return undefined
     if (details.emailExists || details.mobilePhoneNumberExists)
       return void finishRegistration(
         details,
@@ -92,6 +95,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   /** People also type the code of a password reset here. */
   async function tryAsResetCode() {
     const confirmationId = await UserDataService.checkNewPasswordCode(code.value).catch(() => undefined)
+    if (isGone()) return
     if (confirmationId) {
       const parameters = { confirmationId, modalId: 'modal-forgotpassword-finish' }
       const dialog = ZvModalService.showForgotpasswordFinish(parameters)
@@ -114,6 +118,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
         ZvLanguageService.getLanguage(),
         registrationId.value,
       )
+      sentTo.value = address
       wasSentByPhone.value = Boolean(phone)
       code.value = ''
       panel.value = 'sent'
@@ -142,6 +147,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     twoFactorAuthPlaceholder,
     useremailOrPhoneNumber,
     isLoading,
+    sentTo,
     wasSentByPhone,
     serverErrors,
     registrationWithEmailAllowed,

@@ -1,15 +1,23 @@
 import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createApp } from 'vue'
 import { NavigationService } from '@/navigation/NavigationService'
 import { http } from '@/shell/http/http'
 import { UserService } from '@/shell/session/UserService'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { tenant } from '@/tenant/tenantRecord'
+import { later } from '@/testing/later'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import {
   zvCheckEmailOrPhoneNumber,
   zvCheckEmailOrPhoneNumberWithWhitelist,
   zvEmailRegexp,
 } from '@/ui/utilities/addressErrors'
+import { UserDataService } from '@/user/data/UserDataService'
+import { useForgotpasswordStartController } from '../password/ForgotpasswordStartController'
+import { useRegisterstartController } from '../register/RegisterstartController'
+import { useStartController } from '../start/StartController'
 import { RegistrationDataService } from './RegistrationDataService'
 import { RegistrationService } from './RegistrationService'
 import { suggestAddress } from './suggestAddress'
@@ -125,4 +133,62 @@ test('of two second factors the later one counts', () => {
   })
   tenant.value = {}
   expect(RegistrationService.getTwoFactorAuthDetails()).toEqual({})
+})
+
+describe('on a slow line', () => {
+  /** A screen with this controller, without its fields. */
+  function open<Controller>(use: () => Controller) {
+    let controller!: Controller
+    const screen = createApp({ setup: () => ((controller = use()), () => undefined) })
+    screen.mount(document.createElement('div'))
+    return { ...controller, leave: () => screen.unmount() }
+  }
+
+  test('whoever has left the registration for something else is not called back', async () => {
+    const answer = later<Awaited<ReturnType<typeof RegistrationDataService.confirmCode>>>()
+    vi.spyOn(RegistrationDataService, 'confirmCode').mockReturnValue(answer.promise)
+    const goOn = vi.fn<() => Promise<null>>(async () => null)
+    ZvModalService.showRegisterFinishProfile = goOn
+    const registrations = [1, 2].map(() => open(() => useRegisterstartController({ optionalCode: 'ABC123' }, () => {})))
+    const sent = registrations.map(({ sendCode }) => sendCode())
+    await vi.waitFor(() => expect(RegistrationDataService.confirmCode).toHaveBeenCalledTimes(2))
+    registrations[0]!.leave()
+    answer.resolve({ id: 'r1', emailExists: true, mobilePhoneNumberExists: false })
+    await Promise.all(sent)
+    await vi.waitFor(() => expect(goOn).toHaveBeenCalled())
+    expect(goOn).toHaveBeenCalledOnce()
+  })
+
+  test.each([
+    ['registration', () => open(() => useRegisterstartController({}, () => {})), 'signUpUsingEmailOrPhoneNumber'],
+    ['password reset', () => open(() => useForgotpasswordStartController({}, () => {})), 'sendPasswordResetLink'],
+  ] as const)(
+    '%s: the message is said to be where it was sent, not at what was typed since',
+    async (_, start, send) => {
+      const answer = later<never>()
+      const request = vi.spyOn(RegistrationDataService, 'createRegistration').mockReturnValue(answer.promise)
+      const reset = vi.spyOn(UserDataService, 'requestNewPassword').mockReturnValue(answer.promise)
+      const screen = start() as ReturnType<typeof start> & Record<typeof send, () => Promise<void>>
+      screen.useremailOrPhoneNumber.value = 'eva@demo.example'
+      const sending = screen[send]()
+      await vi.waitFor(() => expect([...request.mock.calls, ...reset.mock.calls]).toHaveLength(1))
+      screen.useremailOrPhoneNumber.value = 'else@demo.example'
+      answer.resolve(undefined as never)
+      await sending
+      expect([screen.panel.value, screen.sentTo.value]).toEqual(['sent', 'eva@demo.example'])
+    },
+  )
+
+  test('the record of the last organisation leaves the name that is being typed', () => {
+    const colours = { primaryColor: '#0a6c74', secondaryColor: '#b4532a' }
+    const arrive = (tenantName: string) =>
+      TenantConfigurationService.overwriteTenantProperties({ ...colours, tenantKey: 'last', tenantName })
+    const { tenantName } = open(useStartController)
+    arrive('last')
+    arrive('renamed')
+    expect(tenantName.value).toBe('renamed')
+    tenantName.value = 'wan'
+    arrive('last')
+    expect(tenantName.value).toBe('wan')
+  })
 })

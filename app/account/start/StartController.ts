@@ -17,9 +17,14 @@ export function useStartController() {
   const { isLoading, busy } = useBusy()
   const message = ref<string>()
 
+  /** The last organisation's name, whose record can arrive when somebody has typed another one. */
+  let suggested = ''
   TenantConfigurationService.getAndNotifyTenantProperties(
     'start',
-    (record) => (tenantName.value = record.tenantName ?? ''),
+    ({ tenantName: name = '' }) => {
+      if (tenantName.value === suggested) tenantName.value = name
+      suggested = name
+    },
     true,
   )
 

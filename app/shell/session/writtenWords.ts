@@ -43,6 +43,8 @@ function belongTo(userId: Id) {
 export const writtenWords = {
   belongTo,
   forget,
+  /** The organisation of the session, whichever a tab without a user has looked at since. */
+  place: () => zvStorage.p[PLACE] as string | undefined,
   /** The user in this organisation; nobody from a sign-out that the user chose until the next sign-in. */
   owner: () => (OWNER in zvStorage.p ? `${String(zvStorage.p[PLACE])}/${String(zvStorage.p[OWNER])}` : undefined),
   /** Whether they belong to the organisation of this page: another tab can have left it. */

@@ -1,8 +1,13 @@
-import { ref } from 'vue'
+import { onScopeDispose, ref } from 'vue'
 
-/** For work that must not be started again while it runs. */
+/**
+ * For work that must not be started again while it runs. An answer that comes when `isGone()` is true opens nothing any more:
+ * the user has left meanwhile and is busy with something else.
+ */
 export function useBusy() {
   const isLoading = ref(false)
+  let isGone = false
+  onScopeDispose(() => (isGone = true), true)
 
   async function busy(work: () => Promise<unknown>) {
     if (isLoading.value) return
@@ -14,5 +19,5 @@ export function useBusy() {
     }
   }
 
-  return { isLoading, busy }
+  return { isLoading, busy, isGone: () => isGone }
 }
