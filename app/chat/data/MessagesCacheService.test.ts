@@ -3,6 +3,7 @@ import { useBackend } from '@/testing/backend'
 import { later } from '@/testing/later'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { addLine, messagesOf, writeMessage } from '../../../backend/chat/messages'
+import { topOf } from '../../../backend/notification/badges'
 
 const backend = useBackend()
 type Browser = Awaited<ReturnType<typeof openBrowser>>
@@ -358,6 +359,16 @@ it('the line over the new messages is where they begin, also in a chat in which 
   ])
 })
 
+it('a message counts as read everywhere soon after it came into the chat on screen, not in one behind it', async () => {
+  const [mara, tom, lea] = [await open('mara', 'r3'), await open('tom', 'r3'), await open('lea', 'r3')]
+  const newTo = (userId: string) => topOf(backend.tenant(), userId, 'group', 'r3').lists.messageNew?.values.length
+  tom.messages.setMessageViewActive()
+  await mara.messages.sendTextMessage('Are you there?')
+  await until(() => [tom, lea].every(({ texts }) => texts('r3').at(-1) === 'Are you there?'))
+  await until(() => newTo('u4') === 0)
+  expect(newTo('u3')).toBeGreaterThan(0)
+})
+
 it('the line stands over an important message with which the new ones begin', async () => {
   const mara = await open('mara', 'r3')
   await mara.messages.sendTextMessage('Seen before')
@@ -415,7 +426,7 @@ it.each([3, 120])(
     await write('Heard')
     await until(() => tom.texts('g1').at(-1) === 'Heard')
     const { messageGaps } = await import('./messageGaps')
-    await until(() => messageGaps.isHeard('g1'))
+    await until(() => messageGaps.isHeard('g1') && heldAtResets.includes('Heard'))
 
     tom.socket.receive(() => {}) // it still looks connected
     const texts = Array.from({ length: count }, (_, index) => `${count} lost ${index}`)

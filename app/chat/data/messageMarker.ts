@@ -65,6 +65,19 @@ function resetBadgeWhileSeen(groupWrapper: GroupWrapper) {
     BadgeCacheService.resetBadgeMessageNew(groupWrapper, true)
 }
 
+/** In milliseconds: what comes one after the other is told to the server together. */
+const READING = 1000
+let reading: ReturnType<typeof setTimeout> | undefined
+
+/** A message has come into the open chat. The user's other devices needn't call it new, whatever becomes of this one. */
+function readAsItComes() {
+  reading ??= setTimeout(() => {
+    reading = undefined
+    const open = messageStore.active()
+    if (open) resetBadgeWhileSeen(open)
+  }, READING)
+}
+
 /**
  * Finds the first message that the user hasn't seen. While the chat is in front its marker stays, unless `recompute` is
  * set.
@@ -146,6 +159,7 @@ export const messageMarker = {
   unmarkSeen,
   isViewActive: () => viewActive,
   resetBadgeWhileSeen,
+  readAsItComes,
   setViewActive,
   setOpen,
 }

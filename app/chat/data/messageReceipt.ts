@@ -65,8 +65,9 @@ function receive(frame: ChatMessage) {
 /** Raises the numbers until the server's own count comes. */
 function announce(groupWrapper: GroupWrapper, { messageType, content, id, eventMessage }: CachedMessage) {
   if (messageType === 'DOCUMENT') BadgeCacheService.increaseBadgeDocument(groupWrapper, content)
-  else if (!eventMessage && (!messageMarker.isViewActive() || ZvUpdateService.isPaused()))
-    BadgeCacheService.increaseBadgeMessage(groupWrapper, id)
+  else if (eventMessage) return
+  else if (messageMarker.isViewActive() && !ZvUpdateService.isPaused()) messageMarker.readAsItComes()
+  else BadgeCacheService.increaseBadgeMessage(groupWrapper, id)
 }
 
 export const messageReceipt = { visible, take, receive, markDeleted: (messageId: Id) => void deleted.add(messageId) }

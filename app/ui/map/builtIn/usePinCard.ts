@@ -43,10 +43,8 @@ export function usePinCard(motion: MapMotion, card: Readonly<Ref<HTMLElement | n
       Math.min(0, place.y - high) + Math.max(0, place.y - free + EDGE),
     )
   }
-  watch(
-    () => selectedPin.value?.id,
-    (id) => id !== undefined && makeRoom(),
-  )
+  // A turned phone shows less of the map, and the details elsewhere.
+  watch([() => selectedPin.value?.id, () => motion.size.width], ([id]) => id !== undefined && makeRoom())
 
   return { selectedPin, cardPlace }
 }
