@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
+import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import type { FormWrapper, MultipleIdValue } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import { newestFirst } from '../data/formWrappers'
@@ -13,14 +14,23 @@ const complete = (forms: FormWrapper[]) =>
 export function useSurveyAnswers({ templateId, refId }: MultipleIdValue) {
   const formWrappers = shallowRef<FormWrapper[]>([])
   const index = ref(0)
+  const formWrapper = computed(() => formWrappers.value[index.value])
 
-  // Without them the survey itself is shown; the failure has been logged.
-  void FormCacheService.loadFormsWithMultipleId(templateId, refId.id).then(
-    (forms) => (formWrappers.value = complete(forms)),
-    () => undefined,
-  )
+  /** Whoever is reading an answer stays with it when others come. */
+  async function load() {
+    // Without them the survey itself is shown; the failure has been logged.
+    const forms = await FormCacheService.loadFormsWithMultipleId(templateId, refId.id).catch(() => undefined)
+    if (!forms) return
+    const known = new Map(formWrappers.value.map((wrapper) => [wrapper.form.id, wrapper]))
+    const shown = formWrapper.value
+    formWrappers.value = complete(forms).map((wrapper) => known.get(wrapper.form.id) ?? wrapper)
+    index.value = Math.max(0, shown ? formWrappers.value.indexOf(shown) : 0)
+  }
+  void load()
+  useRefreshWhileShown('survey-answers', load)
+
   return {
-    formWrapper: computed(() => formWrappers.value[index.value]),
+    formWrapper,
     position: computed(() => index.value + 1),
     count: computed(() => formWrappers.value.length),
     showPreviousForm: () => void index.value--,

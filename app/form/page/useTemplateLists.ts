@@ -70,6 +70,12 @@ export function useTemplateLists(templateId: Id, isShown: () => boolean) {
       state.value = 'error' // logged there
     }
   }
+  /** For a page that stays open; a whole load meanwhile knows better. */
+  async function refreshOthers(wrapper: FormTemplateWrapper) {
+    const before = loaded.value
+    const list = await loadList(wrapper).catch(() => undefined) // logged there
+    if (list && state.value === 'loaded' && loaded.value === before) loaded.value = list
+  }
   async function loadWaiting(wrapper: FormTemplateWrapper, isFirst: boolean) {
     await FormCacheService.refreshFormAssignments()
     await badges()
@@ -87,5 +93,6 @@ export function useTemplateLists(templateId: Id, isShown: () => boolean) {
     /** `isFirst` since the user has come to the page: then the server is told what they have seen. */
     load: (wrapper: FormTemplateWrapper, isFirst = false) =>
       Promise.all([loadOthers(wrapper, isFirst), loadWaiting(wrapper, isFirst)]),
+    refreshOthers,
   }
 }

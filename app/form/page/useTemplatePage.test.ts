@@ -6,9 +6,15 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { appEvents } from '@/shell/events'
 import { dropTemplate } from '../../../backend/form/templates'
 import { FormCacheService } from '../data/FormCacheService'
+import { useSurveyAnswers } from '../details/useSurveyAnswers'
 import { useTemplatePage } from './useTemplatePage'
 
 vi.mock('@/shell/viewEvents', () => ({ useViewEvents: ({ entered }: { entered: () => void }) => entered() }))
+
+const minutely: (() => unknown)[] = []
+vi.mock('@/shell/update/refreshWhileShown', () => ({
+  useRefreshWhileShown: (_key: string, refresh: () => unknown) => void minutely.push(refresh),
+}))
 
 const backend = useBackend(FormCacheService.start)
 
@@ -35,5 +41,32 @@ test('a survey that its reader is still to answer stands once on the page, and c
   const scope = effectScope()
   const { waiting, others, sendings } = scope.run(() => useTemplatePage('t7'))!.lists
   await vi.waitFor(() => expect([waiting.value.length, others.value.length, sendings.value.length]).toEqual([1, 0, 1]))
+  scope.stop()
+})
+
+test('who waits for the answers to a survey sees them come, and stays with the one being read', async () => {
+  await backend.signOutHere()
+  await backend.signInHere('lea')
+  await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrapper('t7'))
+  minutely.splice(0)
+  const scope = effectScope()
+  const { sendings } = scope.run(() => useTemplatePage('t7'))!.lists
+  await vi.waitFor(() => expect(sendings.value).toHaveLength(1))
+  const answers = scope.run(() => useSurveyAnswers(sendings.value[0]!.multipleIdValue))!
+  const seen = () => [sendings.value[0]!.statistic!.confirmedCount, answers.count.value]
+  await vi.waitFor(() => expect(answers.count.value).toBeGreaterThan(0))
+  const [before] = seen()
+  const read = answers.formWrapper.value!.form.id
+
+  const body = { formId: 'f7u4', actionType: 'ACCEPT' }
+  const { status } = await backend.ask('/service/flow/v1/form/action', {
+    method: 'PUT',
+    body,
+    token: await backend.signIn('tom'),
+  })
+  expect([status, seen()]).toEqual([200, [before, before]])
+  await Promise.all(minutely.map((refresh) => refresh()))
+  expect(seen()).toEqual([before! + 1, before! + 1])
+  expect(answers.formWrapper.value!.form.id).toBe(read)
   scope.stop()
 })

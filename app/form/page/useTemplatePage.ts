@@ -4,6 +4,7 @@ import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { userServices } from '@/shell/subjects'
+import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
 import type { FormTemplateWrapper } from '../data/Form'
@@ -53,6 +54,10 @@ export function useTemplatePage(templateId: Id) {
   appEvents.use('badges:forms', follow)
   appEvents.use('form-questions-answered', follow)
   appEvents.use('form:deleted', follow)
+  // No badge tells how far a campaign or survey has come.
+  useRefreshWhileShown(`sendings/${templateId}`, () => {
+    if (wrapper.value?.formTemplate.config.multiple) return lists.refreshOthers(wrapper.value)
+  })
 
   return { wrapper, hasFailed, visit, lists, newForm, reload }
 }
