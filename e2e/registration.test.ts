@@ -35,7 +35,9 @@ async function lastMessage() {
   return (data as { to: string; code: string; link: string }[]).at(-1)!
 }
 
-test('an invited person joins with the keyboard alone', async () => {
+test('an invited person joins with the keyboard alone, and goes on in the own language', async () => {
+  const record = app.tenant().users.get('u9')!
+  record.language = 'de' // that of the person who has sent the invitation
   const page = await openRegistration('You have an invitation code?')
   const { keyboard } = page
   // What judges phone numbers comes when the form has been sent already.
@@ -104,6 +106,8 @@ test('an invited person joins with the keyboard alone', async () => {
   expect(JSON.parse(data.custom7)).toMatchObject({ displayName: 'Hafenstraße 12, Hamburg', locality: 'Hamburg' })
   const picture = await app.ask('/service/image/v1/user/u9/avatar', { token })
   expect(picture.headers.get('Content-Type')).toBe('image/jpeg')
+  await expect.poll(() => record.language).toBe('en')
+  expect(await page.evaluate(() => document.documentElement.lang)).toMatch('en')
 })
 
 test('an invitation without an address asks for one, and for the code that is sent there', async () => {

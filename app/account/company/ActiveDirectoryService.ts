@@ -2,7 +2,6 @@ import { signInView } from '@/device/signInView'
 import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
-import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { router } from '@/shell/router'
 import { AuthDataService } from '@/shell/session/AuthDataService'
@@ -11,11 +10,10 @@ import { ZvBase64UrlService } from '@/shell/session/ZvBase64UrlService'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
-import { UserCacheService } from '@/user/data/UserCacheService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { NavigationService } from '@/navigation/NavigationService'
-import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
+import { keepLanguage } from '../registration/keepLanguage'
 
 const FLOW = 'activeDirectoryData'
 /** Devices never load this address: the view over the app closes as soon as it tries. */
@@ -121,19 +119,6 @@ function nonceOf(idToken: string): unknown {
     return JSON.parse(ZvBase64UrlService.decode(idToken.split('.')[1] ?? '')).nonce
   } catch {
     return undefined
-  }
-}
-
-/** Who is new goes on in the language in which the app was opened. */
-async function keepLanguage() {
-  const language = ZvLanguageService.getLanguage()
-  await UserCacheService.getCurrentUser().catch(() => undefined)
-  // At once: the switch to the language of the new record is still loading and gives way.
-  void ZvLanguageService.setLanguageAndNotify(language)
-  try {
-    await UserCacheService.updateUserLanguage(language)
-  } catch (error) {
-    reportFailure(error, 'ActiveDirectoryService: Error storing the language of a new user')
   }
 }
 

@@ -2,7 +2,7 @@
 import { useBackend } from '@/testing/backend'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { BASE_CONFIG } from '@/shell/config'
-import { appEvents } from '@/shell/events'
+import { appEvents, rootEvents } from '@/shell/events'
 import { http } from '@/shell/http/http'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { router } from '@/shell/router'
@@ -77,6 +77,16 @@ it('hears in time what others have changed in the own record', async () => {
   await backend.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path: 'user/v1/u2/profile', body })
   everyTime.mock.lastCall![1]()
   await vi.waitFor(() => expect(smallProfile.userDisplayName).toBe('Neuhaus, Jonas'))
+})
+
+it('hears from a group who has registered at last', async () => {
+  UserCacheService.start()
+  await signIn('mara')
+  const { smallProfile } = (await UserCacheService.getUser('u9')) as UserWrapper
+  expect(smallProfile.isConfirmed).toBe(false)
+  Object.assign(userOnServer('u9'), { state: 'CONFIRMED', lastModified: new Date().toISOString() })
+  rootEvents.send('update:members-changed', { userId: 'u9', groupId: 'g1', creationDate: Date.now() })
+  await vi.waitFor(() => expect(smallProfile.isConfirmed).toBe(true))
 })
 
 it('asks for the new terms until the button is pressed', async () => {

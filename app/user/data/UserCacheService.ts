@@ -1,3 +1,4 @@
+import { rootEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { upperLayers } from '@/shell/upperLayers'
@@ -27,6 +28,7 @@ function start() {
   ZvUpdateService.onSignInAndSignOut('users', undefined, clearCache)
   ZvUpdateService.onChangedLanguage('users', userStore.translate)
   ZvUpdateService.onUserRoleChanged('users', loadForRole)
+  rootEvents.on('update:members-changed', ({ userId }) => loadIfInvited(userId))
   caches.UserCacheService = { clearCache }
   upperLayers.userDisplayName = userDisplayName
 }
@@ -35,6 +37,11 @@ function start() {
 function refresh() {
   void userLoading.refreshAllUsers()
   currentUser.getCurrentUser(true).catch(() => undefined) // has been logged
+}
+
+/** A group hears at once of somebody who has registered now: the own picture and profile come with that. */
+function loadIfInvited(id: Id) {
+  if (userStore.users()[id]?.user.state === 'INVITED') void userLoading.loadUsers([id], 'registered')
 }
 
 async function loadFirst() {
