@@ -3,7 +3,9 @@ import { useBackend } from '@/testing/backend'
 import { effectScope } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { NavigationService } from '@/navigation/NavigationService'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { dropTemplate } from '../../../backend/form/templates'
 import { FormCacheService } from '../data/FormCacheService'
 import { useTemplatePage } from './useTemplatePage'
@@ -35,5 +37,18 @@ test('a survey that its reader is still to answer stands once on the page, and c
   const scope = effectScope()
   const { waiting, others, sendings } = scope.run(() => useTemplatePage('t7'))!.lists
   await vi.waitFor(() => expect([waiting.value.length, others.value.length, sendings.value.length]).toEqual([1, 0, 1]))
+  scope.stop()
+})
+
+test('what came while the app was in the background is seen by whoever comes back to the page', async () => {
+  await backend.signInHere('tom')
+  await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrapper('t3'))
+  const registered = vi.spyOn(ZvUpdateService, 'onResumeOrOnline')
+  const seen = vi.spyOn(BadgeCacheService, 'resetBadgeFormConfirm')
+  const scope = effectScope()
+  scope.run(() => useTemplatePage('t3'))
+  await vi.waitFor(() => expect(seen).toHaveBeenCalledOnce())
+  registered.mock.lastCall![1]('Resume')
+  expect(seen).toHaveBeenCalledTimes(2)
   scope.stop()
 })
