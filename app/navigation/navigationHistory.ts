@@ -86,11 +86,17 @@ function stayAt(entry: NavigationHistoryEntry) {
   announce(entry)
 }
 
-/** The way back ends at the current place, and never leads from a place to the same. */
+/** Whoever is elsewhere stays there. No step leads from a place to the same. */
 function remove(id: Id) {
-  const left = entries.slice(0, cursor + 1).filter((entry) => entry.id !== id)
-  entries = left.filter((entry, at) => !isSame(left[at - 1], entry))
+  const left: NavigationHistoryEntry[] = []
+  let here = -1
+  for (const [at, entry] of entries.entries()) {
+    if (entry.id !== id && !isSame(left.at(-1), entry)) left.push(entry)
+    if (at === cursor) here = left.length - 1
+  }
+  entries = left
   save()
+  cursor = here
   announce()
 }
 

@@ -42,6 +42,10 @@ async function answerPopup() {
   popup.answer(true)
   return popup.title
 }
+async function moveFirst(dates: VoteOption[]) {
+  const moved = dates.map(({ date }, index) => ({ ...date, ...(index ? {} : { date: LATER, end: null }) }))
+  await backend.cause('act', { action: 'saveEvent', userId: 'u1', ...poll, changes: { possibleEventDates: moved } })
+}
 const votesOf = async (userId: string) => {
   const event = await EventCacheService.load({ id: 'g1' }, 'e1')
   const options = [...event!.possibleEventDates, ...event!.possibleLocations]
@@ -100,13 +104,9 @@ it('keeps what was chosen when the deadline has passed or the server is in troub
 })
 
 it('neither a vote nor the end of a poll counts for a date that was moved meanwhile, of which nothing has told', async () => {
-  const move = async (dates: VoteOption[]) => {
-    const moved = dates.map(({ date }, index) => ({ ...date, ...(index ? {} : { date: LATER, end: null }) }))
-    await backend.cause('act', { action: 'saveEvent', userId: 'u1', ...poll, changes: { possibleEventDates: moved } })
-  }
   const { dates, locations, vote, voteFor } = await openPoll('tom')
   for (const option of [dates.options[0]!, dates.options[1]!, locations.options[0]!]) voteFor(option)
-  await move(dates.options)
+  await moveFirst(dates.options)
   const refused = vote()
   expect(await answerPopup()).toBe('The choices have changed')
   await refused
@@ -125,7 +125,7 @@ it('neither a vote nor the end of a poll counts for a date that was moved meanwh
   closing.calendar!.show(closing.dates.options[0]!)
   closing.dates.selectedId = 'e1d1'
   closing.locations.selectedId = 'e1p1'
-  await move(closing.dates.options)
+  await moveFirst(closing.dates.options)
   const stopped = closing.finalize()
   expect(await answerPopup()).toBe('Close event poll?')
   expect(await answerPopup()).toBe('The choices have changed')
@@ -134,10 +134,12 @@ it('neither a vote nor the end of a poll counts for a date that was moved meanwh
   await vi.waitFor(() => expect(closing.calendar!.entries).toMatchObject([{ title: `Busy in ${LATER.year}` }]))
 })
 
-it('has the votes again that were chosen when the session ended', async () => {
+it('has the votes again that were chosen when the session ended, but for a date that was moved since', async () => {
   const { dates, voteFor } = await openPoll('tom')
-  voteFor(dates.options[1]!)
+  for (const option of dates.options.slice(0, 2)) voteFor(option)
   appEvents.send('close-all-modals', { automaticSignOut: true })
+  await moveFirst(dates.options)
+  await EventCacheService.load({ id: 'g1' }, 'e1')
   const again = await openPoll('tom')
   expect(again.dates.choices).toEqual({ e1d2: true })
 })

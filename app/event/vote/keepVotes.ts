@@ -2,7 +2,17 @@ import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { keptForm } from '@/ui/modal/keptForm'
 import type { Ballot } from './useBallot'
-import type { Choices } from './votes'
+import type { Choices, VoteOption } from './votes'
+
+/** A date that somebody moves to another day keeps its id, but not what was said of it. */
+const keyOf = ({ id, date }: VoteOption) => [id, date?.dateInfos?.startAsRealDate.toDateString()].join(' ')
+
+const choicesOf = ({ options, choices }: Ballot): Choices =>
+  Object.fromEntries(options.flatMap((option) => (option.id in choices ? [[keyOf(option), choices[option.id]!]] : [])))
+
+function restore({ options, choices }: Ballot, written: Choices = {}) {
+  for (const option of options) if (keyOf(option) in written) choices[option.id] = written[keyOf(option)]!
+}
 
 /** Brings back the votes that weren't saved when something else closed the dialog, such as the end of the session. */
 export function keepVotes(eventId: Id, ballots: Record<'dates' | 'locations', Ballot>) {
@@ -10,10 +20,10 @@ export function keepVotes(eventId: Id, ballots: Record<'dates' | 'locations', Ba
     name: `eventVotes/${eventId}`,
     fields: ['dates', 'locations'],
   })
-  const choices = () => ({ dates: { ...ballots.dates.choices }, locations: { ...ballots.locations.choices } })
+  const choices = () => ({ dates: choicesOf(ballots.dates), locations: choicesOf(ballots.locations) })
   const before = choices()
   const written = kept.take(before)?.edited
-  Object.assign(ballots.dates.choices, written?.dates)
-  Object.assign(ballots.locations.choices, written?.locations)
+  restore(ballots.dates, written?.dates)
+  restore(ballots.locations, written?.locations)
   appEvents.use('close-all-modals', () => kept.keep(choices(), before, before))
 }

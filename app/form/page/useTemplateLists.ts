@@ -54,6 +54,14 @@ export function useTemplateLists(templateId: Id, isShown: () => boolean) {
   /** Also one whose sender is still to answer it: its answers are there to be exported. */
   const sendings = computed(() => (loaded.value ?? []).flatMap((listedForm) => listedForm.multipleIdValueWrapper ?? []))
 
+  function seeOthers(wrapper: FormTemplateWrapper, force?: boolean) {
+    if (!isShown()) return
+    BadgeCacheService.resetBadgeFormConfirm(wrapper, force)
+    BadgeCacheService.resetBadgeFormCancel(wrapper, force)
+  }
+  const seeWaiting = (wrapper: FormTemplateWrapper, force?: boolean) =>
+    void setTimeout(() => isShown() && BadgeCacheService.resetBadgeFormAssignment(wrapper, force), SEEN_AFTER)
+
   const ask = newestOnly(loadList)
   async function loadOthers(wrapper: FormTemplateWrapper, isFirst: boolean) {
     state.value = 'loading'
@@ -63,9 +71,7 @@ export function useTemplateLists(templateId: Id, isShown: () => boolean) {
       loaded.value = list
       state.value = 'loaded'
       await badges()
-      if (!isShown()) return
-      BadgeCacheService.resetBadgeFormConfirm(wrapper, isFirst)
-      BadgeCacheService.resetBadgeFormCancel(wrapper, isFirst)
+      seeOthers(wrapper, isFirst)
     } catch {
       state.value = 'error' // logged there
     }
@@ -79,7 +85,7 @@ export function useTemplateLists(templateId: Id, isShown: () => boolean) {
   async function loadWaiting(wrapper: FormTemplateWrapper, isFirst: boolean) {
     await FormCacheService.refreshFormAssignments()
     await badges()
-    if (isFirst) setTimeout(() => isShown() && BadgeCacheService.resetBadgeFormAssignment(wrapper, true), SEEN_AFTER)
+    if (isFirst) seeWaiting(wrapper, true)
   }
 
   const isWaitingUnknown = (name: string) => FormCacheService.getFormAssignmentsLoadingState().endsWith(name)
@@ -94,5 +100,11 @@ export function useTemplateLists(templateId: Id, isShown: () => boolean) {
     load: (wrapper: FormTemplateWrapper, isFirst = false) =>
       Promise.all([loadOthers(wrapper, isFirst), loadWaiting(wrapper, isFirst)]),
     refreshOthers,
+    /** The user is back at the page, which has followed meanwhile. A load that runs does it at its end. */
+    seeAll(wrapper: FormTemplateWrapper) {
+      if (state.value !== 'loaded') return
+      seeOthers(wrapper)
+      seeWaiting(wrapper)
+    },
   }
 }

@@ -3,7 +3,9 @@ import { useBackend } from '@/testing/backend'
 import { effectScope } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { NavigationService } from '@/navigation/NavigationService'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { dropTemplate } from '../../../backend/form/templates'
 import { FormCacheService } from '../data/FormCacheService'
 import { useSurveyAnswers } from '../details/useSurveyAnswers'
@@ -68,5 +70,19 @@ test('who waits for the answers to a survey sees them come, and stays with the o
   await Promise.all(minutely.map((refresh) => refresh()))
   expect(seen()).toEqual([before! + 1, before! + 1])
   expect(answers.formWrapper.value!.form.id).toBe(read)
+  scope.stop()
+})
+
+test('what came while the app was in the background is seen by whoever comes back to the page', async () => {
+  await backend.signOutHere()
+  await backend.signInHere('tom')
+  await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrapper('t3'))
+  const registered = vi.spyOn(ZvUpdateService, 'onResumeOrOnline')
+  const seen = vi.spyOn(BadgeCacheService, 'resetBadgeFormConfirm')
+  const scope = effectScope()
+  scope.run(() => useTemplatePage('t3'))
+  await vi.waitFor(() => expect(seen).toHaveBeenCalledOnce())
+  registered.mock.lastCall![1]('Resume')
+  expect(seen).toHaveBeenCalledTimes(2)
   scope.stop()
 })

@@ -47,6 +47,8 @@ export function useTemplatePage(templateId: Id) {
     NavigationService.closeTheWronglyOpenedArticleDialog()
     // The badges begin to load then, and the rows show them.
     ZvUpdateService.afterStartup('instance-list', () => void load(true), true)
+    // What came while the app was in the background.
+    ZvUpdateService.onResumeOrOnline('instance-list', () => wrapper.value && lists.seeAll(wrapper.value), true)
   }
   useViewEvents({ entered, left: () => void (isShown = false) })
   // Somebody has deleted or withdrawn the template: its reader is led home.

@@ -169,7 +169,7 @@ test('long and deeply nested texts show quickly', async () => {
 })
 
 test('links open as their address asks, whatever their writer chose', async () => {
-  const html = `It is done.It works. See www.example.org/a%20b or jo@example.org
+  const html = `It is done.It works. See www.example.org/a%20b or Jo.Brandt_extern@example.org
     <a href="https://evil.example/#https://app.tellimora.example" target="_self" class="x">a</a>
     <a href="https://app.tellimora.example/#/legal/terms" target="_blank">b</a><a href="tel:+49123">c</a>
     <a href="#_ftn1">[1]</a>`
@@ -180,7 +180,7 @@ test('links open as their address asks, whatever their writer chose', async () =
   )
   expect(attributes).toEqual([
     ['https://www.example.org/a%20b', '_blank'],
-    ['mailto:jo@example.org', '_blank'],
+    ['mailto:Jo.Brandt_extern@example.org', '_blank'],
     ['https://evil.example/#https://app.tellimora.example', '_blank'],
     ['#/legal/terms', '_self'],
     ['tel:+49123', null],
@@ -189,7 +189,7 @@ test('links open as their address asks, whatever their writer chose', async () =
   for (const index of [0, 1, 2, 3]) await links.nth(index).click()
   expect(await page.evaluate(() => (window as any).opened)).toEqual([
     'https://www.example.org/a%20b',
-    'mailto:jo@example.org',
+    'mailto:Jo.Brandt_extern@example.org',
     'https://evil.example/#https://app.tellimora.example',
   ])
   expect(page.url()).toBe(`${ORIGIN}/#/legal/terms`)

@@ -53,7 +53,7 @@ function createLink(text: string, href: string) {
 export const withoutOrnaments = (text: string) =>
   text
     .replace(/[„“”«»‹›]|\p{Extended_Pictographic}/gu, (sign) => ' '.repeat(sign.length))
-    .replace(/(^|[\s("'])([\p{L}\d-]+)\.(?=\p{Lu}\p{Ll}+(?![\p{L}\d/:@-]|\.\S))/gu, '$1$2 ')
+    .replace(/(^|[\s("'])([\p{L}\d-]+)\.(?=\p{Lu}\p{Ll}+(?![\p{L}\d/:-]|[.?#]\S|\S*@))/gu, '$1$2 ')
 
 function addLine(content: DocumentFragment, line: string) {
   if (!line) return
