@@ -221,3 +221,12 @@ test.each([
   expect(await importRows(personColumns, [row])).toEqual([state])
   expect(server.tenant().users.get('u4')!.lastname).toBe(state === 'ERROR' ? 'Keller' : 'Frisch')
 })
+
+test('an import invites those anew whose address it corrects', async () => {
+  const row = (address: string) => ['P-9', 'Carl', 'Frisch', address]
+  await importRows(personColumns, [row('crl@home.example')], 'RUN_AND_INVITE')
+  const code = await lastCode()
+  expect(await importRows(personColumns, [row('carl@home.example')], 'RUN_AND_INVITE')).toEqual(['UPDATED'])
+  expect((await server.ask('/test/outbox')).data.at(-1)).toMatchObject({ to: 'carl@home.example' })
+  expect(await lastCode()).not.toBe(code)
+})
