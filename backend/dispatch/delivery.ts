@@ -32,20 +32,32 @@ export function assign(
   return { state: 'NEW', userId: people[0]!.id, customFieldValue }
 }
 
-/** Hands over what waits. A second call finds nothing any more, so that everybody gets each document and notice once. */
+/** People's numbers, and the marker, are corrected until the files are delivered: each is for whoever has its number now. */
+export function assignAnew(tenant: Tenant, batch: Batch) {
+  for (const entry of batch.entries.values()) if (entry.state !== 'DELIVERED') findPerson(tenant, batch, entry)
+}
+
+function findPerson(tenant: Tenant, batch: Batch, entry: StoredEntry) {
+  const isThere = fileOf(tenant, entry.documentGalleryId ?? '')
+  const found = isThere ? assign(tenant, batch, entry.documentName) : { state: 'ERROR' }
+  Object.assign(entry, { userId: undefined }, found)
+}
+
+/**
+ * Hands over what waits. A second call finds nothing any more, so that everybody gets each document and notice once. What is
+ * for somebody else than its sender has been shown stays.
+ */
 export function deliver(tenant: Tenant, batch: Batch, sender: User) {
   const delivered = new Date(now()).toISOString()
   for (const entry of batch.entries.values()) {
-    if (entry.state !== 'NEW') continue
-    const person = tenant.users.get(entry.userId ?? '')
-    const file = fileOf(tenant, entry.documentGalleryId ?? '')
-    if (!person || person.state === 'DELETED' || !file) {
-      Object.assign(entry, { state: 'ERROR', userId: undefined })
-      continue
-    }
+    const { state, userId } = entry
+    if (state !== 'NEW') continue
+    findPerson(tenant, batch, entry)
+    if (!entry.userId || entry.userId !== userId) continue
+    const file = fileOf(tenant, entry.documentGalleryId!)!
     Object.assign(entry, { state: 'DELIVERED', delivered })
     Object.assign(file, { uploadAt: delivered, reads: [], details: { ...file.details, important: batch.important } })
-    announce(tenant, batch, entry, person, sender)
+    announce(tenant, batch, entry, tenant.users.get(userId!)!, sender)
   }
 }
 

@@ -89,6 +89,25 @@ it('hands each file to the person in its name, once, and to nobody else', async 
   expect([await documentsOf('u4'), await newOf('u4'), (await call('u4', address)).status]).toEqual([[], [], 404])
 })
 
+it('hands a file to whoever has its number when it is delivered, as its sender has seen', async () => {
+  const { users } = server.tenant()
+  const number = (u4: string, u5: string) => {
+    users.get('u4')!.custom1 = u4
+    users.get('u5')!.custom1 = u5
+  }
+  const see = async () => (await entriesOf('dm2')).find(({ documentName }) => documentName === 'Pay_P-1004.pdf')!
+  const deliver = () => dispatch('u3', 'mapping/delivery', 'PUT', { dispatchMappingId: 'dm2' })
+  await upload('u3', 'dm2', 'Pay_P-1004.pdf')
+  expect((await see()).userId).toBe('u4')
+
+  number('P-1005', 'P-1004')
+  await deliver()
+  expect(await see()).toMatchObject({ userId: 'u5', lastName: 'Weiß', state: 'NEW' })
+  await deliver()
+  number('P-1004', 'P-1005')
+  expect(await see()).toMatchObject({ userId: 'u5', state: 'DELIVERED' })
+})
+
 test.each([
   ['u4', 'definition/dd1/mapping', 'GET', 404],
   ['u1', 'mapping/dm1', 'GET', 404],

@@ -16,7 +16,7 @@ import {
 } from '../frame/call'
 import { createdByClients } from '../frame/sentBefore'
 import { newId } from '../frame/tenant'
-import { assign, deliver } from './delivery'
+import { assign, assignAnew, deliver } from './delivery'
 import {
   allDefinitions,
   batchRecord,
@@ -165,6 +165,7 @@ calls.put('/mapping/delivery', async (call) => {
 
 calls.get('/mapping/:batchId', (call) => {
   const { tenant, batch } = batchOf(call)
+  assignAnew(tenant, batch)
   return call.json({ entries: [...batch.entries.values()].map((entry) => entryRecord(tenant, entry)) })
 })
 

@@ -1,4 +1,5 @@
 import type { Id } from '@/shell/records'
+import { wordsOfName } from '@/ui/utilities/normalForm'
 import type { User } from '@/user/data/User'
 import { plainPhone, slotOf } from './users'
 import type { ImportColumn } from './userImport'
@@ -22,12 +23,28 @@ export const keyIn = (columns: ImportColumn[], sent: Sent) => {
 }
 
 /**
+ * Numbers and phones of people who leave go to others, and "0" or "to follow" stands where somebody has no number yet. A row
+ * that has nothing else in common with its user would hand the account over, with all that lies in it.
+ */
+function hasOnlyNumberOf(user: User, sent: Sent, hasKey: boolean) {
+  if (!user.firstname || !user.lastname || !sent.firstname || !sent.lastname) return false
+  if (sent.username && sent.username.toLowerCase() === user.username?.toLowerCase()) return false
+  const hasPhone = sent.mobilePhoneNumber && sent.mobilePhoneNumber === user.mobilePhoneNumber
+  if (hasKey && hasPhone) return false
+  const known = wordsOfName(`${user.firstname} ${user.lastname}`)
+  return !wordsOfName(`${sent.firstname} ${sent.lastname}`).some((word) => known.includes(word))
+}
+
+/**
  * Why a row can't mean the person whom it has found. Families share addresses, and files hold rows twice: without a word on
  * what to do, a later row never overwrites what an earlier one has written.
  */
 export function mixUpOf(user: User, columns: ImportColumn[], sent: Sent, action: string | undefined, met: Set<Id>) {
   if (!action && met.has(user.id)) return 'an earlier row names the same user'
+  if (user.id === sent.id) return undefined
   const slot = keyIn(columns, sent)
-  const isSomebodyElse = slot && user.id !== sent.id && user[slot] && user[slot] !== sent[slot]
-  return isSomebodyElse ? 'address or number taken' : undefined
+  const key = slot && user[slot]
+  if (key && key !== sent[slot]) return 'address or number taken'
+  const isMeant = action?.toUpperCase() === 'UPDATE'
+  return !isMeant && hasOnlyNumberOf(user, sent, Boolean(key)) ? `the number is that of ${user.alias}` : undefined
 }

@@ -26,7 +26,8 @@ interface Run {
 }
 
 /** Does what a row of the table wants, and says what came of it. */
-export function applyRow({ tenant, columns, invite, admin, met }: Run, row: ImportRow): Result {
+export function applyRow(run: Run, row: ImportRow): Result {
+  const { tenant, columns, invite, admin, met } = run
   const { action: wanted, ...sent } = valuesOf(columns, row)
   const user = findUser(tenant, columns, sent)
   const action = wanted?.toUpperCase() ?? (user ? 'UPDATE' : 'CREATE')
@@ -39,18 +40,26 @@ export function applyRow({ tenant, columns, invite, admin, met }: Run, row: Impo
   if (!user) return failed('no such user')
   if (user === admin && ['DEACTIVATE', 'DELETE'].includes(action)) return failed('nobody can lock themselves out')
   if (action === 'INVITE') return inviteUser(tenant, user)
-  if (action === 'UPDATE') {
-    const conflict = conflictOf(tenant, user, sent)
-    if (conflict) return failed(conflict.message, conflict.field?.names)
-    const before = JSON.stringify(user)
-    writeRow(tenant, user, sent, admin)
-    if (sent.language) user.language = sent.language.toLowerCase()
-    if (JSON.stringify(user) === before) return { state: 'SKIPPED' }
-  } else if (action === 'ACTIVATE' || action === 'DEACTIVATE') user.enabled = action === 'ACTIVATE'
+  if (action === 'UPDATE') return update(run, user, sent)
+  if (action === 'ACTIVATE' || action === 'DEACTIVATE') user.enabled = action === 'ACTIVATE'
   else if (action === 'DELETE') deleteUser(tenant, user)
   else return failed(`unknown action ${wanted}`)
   touch(user)
   return { state: `${action}D` as Outcome }
+}
+
+function update({ tenant, invite, admin }: Run, user: User, sent: Record<string, string>): Result {
+  const conflict = conflictOf(tenant, user, sent)
+  if (conflict) return failed(conflict.message, conflict.field?.names)
+  const before = JSON.stringify(user)
+  const { invitationSent } = user
+  writeRow(tenant, user, sent, admin)
+  if (sent.language) user.language = sent.language.toLowerCase()
+  if (JSON.stringify(user) === before) return { state: 'SKIPPED' }
+  touch(user)
+  // The invitation lies at the wrong address, and its code opens nothing any more.
+  if (invite && invitationSent && !user.invitationSent && hasAddress(user)) remind(tenant, user)
+  return { state: 'UPDATED' }
 }
 
 /** Files have no alias: it follows the names, as in the profile's form. Searches, tickets and exports go by it. */

@@ -150,8 +150,21 @@ test('an import changes, creates and reports', async () => {
   expect((await call('PUT', `${path}/process`, { action: 'CANCEL' }, admin)).status).toBe(409)
 })
 
-test('an import never mixes people up, and no row of it stops the others', async () => {
+/** Lets an administrator import the rows of a file, and gives what came of each. */
+async function importRows(definitions: object[], rows: string[][], action = 'RUN') {
   const admin = await server.signIn('mara')
+  const records = rows.map((row) => ({ data: row.map((value, column) => ({ fieldId: `${column}`, value })) }))
+  const { data: draft } = await call('POST', 'user/v1/import', { filename: 'a.csv', definitions, records }, admin)
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  await call('PUT', `user/v1/import/${draft.id}/process`, { action }, admin)
+  vi.advanceTimersByTime(5000)
+  vi.useRealTimers()
+  const load = async () => (await call('GET', `user/v1/import/${draft.id}`, undefined, admin)).data
+  await expect.poll(load).toMatchObject({ state: expect.stringMatching(/^DONE/) }) // it works in slices
+  return (await load()).records.map((row: { state: string }) => row.state) as string[]
+}
+
+test('an import never mixes people up, and no row of it stops the others', async () => {
   const users = server.tenant().users
   Object.assign(users.get('u4')!, { username: undefined, mobilePhoneNumber: '+491701' }) // signs in by phone alone
   const types = ['CUSTOM_FIELD', 'ACTION', 'LASTNAME', 'LOGIN_EMAIL_ADDRESS', 'LOGIN_MOBILE_PHONE_NUMBER', 'ID']
@@ -178,15 +191,7 @@ test('an import never mixes people up, and no row of it stops the others', async
     ['', '', 'Abroad', 'abroad@home.example', '436641234569'],
     ['', '', 'Home', 'home@home.example', '17623920092', '', '4711'], // with a plus it would be a number in America
   ]
-  const records = rows.map((row) => ({ data: row.map((value, column) => ({ fieldId: `${column}`, value })) }))
-  const { data: draft } = await call('POST', 'user/v1/import', { filename: 'a.csv', definitions, records }, admin)
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
-  await call('PUT', `user/v1/import/${draft.id}/process`, { action: 'RUN' }, admin)
-  vi.advanceTimersByTime(5000)
-  vi.useRealTimers()
-  const load = async () => (await call('GET', `user/v1/import/${draft.id}`, undefined, admin)).data
-  await expect.poll(load).toMatchObject({ state: 'DONE_RUN_WITHOUT_INVITATION' }) // it works in slices
-  const states = (await load()).records.map((row: { state: string }) => row.state)
+  const states = await importRows(definitions, rows)
   expect(states.slice(0, 8)).toEqual(['CREATED', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'CREATED', 'ERROR'])
   expect(states.slice(8)).toEqual(['ERROR', 'ERROR', 'DEACTIVATED', 'CREATED', 'CREATED'])
   expect(users.get('u5')!.mobilePhoneNumber).toBe('+491713920001')
@@ -200,4 +205,28 @@ test('an import never mixes people up, and no row of it stops the others', async
   expect(named('abroad@home.example').mobilePhoneNumber).toBe('+436641234569')
   expect(named('home@home.example')).toMatchObject({ mobilePhoneNumber: '+4917623920092', custom4: '4711' })
   expect(users.get('u2')).toMatchObject({ lastname: 'Öztürk', custom1: 'P-1002' })
+})
+
+const personColumns = ['CUSTOM_FIELD', 'FIRSTNAME', 'LASTNAME', 'LOGIN_EMAIL_ADDRESS', 'LOGIN_MOBILE_PHONE_NUMBER'].map(
+  (type, fieldId) => ({ fieldId, type, customFieldId: '1', refId: !fieldId }),
+)
+
+test.each([
+  ['the next one with a number', ['P-1004', 'Carl', 'Frisch', 'carl@home.example'], 'ERROR'],
+  ['the next one with a phone', ['', 'Carl', 'Frisch', 'carl@home.example', '0171 3920077'], 'ERROR'],
+  ['somebody who has married and moved', ['P-1004', 'Tom', 'Frisch', 'tom@home.example'], 'UPDATED'],
+  ['somebody with a new name at the same address', ['P-1004', 'Carl', 'Frisch', 'TOM@demo.example'], 'UPDATED'],
+])('an import takes %s for who they are', async (_case, row, state) => {
+  server.tenant().users.get('u4')!.mobilePhoneNumber = '+491713920077'
+  expect(await importRows(personColumns, [row])).toEqual([state])
+  expect(server.tenant().users.get('u4')!.lastname).toBe(state === 'ERROR' ? 'Keller' : 'Frisch')
+})
+
+test('an import invites those anew whose address it corrects', async () => {
+  const row = (address: string) => ['P-9', 'Carl', 'Frisch', address]
+  await importRows(personColumns, [row('crl@home.example')], 'RUN_AND_INVITE')
+  const code = await lastCode()
+  expect(await importRows(personColumns, [row('carl@home.example')], 'RUN_AND_INVITE')).toEqual(['UPDATED'])
+  expect((await server.ask('/test/outbox')).data.at(-1)).toMatchObject({ to: 'carl@home.example' })
+  expect(await lastCode()).not.toBe(code)
 })

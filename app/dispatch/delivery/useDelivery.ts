@@ -76,7 +76,10 @@ export function useDelivery(definitionId: Id, batchId: Id) {
       'DeliverDispatchMappingController: Close modal with error',
     )
     if (result === 'document_dispatch_definition_deleted') showOtherBatches()
-    else if (result) batch.value = result
+    else if (result) {
+      batch.value = result
+      await loadEntries() // with another marker the files find other people
+    }
   }
 
   /** Other senders may have added the same files since the page was opened: nobody shall get them twice. */
