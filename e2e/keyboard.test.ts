@@ -60,6 +60,12 @@ test('a chat by keyboard alone: write, send, look at a photo, open the menu of a
   await page.keyboard.press('Escape')
   await expect.poll(() => focused(page)).toMatch(/^Menu: /)
   await reach(page, 'Tab', /^Send a message$/, 4)
+
+  await reach(page, 'Tab', /^Message w/, 3)
+  await page.keyboard.press('Enter')
+  await page.getByRole('dialog').locator('input:focus').waitFor()
+  await page.keyboard.press('Escape')
+  await page.locator('.composer :focus').waitFor() // although the tool was hidden meanwhile
 })
 
 test('a dialog takes the keyboard although a tooltip is on its way; a menu whose button has gone closes with Escape', async () => {

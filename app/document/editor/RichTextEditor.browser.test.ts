@@ -654,6 +654,25 @@ test('the tools of a long table stay in sight while one scrolls through it', asy
   await expect.poll(isInSight).toBe(true)
 })
 
+test('a cursor that goes up in a long text stays below the tools', async () => {
+  const lines = Array.from({ length: 40 }, (_, line) => `<p>Line ${line}</p>`).join('')
+  await open({ fullScreenEditor: true, showToolbar: true, content: lines })
+  await page.addStyleTag({ content: '#app { height: 400px; overflow: auto }' }) // as in a dialog
+  const isInSight = () =>
+    page.evaluate(() => {
+      const { x, y, height } = getSelection()!.getRangeAt(0).getBoundingClientRect()
+      return Boolean(document.elementFromPoint(x, y + height / 2)?.closest('.ProseMirror'))
+    })
+  await page.locator('.ProseMirror').focus()
+  await page.keyboard.press('Control+End')
+  for (let line = 0; line < 20; line++) await page.keyboard.press('ArrowUp')
+  await expect.poll(isInSight).toBe(true)
+  await page.keyboard.type('x')
+  await page.keyboard.press('Control+End')
+  await page.keyboard.press('Control+z')
+  await expect.poll(isInSight).toBe(true)
+})
+
 test('the editor loads when the first one shows, and fifty pages stay fluent', async () => {
   expect(asked.join()).not.toMatch(/EditorSurface/)
   const paragraph = `<p>${'Some <strong>words</strong> of a long document. '.repeat(12)}</p>`

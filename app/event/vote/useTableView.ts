@@ -3,8 +3,8 @@ import type { Ballot } from './useBallot'
 
 /** The widest table area of a phone. */
 const PHONE_WIDTH = 530
-/** The highest window of a phone on its side: the user's votes would be out of sight below their options. */
-const LOW_WINDOW = 400
+/** In a lower window the user's votes would be out of sight below their options, or these above them. */
+const LOW_WINDOW = 560
 /** Of a person's row, and of the column in the turned table. */
 const PERSON = { upright: 40, turned: 56 }
 /** So many people are drawn on either side of those in sight, and as many come and go at once. */
@@ -18,7 +18,7 @@ const distance = ([a, b]: TouchList | Touch[]) => Math.hypot(a!.clientX - b!.cli
  * sight. Options are columns; on phones and for places, which can be long, the table is turned.
  */
 export function useTableView(area: Readonly<Ref<HTMLElement | null>>, { view, options }: Ballot) {
-  const size = reactive({ width: innerWidth, height: innerHeight, isLow: innerHeight <= LOW_WINDOW })
+  const size = reactive({ width: innerWidth, height: innerHeight, isLow: innerHeight < LOW_WINDOW })
   const position = ref(0)
   const zoom = ref(view.zoom)
   const isTurned = computed(
@@ -49,7 +49,7 @@ export function useTableView(area: Readonly<Ref<HTMLElement | null>>, { view, op
 
   const observer = new ResizeObserver(([entry]) => {
     const { width, height } = entry!.contentRect
-    Object.assign(size, { width, height, isLow: innerHeight <= LOW_WINDOW })
+    Object.assign(size, { width, height, isLow: innerHeight < LOW_WINDOW })
     look()
   })
   onMounted(() => {

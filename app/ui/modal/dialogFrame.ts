@@ -15,13 +15,16 @@ export const useDialogFrame = () => inject(dialogFrame, { titleId: '', cancel: (
 /**
  * Gives the keyboard to a dialog that has just been drawn: to what is marked with `data-autofocus`, else to its frame.
  * Quasar would wait for tooltips that are on their way, and can miss its turn; its own `autofocus` comes so late that it takes
- * the keyboard from whoever is typing in the next field already.
+ * the keyboard from whoever is typing in the next field already. Answers with what was marked.
  */
 export function takeFocus({ el }: Pick<VNode, 'el'>) {
   const frame = (el as HTMLElement).closest<HTMLElement>('.q-dialog__inner')
-  if (!frame) return
+  if (!frame) return undefined
   frame.addEventListener('focusin', ({ target }) => keepInPlace(target as Element))
-  if (frame.contains(document.activeElement)) return keepInPlace(document.activeElement!)
+  if (frame.contains(document.activeElement)) {
+    keepInPlace(document.activeElement!)
+    return undefined
+  }
   const marked = frame.querySelector<HTMLElement>('[autofocus], [data-autofocus]')
   const inner = marked?.matches('input, textarea, button, [tabindex]')
     ? marked
@@ -29,6 +32,7 @@ export function takeFocus({ el }: Pick<VNode, 'el'>) {
   const focused = inner ?? frame
   keepInPlace(focused)
   focused.focus({ preventScroll: true })
+  return inner
 }
 
 /**

@@ -49,8 +49,9 @@ function giveBack({ returnTo, goOnBeside }: Layer) {
   const canTakeIt = (candidate: Element | null, at: number) =>
     candidate?.isConnected && (!at || !layers.length || candidate.closest('.q-dialog'))
   const element = returnTo.find(canTakeIt) as HTMLElement | undefined
-  if (element) element.focus({ preventScroll: true })
-  else goOnBeside()
+  element?.focus({ preventScroll: true })
+  // It can be hidden: some tools show only while the keyboard is among them.
+  if (!element || document.activeElement !== element) goOnBeside()
 }
 
 /**
