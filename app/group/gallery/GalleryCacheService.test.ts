@@ -1,7 +1,15 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope, shallowRef } from 'vue'
 import type { ImageMetadata } from './GalleryDataService'
 import { later } from '@/testing/later'
+
+vi.mock('./useGalleryScroll', () => ({ useGalleryScroll: () => ({}) }))
+vi.mock('@/shell/viewEvents', () => ({ useViewEvents: ({ entered }: { entered: () => void }) => entered() }))
+const minutely: (() => unknown)[] = []
+vi.mock('@/shell/update/refreshWhileShown', () => ({
+  useRefreshWhileShown: (_key: string, refresh: () => unknown) => void minutely.push(refresh),
+}))
 
 type Answer = (images?: string[] | Error) => Promise<void>
 
@@ -109,6 +117,21 @@ it('a picture that was deleted or posted during a load is gone or there afterwar
   await asked[2]![1](['i2', 'i3'])
   expect(shown()).toEqual(['i2', 'i3'])
   expect(gallery.getImagesForActiveGroup()![0]).toMatchObject({ index: 0, isFirstImageInMonth: true })
+})
+
+it('pictures that somebody else has deleted are gone when the gallery is opened, and leave one that stays open', async () => {
+  open('g')
+  void gallery.refreshGallery(true)
+  await asked[0]![1](['i1', 'i2', 'i3'])
+  const { useGalleryController } = await import('./GalleryController')
+  const scope = effectScope()
+  scope.run(() => useGalleryController(shallowRef(null), shallowRef(null)))
+  await asked[1]![1](['i2', 'i3'])
+  expect(shown()).toEqual(['i2', 'i3'])
+  for (const refresh of minutely) refresh()
+  await asked[2]![1](['i3'])
+  expect(shown()).toEqual(['i3'])
+  scope.stop()
 })
 
 it('takes over what was stored, but not from another user or layout', async () => {

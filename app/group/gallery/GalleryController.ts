@@ -1,5 +1,6 @@
 import { computed, watch, type ShallowRef } from 'vue'
 import { listState } from '@/ui/blocks/listState'
+import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { useViewEvents } from '@/shell/viewEvents'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { GalleryCacheService } from './GalleryCacheService'
@@ -21,16 +22,20 @@ export function useGalleryController(box: Box, content: Box) {
   )
   const scroll = useGalleryScroll(box, content, () => images.value)
   let isShown = false
+  let wasShown = false
 
   // The tab tells of a failure.
   const refresh = (force: boolean) => void GalleryCacheService.refreshGallery(force).catch(() => undefined)
 
   function entered() {
     isShown = true
-    // Who looks at a gallery that was never loaded shall not wait for its turn.
-    refresh(!GalleryCacheService.getImagesForActiveGroup())
+    // Who looks at a gallery that was never loaded shall not wait for its turn, and the group can be open for hours already.
+    refresh(!wasShown || !GalleryCacheService.getImagesForActiveGroup())
+    wasShown = true
   }
   useViewEvents({ entered, left: () => void (isShown = false) })
+  // Nobody is told of pictures that others delete.
+  useRefreshWhileShown('gallery-tab', () => refresh(true))
 
   watch(GalleryCacheService.getGroupId, () => {
     scroll.scrollToBottom()
@@ -40,6 +45,7 @@ export function useGalleryController(box: Box, content: Box) {
   return {
     groupId: GalleryCacheService.getGroupId,
     images,
+    isLoaded: computed(() => Boolean(GalleryCacheService.getImagesForActiveGroup())),
     state,
     layout: scroll.layout,
     rows: scroll.rows,
