@@ -104,6 +104,8 @@ test('the app is served with its policy, compressed, and cached only where names
   expect(logo.headers.get('Cache-Control')).toContain('immutable')
   const missing = await server.ask('/assets/old.js')
   expect([missing.status, missing.headers.get('Cache-Control')]).toEqual([404, 'no-cache'])
+  const { headers } = await server.ask('/service/content/v1/channel/article/public?fetchSize=100')
+  expect(headers.get('Content-Encoding')).toBe('gzip')
   expect((await server.ask('/version.json')).data.webapp_version).toMatch(/^\d+\.\d+\.\d+$/)
 })
 

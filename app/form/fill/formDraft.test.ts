@@ -81,6 +81,32 @@ it('answers from another device stay, and come here with the next save, step or 
   expect([await answer, notice.value]).toEqual(['Hall 12', undefined])
 })
 
+it('photos that were added or removed on two devices stay so', async () => {
+  const token = await backend.signIn('tom')
+  const upload = async (name: string) => {
+    const body = new FormData()
+    body.append('file', new Blob([name], { type: 'image/png' }), name)
+    const address = `${backend.origin}/service/document/v1/template/t2/form/f22/item/t2photo/multipart`
+    const headers = { 'X-TENANT-KEY': 'tellimora', 'X-AUTH-TOKEN': token }
+    const answer = await fetch(address, { method: 'POST', headers, body })
+    return ((await answer.json()) as { documentMetadata: { galleryId: string } }).documentMetadata.galleryId
+  }
+  const photos = ({ items }: FormInstance) => items.find(({ id }) => id === 't2photo')!
+  const [one, two, three] = [await upload('1.png'), await upload('2.png'), await upload('3.png')]
+  const [draft, elsewhere] = [openFormDraft(await load()), await load()]
+  const save = async (here: string[], there: string[]) => {
+    photos(elsewhere).values = there
+    await FormDataService.updateForm(elsewhere)
+    photos(draft.form).values = here
+    await draft.flush()
+    const stored = photos(await load()).values
+    expect(photos(draft.form).values).toEqual(stored)
+    return new Set(stored)
+  }
+  expect(await save([one], [two])).toEqual(new Set([one, two]))
+  expect(await save([one, two, three], [one])).toEqual(new Set([one, three]))
+})
+
 it('an answer that was taken back stays away, though the server had saved it without being heard', async () => {
   const draft = openFormDraft(await load())
   const before = place(draft.form).value as string

@@ -14,7 +14,7 @@ import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import type { FormInstance } from '../data/Form'
 import { FormDataService } from '../data/FormDataService'
 import { ALREADY_SENT, formInstances } from '../data/formInstances'
-import { contentOf, restoreContent, type WrittenContent } from './writtenContent'
+import { contentOf, mergeFiles, restoreContent, type WrittenContent } from './writtenContent'
 
 /** Between the end of a save and the next one. */
 const PAUSE = 5000
@@ -143,11 +143,18 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     const [theirs, own] = [contentOf(newest), contentOf(draft.form)]
     // Of the texts of a sending, an editor can hold newer words.
     const isFree = (name: string) => is.deepEqual(own[name], saved[name]) && !(draft.isTyping && name in newest)
-    const news = Object.keys(theirs).filter((name) => !is.deepEqual(theirs[name], known[name]) && isFree(name))
+    const written = Object.keys(theirs).filter((name) => !is.deepEqual(theirs[name], known[name]))
+    const news = written.filter(isFree)
     const newsIn = (content: WrittenContent) => Object.fromEntries(news.map((name) => [name, content[name]]))
+    const files = mergeFiles(
+      form,
+      written.filter((name) => !isFree(name)),
+      [saved, own, theirs],
+    )
     known = theirs
-    restoreContent(draft.form, newsIn(contentOf(newest)))
-    saved = { ...saved, ...newsIn(contentOf(draft.form)) }
+    restoreContent(draft.form, { ...newsIn(contentOf(newest)), ...files })
+    const filesThere = Object.fromEntries(Object.keys(files).map((name) => [name, theirs[name]]))
+    saved = { ...saved, ...newsIn(contentOf(draft.form)), ...filesThere }
   }
 
   /** Without an answer the form goes on as it is: the save itself tells what is wrong. */

@@ -1,3 +1,4 @@
+import { mergeLists } from '@/tenant/mergeLists'
 import type { FormAnswer, FormInstance, FormItem } from '../data/Form'
 
 const answerFields = [
@@ -43,4 +44,14 @@ export function restoreContent(form: FormInstance, content: WrittenContent) {
     const answer = content[nameOf(item)] as FormAnswer | undefined
     if (answer) for (const field of answerFields) Object.assign(item, { [field]: answer[field] })
   }
+}
+
+/** The files of some answers that were changed here and elsewhere: what either has added or taken away holds. */
+export function mergeFiles(form: FormInstance, names: string[], versions: WrittenContent[]): WrittenContent {
+  const holdsFiles = (item: FormItem) => item.type.startsWith('UPLOAD_') && names.includes(nameOf(item))
+  const merged = (item: FormItem) => {
+    const [before, own, newest] = versions.map((content) => (content[nameOf(item)] as FormAnswer).values ?? [])
+    return { values: mergeLists(before!, own!, newest!, (_, edited) => edited) }
+  }
+  return Object.fromEntries(form.items.filter(holdsFiles).map((item) => [nameOf(item), merged(item)]))
 }
