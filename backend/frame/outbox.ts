@@ -14,9 +14,13 @@ export interface SentText {
 /** What would have left by mail or text message. */
 export const outboxOf = ownRecords<SentText[]>(() => [])
 
+let address = ''
+/** Links in the terminal begin with the address of the app, so that they can be followed from there. */
+export const printLinksFrom = (origin: string) => void (address = origin)
+
 /** Nothing leaves this machine: the terminal shows what the person would have received. */
 export function send(tenant: Tenant, to: string, subject: string, code?: string, route?: string) {
   const link = code && route ? `/#${route}?code=${code}&tenantKey=${tenant.properties.tenantKey}` : undefined
   outboxOf(tenant).push({ to, subject, code, link, sentAt: new Date(now()).toISOString() })
-  console.log(`To ${to}: ${subject}${code ? `, code ${code}` : ''}${link ? `, ${link}` : ''}`)
+  console.log(`To ${to}: ${subject}${code ? `, code ${code}` : ''}${link ? `, ${address}${link}` : ''}`)
 }

@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import { html } from 'hono/html'
+import { textPage } from '../document/demo/pdf'
 import { refuse, type CallEnv } from '../frame/call'
 import { webPage } from '../frame/webPage'
 
@@ -42,14 +43,67 @@ const pages: Record<string, Record<'de' | 'en', Page>> = {
       ],
     },
   },
+  timetable: {
+    en: {
+      title: () => 'Shuttle bus',
+      sections: [
+        ['Station to gate 2', 'Every 20 minutes from 5:10 a.m. to 10:30 p.m.'],
+        ['Gate 2 to quay 4', 'Every 10 minutes, over the north ramp.'],
+      ],
+    },
+    de: {
+      title: () => 'Pendelbus',
+      sections: [
+        ['Bahnhof – Tor 2', 'Alle 20 Minuten von 5:10 bis 22:30 Uhr.'],
+        ['Tor 2 – Kai 4', 'Alle 10 Minuten, über die Nordrampe.'],
+      ],
+    },
+  },
+  canteen: {
+    en: {
+      title: () => 'Today in the canteen',
+      sections: [
+        ['Lentil soup', 'With bread from the neighbourhood, 3.80 €'],
+        ['Vegetable curry', 'With rice, 5.20 €'],
+      ],
+    },
+    de: {
+      title: () => 'Heute in der Kantine',
+      sections: [
+        ['Linsensuppe', 'Mit Brot aus der Nachbarschaft, 3,80 €'],
+        ['Gemüsecurry', 'Mit Reis, 5,20 €'],
+      ],
+    },
+  },
 }
 
-/** The help and information pages that the demo organisations' records name, in the visitor's language. */
+const guides: Record<string, string[]> = {
+  'port.pdf': [
+    'Guide to the port',
+    'Gate 1: visitors, reception',
+    'Gate 2: lorries, shuttle bus, lost property',
+    'Quay 3: store',
+    'Quay 4: under renewal, access over the north ramp',
+    'Quay 5: workshop',
+  ],
+  'hafen.pdf': [
+    'Wegweiser im Hafen',
+    'Tor 1: Besuch, Empfang',
+    'Tor 2: Lastwagen, Pendelbus, Fundsachen',
+    'Kai 3: Lager',
+    'Kai 4: wird erneuert, Zufahrt über die Nordrampe',
+    'Kai 5: Werkstatt',
+  ],
+}
+
+/** The pages that records of the demo organisations lead to, in the visitor's language. */
 export const infoPages = new Hono<CallEnv>()
 
 infoPages.get('/:tenantKey/:page', (call) => {
   const { tenantKey, page } = call.req.param()
   const tenant = call.get('tenants').get(tenantKey)
+  if (tenant && Object.hasOwn(guides, page))
+    return call.body(textPage(guides[page]!), 200, { 'Content-Type': 'application/pdf' })
   if (!tenant || !Object.hasOwn(pages, page)) refuse(404, 'no such page')
   const language = /^de/i.test(call.req.header('Accept-Language') ?? '') ? 'de' : 'en'
   const { title, sections } = pages[page]![language]

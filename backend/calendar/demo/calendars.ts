@@ -51,7 +51,7 @@ const companyEntries = () => [
   timed('k1t2', at(0, '22:00'), at(1, '06:00'), { names: text('Nachtübung der Feuerwehr', 'Night drill') }),
   days('k1t2', 9, 10, { names: text('Ersthelferkurs', 'First-aid course') }),
   timed('k1t2', at(4, '09:30'), at(4, '12:00'), {
-    names: { de: 'Sicherheitsunterweisung für Kranführerinnen und Kranführer' },
+    names: text('Sicherheitsunterweisung für Kranführerinnen und Kranführer', 'Safety briefing for crane operators'),
   }),
   days('k1t1', -24, -18, { names: text('Betriebsferien', 'Company holidays') }),
 ]

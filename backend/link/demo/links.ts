@@ -23,10 +23,9 @@ export function addLinks(tenant: Tenant) {
       activeInPublicArea: true,
     },
     {
-      names: text('Hafenplan (PDF)', 'Map of the port (PDF)'),
-      urls: text('https://demo.example/hafenplan.pdf', 'https://demo.example/port.pdf'),
+      names: text('Wegweiser im Hafen (PDF)', 'Guide to the port (PDF)'),
+      urls: text('/pages/tellimora/hafen.pdf', '/pages/tellimora/port.pdf'),
       imageBase64: icon(mdiFilePdfBox, '#a02323'),
-      embedded: true,
     },
     {
       names: text('Wir in den sozialen Medien', 'Our social page'),
@@ -36,14 +35,14 @@ export function addLinks(tenant: Tenant) {
     },
     {
       names: text('Fahrplan', 'Timetable'),
-      urls: text('https://demo.example/fahrplan', 'https://demo.example/timetable'),
+      urls: text('/pages/tellimora/timetable', '/pages/tellimora/timetable'),
       imageBase64: icon(mdiTrain, '#4b4fa8'),
       webOnly: true,
       activeInPublicArea: true,
     },
     {
       names: text('Speiseplan', 'Menu of the day'),
-      urls: text('https://demo.example/kantine', 'https://demo.example/canteen'),
+      urls: text('/pages/tellimora/canteen', '/pages/tellimora/canteen'),
       imageBase64: icon(mdiSilverwareForkKnife, '#b4481e'),
       readerRestriction: people('u4'),
     },
