@@ -6,6 +6,7 @@ import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { GroupWrapper } from '@/group/GroupWrapper'
+import { plainTextOf } from '../composer/draftText'
 import { hasKeys } from '../composer/hasKeys'
 import type { CachedMessage } from '../data/CachedMessage'
 import { MessageActionSheetService } from './MessageActionSheetService'
@@ -13,11 +14,10 @@ import { MessageActionSheetService } from './MessageActionSheetService'
 /** What stands in a message, without its markup; its lines stay lines, and a comment is named as such. */
 export function plainText(html: string) {
   const comment = ` ${t('common.label.with')} ${t('common.label.comment')}: `
-  const { body } = new DOMParser().parseFromString(html ?? '', 'text/html')
-  for (const quote of body.querySelectorAll('blockquote')) quote.prepend(comment)
-  for (const cell of body.querySelectorAll('td:not(:last-child), th:not(:last-child)')) cell.after('\t')
-  for (const end of body.querySelectorAll('p, li, h1, h2, h3, h4, h5, h6, tr, br')) end.after('\n')
-  return body.textContent.trim()
+  const marked = (html ?? '')
+    .replace(/<blockquote\b[^>]*>/gi, `$&${comment}`)
+    .replace(/<\/t[dh]>(?=\s*<t[dh]\b)/gi, '$&\t')
+  return plainTextOf(marked).trim()
 }
 
 function isPlaying({ id }: CachedMessage) {
