@@ -41,6 +41,8 @@ test('words are found as people read them, the newest first', async () => {
   write('g1', '<p><a href="https://zwetschgen.example">Obst</a></p>')
   write('g1', '{"zwetschgen":1}', { systemMessage: true })
   expect((await find('u4', 'ZWETSCHGEN  & p')).messages).toMatchObject([{ groupId: 'g1', userId: 'u1' }])
+  write('g1', '<p>Plan „Mirabelle“ –\u00a0Teil 1</p>')
+  expect((await find('u4', 'plan "mirabelle" - teil 1')).messages).toHaveLength(1)
   expect([await find('u4', 'zwetschgenkuchen'), await find('u4', '  ')]).toEqual([{}, {}])
   for (let n = 0; n < 40; n++) write('g1', `Kirsche ${n}`)
   const { messages } = await find('u4', 'kirsche')

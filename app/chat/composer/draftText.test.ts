@@ -4,6 +4,11 @@ import { hasContent, htmlOf, plainTextOf, withLoneNumbers, withoutEmptyEnd } fro
 test.each([
   ['<p>One<br>two</p><p>three</p>', 'One\ntwo\nthree', true],
   ['<ul><li>a</li><li>b &amp; c</li></ul>', 'a\nb & c', true],
+  [
+    '<ol><li>a <b>b</b><ul><li>c</li><li>d</li></ul></li><li><p>e</p><ul><li>f</li></ul></li></ol>',
+    'a b\nc\nd\ne\nf',
+    true,
+  ],
   ['<p>&nbsp;</p><p><br></p>', '\u00a0\n\n', false],
   ['', '', false],
   ['<p><img src="x.png"></p>', '', true],

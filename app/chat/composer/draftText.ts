@@ -1,5 +1,6 @@
-/** Breaks, and the ends of blocks that others follow. */
-const LINE_ENDS = /<br\s*\/?>|<\/(?:p|li|h\d|blockquote|pre|tr)>(?!(?:\s|<\/\w+>)*$)/gi
+/** Breaks, the ends of blocks that others follow, and the words of a point above its own list. */
+const LINE_ENDS =
+  /<br\s*\/?>|<\/(?:p|li|h\d|blockquote|pre|tr)>(?!(?:\s|<\/\w+>)*$|(?:<\/[uo]l>)?<\/(?:li|t[dh])>)|(?<!^|<\/?(?:p|li|h\d|[uo]l|blockquote|pre|figure|t[dh]|div)\b[^>]*>)(?=<[uo]l\b)/gi
 
 /** The text of stored markup, line by line. Parsed apart from the page, so that nothing loads or runs. */
 export const plainTextOf = (html: string) =>

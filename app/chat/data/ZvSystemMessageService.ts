@@ -1,4 +1,5 @@
 import type { Id } from '@/shell/records'
+import { quoted } from '@/shell/languages/quoted'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
@@ -26,7 +27,7 @@ function showLine(
   if (!event) return escaped(sentence)
   const [tag, action] = event === 'open' ? ['a', ` data-event-id="${escaped(id)}"`] : ['span', '']
   const reference = `<${tag} class="system-message-link"${action}>'${escaped(name)}'</${tag}>`
-  const note = personalNote ? `<blockquote class="system-message">“${escaped(personalNote)}”</blockquote>` : ''
+  const note = personalNote ? `<blockquote class="system-message">${escaped(quoted(personalNote))}</blockquote>` : ''
   return escaped(sentence).replace('|EVENT|', () => reference) + note
 }
 

@@ -54,6 +54,8 @@ test('the text of a message keeps its lines, and whatever looks like markup', ()
   expect(plainText('<table><tr><th>Day</th><th>Hours</th></tr><tr><td>12</td><td>8</td></tr></table>')).toBe(
     'Day\tHours\n12\t8',
   )
+  const steps = '<li>Order<ol style="list-style-type: lower-latin;"><li>Bolts</li><li>Nuts</li></ol></li><li>Pay</li>'
+  expect(plainText(`<ol start="2">${steps}</ol>`)).toBe('2. Order\na. Bolts\nb. Nuts\n3. Pay')
   expect(plainText('')).toBe('')
 })
 

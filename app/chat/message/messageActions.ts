@@ -6,18 +6,33 @@ import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { GroupWrapper } from '@/group/GroupWrapper'
+import { plainTextOf } from '../composer/draftText'
 import { hasKeys } from '../composer/hasKeys'
 import type { CachedMessage } from '../data/CachedMessage'
 import { MessageActionSheetService } from './MessageActionSheetService'
 
+/** The numbers of a list are drawn only: others refer to "point 3" and "b". */
+function writeNumbers(html: string) {
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  for (const list of body.querySelectorAll('ol')) {
+    const type = list.style.listStyleType
+    if (/roman|greek/.test(type)) continue
+    const letters = /latin|alpha/.test(type) && (type.startsWith('upper') ? 'A' : 'a')
+    for (const [index, point] of [...list.children].entries()) {
+      const number = list.start + index
+      point.prepend(`${letters ? String.fromCodePoint(letters.codePointAt(0)! + number - 1) : number}. `)
+    }
+  }
+  return body.innerHTML
+}
+
 /** What stands in a message, without its markup; its lines stay lines, and a comment is named as such. */
 export function plainText(html: string) {
   const comment = ` ${t('common.label.with')} ${t('common.label.comment')}: `
-  const { body } = new DOMParser().parseFromString(html ?? '', 'text/html')
-  for (const quote of body.querySelectorAll('blockquote')) quote.prepend(comment)
-  for (const cell of body.querySelectorAll('td:not(:last-child), th:not(:last-child)')) cell.after('\t')
-  for (const end of body.querySelectorAll('p, li, h1, h2, h3, h4, h5, h6, tr, br')) end.after('\n')
-  return body.textContent.trim()
+  const marked = writeNumbers(html ?? '')
+    .replace(/<blockquote\b[^>]*>/gi, `$&${comment}`)
+    .replace(/<\/t[dh]>(?=\s*<t[dh]\b)/gi, '$&\t')
+  return plainTextOf(marked).trim()
 }
 
 function isPlaying({ id }: CachedMessage) {

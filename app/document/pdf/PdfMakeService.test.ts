@@ -62,17 +62,18 @@ test('lines with signs that the fonts lack are drawn, all others stay text', () 
   vi.spyOn(HTMLCanvasElement.prototype, 'toDataURL').mockReturnValue(PIXEL)
   const text = 'Wear a helmet ⚠️ on the quay\nGru\u0308ße'
   const cell = { text, style: 'tableHeader' }
-  const [above, table] = withDrawnText(['Grüße', { table: { body: [[cell, 'Żółć Ελλάδα']] } }], 300, {}) as [
-    string,
-    { table: { body: unknown[][] } },
-  ]
+  const [above, table] = withDrawnText(
+    ['z.\u202fB. Grü\u00adße', { table: { body: [[cell, 'Żółć Ελλάδα']] } }],
+    300,
+    {},
+  ) as [string, { table: { body: unknown[][] } }]
   expect(drawn).toEqual(['⚠️ on the quay'])
   const lines = [
     { text: 'Wear a helmet ', noWrap: true },
     { image: PIXEL, width: 140 },
   ]
   expect([above, ...table.table.body[0]!]).toEqual([
-    'Grüße',
+    'z.\u00a0B. Grüße',
     { style: 'tableHeader', stack: [...lines, 'Grüße'] },
     'Żółć Ελλάδα',
   ])

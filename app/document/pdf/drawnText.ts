@@ -4,6 +4,13 @@ import type { Content, ContentText, StyleDictionary } from 'pdfmake/interfaces'
 const WRITABLE =
   /^[\s!-~\u00a0-\u017f\u0384-\u03ce\u0400-\u0513\u1ea0-\u1ef9\u2010\u2011\u2013-\u2015\u2018-\u201e\u2020-\u2022\u2026\u2030\u2039\u203a\u20ac\u2116\u2122\u2212]*$/
 
+/** In a form that the fonts have: some systems write "ü" as two characters, and "z. B." has a narrow blank of its own. */
+const writable = (text: string) =>
+  text
+    .normalize()
+    .replace(/[\u202f\u205f\u3000]/g, '\u00a0')
+    .replaceAll('\u00ad', '')
+
 /** Pixels for each point. */
 const SHARPNESS = 4
 /** As the fonts have it. */
@@ -51,7 +58,10 @@ function draw(text: string, look: Look, width: number): Content[] {
 /** The same content, with pictures of the lines that the fonts can't write: emojis, arrows, other scripts. */
 export function withDrawnText(element: Content, width: number, styles: StyleDictionary): Content {
   const inside = (child: Content, ownWidth = width) => withDrawnText(child, ownWidth, styles)
-  if (typeof element === 'string') return WRITABLE.test(element) ? element : inside({ text: element })
+  if (typeof element === 'string') {
+    const text = writable(element)
+    return WRITABLE.test(text) ? text : inside({ text })
+  }
   if (typeof element === 'number') return element
   if (Array.isArray(element)) return element.map((child) => inside(child))
   if (element.stack) return { ...element, stack: element.stack.map((child) => inside(child)) }
@@ -65,7 +75,7 @@ export function withDrawnText(element: Content, width: number, styles: StyleDict
   }
   if (typeof element.text !== 'string') return element
   const { text, ...rest } = element
-  const whole = text.normalize() // some systems write "ü" as two characters
+  const whole = writable(text)
   if (WRITABLE.test(whole)) return { ...rest, text: whole }
   const look: Look = { ...(typeof rest.style === 'string' && styles[rest.style]), ...rest }
   const paragraphs = whole.split('\n')

@@ -15,12 +15,18 @@ const BASE_LETTERS: Record<string, string> = {
 const hasOtherLetters = /[^ -~]/
 
 /**
- * For finding typed text in titles, cells and names of files: without case. Macs keep the dots of an "ü" apart, and phones
- * curl the apostrophe of "O'Brien".
+ * For finding typed text in titles, cells and names of files: without case. Macs keep the dots of an "ü" apart, phones
+ * curl the apostrophe of "O'Brien", and word processors write „Halle 3“ – with other signs than the keyboard has.
  */
 export function searchForm(text: string) {
   const lowerCase = text.toLowerCase()
-  return hasOtherLetters.test(lowerCase) ? lowerCase.normalize().replace(/[‘’]/g, "'") : lowerCase
+  if (!hasOtherLetters.test(lowerCase)) return lowerCase
+  return lowerCase
+    .normalize()
+    .replace(/[‚‘’]/g, "'")
+    .replace(/[„“”«»]/g, '"')
+    .replace(/[\u2010\u2011–—]/g, '-')
+    .replace(/\s/g, ' ')
 }
 
 /** For comparing and sorting names: without accents as well. */
