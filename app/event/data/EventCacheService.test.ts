@@ -213,6 +213,8 @@ it('the entry in the calendar of the device follows its event', async () => {
   await events.updateEvent(false, { ...wrapper.event, selectedDate }, group, false)
   const [event, entryId, period] = service.createOrModifyEntry.mock.lastCall!
   expect([event.start.getHours(), entryId, period!.start]).toEqual([8, 'c1', before])
+  await events.cancelEvent(wrapper.event, group)
+  expect(service.createOrModifyEntry.mock.lastCall![0].name).toBe('Abgesagt: Workshop: safe on the water')
   await events.removeEvent(group, wrapper.event)
   expect(service.deleteEntry).toHaveBeenCalledWith('e11', expect.objectContaining({ start: event.start }), 'c1')
 })

@@ -1,14 +1,16 @@
 import { is } from 'quasar'
 import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
+import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { Event, EventWrapper } from './Event'
 
 const periodOf = ({ selectedDateInfos: infos }: Event) =>
   infos && { start: infos.startAsRealDate, end: infos.endAsRealDate }
 
-/** What its entry says of an event. */
+/** What its entry says of an event. The device goes on reminding of a canceled one: its title has to tell. */
 const contentOf = (event: Event) => {
-  const { id, name, description, selectedLocation: location } = event
+  const { id, canceled, description, selectedLocation: location } = event
+  const name = canceled ? `${t('common.label.canceled')}: ${event.name}` : event.name
   const period = periodOf(event)
   return period && { id, name, description, location, ...period }
 }
