@@ -3,6 +3,7 @@ import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { Event, EventWrapper } from './Event'
+import { EventService } from './EventService'
 
 const periodOf = ({ selectedDateInfos: infos }: Event) =>
   infos && { start: infos.startAsRealDate, end: infos.endAsRealDate }
@@ -65,5 +66,13 @@ async function remove({ event, calendarEntryId }: EventWrapper) {
   }
 }
 
+/** For a deleted event that isn't held any more: only its entry tells whether the user had saved it. */
+async function removeUnknown(event: Event) {
+  EventService.initDates(event)
+  const wrapper: EventWrapper = { event }
+  await findEntry(wrapper)
+  await remove(wrapper)
+}
+
 /** Keeps the entries in the device's calendar in step with their events. */
-export const eventCalendar = { findEntry, save, follow, remove }
+export const eventCalendar = { findEntry, save, follow, remove, removeUnknown }
