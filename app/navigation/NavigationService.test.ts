@@ -224,7 +224,8 @@ it.each<[Partial<PushMessage>, string]>([
   [{ formId: 'f' }, 'instance-list f'],
   [{ formId: 'gone' }, 'here'],
   [{ formTemplateId: 't' }, 'instance-list t'],
-  [{ dispatchMappingId: 'd' }, 'here'],
+  [{ dispatchMappingId: 'd' }, 'my-documents'],
+  [{}, 'here'],
 ])('a tapped notification about %j leads to %s', async (push, leadsTo) => {
   place = 'here'
   ZvUpdateService.setSwitchingVerySoonToAnotherEntity('x')

@@ -16,6 +16,7 @@ interface Target extends PushMessage {
   articleId?: Id
   formId?: Id
   formTemplateId?: Id
+  dispatchMappingId?: Id
 }
 
 /** Opens what the notification is about: the most precise place that it names and that can still be there. */
@@ -29,7 +30,8 @@ function open(push: Target): unknown {
   }
   if (channelId) return toPost(channelId, articleId, type === 'CHANNEL_ARTICLE_COMMENT')
   if (formId) return openForm(formId)
-  return formTemplateId && toArea('formTemplate', { id: formTemplateId })
+  if (formTemplateId) return toArea('formTemplate', { id: formTemplateId })
+  return push.dispatchMappingId && toArea('myDocuments')
 }
 
 export async function openTappedPush(push: PushMessage) {

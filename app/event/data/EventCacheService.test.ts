@@ -213,6 +213,19 @@ it('the entry in the calendar of the device follows its event', async () => {
   await events.updateEvent(false, { ...wrapper.event, selectedDate }, group, false)
   const [event, entryId, period] = service.createOrModifyEntry.mock.lastCall!
   expect([event.start.getHours(), entryId, period!.start]).toEqual([8, 'c1', before])
+  await events.cancelEvent(wrapper.event, group)
+  expect(service.createOrModifyEntry.mock.lastCall![0].name).toMatch(/^(Canceled|Abgesagt): Workshop/)
   await events.removeEvent(group, wrapper.event)
   expect(service.deleteEntry).toHaveBeenCalledWith('e11', expect.objectContaining({ start: event.start }), 'c1')
+
+  // Whoever taps the notice of a deleted event opens its group, whose list comes before all other changes.
+  const { event: deleted } = find('e3')
+  const trash = { method: 'PUT', path: 'event/v1/e3/group/g1/trash', body: { markedAsTrash: true } }
+  await backend.cause('act', { action: 'call', userId: 'u1', ...trash })
+  await events.getEvents({ group })
+  await events.refreshEvents()
+  const { startAsRealDate: start } = deleted.selectedDateInfos!
+  await vi.waitFor(() =>
+    expect(service.deleteEntry).toHaveBeenCalledWith('e3', expect.objectContaining({ start }), 'c1'),
+  )
 })

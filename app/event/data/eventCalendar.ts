@@ -1,14 +1,17 @@
 import { is } from 'quasar'
 import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
+import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { Event, EventWrapper } from './Event'
+import { EventService } from './EventService'
 
 const periodOf = ({ selectedDateInfos: infos }: Event) =>
   infos && { start: infos.startAsRealDate, end: infos.endAsRealDate }
 
-/** What its entry says of an event. */
+/** What its entry says of an event. The device goes on reminding of a canceled one: its title has to tell. */
 const contentOf = (event: Event) => {
-  const { id, name, description, selectedLocation: location } = event
+  const { id, canceled, description, selectedLocation: location } = event
+  const name = canceled ? `${t('common.label.canceled')}: ${event.name}` : event.name
   const period = periodOf(event)
   return period && { id, name, description, location, ...period }
 }
@@ -63,5 +66,13 @@ async function remove({ event, calendarEntryId }: EventWrapper) {
   }
 }
 
+/** For a deleted event that isn't held any more: only its entry tells whether the user had saved it. */
+async function removeUnknown(event: Event) {
+  EventService.initDates(event)
+  const wrapper: EventWrapper = { event }
+  await findEntry(wrapper)
+  await remove(wrapper)
+}
+
 /** Keeps the entries in the device's calendar in step with their events. */
-export const eventCalendar = { findEntry, save, follow, remove }
+export const eventCalendar = { findEntry, save, follow, remove, removeUnknown }

@@ -22,7 +22,11 @@ function initEventComplete(event: Event): EventWrapper {
 function merge(record: Event, isOwnChange = false): EventWrapper | undefined {
   const { id, groupId, archived, markedAsTrash } = record
   const held = eventStore.find(groupId, id)
-  if (markedAsTrash || eventStore.deleted.has(id)) return void forget(groupId, id, true)
+  if (markedAsTrash || eventStore.deleted.has(id)) {
+    // The list of its group can have taken it away before, which doesn't tell deleted events from past ones.
+    if (!forget(groupId, id, true) && markedAsTrash) void eventCalendar.removeUnknown(record)
+    return undefined
+  }
   if (!held) {
     const wrapper = initEventComplete(record)
     eventStore.place(wrapper)
