@@ -62,6 +62,7 @@ it('has the events of all groups in their order, and again after a restart witho
 it('lets go of the events of a group with the group itself, and not before', async () => {
   const { appEvents, groups, names } = await openBrowser('tom')
   const held = names('g1')
+  await vi.waitUntil(() => groups.existsCachedGroup('g1')) // events can come first
   appEvents.send('group:clearcache', { groupId: 'g1' }) // many others were opened since
   expect(names('g1')).toEqual(held)
 
