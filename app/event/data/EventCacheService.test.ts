@@ -2,6 +2,7 @@
 import { useBackend } from '@/testing/backend'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
+import { findEvent, touchEvent } from '../../../backend/event/events'
 import type { EditedEvent } from './Event'
 
 const backend = useBackend()
@@ -223,10 +224,13 @@ it('the entry in the calendar of the device follows its event', async () => {
   const { event: deleted } = find('e3')
   const trash = { method: 'PUT', path: 'event/v1/e3/group/g1/trash', body: { markedAsTrash: true } }
   await backend.cause('act', { action: 'call', userId: 'u1', ...trash })
+  const longAgo = findEvent(backend.tenant(), 'e10')!
+  touchEvent(backend.tenant(), Object.assign(longAgo, { archived: false, markedAsTrash: true }))
   await events.getEvents({ group })
   await events.refreshEvents()
   const { startAsRealDate: start } = deleted.selectedDateInfos!
   await vi.waitFor(() =>
     expect(service.deleteEntry).toHaveBeenCalledWith('e3', expect.objectContaining({ start }), 'c1'),
   )
+  expect(service.findEntry.mock.calls.map(([id]) => id)).not.toContain('e10') // the first load brings hundreds of them
 })

@@ -66,9 +66,13 @@ async function remove({ event, calendarEntryId }: EventWrapper) {
   }
 }
 
-/** For a deleted event that isn't held any more: only its entry tells whether the user had saved it. */
+/**
+ * For a deleted event that isn't held any more: only its entry tells whether the user had saved it. The first load brings all
+ * that were ever deleted; the entries of past ones stay.
+ */
 async function removeUnknown(event: Event) {
   EventService.initDates(event)
+  if (event.latestDate! < new Date().toISOString()) return
   const wrapper: EventWrapper = { event }
   await findEntry(wrapper)
   await remove(wrapper)
