@@ -22,6 +22,10 @@ export const keyIn = (columns: ImportColumn[], sent: Sent) => {
   return key && slotOf(Number(key.customFieldId))
 }
 
+/** Payroll systems write "Mueller" for "Müller". */
+const namesOf = ({ firstname, lastname }: Pick<User, 'firstname' | 'lastname'>) =>
+  wordsOfName(`${firstname} ${lastname}`.replace(/([aou])e/gi, '$1'))
+
 /**
  * Numbers and phones of people who leave go to others, and "0" or "to follow" stands where somebody has no number yet. A row
  * that has nothing else in common with its user would hand the account over, with all that lies in it.
@@ -31,8 +35,8 @@ function hasOnlyNumberOf(user: User, sent: Sent, hasKey: boolean) {
   if (sent.username && sent.username.toLowerCase() === user.username?.toLowerCase()) return false
   const hasPhone = sent.mobilePhoneNumber && sent.mobilePhoneNumber === user.mobilePhoneNumber
   if (hasKey && hasPhone) return false
-  const known = wordsOfName(`${user.firstname} ${user.lastname}`)
-  return !wordsOfName(`${sent.firstname} ${sent.lastname}`).some((word) => known.includes(word))
+  const known = namesOf(user)
+  return !namesOf(sent).some((word) => known.includes(word))
 }
 
 /**

@@ -222,6 +222,10 @@ test.each([
   expect(server.tenant().users.get('u4')!.lastname).toBe(state === 'ERROR' ? 'Keller' : 'Frisch')
 })
 
+test('an import knows people whose names its file has without umlauts', async () => {
+  expect(await importRows(personColumns, [['P-1002', 'Joe', 'Oeztuerk']])).toEqual(['UPDATED'])
+})
+
 test('an import invites those anew whose address it corrects', async () => {
   const row = (address: string) => ['P-9', 'Carl', 'Frisch', address]
   await importRows(personColumns, [row('crl@home.example')], 'RUN_AND_INVITE')
