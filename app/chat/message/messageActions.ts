@@ -11,6 +11,9 @@ import { hasKeys } from '../composer/hasKeys'
 import type { CachedMessage } from '../data/CachedMessage'
 import { MessageActionSheetService } from './MessageActionSheetService'
 
+/** In the alphabet. */
+const LETTERS = 26
+
 /** The numbers of a list are drawn only: others refer to "point 3" and "b". */
 function writeNumbers(html: string) {
   const { body } = new DOMParser().parseFromString(html, 'text/html')
@@ -20,7 +23,8 @@ function writeNumbers(html: string) {
     const letters = /latin|alpha/.test(type) && (type.startsWith('upper') ? 'A' : 'a')
     for (const [index, point] of [...list.children].entries()) {
       const number = list.start + index
-      point.prepend(`${letters ? String.fromCodePoint(letters.codePointAt(0)! + number - 1) : number}. `)
+      const isLetter = letters && number > 0 && number <= LETTERS
+      point.prepend(`${isLetter ? String.fromCodePoint(letters.codePointAt(0)! + number - 1) : number}. `)
     }
   }
   return body.innerHTML
