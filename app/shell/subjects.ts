@@ -97,6 +97,8 @@ interface FormAnswers extends WithNews {
 }
 
 interface Subjects {
+  /** Whether messages wait that the user has sent and the server hasn't taken, in this tab or another. */
+  chat?: { hasUnsent(): boolean }
   group?: GroupAnswers
   event?: EventAnswers
   channel?: ChannelAnswers

@@ -2,6 +2,7 @@ import { computed, shallowRef } from 'vue'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { UserWrapper } from '@/user/data/User'
@@ -10,6 +11,7 @@ import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import { BASE_CONFIG } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
+import { subjects } from '@/shell/subjects'
 
 export function useMySpaceController(closeModal: CloseModal) {
   const user = shallowRef<UserWrapper>()
@@ -55,8 +57,17 @@ export function useMySpaceController(closeModal: CloseModal) {
     void openDialog(dialog, 'MySpaceController: Close info-and-help modal with error')
   }
 
+  /** Who chooses to leave leaves no words behind, also none that were on their way. */
+  const askToLoseMessages = () =>
+    ZvPopupService.confirm(
+      t('mysettings.question.title.unsent_messages'),
+      t('mysettings.question.body.unsent_messages'),
+      t('common.button.sign_out'),
+    )
+
   async function signOut() {
     closeModal()
+    if (subjects.chat?.hasUnsent() && !(await askToLoseMessages())) return
     await UserService.signOut()
     NotificationFactory.success(t('mysettings.notification.sign_out_success'))
   }

@@ -88,6 +88,14 @@ it('loads the channels again when the line is back', async () => {
   expect(failed).toBe('channels_refreshing_error')
   window.dispatchEvent(new window.Event('online'))
   await vi.waitFor(() => expect(channels.getContentMetaData().channelsLoadingState).toBe('channels_loaded'))
+
+  // The line can go between the channels and what is under them.
+  vi.spyOn(ContentDataService, 'listLatestArticleOrCommentForChannels').mockRejectedValueOnce({ status: 0 })
+  delete find().newestEntry
+  await channels.refreshChannels()
+  expect(find().newestEntry?.text).toBe('Loading error')
+  window.dispatchEvent(new window.Event('online'))
+  await vi.waitFor(() => expect(find().newestEntry?.text).not.toBe('Loading error'))
 })
 
 it('scrolls through a channel without a gap or double, whatever was opened or changed in between', async () => {

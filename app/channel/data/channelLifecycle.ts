@@ -75,9 +75,11 @@ function changedLanguage() {
   void newestPosts.refresh()
 }
 
-/** Whoever had no line for a moment needn't ask for the channels by hand. */
+/** Whoever had no line for a moment needn't ask by hand for the channels, or for what is under each. */
 function loadAgainIfFailed() {
-  if (channelStore.metaData().channelsLoadingState.endsWith('_error')) void channelLoading.reload()
+  const { channelsLoadingState, alreadyInitializedLatestArticlesOrComments } = channelStore.metaData()
+  if (channelsLoadingState.endsWith('_error')) void channelLoading.reload()
+  else if (!alreadyInitializedLatestArticlesOrComments) void newestPosts.refresh()
 }
 
 function listen() {

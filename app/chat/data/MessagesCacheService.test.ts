@@ -182,6 +182,25 @@ it('an unsent text outlives reload, cleared caches and a replaced list, and is s
   expect([countOnServer('g1', 'kept'), find(again, 'g1', 'kept').length]).toEqual([1, 1])
 })
 
+it('whoever signs out is asked while a message has still to go out, since it would be lost', async () => {
+  const mara = await open('mara', 'g1')
+  const { useMySpaceController } = await import('@/account/settings/MySpaceController')
+  const { ZvPopupService } = await import('@/ui/modal/ZvPopupService')
+  const { UserService } = await import('@/shell/session/UserService')
+  const question = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(false)
+  const { signOut } = useMySpaceController(() => undefined)
+  await sendingFails(2)
+  await mara.messages.sendTextMessage('on its way')
+  await signOut()
+  expect([UserService.signedIn(), unsent(mara).length]).toEqual([true, 1])
+
+  await mara.messages.retrySendMessage(find(mara, 'g1', 'on its way')[0]!)
+  await until(() => !unsent(mara).length)
+  void signOut()
+  await until(() => !UserService.signedIn())
+  expect(question).toHaveBeenCalledTimes(1)
+})
+
 it('a message whose answer was lost is recognised after a restart', async () => {
   const mara = await open('mara', 'g1')
   const sending = mara.messages.sendTextMessage('arrived')

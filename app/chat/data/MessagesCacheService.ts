@@ -1,6 +1,7 @@
 import { caches, type GroupReference } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { appEvents, type PushMessage } from '@/shell/events'
+import { subjects } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { ChangedGroup, GroupWrapper } from '@/group/GroupWrapper'
@@ -124,6 +125,7 @@ function resumed() {
 /** Brings back the messages of the last run. Needs the storage, the session and the groups. */
 function start() {
   const restored = messageStore.restore()
+  subjects.chat = { hasUnsent: unsentMessages.areThere }
   unsentMessages.followOtherTabs(foundUnsent)
   ZvUpdateService.onStartup('messages', () => {
     messageLoading.setScreenHeight()

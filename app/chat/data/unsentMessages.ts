@@ -91,6 +91,7 @@ export const unsentMessages = {
     zvStorage.set(key, undefined)
   },
   groupOf: (message: CachedMessage) => find(message)?.[1].groupId,
+  areThere: () => stored().length > 0,
   groupIds: () => new Set([...unsent.values()].map(({ groupId }) => groupId)),
   /** In the order in which they were written. */
   of: (groupId: Id) =>
