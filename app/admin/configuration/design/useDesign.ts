@@ -4,11 +4,11 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { effectiveColor } from '@/tenant/tenantColors'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import { useForm } from '@/ui/blocks/form'
+import { isColorCode } from '@/ui/color-scheme/colorCode'
 import { HelpCenterService } from '@/ui/help/HelpCenterService'
 import { ofSettings, useTenantForm } from '../useTenantForm'
 import { generatedColors } from './colorGeneration'
 import type { colorGroups } from './colorGroups'
-import { isColorCode } from './isColorCode'
 
 type ColorName = (typeof colorGroups)[number]['colors'][number]['name']
 type Backgrounds = 'backgroundColorScheme' | 'backgroundColorSchemeLight'
