@@ -164,6 +164,10 @@ test('a like that is refused goes back; a comment that is refused stays written,
   await page.unroute('**/service/**')
   await app.signIn(page)
   await expect.poll(() => field(page).textContent()).toBe('Half a thought')
+  await footer(page).getByRole('button', { name: 'Comment', exact: true }).click() // to write on
+  await field(page).and(page.locator(':focus')).waitFor()
+  await page.keyboard.type(' more')
+  await expect.poll(() => field(page).textContent()).toBe('Half a thought more')
 })
 
 test('markup in a comment neither runs nor gets into its menu', async () => {

@@ -107,7 +107,7 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     openedLast = props.uniqueKey
   }
   useViewEvents({ entered: opened })
-  watch(() => props.uniqueKey, opened, { flush: 'post' })
+  watch([() => props.uniqueKey, () => props.setFocusOnStart], opened, { flush: 'post' })
 
   /** The last words of a chat can come when another one is open already. */
   function textChanged({ content, contextId }: Pick<EditedText, 'content' | 'contextId'>) {

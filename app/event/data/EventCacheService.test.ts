@@ -186,6 +186,18 @@ it('past events move to the archive and stay the same object for whoever reads t
   expect([find('e3'), find('e9')]).toEqual([read, past])
 })
 
+it('whoever changes an event that was called off meanwhile is told so, not to try again', async () => {
+  const { events, find } = await openBrowser('mara')
+  const { sendEvent } = await import('../edit/sendEvent')
+  const { ZvPopupService } = await import('@/ui/modal/ZvPopupService')
+  const { t } = await import('@/shell/languages/texts')
+  const told = vi.spyOn(ZvPopupService, 'alert')
+  const edited = { ...find('e3').event, name: 'Harbour day' }
+  await events.cancelEvent(edited, group)
+  expect(await sendEvent(group, edited)).toEqual({})
+  expect(told.mock.calls).toEqual([[t('common.popup.title.not_possible_anymore'), expect.any(String)]])
+})
+
 it('a failed load tells by its state, and what it missed comes with the next one', async () => {
   const [mara, tom] = [await openBrowser('mara'), await openBrowser('tom')]
   const state = () => tom.events.getEventsMetaData().eventsLoadingState

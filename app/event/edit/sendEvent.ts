@@ -30,9 +30,11 @@ export interface SaveOutcome {
 export const isPoll = ({ state }: EditedEvent) => state === 'VOTE'
 const isStored = (event: EditedEvent): event is StoredEvent => Boolean(event.id)
 
-async function mayStillMakeEvents({ id }: GroupRecord) {
-  const now = await GroupCacheService.getOrLoadGroupWrapper(id, true)
-  return now && mayMakeEvents(now)
+/** Not without the right to make events, and a changed event not after somebody has called it off. */
+async function isStillPossible(group: GroupRecord, changedId?: Id) {
+  const now = await GroupCacheService.getOrLoadGroupWrapper(group.id, true)
+  if (!now || !mayMakeEvents(now)) return false
+  return !changedId || !(await EventCacheService.load(group, changedId))?.canceled
 }
 
 /** Does one step on the server. Gives nothing when it fails, which the user is told. */
@@ -40,11 +42,12 @@ export async function attempt<Result>(
   step: 'save' | 'publish' | 'cancel' | 'delete',
   group: GroupRecord,
   request: () => Promise<Result>,
+  changedId?: Id,
 ): Promise<Result | undefined> {
   try {
     return await request()
   } catch (error) {
-    if (await tellIfImpossible(error, () => mayStillMakeEvents(group))) return undefined
+    if (await tellIfImpossible(error, () => isStillPossible(group, changedId))) return undefined
     reportFailure(error, `ZvEditEventService: Error at the step "${step}"`, {
       tell: [`events.notification.body.${step}_event_error`, `events.notification.title.${step}_event_error`],
     })
@@ -69,11 +72,11 @@ export async function sendEvent(
   notice?: MemberNotice,
 ): Promise<SaveOutcome> {
   const { createEvent, updateEvent, uploadImage } = EventCacheService
-  const saved = await attempt('save', group, () =>
+  const send = () =>
     isStored(event)
       ? updateEvent(isPoll(event), event, group, Boolean(image), notice?.notify, notice?.message)
-      : createEvent(isPoll(event), event, group, Boolean(image)),
-  )
+      : createEvent(isPoll(event), event, group, Boolean(image))
+  const saved = await attempt('save', group, send, event.id)
   if (!saved) return {}
   const imageFailed = Boolean(image) && !(await uploadImage(group, saved.id, image!))
   if (imageFailed) NotificationFactory.warning(t('events.notification.message.saved_without_image'))
