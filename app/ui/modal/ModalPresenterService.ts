@@ -2,7 +2,7 @@ import { markRaw, shallowReactive, type Component } from 'vue'
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { pushThemeColorPrimaryColor, removeThemeColorFromStack } from '@/tenant/themeColor'
-import { closeTop, dismissQuestions, watchBrowserBack, watchEscape } from './layers'
+import { closeTop, dismissActions, dismissQuestions, watchBrowserBack, watchEscape } from './layers'
 
 /** Closes a dialog and hands its opener the result. */
 export type CloseModal<Result = void> = (result?: Result) => void
@@ -128,7 +128,10 @@ export function remove(modal: OpenModal) {
 function closeAll(except?: CloseModal<never>, { automaticSignOut = false, asks = false } = {}) {
   if (automaticSignOut) appEvents.send('close-fullscreen-view')
   dismissQuestions(automaticSignOut)
-  if (asks) return leave([...modals].reverse())
+  if (asks) {
+    dismissActions()
+    return leave([...modals].reverse())
+  }
   for (const modal of [...modals].reverse()) {
     const stays = modal.close === except || (automaticSignOut && modal.options.dontCloseOnAutomaticSignOut)
     if (!stays) modal.close()

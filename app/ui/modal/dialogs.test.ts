@@ -17,6 +17,7 @@ import { ModalPresenterService as Presenter, modals, type CloseModal } from './M
 import { notice } from './notice'
 import { NotificationFactory } from './NotificationFactory'
 import { popups } from './popups'
+import { showActions } from './showActions'
 import { useWorkingCopy } from './workingCopy'
 import { fromBottom, fromRight } from './ZvModalService'
 import { ZvPopupService } from './ZvPopupService'
@@ -160,6 +161,14 @@ test('news that is opened over a dialog with changes asks for them, and keeps wh
     await vi.waitFor(() => expect(modals).toHaveLength(dropped ? 0 : 1))
   }
   expect(await profile).toBeNull()
+})
+
+test('the actions for something on a screen close when news leads elsewhere', async () => {
+  const chosen = showActions('Plan.pdf', [{ text: 'Delete', run: () => 'deleted' }])
+  await shown('.zv-sheet button')
+  appEvents.send('close-all-modals', { asks: true })
+  expect(await chosen).toBeUndefined()
+  await vi.waitFor(() => expect(document.querySelector('.zv-sheet')).toBeNull())
 })
 
 test('a dialog can close all others while it is being created', async () => {
