@@ -16,30 +16,42 @@ export function identifierIn(documentName: string, marker: string) {
 const valueOf = (user: User, { customFieldId }: Batch) =>
   customFieldId ? (user as unknown as Record<string, unknown>)[`custom${customFieldId}`] : user.id
 
+function peopleByValue(tenant: Tenant, batch: Batch) {
+  const people = new Map<unknown, User[]>()
+  for (const user of tenant.users.values()) {
+    const value = valueOf(user, batch)
+    if (!value || user.state === 'DELETED') continue
+    const others = people.get(value)
+    if (others) others.push(user)
+    else people.set(value, [user])
+  }
+  return people
+}
+
 /** Whom a file is for. When several people have the same value, it is for nobody: a wrong person must never get it. */
 export function assign(
   tenant: Tenant,
   batch: Batch,
   documentName: string,
+  people = peopleByValue(tenant, batch),
 ): Partial<StoredEntry> & Pick<StoredEntry, 'state'> {
   const identifier = identifierIn(documentName, batch.documentMarker)
-  const people = [...tenant.users.values()].filter(
-    (user) => user.state !== 'DELETED' && identifier && valueOf(user, batch) === identifier,
-  )
+  const found = people.get(identifier) ?? []
   // Senders see by the value what is wrong with it.
   const customFieldValue = batch.customFieldId ? identifier : undefined
-  if (people.length !== 1) return { state: 'ERROR', customFieldValue }
-  return { state: 'NEW', userId: people[0]!.id, customFieldValue }
+  if (found.length !== 1) return { state: 'ERROR', customFieldValue }
+  return { state: 'NEW', userId: found[0]!.id, customFieldValue }
 }
 
 /** People's numbers, and the marker, are corrected until the files are delivered: each is for whoever has its number now. */
 export function assignAnew(tenant: Tenant, batch: Batch) {
-  for (const entry of batch.entries.values()) if (entry.state !== 'DELIVERED') findPerson(tenant, batch, entry)
+  const people = peopleByValue(tenant, batch)
+  for (const entry of batch.entries.values()) if (entry.state !== 'DELIVERED') findPerson(tenant, batch, entry, people)
 }
 
-function findPerson(tenant: Tenant, batch: Batch, entry: StoredEntry) {
+function findPerson(tenant: Tenant, batch: Batch, entry: StoredEntry, people: Map<unknown, User[]>) {
   const isThere = fileOf(tenant, entry.documentGalleryId ?? '')
-  const found = isThere ? assign(tenant, batch, entry.documentName) : { state: 'ERROR' }
+  const found = isThere ? assign(tenant, batch, entry.documentName, people) : { state: 'ERROR' }
   Object.assign(entry, { userId: undefined }, found)
 }
 
@@ -49,10 +61,11 @@ function findPerson(tenant: Tenant, batch: Batch, entry: StoredEntry) {
  */
 export function deliver(tenant: Tenant, batch: Batch, sender: User) {
   const delivered = new Date(now()).toISOString()
+  const people = peopleByValue(tenant, batch)
   for (const entry of batch.entries.values()) {
     const { state, userId } = entry
     if (state !== 'NEW') continue
-    findPerson(tenant, batch, entry)
+    findPerson(tenant, batch, entry, people)
     if (!entry.userId || entry.userId !== userId) continue
     const file = fileOf(tenant, entry.documentGalleryId!)!
     Object.assign(entry, { state: 'DELIVERED', delivered })
