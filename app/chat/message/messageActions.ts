@@ -11,8 +11,7 @@ import { hasKeys } from '../composer/hasKeys'
 import type { CachedMessage } from '../data/CachedMessage'
 import { MessageActionSheetService } from './MessageActionSheetService'
 
-/** In the alphabet. */
-const LETTERS = 26
+const ALPHABET = 'abcdefghijklmnopqrstuvwxyz'
 
 /** The numbers of a list are drawn only: others refer to "point 3" and "b". */
 function writeNumbers(html: string) {
@@ -20,11 +19,11 @@ function writeNumbers(html: string) {
   for (const list of body.querySelectorAll('ol')) {
     const type = list.style.listStyleType
     if (/roman|greek/.test(type)) continue
-    const letters = /latin|alpha/.test(type) && (type.startsWith('upper') ? 'A' : 'a')
+    const letters = /latin|alpha/.test(type) ? ALPHABET : ''
     for (const [index, point] of [...list.children].entries()) {
       const number = list.start + index
-      const isLetter = letters && number > 0 && number <= LETTERS
-      point.prepend(`${isLetter ? String.fromCodePoint(letters.codePointAt(0)! + number - 1) : number}. `)
+      const sign = letters[number - 1] ?? String(number)
+      point.prepend(`${type.startsWith('upper') ? sign.toUpperCase() : sign}. `)
     }
   }
   return body.innerHTML
