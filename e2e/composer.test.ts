@@ -2,6 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { allFiles } from '../backend/document/files'
+import { tellLifecycle } from './deviceStandIns'
 import { PHONE, rendered, useApp } from './support'
 
 const app = useApp()
@@ -270,7 +271,10 @@ test('on a device people record a message, and the keyboard covers nothing', asy
   const record = page.locator('.composer').getByRole('button', { name: 'Voice Message' })
   await record.click()
   await page.getByText(/^0:0[1-9]$/).waitFor()
-  await press(page, 'Stop recording')
+  await tellLifecycle(page, 'pause', 'resume') // a call came in between
+  await page.getByRole('link', { name: 'Members' }).click()
+  await page.waitForURL(/members/)
+  await page.getByRole('link', { name: 'Chat' }).click()
   await press(page, 'Send')
   await lastMessage(page).locator('audio').waitFor({ state: 'attached' })
   await expect
@@ -281,7 +285,8 @@ test('on a device people record a message, and the keyboard covers nothing', asy
     )
     .toBeGreaterThan(0)
   await record.click()
-  await press(page, 'Cancel')
+  await press(page, 'Stop recording')
+  await press(page, 'Delete recording')
 
   await field(page).tap()
   const tell = (name: string, keyboardHeight = 0) =>

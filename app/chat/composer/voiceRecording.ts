@@ -95,15 +95,16 @@ export function useVoiceRecording(groupWrapper: GroupWrapper, done: () => void) 
     done()
   }
 
+  // Whoever was called away, or looks something up before sending, finds what was said.
   ZvUpdateService.onResumeOrOnline(
     'voice-recording',
     (reason) => {
-      if (reason === 'Resume' && !beganPaused) cancelVoiceRecording()
+      if (reason === 'Resume' && !beganPaused) void stopVoiceRecording()
       beganPaused = false
     },
     true,
   )
-  onDeactivated(cancelVoiceRecording)
+  onDeactivated(() => recording.recorded || cancelVoiceRecording())
   onScopeDispose(cancelVoiceRecording)
   void startVoiceRecord()
 
