@@ -95,6 +95,7 @@ test('a forgotten password leads out, and then to a new one', async () => {
   await page.waitForURL(START)
   await page.getByText('tom@demo.example').waitFor()
   await cover(page).waitFor({ state: 'detached' })
+  expect(await page.getByText('Please sign in again').count()).toBe(0)
 })
 
 test('who turns the lock on is asked from the next return on', async () => {

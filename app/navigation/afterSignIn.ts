@@ -23,6 +23,8 @@ const KEY = 'zv.afterSignIn'
 let newest = ''
 /** The history of the signed-in user has begun. */
 let hasBegun = false
+/** The user knows why the session is about to end. */
+let isExpected = false
 
 function read(): Place | undefined {
   try {
@@ -47,6 +49,7 @@ const keep = (address: string) => write({ ...read(), address, userId: undefined 
 /** Somebody who was in the middle of something finds the start screen. */
 function tell() {
   hasBegun = false
+  isExpected = false
   const place = read()
   if (!place?.isUntold) return
   write({ ...place, isUntold: false })
@@ -71,7 +74,7 @@ function begin() {
 
 function start() {
   rootEvents.on('user:session-ended', ({ userId }) => {
-    write({ address: newest, userId, tenantKey: BASE_CONFIG.settings.serverTenantKey, isUntold: true })
+    write({ address: newest, userId, tenantKey: BASE_CONFIG.settings.serverTenantKey, isUntold: !isExpected })
   })
   appEvents.on('user:signout', tell)
   router.afterEach((_to, _from, failure) => {
@@ -91,6 +94,8 @@ export const afterSignIn = {
   keep,
   /** By itself, and nobody has opened another address since. */
   sessionHasEnded: () => Boolean(read()?.userId),
+  /** Before a session that ends on purpose, but in which the user wants to go on. */
+  expectEnd: () => void (isExpected = true),
   /** To be told of each address that only users can open, when somebody wants to go there. */
   wants: (address: string) => void (newest = address),
 }

@@ -1,4 +1,5 @@
 import { onUnmounted, ref, watch } from 'vue'
+import { afterSignIn } from '@/navigation/afterSignIn'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { AuthDataService } from '@/shell/session/AuthDataService'
@@ -55,6 +56,7 @@ export function usePasswordQuestion() {
       const signedOut = new Promise<void>((resolve) =>
         ZvUpdateService.onSignInAndSignOut('forgotten-password', undefined, resolve, true),
       )
+      afterSignIn.expectEnd()
       void UserService.endSession()
       await signedOut
       const parameters = {
