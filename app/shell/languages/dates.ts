@@ -14,6 +14,8 @@ const otherDays = { nextWeek: 'dddd', sameElse: 'ddd, Do MMM YYYY' }
 const settings = {
   de: {
     ...german,
+    // Beside a name in a list there is little room.
+    relativeTime: { ...german.relativeTime, s: 'Sekunden' },
     monthsShort: ['Jan', 'Feb', 'Mär', 'Apr', 'Mai', 'Jun', 'Jul', 'Aug', 'Sep', 'Okt', 'Nov', 'Dez'],
     calendar: {
       ...otherDays,
