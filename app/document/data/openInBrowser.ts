@@ -19,6 +19,8 @@ export async function openFileInBrowser(refId: DocumentRefId, document: Document
   // Browsers only open a window right after the click, so it can't wait for the file.
   const shown = window.open('', '_blank')
   if (!shown) return saveFileInBrowser(refId, document, forPublicArea)
+  // Phones show a page that doesn't name its width as small as a whole desktop.
+  shown.document?.head?.insertAdjacentHTML('beforeend', '<meta name="viewport" content="width=device-width" />')
   const say = (text: string) => shown.document?.body?.append(text)
   say(t('documents.label.browser_downloading_document.start', { filename: document.filename }))
   const outcome = await load(refId, document, forPublicArea, (blob) => {
