@@ -59,7 +59,7 @@ const campaignsAndSurveys: Seed[] = [
     type: 'campaign',
     title: both('Sicherheitsunterweisung', 'Safety briefing'),
     description: both(
-      '<p>Bitte lesen Sie die Regeln für den Kai und bestätigen Sie das.</p>',
+      '<p>Bitte lies die Regeln für den Kai und bestätige das.</p>',
       '<p>Please read the rules for the quay and confirm that you have.</p>',
     ),
     questions: [
@@ -78,7 +78,7 @@ const campaignsAndSurveys: Seed[] = [
     title: both('Kantine', 'Canteen'),
     description: both('<p>Was sollen wir ändern?</p>', '<p>What should we change?</p>'),
     questions: [
-      question('t7how', 'MULTIPLE_CHOICE', both('Wie oft essen Sie dort?', 'How often do you eat there?'), {
+      question('t7how', 'MULTIPLE_CHOICE', both('Wie oft isst du dort?', 'How often do you eat there?'), {
         ...answered,
         required: true,
         choices: 'Täglich/Every day, Manchmal/Sometimes, Nie/Never',
@@ -113,7 +113,7 @@ const campaignsAndSurveys: Seed[] = [
     published: false,
     title: both('Sommerfest', 'Summer party'),
     questions: [
-      question('t9when', 'CHECKBOXES', both('Wann haben Sie Zeit?', 'When are you free?'), {
+      question('t9when', 'CHECKBOXES', both('Wann hast du Zeit?', 'When are you free?'), {
         ...answered,
         choices: 'Freitag/Friday, Samstag/Saturday, Sonntag/Sunday',
       }),
@@ -227,7 +227,7 @@ const forms: Seed[] = [
     config: { oncePerUser: true },
     recipients: { L1: [list('t5store', both('Lager', 'Store'), 'u2')] },
     questions: [
-      question('t5what', 'DROP_DOWN', both('Was brauchen Sie?', 'What do you need?'), {
+      question('t5what', 'DROP_DOWN', both('Was brauchst du?', 'What do you need?'), {
         required: true,
         choices: 'Helm/Helmet, Handschuhe/Gloves, Schwimmweste/Life jacket',
       }),
