@@ -3,7 +3,7 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
-import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
+import { useRefreshWhileShown, useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
@@ -88,8 +88,6 @@ export function useChannelController(channelId: Id) {
   function entered() {
     isShown = true
     ZvUpdateService.afterStartup('channel', enter, true)
-    // What came while the app was in the background.
-    ZvUpdateService.onResumeOrOnline('channel', takeNote, true)
   }
   function left() {
     isShown = false
@@ -103,6 +101,7 @@ export function useChannelController(channelId: Id) {
   watch([channelWrapper, seesDrafts], ([wrapper]) => wrapper && void loadPosts(wrapper), { immediate: true })
   watch(loadingState, () => isNoteDue && takeNote())
   useViewEvents({ entered, left })
+  useResumeWhileShown(`channel/${channelId}`, takeNote)
   useRefreshWhileShown(
     `channel/${channelId}`,
     () => channelWrapper.value && refreshChannelArticles(channelWrapper.value),

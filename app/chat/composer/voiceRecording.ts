@@ -6,6 +6,7 @@ import { audioRecorder, isRefusal, type Recording } from '@/device/audioRecorder
 import { deviceFiles } from '@/device/files'
 import { BASE_CONFIG, Config, zvHelper } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
+import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { MessagesCacheService } from '../data/MessagesCacheService'
@@ -95,14 +96,10 @@ export function useVoiceRecording(groupWrapper: GroupWrapper, done: () => void) 
     done()
   }
 
-  ZvUpdateService.onResumeOrOnline(
-    'voice-recording',
-    (reason) => {
-      if (reason === 'Resume' && !beganPaused) cancelVoiceRecording()
-      beganPaused = false
-    },
-    true,
-  )
+  useResumeWhileShown('voice-recording', (reason) => {
+    if (reason === 'Resume' && !beganPaused) cancelVoiceRecording()
+    beganPaused = false
+  })
   onDeactivated(cancelVoiceRecording)
   onScopeDispose(cancelVoiceRecording)
   void startVoiceRecord()

@@ -4,7 +4,7 @@ import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { userServices } from '@/shell/subjects'
-import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
+import { useRefreshWhileShown, useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
 import type { FormTemplateWrapper } from '../data/Form'
@@ -47,10 +47,9 @@ export function useTemplatePage(templateId: Id) {
     NavigationService.closeTheWronglyOpenedArticleDialog()
     // The badges begin to load then, and the rows show them.
     ZvUpdateService.afterStartup('instance-list', () => void load(true), true)
-    // What came while the app was in the background.
-    ZvUpdateService.onResumeOrOnline('instance-list', () => wrapper.value && lists.seeAll(wrapper.value), true)
   }
   useViewEvents({ entered, left: () => void (isShown = false) })
+  useResumeWhileShown(`template/${templateId}`, () => wrapper.value && lists.seeAll(wrapper.value))
   // Somebody has deleted or withdrawn the template: its reader is led home.
   watch(wrapper, (now) => now || !UserService.signedIn() || follow())
   appEvents.use('badges:forms', follow)
