@@ -1,4 +1,4 @@
-import { appEvents } from '@/shell/events'
+import { appEvents, type PushMessage } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
@@ -19,6 +19,7 @@ import { userServices } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openForm } from '@/navigation/openForm'
 import { sayNotSignedIn } from '@/navigation/signedOut'
+import { openTappedPush } from '@/navigation/tappedPush'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
 /** Carries out what links from mails and messages ask for. */
@@ -31,6 +32,7 @@ export const ExternalLinkService = {
   editLocation,
   gotoForm,
   gotoDocumentMyDocuments,
+  gotoNotification,
   confirmRegistration,
   gotoStateForgotpassword,
   gotoUnknown,
@@ -91,6 +93,11 @@ function tellFormFailure(error: unknown) {
 
 function gotoDocumentMyDocuments() {
   forUsers('goto-my-documents', () => NavigationService.navigateToMyDocuments())
+}
+
+/** What a notification was about that was tapped while its user's session had ended. */
+function gotoNotification(push: PushMessage) {
+  forUsers('goto-notification', () => openTappedPush(push))
 }
 
 /** The code of an invitation or registration, from a mail or text message. */

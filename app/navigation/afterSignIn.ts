@@ -44,6 +44,12 @@ function write(place?: Place) {
 /** Keeps an address that was opened while nobody was signed in, for whoever signs in next. */
 const keep = (address: string) => write({ ...read(), address, userId: undefined })
 
+function wants(address: string) {
+  newest = address
+  const place = read()
+  if (place?.userId && !UserService.signedIn()) write({ ...place, address })
+}
+
 /** Somebody who was in the middle of something finds the start screen. */
 function tell() {
   hasBegun = false
@@ -92,5 +98,5 @@ export const afterSignIn = {
   /** By itself, and nobody has opened another address since. */
   sessionHasEnded: () => Boolean(read()?.userId),
   /** To be told of each address that only users can open, when somebody wants to go there. */
-  wants: (address: string) => void (newest = address),
+  wants,
 }
