@@ -94,6 +94,7 @@ function start() {
     sendInvitationReminder: GroupDataService.sendGroupInvitationReminder,
     isUnread: (id) => Boolean(getGroupWrapper(id)?.badges?.sum),
     find: getGroupWrapper,
+    load: GroupCacheService.getOrLoadGroupWrapper,
     membersOf(id) {
       const group = getGroupWrapper(id)?.group
       if (!group) return { userIds: [], userGroupIds: [] }
