@@ -6,7 +6,6 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { t } from '@/shell/languages/texts'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
-import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { Id } from '@/shell/records'
 import { askToSignOut } from '@/account/registration/askToSignOut'
 import { checkResetCode } from '@/account/registration/checkResetCode'
@@ -78,17 +77,15 @@ function editLocation(mapId?: Id, entryId?: Id) {
 }
 
 function gotoForm(formId?: Id) {
-  forUsers('goto-form', () => formId && openForm(formId).catch(tellFormFailure))
+  forUsers('goto-form', () => formId && showForm(formId))
 }
 
-function tellFormFailure(error: unknown) {
-  if (!ServerErrorService.badRequest(error))
-    return reportFailure(error, 'ExternalLinkService: Error opening a form', { tell: true })
-  void ZvPopupService.alert(
-    t('navigation.notification.error.title.no_access_to_this_entry'),
-    t('navigation.notification.error.body.no_access_to_this_entry'),
-  )
-  NavigationService.navigateToHome()
+async function showForm(formId: Id) {
+  try {
+    if (!(await openForm(formId))) NavigationService.navigateToHome()
+  } catch (error) {
+    reportFailure(error, 'ExternalLinkService: Error opening a form', { tell: true })
+  }
 }
 
 function gotoDocumentMyDocuments() {

@@ -64,8 +64,8 @@ async function toEventWithoutGroupId(eventId: Id) {
   }
   if (groupId) return toEvent(groupId, eventId)
   void NotificationFactory.error(
-    t('navigation.notification.error.body.event_doesnt_exist_anymore'),
-    t('navigation.notification.error.title.event_doesnt_exist_anymore'),
+    t('navigation.notification.error.body.event_not_found'),
+    t('navigation.notification.error.title.event_not_found'),
   )
   throw new Error(`The event ${eventId} doesn't exist`)
 }

@@ -23,7 +23,8 @@ function resetBadges(wrapper: ChannelWrapper) {
 /** The screen of one channel; every channel has its own. */
 export function useChannelController(channelId: Id) {
   const channelWrapper = computed(() => getChannelWrapper(channelId))
-  const isMissing = ref(false)
+  /** Why there is no channel. */
+  const missing = ref<'failed' | 'gone'>()
   const isLoadingMore = ref(false)
   const hasMoreFailed = ref(false)
   let isShown = false
@@ -56,9 +57,9 @@ export function useChannelController(channelId: Id) {
   }
 
   async function load() {
-    isMissing.value = false
+    missing.value = undefined
     const found = await getOrLoadChannelWrapper(channelId).catch(() => 'failed' as const)
-    isMissing.value = !found || found === 'failed'
+    if (!found || found === 'failed') missing.value = found ?? 'gone'
     // After a failure nobody knows whether the user may see it.
     if (isShown && found !== 'failed') openPostOfAddress(channelId, Boolean(found))
   }
@@ -110,5 +111,5 @@ export function useChannelController(channelId: Id) {
   appEvents.use('channel:newarticles', ({ channelWrapper: { channel } }) => channel.id === channelId && takeNote())
   ZvUtilsService.pauseAllVideosOnLeave()
 
-  return { channelWrapper, isMissing, isLoadingMore, hasMoreFailed, doRefresh, loadMore }
+  return { channelWrapper, missing, isLoadingMore, hasMoreFailed, doRefresh, loadMore }
 }

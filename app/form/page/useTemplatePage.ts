@@ -1,12 +1,14 @@
 import { computed, ref, watch } from 'vue'
 import { NavigationService } from '@/navigation/NavigationService'
 import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { userServices } from '@/shell/subjects'
 import { useRefreshWhileShown, useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { FormTemplateWrapper } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import { useNewForm } from './useNewForm'
@@ -35,7 +37,10 @@ export function useTemplatePage(templateId: Id) {
     hasFailed.value = found === 'failed'
     if (!isShown || found === 'failed') return
     if (found) await lists.load(found, isFirst)
-    else if (!newForm.isOpen.value) NavigationService.leaveLostPlace(templateId)
+    else if (!newForm.isOpen.value) {
+      NotificationFactory.info(t('navigation.notification.error.title.no_access_to_this_entry'))
+      NavigationService.leaveLostPlace(templateId)
+    }
   }
   const reload = () => load()
   /** A hidden page loads when it is shown again. */
