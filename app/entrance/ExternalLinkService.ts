@@ -18,7 +18,6 @@ import { userServices } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openForm } from '@/navigation/openForm'
 import { sayNotSignedIn } from '@/navigation/signedOut'
-import { openTappedPush } from '@/navigation/tappedPush'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
 /** Carries out what links from mails and messages ask for. */
@@ -94,7 +93,7 @@ function gotoDocumentMyDocuments() {
 
 /** What a notification was about that was tapped while its user's session had ended. */
 function gotoNotification(push: PushMessage) {
-  forUsers('goto-notification', () => openTappedPush(push))
+  forUsers('goto-notification', async () => (await import('@/navigation/tappedPush')).openTappedPush(push))
 }
 
 /** The code of an invitation or registration, from a mail or text message. */
