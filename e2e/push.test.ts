@@ -83,7 +83,7 @@ test('a registration that could not be ended ends with the network, and then the
 })
 
 test.each(['after', 'before'])(
-  'one that is tapped %s its session has ended opens for the same person',
+  'a notification that is tapped %s its session has ended opens for the same person',
   async (when) => {
     const { page, send } = await openPhone()
     const tap = () => send('pushNotificationActionPerformed', { notification: { id: '1', data: MESSAGE } })
