@@ -27,6 +27,10 @@ describe('links in a fresh tab', () => {
   test.each([
     ['/external/nonsense', 'URL not found'],
     ['/group/documents?groupId=unknown', 'Group not found'],
+    ['/external/calendar?eventId=unknown', 'Event not found'],
+    ['/external/form?formId=f41', 'No access to this entry'],
+    ['/instance/unknown/list', 'No access to this entry'],
+    ['/app-admin/maps', 'No access to this entry'],
     ['/start_chat?userId=unknown', 'Entry does not exist any more'],
     ['/external/invitation/smscode?code=ABC123', 'URL not found'],
     ['/external/register?code=USED99', 'Registration already completed!'],

@@ -82,6 +82,22 @@ test('a registration that could not be ended ends with the network, and then the
   await expect.poll(() => calls.slice(3)).toEqual(['unregister', 'register'])
 })
 
+test.each(['after', 'before'])(
+  'a notification that is tapped %s its session has ended opens for the same person',
+  async (when) => {
+    const { page, send } = await openPhone()
+    const tap = () => send('pushNotificationActionPerformed', { notification: { id: '1', data: MESSAGE } })
+    await page.goto('about:blank')
+    await app.cause('token', { userId: 'u4', action: 'expire' })
+    await page.goto(app.origin, { waitUntil: 'commit' }) // the tap starts the app
+    if (when === 'before') await tap()
+    await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
+    if (when === 'after') await tap()
+    await app.signIn(page)
+    await page.waitForURL(/group\/messages.*groupId=g1/)
+  },
+)
+
 test('a tapped notification opens what it is about, and goes once that was seen', async () => {
   const { page, send, badge, delivered } = await openPhone()
   await send('pushNotificationReceived', { id: '1', data: { ...MESSAGE, badgeCount: '7' } })

@@ -12,8 +12,9 @@ const closePopup = (page: Page) => page.getByRole('alertdialog').getByRole('butt
 
 const submit = (page: Page) => page.keyboard.press('Enter')
 
-async function openRegistration(way: string) {
-  const page = await app.open()
+async function openRegistration(way: string, link?: string) {
+  const page = await app.open(link)
+  if (link) await closePopup(page) // which asks for a sign-in
   await app.showWaysIn(page)
   await press(page, 'Use your own password')
   await press(page, 'Create Account')
@@ -145,6 +146,23 @@ test('an invitation without an address asks for one, and for the code that is se
   await page.getByText('another user has already set this value').waitFor()
   await page.getByLabel('Personnel number').fill('P-7777')
   await finish(page)
+})
+
+test.each([
+  ['an own group opens it', ['u9'], 'Volunteers'],
+  ["somebody else's says so without an error", [], 'leads to a group that you don’t belong to'],
+])('a link that was opened before a registration to %s', async (_which, members, seen) => {
+  app
+    .tenant()
+    .groups.get('g3')!
+    .readerRestriction.userIds.push(...members)
+  const page = await openRegistration('You have an invitation code?', '#/external/target?groupId=g3')
+  await code(page).fill('ABC123')
+  await press(page, 'Next')
+  await finish(page)
+  await page.getByText(seen).filter({ visible: true }).first().waitFor()
+  expect(await page.getByRole('alertdialog').count()).toBe(0)
+  expect(page.url().includes('groupId=g3')).toBe(members.length > 0)
 })
 
 test.each([

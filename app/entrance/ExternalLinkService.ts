@@ -1,4 +1,4 @@
-import { appEvents } from '@/shell/events'
+import { appEvents, type PushMessage } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
@@ -6,7 +6,6 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { t } from '@/shell/languages/texts'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
-import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { Id } from '@/shell/records'
 import { askToSignOut } from '@/account/registration/askToSignOut'
 import { checkResetCode } from '@/account/registration/checkResetCode'
@@ -31,6 +30,7 @@ export const ExternalLinkService = {
   editLocation,
   gotoForm,
   gotoDocumentMyDocuments,
+  gotoNotification,
   confirmRegistration,
   gotoStateForgotpassword,
   gotoUnknown,
@@ -76,21 +76,24 @@ function editLocation(mapId?: Id, entryId?: Id) {
 }
 
 function gotoForm(formId?: Id) {
-  forUsers('goto-form', () => formId && openForm(formId).catch(tellFormFailure))
+  forUsers('goto-form', () => formId && showForm(formId))
 }
 
-function tellFormFailure(error: unknown) {
-  if (!ServerErrorService.badRequest(error))
-    return reportFailure(error, 'ExternalLinkService: Error opening a form', { tell: true })
-  void ZvPopupService.alert(
-    t('navigation.notification.error.title.no_access_to_this_entry'),
-    t('navigation.notification.error.body.no_access_to_this_entry'),
-  )
-  NavigationService.navigateToHome()
+async function showForm(formId: Id) {
+  try {
+    if (!(await openForm(formId))) NavigationService.navigateToHome()
+  } catch (error) {
+    reportFailure(error, 'ExternalLinkService: Error opening a form', { tell: true })
+  }
 }
 
 function gotoDocumentMyDocuments() {
   forUsers('goto-my-documents', () => NavigationService.navigateToMyDocuments())
+}
+
+/** What a notification was about that was tapped while its user's session had ended. */
+function gotoNotification(push: PushMessage) {
+  forUsers('goto-notification', async () => (await import('@/navigation/tappedPush')).openTappedPush(push))
 }
 
 /** The code of an invitation or registration, from a mail or text message. */

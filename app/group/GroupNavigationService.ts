@@ -64,8 +64,8 @@ async function toEventWithoutGroupId(eventId: Id) {
   }
   if (groupId) return toEvent(groupId, eventId)
   void NotificationFactory.error(
-    t('navigation.notification.error.body.event_doesnt_exist_anymore'),
-    t('navigation.notification.error.title.event_doesnt_exist_anymore'),
+    t('navigation.notification.error.body.event_not_found'),
+    t('navigation.notification.error.title.event_not_found'),
   )
   throw new Error(`The event ${eventId} doesn't exist`)
 }
@@ -94,6 +94,7 @@ function start() {
     sendInvitationReminder: GroupDataService.sendGroupInvitationReminder,
     isUnread: (id) => Boolean(getGroupWrapper(id)?.badges?.sum),
     find: getGroupWrapper,
+    load: GroupCacheService.getOrLoadGroupWrapper,
     membersOf(id) {
       const group = getGroupWrapper(id)?.group
       if (!group) return { userIds: [], userGroupIds: [] }

@@ -21,7 +21,6 @@ import {
   toPost,
 } from './moves'
 import { navigationHistory } from './navigationHistory'
-import { openTappedPush } from './tappedPush'
 import { noteTypedPlaces } from './typedPlaces'
 import { openDialog } from '@/ui/modal/openDialog'
 
@@ -80,7 +79,10 @@ function start() {
   appEvents.on('channel:clearcache', ({ channelId }) => navigationHistory.remove(channelId))
   ZvUpdateService.afterStartup('navigation-activate', () => setTimeout(navigationHistory.announce))
   ZvUpdateService.onSignInAndSignOut('navigation', signedIn, navigationHistory.clear)
-  ZvUpdateService.onPushNotification('navigation', undefined, async (push) => void openTappedPush(push))
+  // Only phones have them.
+  ZvUpdateService.onPushNotification('navigation', undefined, async (push) => {
+    void import('./tappedPush').then(({ openTappedPush }) => openTappedPush(push))
+  })
 }
 
 /**

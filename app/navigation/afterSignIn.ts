@@ -4,7 +4,9 @@ import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
+import { subjects, userServices } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 
 interface Place {
@@ -14,6 +16,7 @@ interface Place {
   tenantKey?: string
   /** The session has ended by itself, and nobody has said so yet. */
   isUntold?: boolean
+  isForNewcomer?: boolean
 }
 
 /** Of this tab: some sign-ins lead over another page. */
@@ -46,6 +49,12 @@ function write(place?: Place) {
 /** Keeps an address that was opened while nobody was signed in, for whoever signs in next. */
 const keep = (address: string) => write({ ...read(), address, userId: undefined })
 
+function wants(address: string) {
+  newest = address
+  const place = read()
+  if (place?.userId && !UserService.signedIn()) write({ ...place, address })
+}
+
 /** Somebody who was in the middle of something finds the start screen. */
 function tell() {
   hasBegun = false
@@ -64,7 +73,24 @@ function goOn() {
   write()
   if (!place || state !== 'home.main.dashboard') return
   const isOwn = place.userId === UserService.getUserId() && place.tenantKey === BASE_CONFIG.settings.serverTenantKey
-  if (!place.userId || isOwn) void router.push(place.address)
+  if (place.isForNewcomer) void leadNewcomer(place.address)
+  else if (!place.userId || isOwn) void router.push(place.address)
+}
+
+/** An error about somebody else's group would be the first thing to read in the app. */
+async function leadNewcomer(address: string) {
+  const { groupId } = router.resolve(address).query
+  await userServices.started
+  const isOpen = !groupId || (await subjects.group!.load(String(groupId)).catch(() => undefined)) // logged there
+  if (router.currentRoute.value.name !== 'home.main.dashboard') return
+  if (isOpen) void router.push(address)
+  else NotificationFactory.info(t('navigation.notification.info.body.link_to_other_group'))
+}
+
+/** To be called before a registration ends with a sign-in. */
+function joins() {
+  const place = read()
+  if (place) write({ ...place, isForNewcomer: true })
 }
 
 function begin() {
@@ -91,11 +117,12 @@ function start() {
 export const afterSignIn = {
   start,
   begin,
+  joins,
   keep,
   /** By itself, and nobody has opened another address since. */
   sessionHasEnded: () => Boolean(read()?.userId),
   /** Before a session that ends on purpose, but in which the user wants to go on. */
   expectEnd: () => void (isExpected = true),
   /** To be told of each address that only users can open, when somebody wants to go there. */
-  wants: (address: string) => void (newest = address),
+  wants,
 }

@@ -1,15 +1,31 @@
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { subjects, userServices } from '@/shell/subjects'
 import { reachArea } from './moves'
 import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 
-/** Shows a form for its answers, over the list that it belongs to. Fails when the form can't be loaded. */
+function tellIfRefused(error: unknown) {
+  if (!ServerErrorService.badRequest(error)) throw error
+  void ZvPopupService.alert(
+    t('navigation.notification.error.title.no_access_to_this_entry'),
+    t('navigation.notification.error.body.no_access_to_this_entry'),
+  )
+}
+
+/**
+ * Shows a form for its answers, over the list that it belongs to. False for somebody without access to it, who has been told.
+ * Fails when the form can't be loaded.
+ */
 export async function openForm(formId: Id) {
   await userServices.started
   const forms = subjects.form
   if (!forms) throw new Error('Forms are not there yet.')
-  const form = await withSpinner(() => forms.loadForm(formId))
+  const form = await withSpinner(() => forms.loadForm(formId)).catch(tellIfRefused)
+  if (!form) return false
   // The way out of the console closes all dialogs.
   await reachArea('formTemplate', { id: form.formTemplateId })
   forms.showAnswerInput(form)
+  return true
 }

@@ -1,4 +1,5 @@
 import type { PushMessage } from '@/shell/events'
+import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Id } from '@/shell/records'
 import { userServices } from '@/shell/subjects'
@@ -33,6 +34,10 @@ function open(push: Target): unknown {
   if (formTemplateId) return toArea('formTemplate', { id: formTemplateId })
   return push.dispatchMappingId && toArea('myDocuments')
 }
+
+/** The link that opens the same. */
+export const linkToPush = (data: Record<string, string | undefined>) =>
+  router.resolve({ path: '/external/notification', query: data }).fullPath
 
 export async function openTappedPush(push: PushMessage) {
   try {

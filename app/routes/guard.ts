@@ -3,7 +3,9 @@ import { afterSignIn } from '@/navigation/afterSignIn'
 import { sayNotSignedIn } from '@/navigation/signedOut'
 import { startState } from '@/shell/config'
 import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { isAdminState, isPublicState, isSignedOutState } from './states'
 
 /**
@@ -21,6 +23,8 @@ export async function guard(to: RouteLocationNormalized): Promise<RouteLocationR
     return { name: startState(), replace: true }
   }
   const notForAdmins = isAdminState(name) && !UserService.hasRoleAdmin()
+  if (signedIn && notForAdmins)
+    NotificationFactory.info(t('navigation.notification.error.title.no_access_to_this_entry'))
   if (signedIn && (notForAdmins || isSignedOutState(name))) return { name: 'home.main.dashboard', replace: true }
   return undefined
 }

@@ -25,6 +25,7 @@ const links: Record<string, (values: Values) => unknown> = {
     ExternalLinkService.gotoOrganisationCalendarEntry(calendarId, entryId),
   '/external/form': ({ formId }) => ExternalLinkService.gotoForm(formId),
   '/external/document-dispatch-inbox': ExternalLinkService.gotoDocumentMyDocuments,
+  '/external/notification': ExternalLinkService.gotoNotification,
   '/external/forgotpassword': ({ code }) => ExternalLinkService.gotoStateForgotpassword(code),
   '/p': ({ code }) => ExternalLinkService.gotoStateForgotpassword(code),
 }

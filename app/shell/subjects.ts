@@ -42,6 +42,8 @@ export interface GroupAnswers extends Shown, WithNews {
   sendInvitationReminder(groupId: Id, userId: Id): Promise<unknown>
   /** A group that is held. */
   find(groupId: Id): { displayName: string; group: { rapid?: boolean }; isCurrentUserGroupOwner?: boolean } | undefined
+  /** The same, loaded when it isn't held yet: nothing when the user doesn't belong to it. */
+  load(groupId: Id): Promise<unknown>
   /** Everybody who can see the group's documents. */
   membersOf(groupId: Id): { userIds: Id[]; userGroupIds: Id[] }
 }

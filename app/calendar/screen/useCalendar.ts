@@ -1,9 +1,11 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { NavigationService } from '@/navigation/NavigationService'
+import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { PullUpFooterState } from '@/ui/slide-up/pullUpFooterStates'
 import type { CalendarEntryWrapper } from '../data/Calendar'
 import { CalendarCacheService } from '../data/CalendarCacheService'
@@ -52,10 +54,21 @@ export function useCalendar(calendarId: Id) {
   )
   watch(
     () => route.query.entryId,
-    (id) => route.params.calendarId === calendarId && (wantedId.value = id ?? null),
+    (id) => {
+      if (route.params.calendarId !== calendarId) return
+      wantedId.value = id ?? null
+      if (id) void refresh()
+    },
   )
 
-  const refresh = () => CalendarCacheService.refreshCalendars().catch(() => undefined)
+  /** Somebody can have deleted the entry since the link was sent. */
+  function tellIfGone() {
+    const isThere = entries.value.some(({ entry }) => entry.entryId === wantedId.value)
+    if (!wantedId.value || !calendarWrapper.value || isThere) return
+    wantedId.value = null
+    NotificationFactory.info(t('mynotifications.popup.title.does_not_exist_anymore'))
+  }
+  const refresh = () => CalendarCacheService.refreshCalendars().then(tellIfGone, () => undefined)
   const intervalKey = `calendar/${calendarId}`
   useViewEvents({
     entered() {

@@ -3,11 +3,15 @@ import { expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
-import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { later } from '@/testing/later'
 import type { CommentWrapper } from '../ChannelWrapper'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 import { useComments } from './useComments'
+
+let comeBack: () => unknown
+vi.mock('@/shell/update/refreshWhileShown', () => ({
+  useResumeWhileShown: (_key: string, resumed: () => unknown) => void (comeBack = resumed),
+}))
 
 const comment = (commentId: string) => ({ comment: { commentId } }) as CommentWrapper
 const news = { newComments: true } as never
@@ -32,20 +36,17 @@ test('an own comment stays when an answer comes that was on its way before', asy
   scope.stop()
 })
 
-test('comments that came in the background are seen when their reader is back, as long as the post is open', () => {
+test('comments that came in the background are seen when their reader is back', () => {
   vi.spyOn(ChannelCacheService, 'loadArticleComments').mockResolvedValue([])
   vi.spyOn(ChannelCacheService, 'clearArticleBadges').mockReturnValue()
   const seen = vi.spyOn(BadgeCacheService, 'resetBadgeChannelArticleNewForOneArticle').mockReturnValue()
-  const registered = vi.spyOn(ZvUpdateService, 'onResumeOrOnline')
   const badges = { articleCommentNewList: [{ id: 'b', parentId: 'other' }] }
   const scope = effectScope()
   scope.run(() => useComments({ badges } as never, { article: { id: 'p' } } as never, () => undefined))
-  const [, comeBack] = registered.mock.lastCall!
-  comeBack('Online')
+  comeBack()
   expect(seen).not.toHaveBeenCalled()
   badges.articleCommentNewList.push({ id: 'a', parentId: 'p' })
-  comeBack('Online')
+  comeBack()
   scope.stop()
-  comeBack('Online')
   expect(seen).toHaveBeenCalledTimes(1)
 })

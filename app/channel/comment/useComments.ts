@@ -1,9 +1,9 @@
-import { onScopeDispose, shallowRef } from 'vue'
+import { shallowRef } from 'vue'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import type { BadgeEntry } from '@/shell/Badge'
 import { appEvents } from '@/shell/events'
 import { newestOnly } from '@/shell/newestOnly'
-import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 
@@ -49,10 +49,7 @@ export function useComments(channelWrapper: ChannelWrapper, articleWrapper: Arti
     void load()
     read()
   })
-  // What came while the app was in the background.
-  let isOpen = true
-  onScopeDispose(() => void (isOpen = false))
-  ZvUpdateService.onResumeOrOnline('comments', () => void (isOpen && counted().length && read()), true)
+  useResumeWhileShown(`comments/${articleWrapper.article.id}`, () => void (counted().length && read()))
   void load()
 
   return {

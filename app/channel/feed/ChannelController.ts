@@ -3,7 +3,7 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
-import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
+import { useRefreshWhileShown, useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
@@ -23,7 +23,8 @@ function resetBadges(wrapper: ChannelWrapper) {
 /** The screen of one channel; every channel has its own. */
 export function useChannelController(channelId: Id) {
   const channelWrapper = computed(() => getChannelWrapper(channelId))
-  const isMissing = ref(false)
+  /** Why there is no channel. */
+  const missing = ref<'failed' | 'gone'>()
   const isLoadingMore = ref(false)
   const hasMoreFailed = ref(false)
   let isShown = false
@@ -56,9 +57,9 @@ export function useChannelController(channelId: Id) {
   }
 
   async function load() {
-    isMissing.value = false
+    missing.value = undefined
     const found = await getOrLoadChannelWrapper(channelId).catch(() => 'failed' as const)
-    isMissing.value = !found || found === 'failed'
+    if (!found || found === 'failed') missing.value = found ?? 'gone'
     // After a failure nobody knows whether the user may see it.
     if (isShown && found !== 'failed') openPostOfAddress(channelId, Boolean(found))
   }
@@ -88,8 +89,6 @@ export function useChannelController(channelId: Id) {
   function entered() {
     isShown = true
     ZvUpdateService.afterStartup('channel', enter, true)
-    // What came while the app was in the background.
-    ZvUpdateService.onResumeOrOnline('channel', takeNote, true)
   }
   function left() {
     isShown = false
@@ -103,6 +102,7 @@ export function useChannelController(channelId: Id) {
   watch([channelWrapper, seesDrafts], ([wrapper]) => wrapper && void loadPosts(wrapper), { immediate: true })
   watch(loadingState, () => isNoteDue && takeNote())
   useViewEvents({ entered, left })
+  useResumeWhileShown(`channel/${channelId}`, takeNote)
   useRefreshWhileShown(
     `channel/${channelId}`,
     () => channelWrapper.value && refreshChannelArticles(channelWrapper.value),
@@ -111,5 +111,5 @@ export function useChannelController(channelId: Id) {
   appEvents.use('channel:newarticles', ({ channelWrapper: { channel } }) => channel.id === channelId && takeNote())
   ZvUtilsService.pauseAllVideosOnLeave()
 
-  return { channelWrapper, isMissing, isLoadingMore, hasMoreFailed, doRefresh, loadMore }
+  return { channelWrapper, missing, isLoadingMore, hasMoreFailed, doRefresh, loadMore }
 }

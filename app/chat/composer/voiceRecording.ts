@@ -6,6 +6,7 @@ import { audioRecorder, isRefusal, type Recording } from '@/device/audioRecorder
 import { deviceFiles } from '@/device/files'
 import { BASE_CONFIG, Config, zvHelper } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
+import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { MessagesCacheService } from '../data/MessagesCacheService'
@@ -96,14 +97,10 @@ export function useVoiceRecording(groupWrapper: GroupWrapper, done: () => void) 
   }
 
   // Whoever was called away, or looks something up before sending, finds what was said.
-  ZvUpdateService.onResumeOrOnline(
-    'voice-recording',
-    (reason) => {
-      if (reason === 'Resume' && !beganPaused) void stopVoiceRecording()
-      beganPaused = false
-    },
-    true,
-  )
+  useResumeWhileShown('voice-recording', (reason) => {
+    if (reason === 'Resume' && !beganPaused) void stopVoiceRecording()
+    beganPaused = false
+  })
   onDeactivated(() => recording.recorded || cancelVoiceRecording())
   onScopeDispose(cancelVoiceRecording)
   void startVoiceRecord()

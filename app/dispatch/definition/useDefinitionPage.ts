@@ -1,9 +1,11 @@
 import { computed, ref, shallowRef } from 'vue'
 import { NavigationService } from '@/navigation/NavigationService'
+import { t } from '@/shell/languages/texts'
 import { newestOnly } from '@/shell/newestOnly'
 import type { Id } from '@/shell/records'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { DocumentDispatchMapping } from '../data/Dispatch'
@@ -24,7 +26,11 @@ export function useDefinitionPage(definitionId: Id) {
     loadingState.value = 'dispatch_mappings_loading'
     try {
       const found = await DocumentDispatchCacheService.findDocumentDispatchDefinition(definitionId)
-      if (!found) return void (isShown && NavigationService.leaveLostPlace(definitionId))
+      if (!found) {
+        if (!isShown) return
+        NotificationFactory.info(t('navigation.notification.error.title.no_access_to_this_entry'))
+        return NavigationService.leaveLostPlace(definitionId)
+      }
       const loaded = await load()
       if (!loaded) return
       batches.value = loaded

@@ -4,7 +4,7 @@ import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Id } from '@/shell/records'
-import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
+import { useRefreshWhileShown, useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
 import { rowsOf, type DocumentRow } from './documentRows'
@@ -70,7 +70,7 @@ export function useMyDocumentsController() {
   watch(ZvLanguageService.getLanguage, () => (rows.value = rowsOf(rows.value.map(({ document }) => document))))
   useRefreshWhileShown('my-documents', follow)
   // They may have been read on another device.
-  ZvUpdateService.onResumeOrOnline('my-documents-controller', () => void (isShown && load()), true)
+  useResumeWhileShown('my-documents', () => load())
   appEvents.use('badges:new-document-dispatch-entries', () => void refresh())
   appEvents.use('update:document-changed', () => void follow())
   appEvents.use('update:document-updated', ({ galleryId, currentUserRead, fileAlreadyDeleted }) => {

@@ -7,7 +7,8 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { authToken } from '@/shell/session/testToken'
 import { UserService } from '@/shell/session/UserService'
 
-const roots = { data: 'file:///data/', cache: 'file:///cache/' }
+const roots = { data: 'file:///data/', cache: 'file:///cache/', externalCache: 'file:///external/' }
+const OPENED = 'file:///external/zamvel/7_payslip.pdf'
 /** What lies on the device. */
 const files = new Map<string, number>()
 const get = vi.spyOn(http, 'get')
@@ -22,6 +23,7 @@ async function startOn(platform?: object) {
   files.clear()
   files.set('file:///cache/zamvel/doc/group/g1/old', 1)
   files.set('file:///data/zamvel/img/profile/u1/avatar_5', 1)
+  files.set(OPENED, 1)
   vi.doMock('@/device/files', () => ({
     FILE_NOT_FOUND,
     deviceFiles: {
@@ -72,6 +74,18 @@ it('a device downloads each picture once, and keeps documents only until the nex
   expect(await service.getGalleryPreviewUrl('g1', 'p1', true)).toBe(remote)
 })
 
+it('leaves nothing of a user behind that other apps could read', async () => {
+  await startOn(native)
+  await service.getProfileAvatarUrl('u1', 5)
+  expect(files.has(OPENED)).toBe(false) // from the last run
+  files.set(OPENED, 1)
+  const { ZvUpdateService } = await import('@/shell/update/ZvUpdateService')
+  ZvUpdateService.start()
+  const { appEvents } = await import('@/shell/events')
+  appEvents.send('user:signout')
+  await vi.waitFor(() => expect(files.has(OPENED)).toBe(false))
+})
+
 test.each([
   ['', 'g1', 'zamvel/doc/group/g1/d1_Gr__e.pdf'],
   ['event', '..', 'zamvel/doc/group/_/d1_Gr__e.pdf'],
@@ -118,7 +132,7 @@ it('a browser loads from the server', async () => {
     `${BaseUrl.document}group/g1/gallery/d1/event/stream`,
   )
   await service.clearCompleteCache()
-  expect(files.size).toBe(2)
+  expect(files.size).toBe(3)
 })
 
 test('only our own back end gets token and key in an address', async () => {

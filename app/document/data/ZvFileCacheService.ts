@@ -5,6 +5,7 @@ import { zvHelper } from '@/shell/config'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { caches } from '@/shell/caches'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import type { Id } from '@/shell/records'
@@ -13,11 +14,11 @@ import { getDocumentUrl } from './documentUrls'
 import { downloadFile } from './downloadFile'
 import { documentPath, groupDocuments, imageFolders, imagePaths } from './fileCachePaths'
 
-/** Pictures stay for good, documents until the next start. */
-type Root = 'data' | 'cache'
+/** Pictures stay for good, documents until the next start, and what other apps may read until the sign-out. */
+type Root = 'data' | 'cache' | 'externalCache'
 
 interface Wanted {
-  root?: Root
+  root?: 'data' | 'cache'
   /** Gives the server's address of a file that isn't here. */
   noDownload?: boolean
   forPublicArea?: boolean
@@ -77,7 +78,7 @@ async function findFolders() {
 /** Documents of the last run go: they are fetched anew when somebody opens them. */
 async function prepareFolders() {
   const folders = await rootsWhenFound()
-  await removeFolder('cache', 'zamvel/')
+  await Promise.all([removeFolder('cache', 'zamvel/'), removeFolder('externalCache', 'zamvel/')])
   await deviceFiles.createFolder(`${folders.cache}zamvel/doc/group`).catch((error: DeviceFileError) => {
     if (error.code === PATH_EXISTS) return
     zvRemoteLogger.error("ZvFileCacheService: Error creating 'zamvel' directory ", error)
@@ -87,6 +88,7 @@ async function prepareFolders() {
 
 async function removeFolder(root: Root, folder: string) {
   requests.clear()
+  if (!roots![root]) return
   const path = roots![root] + folder
   await deviceFiles.removeFolder(path).catch((error: DeviceFileError) => {
     if (error.code === FILE_NOT_FOUND) return
@@ -122,6 +124,7 @@ function downloadOrGetDocumentUrlInLocalFileSystem(
 async function start() {
   caches.ZvFileCacheService = ZvFileCacheService
   if (!isDevice()) return
+  ZvUpdateService.onSignInAndSignOut('files', undefined, () => clear('externalCache', 'zamvel/'))
   rootsWhenReady().catch((error) => zvRemoteLogger.error('ZvFileCacheService: No device files', error))
   await rootsWhenFound().catch(() => undefined)
 }

@@ -35,22 +35,25 @@ const makeFilenameSafe = (name: string) => name.replace(/[^a-zA-Z\d._-]/g, '_')
 const copyName = (name: string) => `${Math.floor(Math.random() * 1_000_001)}_${makeFilenameSafe(name)}`
 const nameIn = (path: string) => decodeURIComponent(path.split('/').at(-1)!)
 
+async function ensureFolder(path: string) {
+  try {
+    await deviceFiles.createFolder(path)
+  } catch (error) {
+    if ((error as DeviceFileError).code === PATH_EXISTS) return
+    zvRemoteLogger.error(`ZvFileSystemService: Error creating directory: ${JSON.stringify(error)}`)
+    throw error
+  }
+}
+
 /** Keeps a picked file, which the device may take away again. */
 async function copyFileToLocalCacheDir(directoryPath: string, fileName: string, folder: string) {
   const target = `${(await deviceFiles.folders()).cache}zamvel/doc/group/${makeFilenameSafe(folder)}`
-  try {
-    await deviceFiles.createFolder(target)
-  } catch (error) {
-    if ((error as DeviceFileError).code !== PATH_EXISTS) {
-      zvRemoteLogger.error(`ZvFileSystemService: Error creating directory: ${JSON.stringify(error)}`)
-      throw error
-    }
-  }
+  await ensureFolder(target)
   const source = `${fileAddress(directoryPath).replace(/\/*$/, '')}/${encodeURIComponent(fileName)}`
   return getInternalUrl(await deviceFiles.copy(source, `${target}/${copyName(fileName)}`))
 }
 
-/** Copies a file to where other apps may read it. */
+/** Copies a file to where other apps may read it, until the next start or sign-out. */
 async function copyFileToExternalDir(path: string) {
   const source = await convertCdvToNativePath(path).catch((error) => {
     zvRemoteLogger.error('ZvFileSystemService: Error getting file url', error)
@@ -62,7 +65,9 @@ async function copyFileToExternalDir(path: string) {
     zvRemoteLogger.error(message)
     throw new Error(message)
   }
-  return deviceFiles.copy(source, externalCache + copyName(nameIn(source))).catch((error) => {
+  const target = `${externalCache}zamvel`
+  await ensureFolder(target)
+  return deviceFiles.copy(source, `${target}/${copyName(nameIn(source))}`).catch((error) => {
     zvRemoteLogger.error(`ZvFileSystemService: Error copying file ${JSON.stringify(error)}`)
     throw error
   })

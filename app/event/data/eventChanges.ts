@@ -17,16 +17,19 @@ function initEventComplete(event: Event): EventWrapper {
 
 /**
  * Writes what the server knows of an event into its object, which is given back; nothing for a deleted one. An answer
- * counts when it is newer than what is held, that to a change of our own also when it is as old.
+ * counts when it is newer than what is held, that to a change of our own also when it is as old. `asked` is the place of
+ * its request in the store's order.
  */
-function merge(record: Event, isOwnChange = false): EventWrapper | undefined {
+function merge(record: Event, asked: number, isOwnChange = false): EventWrapper | undefined {
   const { id, groupId, archived, markedAsTrash } = record
   const held = eventStore.find(groupId, id)
-  if (markedAsTrash || eventStore.deleted.has(id)) {
+  if (markedAsTrash) {
     // The list of its group can have taken it away before, which doesn't tell deleted events from past ones.
-    if (!forget(groupId, id, true) && markedAsTrash) void eventCalendar.removeUnknown(record)
+    if (!forget(groupId, id, true)) void eventCalendar.removeUnknown(record)
     return undefined
   }
+  if (!eventStore.order.isNews(id, asked)) return undefined
+  eventStore.deleted.delete(id) // a group can have taken the user back, and a draft can have been published
   if (!held) {
     const wrapper = initEventComplete(record)
     eventStore.place(wrapper)
@@ -49,7 +52,7 @@ function merge(record: Event, isOwnChange = false): EventWrapper | undefined {
 /** Lets go of a deleted event. Tells whether it was there. */
 function forget(groupId: Id, eventId: Id, deleteCalendarEntry: boolean) {
   const held = eventStore.find(groupId, eventId)
-  eventStore.deleted.add(eventId)
+  eventStore.markDeleted(eventId)
   if (!held) return false
   eventStore.remove(groupId, eventId)
   if (deleteCalendarEntry) void eventCalendar.remove(held)
@@ -71,9 +74,9 @@ function announce(groupIds: Id[]) {
 const isWanted = ({ id, groupId, archived }: Event) =>
   !archived || Boolean(eventStore.archived[groupId] ?? eventStore.find(groupId, id))
 
-function mergeAll(records: Event[]) {
+function mergeAll(records: Event[], asked: number) {
   const wanted = records.filter(isWanted)
-  for (const record of wanted) merge(record)
+  for (const record of wanted) merge(record, asked)
   announce([...new Set(wanted.map(({ groupId }) => groupId))])
 }
 
@@ -81,15 +84,15 @@ function mergeAll(records: Event[]) {
  * Takes over a whole list. `before` is the list from when the server was asked: what came since isn't in its answer yet,
  * and all else that is missing there has moved to the archive or is gone.
  */
-function replaceList(groupId: Id, records: Event[], before: EventWrapper[] = []) {
+function replaceList(groupId: Id, records: Event[], asked: number, before: EventWrapper[] = []) {
   const present = new Set(records.map(({ id }) => id))
   for (const { event } of before) if (!present.has(event.id)) eventStore.remove(groupId, event.id)
-  for (const record of records) merge(record)
+  for (const record of records) merge(record, asked)
   announce([groupId])
 }
 
-function mergeOne(record: Event, isOwnChange = false) {
-  const wrapper = merge(record, isOwnChange)
+function mergeOne(record: Event, asked: number, isOwnChange = false) {
+  const wrapper = merge(record, asked, isOwnChange)
   announce([record.groupId])
   return wrapper
 }

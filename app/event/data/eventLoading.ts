@@ -18,13 +18,12 @@ let currentGroupId: Id | undefined
 
 /** Changes in all groups since the last time. One at a time: an older answer would bring old records back. */
 const changes = singleFlight(async (isOver): Promise<unknown> => {
-  const markReturned = eventStore.watchReturns()
+  const asked = eventStore.order.ask()
   try {
     const { lastUpdate, userEventResponse } = await EventDataService.loadEventsSinceLastUpdate(eventStore.lastUpdate())
     if (isOver()) return
     if (!userEventResponse) throw new Error('EventCacheService: No list of events in the answer')
-    markReturned(userEventResponse)
-    eventChanges.mergeAll(userEventResponse)
+    eventChanges.mergeAll(userEventResponse, asked)
     eventStore.setLastUpdate(lastUpdate)
     currentGroupId = eventStore.activeId()
     if (!lists.isRunning(currentGroupId)) metaData.eventsLoadingState = 'loaded'
@@ -45,12 +44,11 @@ const lists = singleFlight(async (isOver, groupId: Id) => {
   }
   const before = eventStore.events[groupId]
   setState(isKnown ? 'refreshing' : 'loading')
-  const markReturned = eventStore.watchReturns()
+  const asked = eventStore.order.ask()
   try {
     const records = await EventDataService.loadEvents(groupId)
     if (isOver()) return
-    markReturned(records)
-    eventChanges.replaceList(groupId, records, before)
+    eventChanges.replaceList(groupId, records, asked, before)
     currentGroupId = groupId
     setState('loaded')
   } catch (error) {
@@ -68,13 +66,12 @@ const archives = singleFlight(async (isOver, groupId: Id) => {
     if (groupId === eventStore.activeId()) metaData.archivedEventsLoadingState = state
   }
   setState(isKnown ? 'refreshing' : 'loading')
-  const markReturned = eventStore.watchReturns()
+  const asked = eventStore.order.ask()
   try {
     const records = await EventDataService.loadArchivedEvents(groupId)
     if (isOver()) return
-    markReturned(records)
     eventStore.archived[groupId] ??= []
-    eventChanges.replaceList(groupId, records, before)
+    eventChanges.replaceList(groupId, records, asked, before)
     setState('loaded')
   } catch (error) {
     if (isOver()) return
@@ -96,11 +93,10 @@ function changeGroup(groupId: Id | undefined, delay = 0) {
 
 /** Loads one event anew; gives nothing for a deleted one. */
 async function load(groupId: Id, eventId: Id): Promise<EventWrapper | undefined> {
-  const markReturned = eventStore.watchReturns()
+  const asked = eventStore.order.ask()
   try {
     const record = await sameSession(EventDataService.load(groupId, eventId))
-    markReturned([record])
-    return eventChanges.mergeOne(record)
+    return eventChanges.mergeOne(record, asked)
   } catch (error) {
     if (!ServerErrorService.notFound(error)) throw error
     eventChanges.removeFromCachedList(groupId, eventId, true)

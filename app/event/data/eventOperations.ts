@@ -9,17 +9,19 @@ import { ImageUrlService } from '@/tenant/ImageUrlService'
 import type { EditedEvent, Event, ParticipationState } from './Event'
 import { eventChanges } from './eventChanges'
 import { EventDataService, type Notice, type Vote } from './EventDataService'
+import { eventStore } from './eventStore'
 
 interface GroupRecord {
   id: Id
 }
 type SavedEvent = EditedEvent & { id: Id }
 
-/** Takes over the server's answer to a change. */
+/** Takes over the server's answer to a change that has just left. */
 async function take(request: Promise<Event>, imagePending = false) {
+  const asked = eventStore.order.ask()
   const record = await sameSession(request)
   record.newEventOrUpdatedImageAndImageNotUploadedYet = imagePending
-  const wrapper = eventChanges.mergeOne(record, true)
+  const wrapper = eventChanges.mergeOne(record, asked, true)
   if (wrapper) return wrapper
   throw new Error(`EventCacheService: The event ${record.id} was deleted meanwhile`)
 }

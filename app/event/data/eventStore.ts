@@ -1,5 +1,6 @@
 import { reactive, toRaw } from 'vue'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { createAnswerOrder } from '@/shell/answerOrder'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { storedState } from '@/shell/storage/storedState'
@@ -24,18 +25,13 @@ const stored = storedState<{ events: Lists; archived: Lists; sync: SyncState }>(
 const events = reactive<Lists>({})
 const archived = reactive<Lists>({})
 let sync: SyncState = {}
-/** Answers that were on their way may still name them. */
 const deleted = reactive(new Set<Id>())
+/** Answers that were on their way may still name events that are gone. */
+const order = createAnswerOrder()
 
-/**
- * To be called before a request, and then with its answer: an event that was gone before is there again. A group can have
- * taken the user back, and a draft can have been published.
- */
-function watchReturns() {
-  const goneBefore = new Set(toRaw(deleted))
-  return (records: { id: Id }[]) => {
-    for (const { id } of records) if (goneBefore.has(id)) deleted.delete(id)
-  }
+function markDeleted(eventId: Id) {
+  order.note(eventId)
+  deleted.add(eventId)
 }
 
 const activeId = () => GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id ?? ''
@@ -69,6 +65,7 @@ function reset() {
   for (const lists of [events, archived]) for (const groupId of Object.keys(lists)) delete lists[groupId]
   sync = { userId: UserService.getUserId() ?? undefined }
   deleted.clear()
+  order.forget()
   metaData.eventsLoadingState = 'first_loading'
   metaData.archivedEventsLoadingState = 'loading'
   stored.reset({ events, archived, sync })
@@ -127,7 +124,8 @@ export const eventStore = {
   sort,
   changed,
   deleted,
-  watchReturns,
+  markDeleted,
+  order,
   events,
   archived,
   metaData,

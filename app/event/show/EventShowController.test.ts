@@ -8,6 +8,11 @@ import { EventCacheService } from '../data/EventCacheService'
 import { EventDataService } from '../data/EventDataService'
 import { useEventShowController } from './EventShowController'
 
+let comeBack: () => unknown
+vi.mock('@/shell/update/refreshWhileShown', () => ({
+  useResumeWhileShown: (_key: string, resumed: () => unknown) => void (comeBack = resumed),
+}))
+
 const backend = useBackend(() => {
   GroupCacheService.start()
   EventCacheService.start()
@@ -56,11 +61,10 @@ it('who comes is told as soon as the line is back', async () => {
   const groupWrapper = await vi.waitUntil(() => GroupCacheService.getGroupWrapper('g1'))
   const eventWrapper = await vi.waitUntil(() => EventCacheService.getEventWrapper('g1', 'e3'))
   const load = vi.spyOn(GroupCacheService, 'loadAllGroupMembers').mockRejectedValueOnce(new Error('No line'))
-  const onOnline = vi.spyOn(ZvUpdateService, 'onResumeOrOnline')
   const scope = effectScope()
   const show = scope.run(() => useEventShowController({ groupWrapper, eventWrapper }, vi.fn<() => void>()))!
   await vi.waitUntil(() => load.mock.settledResults[0]?.type === 'rejected')
-  onOnline.mock.lastCall![1]('Online')
+  comeBack()
   await vi.waitFor(() => expect(show.participation.value).toBeDefined())
   scope.stop()
 })

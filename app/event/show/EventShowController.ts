@@ -1,10 +1,11 @@
-import { computed, onScopeDispose, shallowRef, watch } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
 import { newestOnly } from '@/shell/newestOnly'
 import { UserService } from '@/shell/session/UserService'
+import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { openDialog } from '@/ui/modal/openDialog'
@@ -79,10 +80,8 @@ export function useEventShowController(
     }
   }
   watch(() => groupWrapper.group.lastModified, loadMembers, { immediate: true })
-  let isShown = true
-  onScopeDispose(() => void (isShown = false))
   // Whoever had no line when the event was opened.
-  ZvUpdateService.onResumeOrOnline('event-show', () => void (isShown && !members.value && loadMembers()), true)
+  useResumeWhileShown(`event/${event.value.id}`, () => void (members.value ?? loadMembers()))
   // Only members count, and outside of a group nothing tells that somebody has left it.
   void GroupCacheService.getOrLoadGroupWrapper(group.id, true).catch(() => undefined) // it has logged that
   // At once: whoever looks for a document doesn't wait until the delayed refresh finds it.

@@ -3,7 +3,7 @@ import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { useShownGroup } from '@/group/shownGroup'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { router } from '@/shell/router'
-import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { EventCacheService } from '../data/EventCacheService'
 import { createEventMarks } from './eventMarks'
 
@@ -47,8 +47,7 @@ export function useEventsController() {
     },
     { immediate: true },
   )
-  // What came while the app was in the background.
-  ZvUpdateService.onResumeOrOnline('events-controller', seen, true)
+  useResumeWhileShown('events-tab', seen)
 
   return {
     groupWrapper,

@@ -5,7 +5,6 @@ import { expect, test, vi } from 'vitest'
 import { NavigationService } from '@/navigation/NavigationService'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
-import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { dropTemplate } from '../../../backend/form/templates'
 import { FormCacheService } from '../data/FormCacheService'
 import { useSurveyAnswers } from '../details/useSurveyAnswers'
@@ -14,8 +13,10 @@ import { useTemplatePage } from './useTemplatePage'
 vi.mock('@/shell/viewEvents', () => ({ useViewEvents: ({ entered }: { entered: () => void }) => entered() }))
 
 const minutely: (() => unknown)[] = []
+let comeBack: () => unknown
 vi.mock('@/shell/update/refreshWhileShown', () => ({
   useRefreshWhileShown: (_key: string, refresh: () => unknown) => void minutely.push(refresh),
+  useResumeWhileShown: (_key: string, resumed: () => unknown) => void (comeBack = resumed),
 }))
 
 const backend = useBackend(FormCacheService.start)
@@ -77,12 +78,11 @@ test('what came while the app was in the background is seen by whoever comes bac
   await backend.signOutHere()
   await backend.signInHere('tom')
   await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrapper('t3'))
-  const registered = vi.spyOn(ZvUpdateService, 'onResumeOrOnline')
   const seen = vi.spyOn(BadgeCacheService, 'resetBadgeFormConfirm')
   const scope = effectScope()
   scope.run(() => useTemplatePage('t3'))
   await vi.waitFor(() => expect(seen).toHaveBeenCalledOnce())
-  registered.mock.lastCall![1]('Resume')
+  comeBack()
   expect(seen).toHaveBeenCalledTimes(2)
   scope.stop()
 })

@@ -1,12 +1,14 @@
 import { computed, ref, watch } from 'vue'
 import { NavigationService } from '@/navigation/NavigationService'
 import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { userServices } from '@/shell/subjects'
-import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
+import { useRefreshWhileShown, useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { FormTemplateWrapper } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import { useNewForm } from './useNewForm'
@@ -35,7 +37,10 @@ export function useTemplatePage(templateId: Id) {
     hasFailed.value = found === 'failed'
     if (!isShown || found === 'failed') return
     if (found) await lists.load(found, isFirst)
-    else if (!newForm.isOpen.value) NavigationService.leaveLostPlace(templateId)
+    else if (!newForm.isOpen.value) {
+      NotificationFactory.info(t('navigation.notification.error.title.no_access_to_this_entry'))
+      NavigationService.leaveLostPlace(templateId)
+    }
   }
   const reload = () => load()
   /** A hidden page loads when it is shown again. */
@@ -47,10 +52,9 @@ export function useTemplatePage(templateId: Id) {
     NavigationService.closeTheWronglyOpenedArticleDialog()
     // The badges begin to load then, and the rows show them.
     ZvUpdateService.afterStartup('instance-list', () => void load(true), true)
-    // What came while the app was in the background.
-    ZvUpdateService.onResumeOrOnline('instance-list', () => wrapper.value && lists.seeAll(wrapper.value), true)
   }
   useViewEvents({ entered, left: () => void (isShown = false) })
+  useResumeWhileShown(`template/${templateId}`, () => wrapper.value && lists.seeAll(wrapper.value))
   // Somebody has deleted or withdrawn the template: its reader is led home.
   watch(wrapper, (now) => now || !UserService.signedIn() || follow())
   appEvents.use('badges:forms', follow)

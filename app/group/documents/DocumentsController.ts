@@ -5,6 +5,7 @@ import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { listState } from '@/ui/blocks/listState'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { appEvents } from '@/shell/events'
+import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
 import { GroupCacheService } from '../data/GroupCacheService'
@@ -86,8 +87,7 @@ export function useDocumentsController() {
   useViewEvents({ entered, left })
   ZvUtilsService.pauseAllVideosOnLeave()
   ZvUpdateService.onChangeGroup('documents-controller', groupChanged, true)
-  // What came while the app was in the background.
-  ZvUpdateService.onResumeOrOnline('documents-controller', () => void (isViewActive && resetBadges()), true)
+  useResumeWhileShown('documents', resetBadges)
   appEvents.use('badges:documents:new', announced)
   appEvents.use('badges:documents:reminder', announced)
   appEvents.use('documents:refreshed', (groups) => {

@@ -4,7 +4,7 @@ import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { Id, Restriction } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
-import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { useViewEvents } from '@/shell/viewEvents'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
@@ -125,8 +125,7 @@ export function useMembersController() {
     },
     left: () => (isOnScreen = false),
   })
-  // What came while the app was in the background.
-  ZvUpdateService.onResumeOrOnline('members-controller', () => void (isOnScreen && seen()), true)
+  useResumeWhileShown('members', seen)
 
   return reactive({
     group,

@@ -1,6 +1,8 @@
 import { appBadge } from '@/device/appBadge'
 import { devicePush, type PushData } from '@/device/push'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { afterSignIn } from '@/navigation/afterSignIn'
+import { linkToPush } from '@/navigation/tappedPush'
 import { appEvents, type AppEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
@@ -40,10 +42,12 @@ let deliveries = 0
 
 /** Gives the app what has come, at a cold start as soon as the first screen stands. */
 function deliver(data: PushData, isTapped: boolean) {
-  if (data.type === SILENT || !UserService.signedIn()) return
+  if (data.type === SILENT) return
   const target = data.groupId ?? data.channelId ?? data.formId ?? data.formTemplateId
   if (isTapped) ZvUpdateService.setSwitchingVerySoonToAnotherEntity(target)
   ZvUpdateService.afterStartup(`push-notification-${++deliveries}`, () => {
+    // Whose session has ended, or ends just now, finds it after the next sign-in.
+    if (isTapped) afterSignIn.wants(linkToPush(data))
     if (!UserService.signedIn()) return ZvUpdateService.setSwitchingVerySoonToAnotherEntity()
     const message = { ...messageFrom(data), userHasClickedPushNotification: isTapped }
     if (isTapped) appEvents.send('close-all-modals', { asks: true })

@@ -152,6 +152,7 @@ export const ZvUpdateService = {
 
   /** Runs while a user is signed in and the app is online. */
   onResumeOrOnline: resume.add,
+  removeResumeOrOnline: resume.remove,
 
   onSignInAndSignOut(key: string, onSignIn?: () => unknown, onSignOut?: () => unknown, override = false) {
     if (!override && (signIn.refuses(key) || signOut.refuses(key))) return

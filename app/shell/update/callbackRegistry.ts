@@ -45,7 +45,8 @@ export function createCallbackRegistry<T = void>(name: string) {
     for (const [key, callback] of entries()) callSafely(kind, key, callback, data)
   }
 
+  const remove = (key: string) => void callbacks.delete(key)
   const entries = () => [...callbacks]
 
-  return { refuses, set, add, run, entries }
+  return { refuses, set, add, remove, run, entries }
 }

@@ -1,8 +1,9 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, it, vi } from 'vitest'
 import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
+import { UserService } from '../session/UserService'
 import { lifecycle } from './lifecycle'
-import { useRefreshWhileShown } from './refreshWhileShown'
+import { useRefreshWhileShown, useResumeWhileShown } from './refreshWhileShown'
 import { ZvUpdateService } from './ZvUpdateService'
 
 afterEach(() => vi.restoreAllMocks())
@@ -54,4 +55,27 @@ it.each([
   }
   page.unmount()
   expect(refresh).toHaveBeenCalledTimes(times)
+})
+
+it('a screen hears that its user is back while it is shown, one for each record', async () => {
+  vi.spyOn(UserService, 'signedIn').mockReturnValue(true)
+  ZvUpdateService.start()
+  const heard: string[] = []
+  const shown = ref<string>()
+  const screen = defineComponent({
+    props: { id: { type: String, required: true } },
+    setup({ id }) {
+      useResumeWhileShown(`screen/${id}`, () => void heard.push(id))
+      return () => id
+    },
+  })
+  const page = mount(() => h(KeepAlive, () => shown.value && h(screen, { id: shown.value, key: shown.value })))
+  for (const id of ['a', 'b', undefined, 'a']) {
+    shown.value = id
+    await nextTick()
+    for (const event of ['offline', 'online']) window.dispatchEvent(new Event(event))
+  }
+  page.unmount()
+  for (const event of ['offline', 'online']) window.dispatchEvent(new Event(event))
+  expect(heard).toEqual(['a', 'b', 'a'])
 })

@@ -1,9 +1,24 @@
 import { onActivated, onDeactivated, onMounted, onUnmounted } from 'vue'
 import { callSafely } from './callbackRegistry'
-import { lifecycle } from './lifecycle'
+import { lifecycle, type ResumeReason } from './lifecycle'
 import { ZvUpdateService } from './ZvUpdateService'
 
 const INTERVAL = 60_000
+
+function whileShown(begin: () => void, end: () => void) {
+  onMounted(begin) // a part can come when its kept screen is there already
+  onActivated(begin)
+  onDeactivated(end)
+  onUnmounted(end)
+}
+
+/** Tells a screen, or a part of it, that its user is back from another app, or online again. */
+export function useResumeWhileShown(key: string, resumed: (reason: ResumeReason) => unknown) {
+  whileShown(
+    () => ZvUpdateService.onResumeOrOnline(key, resumed, true),
+    () => ZvUpdateService.removeResumeOrOnline(key),
+  )
+}
 
 /**
  * A screen that somebody leaves open asks for what no badge tells of, such as something that others have deleted. One that
@@ -16,14 +31,12 @@ export function useRefreshWhileShown(key: string, refresh: () => unknown) {
     askedAt = Date.now()
     return refresh()
   }
-  const begin = () => ZvUpdateService.onInterval(key, refreshIfSeen, INTERVAL)
-  const end = () => ZvUpdateService.removeInterval(key)
-  onMounted(begin) // a part can come when its kept screen is there already
-  onActivated(begin)
+  whileShown(
+    () => ZvUpdateService.onInterval(key, refreshIfSeen, INTERVAL),
+    () => ZvUpdateService.removeInterval(key),
+  )
   onActivated(() => {
     const isBehind = Date.now() - askedAt >= INTERVAL
     if (isBehind && lifecycle.isOnline()) callSafely('screen is back', key, refreshIfSeen, undefined)
   })
-  onDeactivated(end)
-  onUnmounted(end)
 }
