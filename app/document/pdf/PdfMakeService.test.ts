@@ -55,15 +55,15 @@ test('lines with signs that the fonts lack are drawn, all others stay text', () 
   const drawn: string[] = []
   const context = {
     scale: () => undefined,
-    measureText: ({ length }: string) => ({ width: length * 10 }),
+    measureText: (line: string) => ({ width: line.replace('\u200e', '').length * 10 }),
     fillText: (text: string) => void drawn.push(text),
   }
   vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(context as never)
   vi.spyOn(HTMLCanvasElement.prototype, 'toDataURL').mockReturnValue(PIXEL)
-  const text = 'Wear a helmet ⚠️ on the quay\nGru\u0308ße'
+  const text = 'Wear a helmet ⚠️ on the quay\n\u200e\nGru\u0308ße'
   const cell = { text, style: 'tableHeader' }
   const [above, table] = withDrawnText(
-    ['z.\u202fB. Grü\u00adße', { table: { body: [[cell, 'Żółć Ελλάδα']] } }],
+    ['z.\u202fB. Grü\u00adße\u200b', { table: { body: [[cell, 'Żółć Ελλάδα']] } }],
     300,
     {},
   ) as [string, { table: { body: unknown[][] } }]
@@ -74,7 +74,7 @@ test('lines with signs that the fonts lack are drawn, all others stay text', () 
   ]
   expect([above, ...table.table.body[0]!]).toEqual([
     'z.\u00a0B. Grüße',
-    { style: 'tableHeader', stack: [...lines, 'Grüße'] },
+    { style: 'tableHeader', stack: [...lines, ' ', 'Grüße'] },
     'Żółć Ελλάδα',
   ])
 })

@@ -9,7 +9,7 @@ const writable = (text: string) =>
   text
     .normalize()
     .replace(/[\u202f\u205f\u3000]/g, '\u00a0')
-    .replaceAll('\u00ad', '')
+    .replace(/[\u00ad\u200b\u2060]/g, '') // only say where a line may break
 
 /** Pixels for each point. */
 const SHARPNESS = 4
@@ -49,6 +49,7 @@ function draw(text: string, look: Look, width: number): Content[] {
   return linesOf(text, width, widthOf).map((line) => {
     if (WRITABLE.test(line)) return { text: line, noWrap: true }
     const lineWidth = widthOf(line)
+    if (!lineWidth) return ' ' // signs that nobody sees: there is no picture without a size
     const picture = openCanvas(look, lineWidth)
     picture.context.fillText(line, 0, picture.middle)
     return { image: picture.canvas.toDataURL(), width: Math.min(lineWidth, width) }
