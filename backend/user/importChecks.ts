@@ -22,9 +22,9 @@ export const keyIn = (columns: ImportColumn[], sent: Sent) => {
   return key && slotOf(Number(key.customFieldId))
 }
 
-/** Payroll systems write "Mueller" for "Müller". */
+/** Payroll systems write "Mueller" for "Müller". Of a last name the end counts: many have a "von" or "de la" in common. */
 const namesOf = ({ firstname, lastname }: Pick<User, 'firstname' | 'lastname'>) =>
-  wordsOfName(`${firstname} ${lastname}`.replace(/([aou])e/gi, '$1'))
+  [...wordsOfName(firstname), ...wordsOfName(lastname).slice(-1)].map((word) => word.replace(/([aou])e/g, '$1'))
 
 /**
  * Numbers and phones of people who leave go to others, and "0" or "to follow" stands where somebody has no number yet. A row

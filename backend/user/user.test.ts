@@ -212,14 +212,15 @@ const personColumns = ['CUSTOM_FIELD', 'FIRSTNAME', 'LASTNAME', 'LOGIN_EMAIL_ADD
 )
 
 test.each([
-  ['the next one with a number', ['P-1004', 'Carl', 'Frisch', 'carl@home.example'], 'ERROR'],
-  ['the next one with a phone', ['', 'Carl', 'Frisch', 'carl@home.example', '0171 3920077'], 'ERROR'],
-  ['somebody who has married and moved', ['P-1004', 'Tom', 'Frisch', 'tom@home.example'], 'UPDATED'],
-  ['somebody with a new name at the same address', ['P-1004', 'Carl', 'Frisch', 'TOM@demo.example'], 'UPDATED'],
+  ['the next one with a number', ['P-1004', 'Carl', 'von Frisch', 'carl@home.example'], 'ERROR'],
+  ['the next one with a phone', ['', 'Carl', 'von Frisch', 'carl@home.example', '0171 3920077'], 'ERROR'],
+  ['somebody who has married and moved', ['P-1004', 'Tom', 'von Frisch', 'tom@home.example'], 'UPDATED'],
+  ['somebody with a new name at the same address', ['P-1004', 'Carl', 'von Frisch', 'TOM@demo.example'], 'UPDATED'],
 ])('an import takes %s for who they are', async (_case, row, state) => {
-  server.tenant().users.get('u4')!.mobilePhoneNumber = '+491713920077'
+  const tom = server.tenant().users.get('u4')!
+  Object.assign(tom, { lastname: 'von Keller', mobilePhoneNumber: '+491713920077' })
   expect(await importRows(personColumns, [row])).toEqual([state])
-  expect(server.tenant().users.get('u4')!.lastname).toBe(state === 'ERROR' ? 'Keller' : 'Frisch')
+  expect(tom.lastname).toBe(state === 'ERROR' ? 'von Keller' : 'von Frisch')
 })
 
 test('an import knows people whose names its file has without umlauts', async () => {
