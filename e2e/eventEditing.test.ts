@@ -1,6 +1,7 @@
 // @vitest-environment node
 import type { Locator, Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
+import { addFile, findFile } from '../backend/document/files'
 import { allEvents } from '../backend/event/events'
 import { useApp } from './support'
 
@@ -116,7 +117,9 @@ test('without the group on screen, saving asks before it overwrites what somebod
   await press(page, 'Save')
   await popup(page, 'Update event poll?').getByRole('button', { name: 'Cancel' }).click()
 
-  const changes = { description: 'Bring a coat' }
+  const owner = { type: 'event' as const, firstLevelKey: 'g1' }
+  addFile(app.tenant(), { ...findFile(app.tenant(), 'g3', 'ed1')!, galleryId: 'way', groupId: 'g1', owner })
+  const changes = { description: 'Bring a coat', documentGalleryIds: ['way'] }
   await app.cause('act', { action: 'saveEvent', userId: 'u3', groupId: 'g1', eventId: 'e1', changes })
   await press(page, 'Save')
   await popup(page, 'Event was changed by another person!').getByRole('button', { name: 'Cancel' }).click()
@@ -127,7 +130,7 @@ test('without the group on screen, saving asks before it overwrites what somebod
   await press(page, 'Save')
   await popup(page, 'Update event poll?').getByRole('button', { name: 'Save Changes' }).click()
   await typed.waitFor({ state: 'detached' })
-  expect(eventsNamed('Evening at the beach')).toHaveLength(1)
+  expect(eventsNamed('Evening at the beach')).toMatchObject([{ documentGalleryIds: ['way'] }]) // else it is deleted
 })
 
 test('a new event whose answer is lost on the way, or with the app, is there once after the next try', async () => {

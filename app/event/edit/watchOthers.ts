@@ -7,10 +7,13 @@ import { BackgroundUpdateService } from '@/shell/update/BackgroundUpdateService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { mergeRecords } from '@/tenant/mergeChanges'
 import type { EditedEvent, EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { savedFields } from './editedEvent'
 import { attempt, findSent, type StoredEvent } from './sendEvent'
+
+const filesOf = ({ documentGalleryIds }: EditedEvent) => ({ documentGalleryIds })
 
 type News = 'reload_event' | 'event_poll_closed_by_other_person' | 'event_deleted_by_other_person'
 
@@ -34,6 +37,7 @@ export function watchOthers(
   let { id } = opened
   /** What the user has seen, sent or decided to overwrite. */
   let known = [opened]
+  let files = filesOf(opened)
   let isOverwriting = false
   let popup: ReturnType<typeof tell> | undefined
 
@@ -74,6 +78,7 @@ export function watchOthers(
   function know(event: StoredEvent) {
     id = event.id
     known = [event]
+    files = filesOf(event)
   }
 
   /**
@@ -94,6 +99,8 @@ export function watchOthers(
     else if (event.state !== opened.state) await ask(id, 'event_poll_closed_by_other_person', somebody)
     else if (isOverwriting || known.some((version) => is.deepEqual(savedFields(version), savedFields(event)))) {
       isOverwriting = false
+      // Texts can be written again. A file that others have added would be deleted for everybody.
+      Object.assign(form, mergeRecords(files, filesOf(form), filesOf(event)))
       known = [event, form] // its answer can be lost on the way
       return true
     } else if (await ask(id, 'reload_event', somebody)) known = [event]
