@@ -251,6 +251,14 @@ test.each([{}, { userAgent: ANDROID }])(
   },
 )
 
+test('a list keeps the number with which it begins when the text above it goes', async () => {
+  const [above, below] = ['<ol><li>a</li></ol>', '<ol start="7"><li>b</li></ol>']
+  await open({ content: `${above}<p>x</p>${below}` })
+  await page.locator('.ProseMirror').getByText('x', { exact: true }).click()
+  for (const key of ['End', 'Backspace', 'Backspace']) await page.keyboard.press(key)
+  expect((await stored()).content).toBe(above + below)
+})
+
 const linkTo = (href: string, text = href) => `<a href="${href}" target="_blank" rel="noopener noreferrer">${text}</a>`
 
 test('a link leads where it says after its address was corrected, and a pasted one where it led', async () => {

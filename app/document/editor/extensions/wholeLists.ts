@@ -47,8 +47,12 @@ export function endList(editor: Editor) {
   return editor.commands.liftListItem('listItem')
 }
 
-const isSameList = (one: Node | null, other: Node | null) =>
-  one?.type.isInGroup('list') && one.type === other?.type && one.attrs.listStyle === other.attrs.listStyle
+/** A list that begins with a number of its own keeps that. */
+function isSameList(one: Node | null, other: Node | null) {
+  if (!one?.type.isInGroup('list') || one.type !== other?.type) return false
+  const { listStyle, start } = one.attrs
+  return listStyle === other.attrs.listStyle && [start, start + one.childCount].includes(other.attrs.start)
+}
 
 /** Two lists of one kind touch there. */
 const isSeam = ({ nodeBefore, nodeAfter }: ResolvedPos) => isSameList(nodeBefore, nodeAfter)
