@@ -1,12 +1,14 @@
 import { computed, ref, toRef, watch } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { useForm } from '@/ui/blocks/form'
 import { useEditor } from '@/ui/modal/editor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { UserWrapper } from '@/user/data/User'
@@ -15,6 +17,7 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 import { submitAddress } from '../registration/submitAddress'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
 import { emptyForm, entryOf, isPhoneAllowed, kindOf, type InviteeForm } from './inviteeForm'
+import { mayInvite } from './mayInvite'
 import type { Invited } from './records'
 
 const { findUserByEmailAddress, findUserByMobilePhoneNumber } = UserCacheService
@@ -56,14 +59,15 @@ export function useInviteeEditDetailsController(closeModal: CloseModal<Invited>)
       NotificationFactory.success()
       return { invitedUserWrapper, code }
     } catch (error) {
-      refused(error)
+      await refused(error)
       return undefined
     }
   }
 
-  function refused(error: unknown) {
+  async function refused(error: unknown) {
     const fieldId = ServerErrorService.conflict(error) && ServerErrorService.getDetailValue(error, 'customFieldId')
     if (fieldId) return void (takenFieldId.value = Number(fieldId))
+    if (await tellIfImpossible(error, mayStillInvite)) return
     reportFailure(error, 'AppInvitationService: Error inviting the user', {
       tell: ['userdirectory.notification.body.invite_user_error', 'userdirectory.notification.title.invite_user_error'],
     })
@@ -76,6 +80,12 @@ export function useInviteeEditDetailsController(closeModal: CloseModal<Invited>)
     lookUp: lookUp.state,
     canSave: computed(() => lookUp.state.outcome === 'free'),
   }
+}
+
+/** The organisation can have taken the right away since its settings were loaded. */
+async function mayStillInvite() {
+  await TenantConfigurationService.refreshTenantProperties()
+  return mayInvite()
 }
 
 /** Without an address nothing can be sent: the user has to pass the code on. */

@@ -1,12 +1,11 @@
 import { computed, shallowRef } from 'vue'
-import { AppSystemService } from '@/tenant/AppSystemService'
-import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { UserWrapper } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { inviteeOf, isUnregistered, loadCode, type InviteeWithCode } from './codes'
 import { InviteeSignUpInstructionsService } from './InviteeSignUpInstructionsService'
+import { mayInvite } from './mayInvite'
 import type { InviteeParameters } from './records'
 
 /** Who may invite for the whole organisation does that; others act as owners of the group. */
@@ -14,9 +13,7 @@ export function useInviteeSignUpInstructionsController(
   { userWrapper, userId, code, groupWrapper }: InviteeParameters,
   closeModal: CloseModal,
 ) {
-  const { inviteNotRegisteredUsersProtection } = TenantConfigurationService.getTenantProperties()
-  const mayInvite = AppSystemService.isProtectedButAllowedForCurrentUser(inviteNotRegisteredUsersProtection)
-  const group = mayInvite ? undefined : groupWrapper
+  const group = mayInvite() ? undefined : groupWrapper
   const invitee = shallowRef<InviteeWithCode>()
 
   async function load() {
@@ -40,7 +37,7 @@ export function useInviteeSignUpInstructionsController(
       invitee.value &&
       hasAddress.value &&
       isUnregistered(invitee.value.userWrapper) &&
-      (group ? group.isCurrentUserGroupOwner : mayInvite),
+      (group ? group.isCurrentUserGroupOwner : mayInvite()),
   )
 
   async function remind() {

@@ -1,8 +1,7 @@
 import { computed, reactive } from 'vue'
 import { AppInvitationService } from '@/account/invitation/AppInvitationService'
+import { mayInvite } from '@/account/invitation/mayInvite'
 import type { Id } from '@/shell/records'
-import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
-import { AppSystemService } from '@/tenant/AppSystemService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { usePeopleSearch } from '@/user/search/usePeopleSearch'
@@ -12,11 +11,6 @@ import { UserSearchService } from '@/user/search/UserSearchService'
 export function useDirectoryController(showResults: () => void, findsEnabledOnly = false) {
   const people = usePeopleSearch({ showResults, findsEnabledOnly })
   const { text, isAdvanced, found, searched, show } = people
-  const mayInvite = computed(() =>
-    AppSystemService.isProtectedButAllowedForCurrentUser(
-      TenantConfigurationService.getTenantProperties().inviteNotRegisteredUsersProtection,
-    ),
-  )
   /** The people of the list may still need their codes. */
   const areInvited = computed(() => isAdvanced.value && searched.value.state === 'INVITED')
 
@@ -59,8 +53,8 @@ export function useDirectoryController(showResults: () => void, findsEnabledOnly
 
   return reactive({
     ...people,
-    mayInvite,
-    mayShowCodes: computed(() => mayInvite.value && areInvited.value && found.value.allUsersFromServer.length > 0),
+    mayInvite: computed(mayInvite),
+    mayShowCodes: computed(() => mayInvite() && areInvited.value && found.value.allUsersFromServer.length > 0),
     openProfile,
     sortAnew,
     inviteUser,
