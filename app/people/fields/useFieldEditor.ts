@@ -1,5 +1,6 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { quoted } from '@/shell/languages/quoted'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { AppSystemService } from '@/tenant/AppSystemService'
@@ -12,11 +13,13 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/workingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { nameOf } from '@/user/custom-fields/customFields'
+import { UserCacheService } from '@/user/data/UserCacheService'
 import { mergeRecords } from '@/tenant/mergeChanges'
 import { newestRecord } from '@/tenant/tenantChanges'
 import { fieldOptions } from './fieldOptions'
 
-const text = (key: string) => t(`add-or-edit-custom-field.${key}`)
+const text = (key: string, values?: Record<string, string>) => t(`add-or-edit-custom-field.${key}`, values)
 
 const newField = () => ({
   names: { [ZvLanguageService.getLanguage()]: '' },
@@ -58,6 +61,15 @@ async function update(before: UserProfileCustomField, edited: UserProfileCustomF
   const merged = mergeRecords(before, edited, { ...newest, multiSelectAttributes })
   fieldOptions.number(merged.multiSelectAttributes ?? [])
   return AppSystemService.updateUserProfileCustomField(merged)
+}
+
+/** Names the user groups whose rules go by a field: without it they are empty, and their people see nothing of theirs. */
+async function emptiedWithout({ customFieldId }: UserProfileCustomField) {
+  const groups = await withSpinner(UserCacheService.loadUserGroupsForAdminRealm).catch(() => []) // logged there
+  const names = groups
+    .filter(({ userVisibility }) => userVisibility?.[`custom${customFieldId}`]?.length)
+    .map(({ title }) => quoted(nameOf(title)))
+  return names.length ? text('popup.body.user_groups_lose_users', { names: names.join(', ') }) : ''
 }
 
 export function useFieldEditor(
@@ -131,7 +143,7 @@ export function useFieldEditor(
     finish(async () => {
       const isWanted = await ZvPopupService.confirm(
         text('popup.title.delete_user_custom_profile_field'),
-        text('popup.body.delete_user_custom_profile_field'),
+        `${text('popup.body.delete_user_custom_profile_field')} ${await emptiedWithout(customField!)}`.trim(),
         t('common.button.yes_delete'),
       )
       return isWanted ? change(() => AppSystemService.deleteUserProfileCustomField(customField!)) : undefined
