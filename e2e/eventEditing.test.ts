@@ -65,6 +65,7 @@ test('a poll with two dates and a place: nothing typed is lost on the way, and i
   await popup(page, 'Publish event poll?').getByRole('button', { name: 'Yes, publish' }).click()
   await popup(page, 'Event not published').getByRole('button', { name: 'Close' }).click()
   await press(page, 'Save & Publish')
+  expect(await popup(page, 'Publish event poll?').getByRole('textbox').inputValue()).toBe('Bring food')
   await popup(page, 'Publish event poll?').getByRole('button', { name: 'Yes, publish' }).click()
   await isClosed(page)
   await card(other, 'Picnic').waitFor()

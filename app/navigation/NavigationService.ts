@@ -22,6 +22,7 @@ import {
 } from './moves'
 import { navigationHistory } from './navigationHistory'
 import { noteTypedPlaces } from './typedPlaces'
+import { dismissQuestions } from '@/ui/modal/layers'
 import { openDialog } from '@/ui/modal/openDialog'
 
 declare module '@/shell/events' {
@@ -72,9 +73,11 @@ function start() {
   afterSignIn.start()
   followBrowserBack(() => walk(-1))
   noteTypedPlaces()
-  appEvents.on('navigate-request:home', (from) =>
-    from ? leaveLostPlace(from.lostId) : NavigationService.navigateToHome(),
-  )
+  appEvents.on('navigate-request:home', (from) => {
+    dismissQuestions(true) // what they are about has gone
+    if (from) leaveLostPlace(from.lostId)
+    else NavigationService.navigateToHome()
+  })
   appEvents.on('group:clearcache', ({ groupId }) => navigationHistory.remove(groupId))
   appEvents.on('channel:clearcache', ({ channelId }) => navigationHistory.remove(channelId))
   ZvUpdateService.afterStartup('navigation-activate', () => setTimeout(navigationHistory.announce))

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { hasContent, htmlOf, plainTextOf, withLoneNumbers, withoutEmptyEnd } from './draftText'
+import { withLoneNumbers } from '@/ui/utilities/htmlText'
+import { hasContent, htmlOf, plainTextOf, withoutEmptyEnd } from './draftText'
 
 test.each([
   ['<p>One<br>two</p><p>three</p>', 'One\ntwo\nthree', true],

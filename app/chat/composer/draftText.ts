@@ -2,9 +2,15 @@
 const LINE_ENDS =
   /<br\s*\/?>|<\/(?:p|li|h\d|blockquote|pre|tr)>(?!(?:\s|<\/\w+>)*$|(?:<\/[uo]l>)?<\/(?:li|t[dh])>)|(?<!^|<\/?(?:p|li|h\d|[uo]l|blockquote|pre|figure|t[dh]|div)\b[^>]*>)(?=<[uo]l\b)/gi
 
-/** The text of stored markup, line by line. Parsed apart from the page, so that nothing loads or runs. */
-export const plainTextOf = (html: string) =>
-  new DOMParser().parseFromString(`<body>${html.replace(LINE_ENDS, '$&\n')}`, 'text/html').body.textContent
+/**
+ * The text of stored markup, line by line. Parsed apart from the page, so that nothing loads or runs. `complete` can write
+ * into it what readers see without its being text.
+ */
+export function plainTextOf(html: string, complete?: (body: HTMLElement) => void) {
+  const { body } = new DOMParser().parseFromString(`<body>${html.replace(LINE_ENDS, '$&\n')}`, 'text/html')
+  complete?.(body)
+  return body.textContent
+}
 
 const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '\n': '<br>' }
 
@@ -20,7 +26,3 @@ export const withoutEmptyEnd = (html: string) =>
   html
     .replace(/(?:<p>(?:\s|&nbsp;|<br>)*<\/p>)+$/, '')
     .replace(/(?<=<\/li>)(?:<li>(?:\s|&nbsp;|<br>)*<\/li>)+(?=(?:<\/(?:[uo]l|li)>)+$)/, '')
-
-/** "1. Mai" becomes a numbered list while it is typed. Where no second point follows, the number belongs to the words. */
-export const withLoneNumbers = (html: string) =>
-  html.replace(/<ol><li>((?:(?!<(?:\/li|p|[uo]l|figure|table)\b).)*)<\/li><\/ol>(?!<\/li>)/gs, '<p>1. $1</p>')

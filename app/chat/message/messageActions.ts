@@ -14,8 +14,7 @@ import { MessageActionSheetService } from './MessageActionSheetService'
 const ALPHABET = 'abcdefghijklmnopqrstuvwxyz'
 
 /** The numbers of a list are drawn only: others refer to "point 3" and "b". */
-function writeNumbers(html: string) {
-  const { body } = new DOMParser().parseFromString(html, 'text/html')
+function writeNumbers(body: HTMLElement) {
   for (const list of body.querySelectorAll('ol')) {
     const type = list.style.listStyleType
     if (/roman|greek/.test(type)) continue
@@ -26,16 +25,15 @@ function writeNumbers(html: string) {
       point.prepend(`${type.startsWith('upper') ? sign.toUpperCase() : sign}. `)
     }
   }
-  return body.innerHTML
 }
 
 /** What stands in a message, without its markup; its lines stay lines, and a comment is named as such. */
 export function plainText(html: string) {
   const comment = ` ${t('common.label.with')} ${t('common.label.comment')}: `
-  const marked = writeNumbers(html ?? '')
+  const marked = (html ?? '')
     .replace(/<blockquote\b[^>]*>/gi, `$&${comment}`)
     .replace(/<\/t[dh]>(?=\s*<t[dh]\b)/gi, '$&\t')
-  return plainTextOf(marked).trim()
+  return plainTextOf(marked, writeNumbers).trim()
 }
 
 function isPlaying({ id }: CachedMessage) {

@@ -23,6 +23,7 @@ const askAboutKnown = () =>
         { text: t('common.button.skip'), type: 'button-assertive-outline', onTap: () => 'SKIP' },
         { text: t('common.button.cancel'), type: 'button-assertive-outline', onTap: () => 'CANCEL' },
       ],
+      dismissed: { answer: undefined },
     },
   )
 

@@ -9,6 +9,14 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
 import { rowsOf, type DocumentRow } from './documentRows'
 
+/** What can take documents along. */
+const CHANGES = [
+  'update:document-changed',
+  'update:comment-changed',
+  'update:article-changed',
+  'update:article-deleted',
+  'form:deleted',
+] as const
 /** Who comes back sooner sees what is there. */
 const FRESH = 30_000
 
@@ -72,7 +80,8 @@ export function useMyDocumentsController() {
   // They may have been read on another device.
   useResumeWhileShown('my-documents', () => load())
   appEvents.use('badges:new-document-dispatch-entries', () => void refresh())
-  appEvents.use('update:document-changed', () => void follow())
+  // Where a document was posted opens over the list, and can be deleted there.
+  for (const change of CHANGES) appEvents.use(change, () => void follow())
   appEvents.use('update:document-updated', ({ galleryId, currentUserRead, fileAlreadyDeleted }) => {
     if (fileAlreadyDeleted) rows.value = rows.value.filter(({ document }) => document.galleryId !== galleryId)
     const row = currentUserRead && rows.value.find(({ document }) => document.galleryId === galleryId)

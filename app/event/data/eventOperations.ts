@@ -1,6 +1,7 @@
 import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { UploadService } from '@/document/upload/UploadService'
+import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -67,6 +68,7 @@ async function removeEvent({ id }: GroupRecord, event: SavedEvent, ...notice: No
     if (!ServerErrorService.notFound(error)) throw error // else somebody was faster
   }
   eventChanges.removeFromCachedList(id, event.id, true)
+  if (event.documentGalleryIds?.length) appEvents.send('update:document-changed', undefined) // they go with it
 }
 
 /**

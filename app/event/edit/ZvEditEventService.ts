@@ -15,11 +15,11 @@ import {
   type StoredEvent,
 } from './sendEvent'
 
-const ask = (question: string, okKey: string, withNotice?: boolean) =>
-  askAndNotify(t(`events.popup.title.${question}`), t(`events.popup.body.${question}`), t(okKey), withNotice)
+const ask = (question: string, okKey: string, notice?: MemberNotice) =>
+  askAndNotify(t(`events.popup.title.${question}`), t(`events.popup.body.${question}`), t(okKey), notice)
 
-const askPublish = (event: EditedEvent) =>
-  ask(`publish_event_${isPoll(event) ? 'poll' : 'scheduled'}`, 'events.button.confirm_publishing_event')
+const askPublish = (event: EditedEvent, notice: MemberNotice) =>
+  ask(`publish_event_${isPoll(event) ? 'poll' : 'scheduled'}`, 'events.button.confirm_publishing_event', notice)
 
 const succeeded = (what: string) => NotificationFactory.success(t(`common.notification.${what}_success`))
 
@@ -32,15 +32,19 @@ async function save(...change: Parameters<typeof sendEvent>): Promise<SaveOutcom
 async function savePublishedEvent(
   group: GroupRecord,
   event: EditedEvent,
-  image?: DocumentForUploadResult,
+  image: DocumentForUploadResult | undefined,
+  written: MemberNotice,
 ): Promise<SaveOutcome> {
   const question = `update_published_event_${isPoll(event) ? 'voting' : 'scheduled'}`
-  const notice = await ask(question, 'common.button.yes_save_changes')
-  return notice ? save(group, event, image, notice) : {}
+  const notice = await ask(question, 'common.button.yes_save_changes', written)
+  if (!notice) return {}
+  const outcome = await save(group, event, image, notice)
+  if (outcome.event) written.message = '' // it is sent, also when the picture isn't
+  return outcome
 }
 
-async function publish(group: GroupRecord, event: Event): Promise<EventWrapper | undefined> {
-  const notice = await askPublish(event)
+async function publish(group: GroupRecord, event: Event, written: MemberNotice): Promise<EventWrapper | undefined> {
+  const notice = await askPublish(event, written)
   if (!notice) return undefined
   const progress = t('common.notification.publish_progress')
   const published = await withSpinner(() => sendPublication(group, event, notice), progress)
@@ -52,9 +56,10 @@ async function publish(group: GroupRecord, event: Event): Promise<EventWrapper |
 async function saveAndPublish(
   group: GroupRecord,
   event: EditedEvent,
-  image?: DocumentForUploadResult,
+  image: DocumentForUploadResult | undefined,
+  written: MemberNotice,
 ): Promise<SaveOutcome> {
-  const notice = await askPublish(event)
+  const notice = await askPublish(event, written)
   if (!notice) return {}
   const outcome = await withSpinner(
     () => sendAndPublish(group, event, image, notice),
@@ -76,10 +81,14 @@ async function sendAndPublish(
   return { event: published?.event ?? saved.event, isDone: Boolean(published) }
 }
 
-async function cancelEvent(group: GroupRecord, event: StoredEvent): Promise<EventWrapper | undefined> {
+async function cancelEvent(
+  group: GroupRecord,
+  event: StoredEvent,
+  written: MemberNotice,
+): Promise<EventWrapper | undefined> {
   if (!event.published) return undefined
   const question = `cancel_published_event_${isPoll(event) ? 'voting' : 'scheduled'}`
-  const notice = await ask(question, 'events.button.confirm_canceling_event')
+  const notice = await ask(question, 'events.button.confirm_canceling_event', written)
   if (!notice) return undefined
   const canceled = await withSpinner(() =>
     attempt('cancel', group, () => EventCacheService.cancelEvent(event, group, notice.notify, notice.message)),
@@ -88,10 +97,15 @@ async function cancelEvent(group: GroupRecord, event: StoredEvent): Promise<Even
   return canceled
 }
 
-async function deleteEvent(group: GroupRecord, event: StoredEvent): Promise<'deleted' | undefined> {
+async function deleteEvent(
+  group: GroupRecord,
+  event: StoredEvent,
+  written: MemberNotice,
+): Promise<'deleted' | undefined> {
   const question = `delete_event_${isPoll(event) ? 'poll' : 'scheduled'}`
   // Nobody needs to hear of an event that they have never seen, or that was called off already.
-  const notice = await ask(question, 'common.button.yes_delete', event.published && !event.canceled)
+  const isSeen = event.published && !event.canceled
+  const notice = await ask(question, 'common.button.yes_delete', isSeen ? written : undefined)
   if (!notice) return undefined
   const remove = () =>
     EventCacheService.removeEvent(group, event, notice.notify, notice.message).then(() => 'deleted' as const)

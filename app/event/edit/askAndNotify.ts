@@ -11,24 +11,25 @@ export interface MemberNotice {
 
 const ROWS = 3
 
+export const newNotice = (): MemberNotice => reactive({ notify: true, message: '' })
+
 /**
- * Asks before a change that others will see, and with `withNotice` whether to tell them, with a message. Gives nothing
- * when the user changes their mind.
+ * Asks before a change that others will see, and with a `notice` whether to tell them, with a message. What is written there
+ * stands there again when the change fails. Gives nothing when the user changes their mind.
  */
 export async function askAndNotify(
   title: PopupText,
   body: PopupText,
   okText: string,
-  withNotice = true,
+  notice?: MemberNotice,
 ): Promise<MemberNotice | undefined> {
-  const notice = reactive({ notify: true, message: '' })
-  const content = () => [h(ShownText, { text: body }), ...(withNotice ? noticeFields(notice) : [])]
+  const content = () => [h(ShownText, { text: body }), ...(notice ? noticeFields(notice) : [])]
   const isSure = await ZvPopupService.confirm(title, content, okText, { cssClass: 'publish-event-confirm-popup' })
   if (!isSure) return undefined
-  return withNotice ? { ...notice } : { notify: false }
+  return notice ? { ...notice } : { notify: false }
 }
 
-const noticeFields = (notice: { notify: boolean; message: string }) => [
+const noticeFields = (notice: MemberNotice) => [
   h('label', { class: 'zv-popup__tick' }, [
     h('input', {
       type: 'checkbox',

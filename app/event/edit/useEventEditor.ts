@@ -8,6 +8,7 @@ import { useWorkingCopy } from '@/ui/modal/workingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { EditedEvent } from '../data/Event'
 import type { EditEventParameters, EditEventResult } from '../dialogs'
+import { newNotice, type MemberNotice } from './askAndNotify'
 import { editedFields, missingIn, readyToSend, completed } from './editedEvent'
 import { useEventFiles } from './eventFiles'
 import type { SaveOutcome, StoredEvent } from './sendEvent'
@@ -55,7 +56,13 @@ export function useEventEditor(
   ZvKeyboardService.activateWorkaroundForHtmlSelects(barOwner)
   onScopeDispose(() => ZvKeyboardService.deactivateWorkaroundForHtmlSelects(barOwner))
 
-  type Save = (group: { id: string }, event: EditedEvent, image?: DocumentForUploadResult) => Promise<SaveOutcome>
+  const [notice, farewell] = [newNotice(), newNotice()]
+  type Save = (
+    group: { id: string },
+    event: EditedEvent,
+    image: DocumentForUploadResult | undefined,
+    notice: MemberNotice,
+  ) => Promise<SaveOutcome>
   /** What the server has got is not sent as new again, even if a later step has failed. */
   const saveBy = (save: Save) => () =>
     work.finish(async ({ picked, sentAsNew, ...form }) => {
@@ -68,7 +75,7 @@ export function useEventEditor(
       const ready = readyToSend(form)
       if (!(await others.mayOverwrite(ready, sentAsNew))) return undefined
       if (!ready.id) event.sentAsNew = ready
-      const outcome = await save(group, ready, picked)
+      const outcome = await save(group, ready, picked, notice)
       if (outcome.isDone) return outcome.event
       if (!outcome.event) return undefined
       others.know(outcome.event)
@@ -96,8 +103,8 @@ export function useEventEditor(
     saveDraft: saveBy(ZvEditEventService.saveDraft),
     saveAndPublish: saveBy(ZvEditEventService.saveAndPublish),
     savePublishedEvent: saveBy(ZvEditEventService.savePublishedEvent),
-    cancelEvent: () => work.finish(() => ZvEditEventService.cancelEvent(group, event as StoredEvent)),
-    deleteEvent: () => work.finish(() => ZvEditEventService.deleteEvent(group, event as StoredEvent)),
+    cancelEvent: () => work.finish(() => ZvEditEventService.cancelEvent(group, event as StoredEvent, farewell)),
+    deleteEvent: () => work.finish(() => ZvEditEventService.deleteEvent(group, event as StoredEvent, farewell)),
     /** There is no way to save a canceled event. */
     cancel: opened.canceled ? () => work.close() : work.cancel,
   })

@@ -14,6 +14,7 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 import type { VisibleUser } from '@/user/data/userDirectory'
 import type { Event, EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
+import { newNotice } from '../edit/askAndNotify'
 import { ZvEditEventService } from '../edit/ZvEditEventService'
 import { keepVotes } from './keepVotes'
 import { askForNews, findMovedDates, hasOtherOptions, type PollNews } from './pollNews'
@@ -128,6 +129,7 @@ export function useEventVoteAndFinalizeController(
     await save('save_vote', () => EventCacheService.vote(group, event.value.id, dates.getVotes(), locations.getVotes()))
   }
 
+  const written = newNotice()
   async function finalize() {
     const [dateId, locationId] = [dates.selectedId, locations.selectedId]
     if (!dateId) return ask('select_dates_also', 'DATES')
@@ -136,6 +138,7 @@ export function useEventVoteAndFinalizeController(
       t('events.vote.popup.title.confirm_close_poll'),
       t('events.vote.popup.body.confirm_close_poll'),
       t('events.button.finalize_event_poll'),
+      written,
     )
     if (!notice) return
     await save('close_poll', () =>

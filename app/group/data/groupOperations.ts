@@ -8,6 +8,7 @@ import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
+import { tellIfNotAllowed } from '../create/tellIfNotAllowed'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
 import { createOnce } from './createOnce'
@@ -26,7 +27,8 @@ async function createRecord(group: NewGroup): Promise<Group> {
     const created = await sameSession(createOnce(group))
     if (created.id) return created
   } catch (error) {
-    reportFailure(error, 'GroupCacheService: Error creating group', { tell: NOT_CREATED })
+    if (!(await tellIfNotAllowed(error, group)))
+      reportFailure(error, 'GroupCacheService: Error creating group', { tell: NOT_CREATED })
     throw error
   }
   const error = new Error('group_has_no_id')

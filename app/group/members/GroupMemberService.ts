@@ -11,6 +11,7 @@ import { messagesRead } from '@/ui/modal/popups'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { PickedUser } from '@/user/picker/records'
+import { mayStartChat } from '../create/mayStartChat'
 import { GroupCacheService } from '../data/GroupCacheService'
 import type { Group } from '../Group'
 import type { NewGroup } from '../data/GroupDataService'
@@ -23,9 +24,6 @@ interface Chosen {
 
 const mayUse = AppSystemService.isProtectedButAllowedForCurrentUser
 const FAILURE = 'GroupMemberService: Error opening the dialog to add users'
-
-/** Whether the organisation lets the signed-in user start chats. Templates follow its changes. */
-const mayStartChat = () => Boolean(tenant().rapidGroupEnabled) && mayUse(tenant().createRapidGroupProtection)
 
 const chatWith = (userId: Id) =>
   GroupCacheService.getGroupWrappers().find(({ group: { rapid, ownerRestriction } }) => {
@@ -59,7 +57,7 @@ async function startChat(pickedUsers?: PickedUser[]): Promise<void> {
     (!second && chatWith(first!)) || (await withSpinner(() => GroupCacheService.create(chat)).catch(() => undefined)) // the user has been told
   if (wrapper) return NavigationService.navigateToGroup(wrapper.group.id)
   await messagesRead()
-  if (UserService.signedIn()) return startChat(result.users) // for another try
+  if (UserService.signedIn() && mayStartChat()) return startChat(result.users) // for another try
 }
 
 /** Lets the user choose people and opens the chat with them. Two people have one chat only. */

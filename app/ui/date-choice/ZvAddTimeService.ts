@@ -39,10 +39,14 @@ const isAt = (date: ServerDate | undefined, { hour, minute }: TimeOfDay) =>
 const isSame = (a?: ServerDate, b?: ServerDate) =>
   Boolean(a && b) && isAllDay(a!) === isAllDay(b!) && !calculateDurationInMinutes(a!, b!)
 
-/** An hour after the last one on this day has ended, while there is one. */
+const isTaken = (sameDay: PossibleEventDate[], time: TimeOfDay) => sameDay.some(({ date }) => isAt(date, time))
+
+/** An hour after the last one on this day has ended, while there is one; else the usual time, or the next that is free. */
 function nextTime(sameDay: PossibleEventDate[]): TimeOfDay {
   const lastHour = Math.max(...sameDay.map(({ end }) => end?.hour ?? -1))
-  return lastHour >= 0 && lastHour < 23 ? { hour: lastHour + 1, minute: 0 } : DEFAULT
+  const first = lastHour >= 0 && lastHour < 23 ? lastHour + 1 : DEFAULT.hour
+  const hours = Array.from({ length: 24 }, (_, later) => (first + later) % 24)
+  return { hour: hours.find((hour) => !isTaken(sameDay, { hour, minute: 0 })) ?? first, minute: 0 }
 }
 
 /** A further time on a day: nothing when it is taken already, null when the user changes their mind. */
@@ -51,7 +55,7 @@ async function addTime(sameDay: PossibleEventDate[]): Promise<TimeOfDay | null |
   if (!zvHelper.isNativeShellPresent()) return proposed
   const picked = await showDatePicker(proposed, START)
   if (!picked) return null
-  return sameDay.some(({ date }) => isAt(date, picked)) ? undefined : picked
+  return isTaken(sameDay, picked) ? undefined : picked
 }
 
 /** The end keeps its distance. Gives nothing when the user changes their mind. */

@@ -116,6 +116,15 @@ describe('times from the device', () => {
     expect(await ZvAddTimeService.addTime(ends.map((end) => ({ date: on(5), end })))).toEqual({ hour, minute: 0 })
   })
 
+  test('a further time, asked for again and again, is never one that is there', async () => {
+    vi.mocked(zvHelper.isNativeShellPresent).mockReturnValue(false)
+    const sameDay = [{ date: on(5, 22), end: on(5, 23) }]
+    for (const hour of [18, 19, 20]) {
+      expect(await ZvAddTimeService.addTime(sameDay)).toEqual({ hour, minute: 0 })
+      sameDay.push({ date: on(5, hour), end: on(5, hour + 1) })
+    }
+  })
+
   test('a time that is taken is not added', async () => {
     const sameDay = [{ date: on(5, 10), end: on(5, 11) }]
     picks(10)

@@ -87,9 +87,11 @@ function handleSideMenus() {
     close: closeSideMenus,
   })
   router.afterEach((to, from, failure) => {
-    if (failure || to.path === from.path) return // the browser's back button may only have closed something
+    const isSamePath = to.path === from.path
+    // The browser's back button may only have closed something. All groups share their paths.
+    if (failure || (isSamePath && to.query.groupId === from.query.groupId)) return
     closeSideMenus()
-    leaveText()
+    if (!isSamePath) leaveText()
   })
   appEvents.on('app-admin-console-opened-or-closed', ({ opened }) => (opened ? openLeftSideMenu() : closeSideMenus()))
 }

@@ -2,7 +2,7 @@ import { markRaw, shallowReactive, type Component } from 'vue'
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { pushThemeColorPrimaryColor, removeThemeColorFromStack } from '@/tenant/themeColor'
-import { closeTop, dismissActions, dismissQuestions, watchBrowserBack, watchEscape } from './layers'
+import { closeTop, dismissQuestions, watchBrowserBack, watchEscape } from './layers'
 
 /** Closes a dialog and hands its opener the result. */
 export type CloseModal<Result = void> = (result?: Result) => void
@@ -126,12 +126,11 @@ export function remove(modal: OpenModal) {
  * `closeModal`.
  */
 function closeAll(except?: CloseModal<never>, { automaticSignOut = false, asks = false } = {}) {
-  if (automaticSignOut) appEvents.send('close-fullscreen-view')
-  dismissQuestions(automaticSignOut)
-  if (asks) {
-    dismissActions()
-    return leave([...modals].reverse())
-  }
+  // What pictures and questions are about isn't on the next screen.
+  const leavesScreen = automaticSignOut || asks
+  if (leavesScreen) appEvents.send('close-fullscreen-view')
+  dismissQuestions(leavesScreen)
+  if (asks) return leave([...modals].reverse())
   for (const modal of [...modals].reverse()) {
     const stays = modal.close === except || (automaticSignOut && modal.options.dontCloseOnAutomaticSignOut)
     if (!stays) modal.close()

@@ -3,7 +3,7 @@ import { t } from '@/shell/languages/texts'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
 import { ShownText, type PopupText } from './markupText'
 import { NotificationFactory } from './NotificationFactory'
-import { openPopup, type PopupButton, type PopupPromise } from './popups'
+import { openPopup, type PopupContent, type PopupPromise } from './popups'
 
 export interface PopupOptions {
   cancelText?: string
@@ -35,8 +35,8 @@ const SHEET_CLOSES = 500
 const show = <Answer>(
   title: PopupText,
   body: PopupText,
-  { buttons, cssClass }: PopupOptions & { buttons: PopupButton[] },
-) => openPopup<Answer | undefined>({ title, body, buttons, cssClass, kind: 'question' })
+  { buttons, cssClass, dismissed }: PopupOptions & Pick<PopupContent, 'buttons' | 'dismissed'>,
+) => openPopup<Answer | undefined>({ title, body, buttons, cssClass, kind: 'question', dismissed })
 
 function confirm(title: PopupText, body: PopupText, okText = t('common.button.yes'), options: PopupOptions = {}) {
   return openPopup<boolean>({

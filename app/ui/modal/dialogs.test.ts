@@ -163,12 +163,15 @@ test('news that is opened over a dialog with changes asks for them, and keeps wh
   expect(await profile).toBeNull()
 })
 
-test('the actions for something on a screen close when news leads elsewhere', async () => {
-  const chosen = showActions('Plan.pdf', [{ text: 'Delete', run: () => 'deleted' }])
-  await shown('.zv-sheet button')
+test.each([
+  ['the actions', '.zv-sheet', () => showActions('Plan.pdf', [{ text: 'Delete', run: () => 'deleted' }]), undefined],
+  ['a question', '.zv-popup', () => ZvPopupService.showReallyDeleteQuestion(), false],
+])('%s for something on a screen closes when news leads elsewhere', async (_name, box, ask, answer) => {
+  const chosen = ask()
+  await shown(`${box} button`)
   appEvents.send('close-all-modals', { asks: true })
-  expect(await chosen).toBeUndefined()
-  await vi.waitFor(() => expect(document.querySelector('.zv-sheet')).toBeNull())
+  expect(await chosen).toBe(answer)
+  await vi.waitFor(() => expect(document.querySelector(box)).toBeNull())
 })
 
 test('a dialog can close all others while it is being created', async () => {

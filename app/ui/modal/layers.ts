@@ -4,10 +4,10 @@ import { backEntry } from '@/shell/backEntry'
 import { keptFocus } from '../keyboard/keptFocus'
 
 /**
- * A question is void when the dialog that asked it closes, a choice of actions also when its screen is left; a message
- * stays until it has been read.
+ * A question or a choice of actions is void when the dialog or screen is left that asked it; a message stays until it has
+ * been read.
  */
-export type LayerKind = 'dialog' | 'question' | 'actions' | 'message'
+export type LayerKind = 'dialog' | 'question' | 'message'
 
 interface Layer {
   kind: LayerKind
@@ -72,13 +72,7 @@ export function waitsForDialog(element: HTMLElement) {
 export function dismissQuestions(alsoOfPage: boolean) {
   const lowest = alsoOfPage ? 0 : layers.findIndex((layer) => layer.kind === 'dialog')
   if (lowest < 0) return
-  for (const { kind, dismiss } of layers.slice(lowest).reverse())
-    if (kind === 'question' || kind === 'actions') dismiss()
-}
-
-/** Takes back every choice of actions: what it is about isn't on the next screen. */
-export function dismissActions() {
-  for (const { kind, dismiss } of [...layers].reverse()) if (kind === 'actions') dismiss()
+  for (const { kind, dismiss } of layers.slice(lowest).reverse()) if (kind === 'question') dismiss()
 }
 
 function dismissTopLayer() {

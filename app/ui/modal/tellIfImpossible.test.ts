@@ -11,6 +11,7 @@ import { FormCacheService } from '@/form/data/FormCacheService'
 import { formInstances } from '@/form/data/formInstances'
 import { formSteps } from '@/form/data/formSteps'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { popups } from './popups'
 
 const backend = useBackend(() => {
@@ -39,6 +40,11 @@ const sendForm = async (): Promise<Send> => {
   const { form } = await FormCacheService.createForm(formInstances.generateFormWrapperInstance('t4')!.form)
   return () => formSteps.doNextStepForForm(form)
 }
+const startChat = async (): Promise<Send> => {
+  vi.mocked(TenantConfigurationService.getTenantProperties).mockRestore()
+  await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey('tellimora')
+  return () => GroupCacheService.create({ rapid: true, name: '', ownerRestriction: { userIds: ['u1', 'u2'] } })
+}
 const tenant = () => backend.tenant()
 const nobody = { userIds: [], userGroupIds: [] }
 
@@ -59,6 +65,7 @@ it.each([
   ['an event, the group being deleted', sendEvent, () => tenant().groups.delete('g3')],
   ['a form that was closed', sendForm, () => (formsOf(tenant()).templates.get('t4')!.published = false)],
   ['a form that was deleted', sendForm, () => formsOf(tenant()).forms.clear()],
+  ['a new chat, the right being lost', startChat, () => (tenant().properties.createRapidGroupProtection = ['ADMIN'])],
 ])('whoever sends %s, is not told to try again', async (_what, open, end) => {
   await backend.signInHere('tom')
   const send = await open()

@@ -3,17 +3,17 @@ import { t } from '@/shell/languages/texts'
 import { ZvPopupService } from './ZvPopupService'
 
 /** For what has gone while somebody was writing in it. */
-export const tellImpossible = () =>
-  void ZvPopupService.alert(t('common.popup.title.not_possible_anymore'), t('common.popup.body.not_possible_anymore'))
+export const tellImpossible = (reasonKey = 'common.popup.body.not_possible_anymore') =>
+  void ZvPopupService.alert(t('common.popup.title.not_possible_anymore'), t(reasonKey))
 
 /**
  * For what somebody has written and the server refuses: when the right or the place for it has gone meanwhile, no other try
  * can help, and the user is told so. False for all other failures.
  */
-export async function tellIfImpossible(error: unknown, isStillPossible: () => Promise<unknown>) {
+export async function tellIfImpossible(error: unknown, isStillPossible: () => Promise<unknown>, reasonKey?: string) {
   const { badRequest, notFound } = ServerErrorService
   if (!badRequest(error) && !notFound(error)) return false
   if (await isStillPossible().catch((reason: unknown) => !notFound(reason))) return false
-  tellImpossible()
+  tellImpossible(reasonKey)
   return true
 }

@@ -54,6 +54,7 @@ test.each([
 
 test.each([
   ['<p>a</p><p>b</p>', 'a b '],
+  ['<ol><li>Mai <b>frei</b></li></ol><p>b</p>', '1. Mai frei b '],
   ['&lt;b&gt; &amp;lt;&nbsp;&#39;&quot;', `<b> &lt; '"`],
   ['a <b', 'a '],
   ['', ''],

@@ -1,9 +1,13 @@
 const references: Record<string, string> = { '&amp;': '&', '&lt;': '<', '&gt;': '>', '&quot;': '"', '&#39;': "'" }
 
+/** "1. Mai" becomes a numbered list while it is typed. Where no second point follows, the number belongs to the words. */
+export const withLoneNumbers = (html: string) =>
+  html.replace(/<ol><li>((?:(?!<(?:\/li|p|[uo]l|figure|table)\b).)*)<\/li><\/ol>(?!<\/li>)/gs, '<p>1. $1</p>')
+
 /** The plain text of a piece of HTML. It can hold angle brackets again, so it must never be shown as markup. */
 export function getTextWithoutHtmlTags<T extends string | undefined>(html: T): T {
   if (!html) return html
-  return html
+  return withLoneNumbers(html)
     .replace(/<\/(h[1-6]|p|ol|ul|li)>/gi, ' ')
     .replace(/<[^>]*(>|$)/g, '')
     .replace(/&nbsp;/gi, ' ')

@@ -20,6 +20,9 @@ export function rateTranslation(send: (score: number) => Promise<unknown>) {
   const popup = ZvPopupService.show(
     t('translation.label.rate_translation'),
     () => h(TranslationRating, { onRate: rate }),
-    { buttons: [{ text: t('common.button.cancel'), type: 'button-assertive-outline' }] },
+    {
+      buttons: [{ text: t('common.button.cancel'), type: 'button-assertive-outline' }],
+      dismissed: { answer: undefined },
+    },
   )
 }
