@@ -127,10 +127,9 @@ export function remove(modal: OpenModal) {
  */
 function closeAll(except?: CloseModal<never>, { automaticSignOut = false, asks = false } = {}) {
   // What pictures and questions are about isn't on the next screen.
-  const leavesScreen = automaticSignOut || asks
-  if (leavesScreen) appEvents.send('close-fullscreen-view')
-  dismissQuestions(leavesScreen)
-  if (asks) return leave([...modals].reverse())
+  dismissQuestions(automaticSignOut || asks)
+  if (asks) return leaveScreen()
+  if (automaticSignOut) appEvents.send('close-fullscreen-view')
   for (const modal of [...modals].reverse()) {
     const stays = modal.close === except || (automaticSignOut && modal.options.dontCloseOnAutomaticSignOut)
     if (!stays) modal.close()
@@ -149,6 +148,12 @@ function leave(dialogs: OpenModal[]) {
   else modal.close()
 }
 
+/** For a move to another screen: its user has a say in dialogs with changes. */
+function leaveScreen() {
+  appEvents.send('close-fullscreen-view')
+  leave([...modals].reverse())
+}
+
 /** Closes a dialog together with all that was opened over it. */
 function closeWithUpper<Result>(closeModal: CloseModal<Result>, result?: Result) {
   const at = modals.findIndex(({ close }) => close === closeModal)
@@ -163,9 +168,12 @@ let isTyped = false
 
 /** An address that is typed, and the browser's way forward, lead to a screen that no dialog of the one before covers. */
 function watchAddressBar() {
-  router.options.history.listen((_to, _from, { direction }) => (isTyped = direction !== 'back'))
+  router.options.history.listen((_to, _from, { direction }) => {
+    isTyped = direction !== 'back'
+    if (isTyped) dismissQuestions(true) // not later: the next screen can have asked something by then
+  })
   router.afterEach((_to, _from, failure) => {
-    if (isTyped && !failure) closeAll(undefined, { asks: true })
+    if (isTyped && !failure) leaveScreen()
     isTyped = false
   })
 }
