@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Route } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
-import { START, useApp } from './support'
+import { PASSWORD, START, useApp } from './support'
 
 const app = useApp()
 
@@ -249,4 +249,19 @@ test("another organisation's link signs nobody out before it is known and agreed
   await answer('Sign Out')
   await page.getByText('Consent legal documents').waitFor()
   await page.waitForURL(START)
+})
+
+test("whoever has signed in by another organisation's link is still there after a reload", async () => {
+  const page = await app.open('#/external/target?groupId=g1&tenantKey=hafenwerk')
+  await page.getByRole('button', { name: 'Close' }).click()
+  await page.locator('#public-navbar').getByRole('button', { name: 'Sign In' }).click()
+  await page.getByRole('button', { name: 'Log in' }).click()
+  await page.locator('input[name=username]').fill('tom@demo.example')
+  await page.locator('input[name=password]').fill(PASSWORD)
+  await page.locator('input[name=password]').press('Enter')
+  await page.waitForURL(/group\/messages/)
+  await page.goto('about:blank')
+  await page.goto(app.origin)
+  await app.seeUser(page, 'Keller, Tom')
+  expect(await page.title()).toContain('Hafenwerk')
 })

@@ -65,6 +65,18 @@ test('after a session that ended by itself the same user goes on, and nobody els
   await seeDraft(page, '')
 })
 
+test('who signs out of an error finds the words again', async () => {
+  const page = await app.openGroup('g1')
+  await write(page, 'For the harbour')
+  await app.cause('fail', { match: 'GET /service/flow/v1/form/f11', status: 500, times: 1 })
+  await page.goto(`${app.origin}/#/external/form?formId=f11`)
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Sign Out' }).click()
+  await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
+  await app.signIn(page)
+  await page.goto(`${app.origin}/#/group/messages?groupId=g1`)
+  await seeDraft(page, 'For the harbour')
+})
+
 test('an event that is being written outlives a session that ends by itself', async () => {
   app.tenant().users.get('u3')!.language = 'en'
   const newEvent = async (page: Page) => {

@@ -25,6 +25,7 @@ afterEach(() => void vi.useRealTimers())
 test.each([
   ['an ordinary link', 'own', false, '/dashboard', { loads: 'own', clears: 1, signsOut: 0 }],
   ['a link from outside', 'own', false, '/external/invitation', { loads: 'other', clears: 0, signsOut: 0 }],
+  ['a short link of a text message', 'own', false, '/c', { loads: 'other', clears: 0, signsOut: 0 }],
   ['no organisation in use', '', false, '/dashboard', { loads: 'other', clears: 0, signsOut: 0 }],
 ])('the key of another organisation: %s', (_, inUse, isSignedIn, path, expected) => {
   BASE_CONFIG.settings.serverTenantKey = inUse

@@ -17,6 +17,9 @@ import { UserService } from '@/shell/session/UserService'
 
 const CLEAR_CACHES_DELAY = 100
 
+/** Text messages have short forms: their codes are of the organisation that they name, too. */
+const FROM_OUTSIDE = /^\/(external\/|[cp]\/?$)/
+
 /**
  * A link can name an organisation ("tenantKey", or "t"). It switches to that one only for somebody signed out, on a
  * link from outside or in a build without an organisation in use; any other link is brought back to the one in use.
@@ -34,7 +37,7 @@ export function tenantKeyRule(
     afterNavigation(() => offerSwitch(to, linked))
     return screenBelow(from)
   }
-  if (!inUse || to.path.startsWith('/external/')) return switchTo(linked, inUse, from)
+  if (!inUse || FROM_OUTSIDE.test(to.path)) return switchTo(linked, inUse, from)
   void load(inUse)
   setTimeout(() => void CacheService.clearCache(), CLEAR_CACHES_DELAY)
   return { path: to.path, query: { ...to.query, tenantKey: inUse }, hash: to.hash, replace: true }

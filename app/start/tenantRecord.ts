@@ -16,8 +16,8 @@ export async function startTenantRecord() {
   window.addEventListener('online', () => retry && void refresh())
   const { settings, features } = BASE_CONFIG
   // In another tab somebody can have looked at another organisation since.
-  const ofSession = features.tenantKeyRequired && UserService.signedIn() ? writtenWords.place() : undefined
-  // A build for one organisation keeps it, whatever was stored.
+  const ofSession = UserService.signedIn() ? writtenWords.place() : undefined
+  // A build for one organisation shows it to whoever isn't signed in, whatever was stored.
   if (features.tenantKeyRequired)
     settings.serverTenantKey = ofSession ?? (await ZvLocalSettings.getLastUsedTenantKey()) ?? ''
   const stored = await ZvLocalSettings.getLastUsedTenantProperties()

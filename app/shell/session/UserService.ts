@@ -246,6 +246,7 @@ function start() {
   ZvNonvolatileStorage.onTokenChangedElsewhere(followOtherTab)
   const token = getToken()
   if (!token) return
+  writtenWords.returnToPlace()
   try {
     take(readAuthToken(token))
   } catch (error) {

@@ -29,6 +29,12 @@ function moveTo(place: string) {
 /** At the start of the app the organisation isn't known yet: it is the last one. */
 const present = () => BASE_CONFIG.settings.serverTenantKey || (zvStorage.p[PLACE] as string | undefined)
 
+/** A session goes on in its own organisation after a restart, also in a build for another one. */
+const returnToPlace = () => {
+  const { settings } = BASE_CONFIG
+  settings.serverTenantKey = (zvStorage.p[PLACE] as string | undefined) ?? settings.serverTenantKey
+}
+
 /** Whoever is signed in finds the own words again, and never those of somebody else. */
 function belongTo(userId: Id) {
   const place = present()
@@ -41,6 +47,7 @@ function belongTo(userId: Id) {
 
 /** What a user has written and not sent. It outlives a session that has ended by itself. */
 export const writtenWords = {
+  returnToPlace,
   belongTo,
   forget,
   /** The organisation of the session, whichever a tab without a user has looked at since. */

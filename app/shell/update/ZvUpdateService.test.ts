@@ -107,6 +107,17 @@ describe('coming back', () => {
   })
 })
 
+it('waits for the network also when the app has started without one', async () => {
+  const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  await startHub('device')
+  isOnline.mockRestore()
+  hub.onResumeOrOnline('a', record('resume'))
+  onDocument('resume')
+  expect([hub.isOnline(), calls]).toEqual([false, []])
+  onWindow('online')
+  expect(calls).toEqual([['resume', 'Online']])
+})
+
 it('follows the focus of the browser window', async () => {
   await startHub('browser')
   hub.onResumeOrOnline('a', record('resume'))

@@ -55,6 +55,7 @@ function start({ resumed, browserPausedOrResumed }: Reactions) {
     })
   }
 
+  online = navigator.onLine // no event tells of it when the app starts without a network
   window.addEventListener('offline', () => void (online = false))
   window.addEventListener('online', () => {
     online = true

@@ -52,14 +52,15 @@ function error(body: PopupText, title: PopupText = '', offerSignOut = false): Pr
 }
 
 const closeButton = (): PopupButton => ({ text: t('common.button.close'), type: 'button-assertive' })
+/** For a new beginning: what the user was writing is there after the next sign-in. */
 const signOutButton = (): PopupButton => ({
   text: t('common.button.sign_out'),
   type: 'button-assertive-outline',
-  onTap: () => void UserService.signOut(),
+  onTap: () => void UserService.endSession(),
 })
 
 function version() {
-  const build = Config.IsBuildTargetBrowser ? '' : `\u00A0(build ${Config.AppVersionCode})`
+  const build = Config.AppVersionCode ? `\u00A0(build ${Config.AppVersionCode})` : ''
   return `${t('mysettings.text.app_version')}: ${Config.AppVersion}${build}`
 }
 
