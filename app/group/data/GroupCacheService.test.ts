@@ -3,6 +3,7 @@ import { useBackend } from '@/testing/backend'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { writeMessage } from '../../../backend/chat/messages'
 import { postSystemMessage } from '../../../backend/chat/systemMessages'
+import { touch } from '../../../backend/frame/tenant'
 import { UserDataService } from '@/user/data/UserDataService'
 import { flushPromises } from '@vue/test-utils'
 import { appEvents, rootEvents } from '@/shell/events'
@@ -266,6 +267,18 @@ it('loads a group anew when its members have changed, unless it knows already', 
   backend.tenant().groups.get(id)!.name = 'Renamed, same mark'
   notice(Date.now())
   await vi.waitFor(() => expect(getGroupWrapper(id)!.displayName).toBe('Renamed, same mark'))
+})
+
+it('an open chat follows when the other one is deactivated, and comes back', async () => {
+  const chat = await vi.waitUntil(() => getGroupWrappers().find(({ otherPersonUserId }) => otherPersonUserId))
+  const other = backend.tenant().users.get(chat.otherPersonUserId!)!
+  await setActiveGroup(chat.group.id)
+  for (const isAway of [true, false]) {
+    other.enabled = !isAway
+    touch(other)
+    await GroupCacheService.refreshActiveGroup()
+    await vi.waitFor(() => expect(chat.oneToOneAndMemberDeactivated).toBe(isAway))
+  }
 })
 
 it('takes over what documents and events ask of the user, for new groups too', async () => {
