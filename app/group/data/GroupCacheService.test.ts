@@ -75,6 +75,18 @@ it('has the groups and named chats after the sign-in, and again after a restart 
   expect(getGroupWrappers()).toEqual([])
 })
 
+it('an open chat follows when the other one is deactivated, and comes back', async () => {
+  const chat = await vi.waitUntil(() => getGroupWrappers().find(({ otherPersonUserId }) => otherPersonUserId))
+  const other = backend.tenant().users.get(chat.otherPersonUserId!)!
+  await setActiveGroup(chat.group.id)
+  for (const isAway of [true, false]) {
+    other.enabled = !isAway
+    touch(other)
+    await GroupCacheService.refreshActiveGroup()
+    await vi.waitFor(() => expect(chat.oneToOneAndMemberDeactivated).toBe(isAway))
+  }
+})
+
 it('is empty after the sign-out, also when an answer comes late', async () => {
   const list = await holdNextList()
   const late = groupLoading.reloadList()
@@ -267,18 +279,6 @@ it('loads a group anew when its members have changed, unless it knows already', 
   backend.tenant().groups.get(id)!.name = 'Renamed, same mark'
   notice(Date.now())
   await vi.waitFor(() => expect(getGroupWrapper(id)!.displayName).toBe('Renamed, same mark'))
-})
-
-it('an open chat follows when the other one is deactivated, and comes back', async () => {
-  const chat = await vi.waitUntil(() => getGroupWrappers().find(({ otherPersonUserId }) => otherPersonUserId))
-  const other = backend.tenant().users.get(chat.otherPersonUserId!)!
-  await setActiveGroup(chat.group.id)
-  for (const isAway of [true, false]) {
-    other.enabled = !isAway
-    touch(other)
-    await GroupCacheService.refreshActiveGroup()
-    await vi.waitFor(() => expect(chat.oneToOneAndMemberDeactivated).toBe(isAway))
-  }
 })
 
 it('takes over what documents and events ask of the user, for new groups too', async () => {
