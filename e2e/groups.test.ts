@@ -127,7 +127,7 @@ test('a chat of three becomes a group, on a phone and by keyboard', async () => 
   expect(app.tenant().groups.get('r3')).toMatchObject({ rapid: false, name: 'Lunch', options: { color: '1' } })
 })
 
-test('who becomes an owner can edit the open settings at once; who is removed leaves them and the group', async () => {
+test('open settings follow the role: who loses it keeps what was typed, and who is removed leaves the group', async () => {
   const page = await app.openGroup('g1')
   await openSettings(page)
   expect(
@@ -150,6 +150,11 @@ test('who becomes an owner can edit the open settings at once; who is removed le
   await roles(['u1', 'u3', 'u4'], ['u2'])
   await nameField(page).waitFor()
   await dialog(page).getByRole('button', { name: 'Delete Group' }).waitFor()
+  await nameField(page).fill('Quay')
+  await roles(['u1', 'u3'], ['u2', 'u4'])
+  await press(page, 'Save')
+  await page.getByRole('alertdialog', { name: 'This is no longer possible' }).getByRole('button').click()
+  expect(await nameField(page).inputValue()).toBe('Quay')
   await roles(['u1', 'u3'], ['u2'])
   await page.waitForURL(/dashboard/)
   await isClosed(page)

@@ -10,6 +10,7 @@ import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { mergeRecords } from '@/tenant/mergeChanges'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import type { ContentRecord } from './ContentRecord'
 import { hasReader, isOfOthers, reader } from './readers'
 import type { RecordCalls } from './recordCalls'
@@ -26,6 +27,8 @@ interface Kind<Entity extends Entry, Wrapper> extends Wrapping<Entity, Wrapper> 
   isEnabled(): boolean
   /** Whether one is on screen: when it is gone, its reader is led home. */
   isOpen(id: Id): boolean
+  /** Some have owners, who change them as administrators do. */
+  isOwner?(id: Id): boolean
 }
 
 /**
@@ -33,7 +36,7 @@ interface Kind<Entity extends Entry, Wrapper> extends Wrapping<Entity, Wrapper> 
  * something that they asked for has failed.
  */
 export function recordCache<Entity extends Entry, Wrapper extends object>(kind: Kind<Entity, Wrapper>) {
-  const { name, calls, recordOf, isEnabled, isOpen } = kind
+  const { name, calls, recordOf, isEnabled, isOpen, isOwner = () => false } = kind
   const store = createRecordStore(kind)
   const log = (failure: string) => `Cache of ${name}: Error ${failure}`
 
@@ -83,12 +86,16 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     if (ServerErrorService.notFound(error)) void reload()
   }
 
+  /** Owners and administrators change the record itself. */
+  const mayEdit = ({ id }: Pick<Entity, 'id'>) => UserService.hasRoleAdmin() || isOwner(id)
+
   /** What the user has asked for: tells of a failure, and fails then. */
-  async function perform<T>(work: Promise<T>, failure: string, tell = true) {
+  async function perform<T>(work: Promise<T>, failure: string, tell = true, isStillPossible = () => true) {
     try {
       return await sameSession(work)
     } catch (error) {
-      report(error, failure, tell)
+      const isImpossible = await tellIfImpossible(error, async () => isStillPossible())
+      report(error, failure, tell && !isImpossible)
       throw error
     }
   }
@@ -133,8 +140,8 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   }
 
   /** A write that the server has done is done, also when the list can't be loaded after it. */
-  async function write<T>(work: Promise<T>, failure: string) {
-    const result = await perform(work, failure)
+  async function write<T>(work: Promise<T>, failure: string, isStillPossible?: () => boolean) {
+    const result = await perform(work, failure, true, isStillPossible)
     await reload()
     return result
   }
@@ -153,7 +160,8 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   /** The server takes a record as a whole: it gets the newest one, so that what others have saved meanwhile holds. */
   async function update(edited: Entity, before: Entity) {
     const newest = (await loadNewest(edited.id)) ?? before
-    return write(calls.update(mergeRecords(before, edited, newest)), 'changing one')
+    const request = calls.update(mergeRecords(before, edited, newest))
+    return write(request, 'changing one', () => mayEdit(edited))
   }
 
   async function remove(id: Id) {
@@ -202,6 +210,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     loadingState: () => `${name}_${store.progress()}`,
     refresh,
     reload,
+    mayEdit,
     /** For `changeEntries`. */
     change,
     report,

@@ -7,7 +7,8 @@ import { userIdsOf } from '../frame/rights'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { clearBadges, raiseBadge } from '../notification/badges'
 import { onDeletedUserGroup } from '../user/userGroups'
-import { formsOf, isAnonymous, secretId, type StoredForm } from './forms'
+import { onDeletedUser } from '../user/users'
+import { formsOf, isAnonymous, isFinished, secretId, type StoredForm, type StoredTemplate } from './forms'
 
 /** Where a step leads; nothing when the form's state has no such step. */
 export function nextState({ type, flowType, flowState }: StoredForm, step: FormAction['actionType']) {
@@ -41,7 +42,8 @@ function receiversOf(tenant: Tenant, me: User | undefined, form: StoredForm, nex
   const picked = me && !lists.length ? action.restriction : undefined // visitors pick nobody
   const receivers: Restriction = chosen ?? picked ?? refuse(400, 'no recipients')
   const isReached = next === 'CONFIRM' ? receivers.emails?.length : userIdsOf(tenant, receivers).size
-  return isReached ? receivers : refuse(400, 'nobody would get it')
+  if (!isReached) refuse(400, 'nobody would get it')
+  return chosen ? { ...receivers, listId: action.recipientIds?.[0] } : receivers
 }
 
 const assignment = 'templateFormAssignment'
@@ -81,15 +83,33 @@ function sendToEach(tenant: Tenant, original: StoredForm, receivers: Restriction
   }
 }
 
+/** Forms whose people were all deleted go on to those who are on the template's list now. */
+export function passOn(tenant: Tenant, { id, recipients }: StoredTemplate) {
+  for (const form of formsOf(tenant).forms.values()) {
+    const { templateId, flowState, receivers } = form
+    const before = receivers[flowState]
+    if (templateId !== id || !before?.listId || isFinished(form) || userIdsOf(tenant, before).size) continue
+    const list = recipients?.[flowState as 'L1' | 'L2']?.find((entry) => entry.id === before.listId)
+    if (!list) continue
+    const after = { ...form, receivers: { ...receivers, [flowState]: { ...list.restriction, listId: list.id } } }
+    replaceForm(tenant, after)
+    announce(tenant, after, 'INIT', undefined)
+  }
+}
+
 /** What was sent to a user group stays with its people when that is deleted: nobody could finish it or look it up. */
-export const keepReceivers = (tenant: Tenant) =>
+export function keepReceivers(tenant: Tenant) {
   onDeletedUserGroup(tenant, (groupId) => {
     const members = userIdsOf(tenant, { userIds: [], userGroupIds: [groupId] })
     for (const { receivers } of formsOf(tenant).forms.values())
-      for (const [stage, { userIds, userGroupIds }] of Object.entries(receivers))
-        if (userGroupIds.includes(groupId))
-          receivers[stage as FlowState] = { userIds: [...new Set([...userIds, ...members])], userGroupIds }
+      for (const [stage, { userIds, ...others }] of Object.entries(receivers))
+        if (others.userGroupIds.includes(groupId))
+          receivers[stage as FlowState] = { userIds: [...new Set([...userIds, ...members])], ...others }
   })
+  onDeletedUser(tenant, () => {
+    for (const template of formsOf(tenant).templates.values()) passOn(tenant, template)
+  })
+}
 
 /** Takes a form to its next state. The caller has made sure that it is with `me`. */
 export function takeStep(tenant: Tenant, me: User | undefined, form: StoredForm, action: FormAction, at?: Iso) {

@@ -338,3 +338,28 @@ it('a form that waits for a user group stays with its people when the group is d
   expect((await call('u1', `user/v1/usergroup/${group.id}`, 'DELETE')).status).toBe(204)
   expect([await waiting('u2'), await waiting('u3')]).toEqual([1, 2].map(() => expect.arrayContaining([form.id])))
 })
+
+it.each([
+  ['before', ['PUT', 'DELETE']],
+  ['after', ['DELETE', 'PUT']],
+])(
+  'a form that waits for a deleted user goes to whom the template has got in their place %s that',
+  async (_when, order) => {
+    const invitation = { lastname: 'Leaver', custom2: '2' }
+    const { userId } = (await call<{ userId: string }>('u1', 'registration/v1/appinvitation', 'POST', invitation)).data
+    const processedBy = (person: string) => ({
+      ...formsOf(server.tenant()).templates.get('t2'),
+      recipients: { L1: [{ id: 'shop', title: { en: 'Shop' }, restriction: { userIds: [person], userGroupIds: [] } }] },
+    })
+    const { id, recipients } = (await flow<FormTemplate>('u1', 'template', 'POST', processedBy(userId))).data
+    const form = await start('u5', id)
+    await step('u5', form, { actionType: 'FORWARD', recipientIds: [recipients!.L1![0]!.id!] })
+    for (const method of order) {
+      expect(await waiting('u2')).not.toContain(form.id)
+      if (method === 'PUT') await flow('u1', `template/${id}`, method, processedBy('u2'))
+      else await call('u1', `user/v1/${userId}/profile`, method)
+    }
+    expect(await waiting('u2')).toContain(form.id)
+    expect(await badges('u2', id)).toHaveProperty('templateFormAssignment')
+  },
+)

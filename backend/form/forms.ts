@@ -14,8 +14,8 @@ export type StoredTemplate = Omit<
 export interface StoredForm extends Omit<FormInstance, 'assignedToMe' | 'createdByMe'> {
   /** Visitors have no name. */
   startedBy?: Id
-  /** Whom it was sent to, by stage. */
-  receivers: Partial<Record<FlowState, Restriction>>
+  /** Whom it was sent to, by stage, and by which of the template's lists. */
+  receivers: Partial<Record<FlowState, Restriction & { listId?: Id }>>
   /** The campaign or survey that it was sent with. */
   sendingId?: Id
   openedAt?: Iso

@@ -4,6 +4,7 @@ import { createdByClients } from '../frame/sentBefore'
 import { newId } from '../frame/tenant'
 import { forgetTop } from '../notification/badges'
 import { formsOf, isPublicTemplate, seesTemplate, type StoredTemplate } from './forms'
+import { passOn } from './flow'
 import { templateOf } from './reading'
 import { allTemplates, dropTemplate, storeTemplate, templateFor, templatesOf } from './templates'
 
@@ -57,10 +58,12 @@ const templateOfCall = (call: Call) =>
   formsOf(call.get('tenant')).templates.get(call.req.param('templateId') ?? '') ?? refuse(404, 'no such template')
 
 templateCalls.put('/:templateId', async (call) => {
-  signedInAdmin(call)
+  const { tenant } = signedInAdmin(call)
   const sent = templateOf(await bodyOf(call))
   const { id, version, position } = templateOfCall(call)
-  return store(call, { ...sent, id, version: version + 1, position })
+  const template = { ...sent, id, version: version + 1, position }
+  passOn(tenant, template)
+  return store(call, template)
 })
 
 templateCalls.delete('/:templateId', (call) => {

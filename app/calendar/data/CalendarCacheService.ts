@@ -1,5 +1,4 @@
 import { caches } from '@/shell/caches'
-import { UserService } from '@/shell/session/UserService'
 import { byName } from '@/content/byName'
 import type { Calendar, CalendarWrapper } from './Calendar'
 import { calendarCache, wrapCalendar } from './calendarCache'
@@ -27,8 +26,7 @@ export const CalendarCacheService = {
   /** Visitors get those of the public area. */
   refreshCalendars: refresh,
   mayEditEntries: ({ calendar }: CalendarWrapper) => mayEditEntries(calendar.id),
-  /** Owners and administrators change the calendar itself. */
-  mayEdit: ({ calendar }: CalendarWrapper) => UserService.hasRoleAdmin() || UserService.isCalendarOwner(calendar.id),
+  mayEdit: ({ calendar }: CalendarWrapper) => calendarCache.mayEdit(calendar),
 
   initCalendarEntryWrapper,
   addCalendarEntry,

@@ -29,4 +29,5 @@ export const calendarCache = recordCache<Calendar, CalendarWrapper>({
   recordOf: ({ calendar }) => calendar,
   isEnabled: () => Boolean(TenantConfigurationService.getTenantProperties().calendarEnabled),
   isOpen: (id) => openCalendarId() === id,
+  isOwner: UserService.isCalendarOwner,
 })

@@ -5,6 +5,7 @@ import { UserService } from '@/shell/session/UserService'
 import { mergeRecords } from '@/tenant/mergeChanges'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import type { ChannelWrapper } from '../ChannelWrapper'
 import { articlePages } from './articlePages'
@@ -15,7 +16,13 @@ import { channelStore } from './channelStore'
 import { ContentDataService } from './ContentDataService'
 
 /** Does what the user has asked for, with a spinner, and tells how it went. Fails when it did. */
-async function perform<T>(action: 'save' | 'delete', logText: string, failure: string, work: () => Promise<T>) {
+async function perform<T>(
+  action: 'save' | 'delete',
+  logText: string,
+  failure: string,
+  work: () => Promise<T>,
+  isStillPossible = () => true,
+) {
   try {
     const result = await withSpinner(() => sameSession(work()), t(`common.notification.${action}_progress`))
     NotificationFactory.success(t(`common.notification.${action}_success`))
@@ -25,7 +32,8 @@ async function perform<T>(action: 'save' | 'delete', logText: string, failure: s
       `createoreditchannel.notification.body.${failure}`,
       `createoreditchannel.notification.title.${failure}`,
     ]
-    reportFailure(error, `ChannelCacheService: ${logText}`, { tell: keys })
+    if (!(await tellIfImpossible(error, async () => isStillPossible())))
+      reportFailure(error, `ChannelCacheService: ${logText}`, { tell: keys })
     throw error
   }
 }
@@ -67,7 +75,8 @@ async function updateChannel(edited: Channel, before: Channel) {
     const newest = (await (UserService.hasRoleAdmin() ? loadAll : loadChannels)()).find(({ id }) => id === edited.id)
     return ContentDataService.updateChannel(newest ? mergeRecords(before, edited, newest) : edited)
   }
-  take(await perform('save', 'Error updating channel', 'update_channel_error', update))
+  const mayStillEdit = () => UserService.hasRoleAdmin() || UserService.isChannelOwner(edited.id)
+  take(await perform('save', 'Error updating channel', 'update_channel_error', update, mayStillEdit))
   void refresh(edited)
 }
 

@@ -3,6 +3,7 @@ import { useBackend } from '@/testing/backend'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { writeMessage } from '../../../backend/chat/messages'
 import { postSystemMessage } from '../../../backend/chat/systemMessages'
+import { touch } from '../../../backend/frame/tenant'
 import { UserDataService } from '@/user/data/UserDataService'
 import { flushPromises } from '@vue/test-utils'
 import { appEvents, rootEvents } from '@/shell/events'
@@ -72,6 +73,18 @@ it('has the groups and named chats after the sign-in, and again after a restart 
   Object.assign(getGroupsMetaData(), { userId: 'somebody else' })
   expect(groupStore.restore()).toBe(false)
   expect(getGroupWrappers()).toEqual([])
+})
+
+it('an open chat follows when the other one is deactivated, and comes back', async () => {
+  const chat = await vi.waitUntil(() => getGroupWrappers().find(({ otherPersonUserId }) => otherPersonUserId))
+  const other = backend.tenant().users.get(chat.otherPersonUserId!)!
+  await setActiveGroup(chat.group.id)
+  for (const isAway of [true, false]) {
+    other.enabled = !isAway
+    touch(other)
+    await GroupCacheService.refreshActiveGroup()
+    await vi.waitFor(() => expect(chat.oneToOneAndMemberDeactivated).toBe(isAway))
+  }
 })
 
 it('is empty after the sign-out, also when an answer comes late', async () => {

@@ -53,7 +53,9 @@ async function getOrLoadGroupWrapper(groupId: Id, force = false) {
 /** Nothing tells of a new name or of other settings: whoever has the group open asks for them. */
 async function refreshActiveGroup() {
   const groupId = groupStore.activeId()
-  if (groupId) await reloadGroup(groupId, false).catch(() => undefined)
+  // A chat's record stays the same when its people are renamed or deactivated, or come back.
+  const isChat = groupStore.find(groupId)?.group.rapid
+  if (groupId) await reloadGroup(groupId, isChat).catch(() => undefined)
 }
 
 let wantedGroups = 0

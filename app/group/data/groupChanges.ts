@@ -1,4 +1,5 @@
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { t } from '@/shell/languages/texts'
@@ -41,9 +42,11 @@ async function update(change: GroupChange): Promise<GroupWrapper> {
   try {
     return mergeGroup(await sameSession(request), { doNotAdd: true, begun })
   } catch (error) {
-    reportFailure(error, `GroupCacheService: Error updating group with id ${id}`, {
-      tell: ['group.notification.body.update_group_error', 'group.notification.title.update_group_error'],
-    })
+    const mayStillEdit = async () => (change.managed && UserService.hasRoleAdmin()) || UserService.isGroupOwner(id)
+    if (!(await tellIfImpossible(error, mayStillEdit)))
+      reportFailure(error, `GroupCacheService: Error updating group with id ${id}`, {
+        tell: ['group.notification.body.update_group_error', 'group.notification.title.update_group_error'],
+      })
     throw error
   }
 }

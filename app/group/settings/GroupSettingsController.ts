@@ -80,7 +80,10 @@ export function useGroupSettings(parameters: GroupSettingsParameters, closeModal
       save: async () => void ((await form.submit()) && (await editor.save())),
       cancel: editor.cancel,
     },
-    mayEdit: computed(() => isAdminRealm || Boolean(wrapper.value.isCurrentUserGroupOwner)),
+    /** Whoever loses the role while typing keeps the form with what was typed. */
+    mayEdit: computed(
+      () => isAdminRealm || Boolean(wrapper.value.isCurrentUserGroupOwner) || editor.copy.name !== before.name,
+    ),
     mayConvert: computed(
       () => Boolean(rapid) && mayCreateGroups() && wrapper.value.group.ownerRestriction.userIds.length > 2,
     ),

@@ -10,9 +10,8 @@ import { mergeEntry } from '@/content/mergeEntry'
 import type { MapEntry, MapView, NewMapEntry } from './Map'
 import { mapCache, MapDataService, wrapMap } from './mapCache'
 
-const { list, find, refresh, clearCache, loadingState } = mapCache
+const { list, find, refresh, clearCache, loadingState, mayEdit } = mapCache
 
-const mayEdit = ({ id }: Pick<MapView, 'id'>) => UserService.hasRoleAdmin() || UserService.isMapOwner(id)
 const mayEditEntries = (map: Pick<MapView, 'id'>) => mayEdit(map) || UserService.isMapAuthor(map.id)
 const change = (map: Pick<MapView, 'id'>, request: () => Promise<MapView>, failure: string) =>
   changeEntries(mapCache, () => mayEditEntries(map), request, failure)
@@ -62,7 +61,6 @@ export const MapCacheService = {
   /** Authors, owners and administrators add and change locations. */
   mayEditEntries,
   isEditable,
-  /** Owners and administrators change the map itself. */
   mayEdit,
 
   /* Each gives the map as it is now. */

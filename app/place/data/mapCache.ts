@@ -29,4 +29,5 @@ export const mapCache = recordCache<MapView, MapWrapper>({
   recordOf: ({ map }) => map,
   isEnabled: () => Boolean(TenantConfigurationService.getTenantProperties().mapEnabled),
   isOpen: (id) => openMapId() === id,
+  isOwner: UserService.isMapOwner,
 })

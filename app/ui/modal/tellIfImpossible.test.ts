@@ -1,8 +1,10 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/backend'
 import { afterEach, expect, it, vi } from 'vitest'
+import { calendarsOf } from '../../../backend/calendar/calendarService'
 import { formsOf } from '../../../backend/form/forms'
 import { channelsOf } from '../../../backend/channel/channels'
+import { CalendarCacheService } from '@/calendar/data/CalendarCacheService'
 import { newPost } from '@/channel/edit/postForm'
 import { ChannelCacheService } from '@/channel/data/ChannelCacheService'
 import { EventCacheService } from '@/event/data/EventCacheService'
@@ -11,12 +13,14 @@ import { FormCacheService } from '@/form/data/FormCacheService'
 import { formInstances } from '@/form/data/formInstances'
 import { formSteps } from '@/form/data/formSteps'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
+import type { Group } from '@/group/Group'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { popups } from './popups'
 
 const backend = useBackend(() => {
   GroupCacheService.start()
   ChannelCacheService.start()
+  CalendarCacheService.start()
   EventCacheService.start()
   FormCacheService.start()
 })
@@ -45,7 +49,24 @@ const startChat = async (): Promise<Send> => {
   await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey('tellimora')
   return () => GroupCacheService.create({ rapid: true, name: '', ownerRestriction: { userIds: ['u1', 'u2'] } })
 }
+const sendGroup = async (): Promise<Send> => {
+  owners(tenant().groups.get('g3')).push('u4')
+  const { group: held } = (await GroupCacheService.getOrLoadGroupWrapper('g3', true))!
+  const look = { name: held.name, options: held.options! }
+  return () => GroupCacheService.changeLook(look, { ...look, name: 'Coffee' }, held)
+}
+const sendChannel = async (): Promise<Send> => {
+  owners(channelsOf(tenant()).get('c2')).push('u4')
+  const { channel } = await vi.waitUntil(() => ChannelCacheService.getChannelWrapper('c2'))
+  return () => ChannelCacheService.updateChannel({ ...channel, names: { en: 'Wall' } }, channel)
+}
+const sendCalendar = async (): Promise<Send> => {
+  owners(calendarsOf(tenant()).get('k1')).push('u4')
+  const { calendar } = await vi.waitUntil(() => CalendarCacheService.getCachedCalendar('k1'))
+  return () => CalendarCacheService.updateCalendar({ ...calendar, names: { en: 'Dates' } }, calendar)
+}
 const tenant = () => backend.tenant()
+const owners = (record?: Pick<Group, 'ownerRestriction'>) => record!.ownerRestriction.userIds
 const nobody = { userIds: [], userGroupIds: [] }
 
 it.each([
@@ -63,6 +84,13 @@ it.each([
       tenant().groups.get('g3')!.readerRestriction.userIds.push('u4'),
   ],
   ['an event, the group being deleted', sendEvent, () => tenant().groups.delete('g3')],
+  ['the name of a group, no longer being its admin', sendGroup, () => owners(tenant().groups.get('g3')).pop()],
+  ['the name of a channel, no longer being its owner', sendChannel, () => owners(channelsOf(tenant()).get('c2')).pop()],
+  [
+    'the name of a calendar, no longer being its owner',
+    sendCalendar,
+    () => owners(calendarsOf(tenant()).get('k1')).pop(),
+  ],
   ['a form that was closed', sendForm, () => (formsOf(tenant()).templates.get('t4')!.published = false)],
   ['a form that was deleted', sendForm, () => formsOf(tenant()).forms.clear()],
   ['a new chat, the right being lost', startChat, () => (tenant().properties.createRapidGroupProtection = ['ADMIN'])],
