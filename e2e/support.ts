@@ -18,6 +18,9 @@ export const PHONE = {
     'Mozilla/5.0 (Linux; Android 16) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/140.0.0.0 Mobile Safari/537.36',
 }
 
+/** A page lives for seconds: making its scripts faster would take longer than they run. */
+const WITHOUT_OPTIMISING = '--js-flags=--no-maglev --no-turbofan'
+
 /** One for all apps of a test file. */
 let browser: Promise<Browser> | undefined
 afterAll(async () => (await browser)?.close())
@@ -44,7 +47,7 @@ export function useApp(folder = process.env.APP_FOLDER ?? 'dist') {
 }
 
 async function startApp(folder: string) {
-  browser ??= chromium.launch({ executablePath: findChromium() })
+  browser ??= chromium.launch({ executablePath: findChromium(), args: [WITHOUT_OPTIMISING] })
   const [launched, server] = await Promise.all([browser, startTestServer({ folder, testSwitches: true })])
   const contexts: BrowserContext[] = []
   const faults: string[] = []
@@ -54,6 +57,7 @@ async function startApp(folder: string) {
     const context = await launched.newContext({ viewport: { width: 1280, height: 800 }, locale: 'en', ...options })
     contexts.push(context)
     await context.addInitScript(pressAsPeopleDo)
+    await context.addInitScript(holdDecorationsStill)
     context.setDefaultTimeout(30_000) // before the test's own time is over: the report names the step
     context.on('weberror', (error) => faults.push(String(error.error().stack)))
     const page = await context.newPage()
@@ -65,16 +69,25 @@ async function startApp(folder: string) {
   async function visitFirst() {
     const page = await open()
     await page.waitForURL(START)
-    return page.context().storageState()
+    const stored = await page.evaluate(() => ({ ...localStorage }))
+    await page.context().close()
+    return stored
   }
   let visited: ReturnType<typeof visitFirst> | undefined
 
   /** A browser of its own in which somebody is signed in already and follows a link, such as "/my-events". */
   async function openLink(link: string, { as = 'tom', ...options }: Visit = {}) {
-    const page = await open('version.json', { storageState: await (visited ??= visitFirst()), ...options })
+    const stored = await (visited ??= visitFirst())
+    const page = await open('version.json', options)
     // The app takes a token of this tab over into its own storage.
     const token = JSON.stringify(await server.signIn(as))
-    await page.evaluate((text) => sessionStorage.setItem('zv.auth_token', text), token)
+    await page.evaluate(
+      ([items, text]) => {
+        Object.assign(localStorage, items)
+        sessionStorage.setItem('zv.auth_token', text)
+      },
+      [stored, token] as const,
+    )
     await page.goto(`${server.origin}/#${link}`)
     await page.waitForFunction(() => localStorage.getItem('zv.auth_token'))
     return page
@@ -157,6 +170,13 @@ function pressAsPeopleDo() {
   performance.now = () => now() + (window.event?.currentTarget === document ? presses * 500 : 0)
   const count = (event: Event) => void (presses += Number(!(event instanceof MouseEvent) || event.detail < 2))
   for (const name of ['mousedown', 'keydown']) window.addEventListener(name, count, { capture: true })
+}
+
+/** What moves until a screen has loaded, or to be noticed: the busier the machine, the more often it would be drawn. */
+function holdDecorationsStill() {
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync('.q-skeleton::after, .bell-animation { animation: none !important }')
+  document.adoptedStyleSheets.push(sheet)
 }
 
 /**

@@ -6,9 +6,9 @@ import { install, provideChromium } from './setup.mjs'
 let passed = 0
 let failed = 0
 
-/** Runs one of the project's programs to its end. `stdio` as for `spawn`. */
-function node(args, stdio = 'inherit') {
-  const program = spawn(process.execPath, args, { stdio })
+/** Runs one of the project's programs to its end, with these settings beside its own. `stdio` as for `spawn`. */
+function node(args, stdio = 'inherit', env = {}) {
+  const program = spawn(process.execPath, args, { stdio, env: { ...process.env, ...env } })
   const output = []
   for (const stream of [program.stdout, program.stderr]) stream?.on('data', (data) => output.push(data))
   return new Promise((resolve) =>
@@ -27,12 +27,12 @@ async function check(name, ...args) {
 }
 
 /** Runs the tests and counts each of them; a run that breaks off without a result is one failure. */
-async function tests(name, ...args) {
+async function tests(name, args, env) {
   console.log(`\n— ${name}`)
   const result = 'node_modules/.cache/tests.json'
   rmSync(result, { force: true })
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile=${result}`]
-  const { status } = await node(['node_modules/vitest/vitest.mjs', 'run', ...args, ...reporters])
+  const { status } = await node(['node_modules/vitest/vitest.mjs', 'run', ...args, ...reporters], 'inherit', env)
   let counts = { numPassedTests: 0, numFailedTests: 0 }
   try {
     counts = JSON.parse(readFileSync(result, 'utf8'))
@@ -53,13 +53,11 @@ async function checkCode() {
   await check('Types', 'scripts/typecheck.mjs')
 }
 
-await Promise.all([
-  checkCode(),
-  check('Build', 'scripts/buildForTests.mjs'),
-  tests('Unit tests', '--exclude', 'e2e/**'),
-])
+// Threads take a quarter less of the processor than processes, but cannot have a time zone of their own.
+const unitTests = tests('Unit tests', ['--exclude', 'e2e/**', '--pool=threads'], { TZ: 'Europe/Berlin' })
+await Promise.all([checkCode(), check('Build', 'scripts/buildForTests.mjs'), unitTests])
 // Each file has a browser and a back end of its own: more at once only wait for each other.
-await tests('Journeys in the browser', 'e2e', '--maxWorkers=4')
+await tests('Journeys in the browser', ['e2e', '--maxWorkers=4'])
 
 console.log(`\n${passed} passed, ${failed} failed`)
 process.exitCode = failed ? 1 : 0
