@@ -93,6 +93,21 @@ test('two tabs of a browser keep what was written in the other one', async () =>
   }
 })
 
+test('the start page tells of a message that was not sent, in each tab and after a restart, until it is', async () => {
+  const page = await openChat('tom')
+  await app.cause('fail', { match: 'POST /service/message/v1/group/g1', status: 500, times: 2 })
+  const home = await page.context().newPage()
+  await home.goto(`${app.origin}/#/dashboard`)
+  const row = home.locator('[data-ready=home] li', { hasText: GROUP })
+  await row.waitFor()
+  await write(page, 'The crane is damaged')
+  await row.getByText('Message not sent').waitFor()
+  await home.reload()
+  await row.getByText('Message not sent').waitFor()
+  await message(page, 'The crane is damaged').getByText('Touch to retry').click()
+  await row.getByText('Message not sent').waitFor({ state: 'detached' })
+})
+
 test('older messages come without a jump, and new ones do not move a reader', async () => {
   const page = await openChat('tom')
   await expect.poll(() => fromBottom(page)).toBeLessThan(4)

@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue'
 import type { Id } from '@/shell/records'
 import { openPages } from '@/shell/session/openPages'
 import { UserService } from '@/shell/session/UserService'
@@ -19,15 +20,24 @@ const unsent = new Map<string, Unsent>()
 /** The other tabs that send messages. */
 const others = new Set<string | undefined>()
 let tellFound: (groupId: Id) => void = () => {}
+/** The chats in which a message of the user could not be sent, by this tab or another. */
+const failedIn = shallowRef<ReadonlySet<Id>>(new Set())
 
 const copyOf = (entry: Unsent) => JSON.parse(JSON.stringify(entry)) as Unsent
 
 const stored = () => Object.entries(zvStorage.p).filter(([key]) => key.startsWith(KEY)) as (readonly [string, Unsent])[]
 
+function findFailed() {
+  const userId = UserService.getUserId()
+  const failed = stored().filter(([, { message }]) => message.userId === userId && message.state?.state === 'error')
+  failedIn.value = new Set(failed.map(([, { groupId }]) => groupId))
+}
+
 /** Takes over what is stored of the user. Messages of this tab stay the same objects, since their files hang on them. */
 function restore() {
   for (const key of unsent.keys()) if (!(key in zvStorage.p)) unsent.delete(key)
   for (const page of new Set(stored().map(([, entry]) => entry.page))) follow(page)
+  findFailed()
 }
 
 function follow(page?: string) {
@@ -59,6 +69,7 @@ function takeFrom(page?: string) {
 function put(key: string, entry: Unsent) {
   unsent.set(key, entry)
   zvStorage.set(key, copyOf({ ...entry, page: openPages.own() }))
+  findFailed()
 }
 
 const add = (groupId: Id, message: CachedMessage) => put(`${KEY}${groupId}/${message.cmId}`, { groupId, message })
@@ -80,6 +91,7 @@ export const unsentMessages = {
     zvStorage.onWrittenElsewhere(KEY, (rest) => {
       const entry = zvStorage.p[KEY + rest] as Unsent | undefined
       if (entry?.page) follow(entry.page)
+      findFailed()
     })
   },
   add,
@@ -89,9 +101,11 @@ export const unsentMessages = {
     if (!key) return
     unsent.delete(key)
     zvStorage.set(key, undefined)
+    findFailed()
   },
   groupOf: (message: CachedMessage) => find(message)?.[1].groupId,
   areThere: () => stored().length > 0,
+  hasFailedIn: (groupId: Id) => failedIn.value.has(groupId),
   groupIds: () => new Set([...unsent.values()].map(({ groupId }) => groupId)),
   /** In the order in which they were written. */
   of: (groupId: Id) =>

@@ -16,6 +16,7 @@ import type { EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { EventService } from '../data/EventService'
 import { mayMakeEvents } from '../data/mayMakeEvents'
+import { isNewsOf } from '../tab/eventMarks'
 import { QrCodeService } from '../ticket/QrCodeService'
 import { TicketService } from '../ticket/TicketService'
 
@@ -86,7 +87,11 @@ export function useEventShowController(
   void GroupCacheService.getOrLoadGroupWrapper(group.id, true).catch(() => undefined) // it has logged that
   // At once: whoever looks for a document doesn't wait until the delayed refresh finds it.
   watch(wrapper, (shown) => void EventCacheService.refreshDocumentInfos(shown), { immediate: true })
-  BadgeCacheService.resetBadgeGroupEventBadgeForOneEvent(group.id, eventWrapper.event.id)
+  const seen = () => BadgeCacheService.resetBadgeGroupEventBadgeForOneEvent(group.id, event.value.id)
+  seen()
+  // What others change while it is open is seen as well.
+  const hasNews = () => !ZvUpdateService.isPaused() && isNewsOf(event.value.id, groupWrapper.badges)
+  watch(hasNews, (isNew) => void (isNew && seen()))
   void ZvUpdateService.callWithDelayAndLowPrio('event_show_refresh_documents', DOCUMENTS_AFTER, () =>
     EventCacheService.refreshDocumentInfos(wrapper.value),
   )

@@ -13,6 +13,9 @@ const LISTS = [
 ] as const
 type ListName = (typeof LISTS)[number]
 
+export const isNewsOf = (eventId: Id, badges?: GroupBadgeSummary) =>
+  LISTS.some((name) => badges?.[name]?.some(({ id }) => id === eventId))
+
 /**
  * What is new about the events of a group since the user last looked. The server forgets it as soon as the tab has been
  * opened, often before the events are there: it is kept here, so that they can be marked when they come.
