@@ -13,6 +13,15 @@ test('a visitor reads a post, opens a link, plays the quiz to its result and sig
   expect(await post.getByRole('button', { name: 'Comment' }).count()).toBe(0)
   await page.keyboard.press('Escape')
   await post.waitFor({ state: 'detached' })
+  await page.getByRole('article', { name: 'Our roof has started to work' }).click()
+  await post.getByRole('button', { name: 'News' }).click() // its channel
+  await page.waitForURL(/public\/overview\/c1/)
+
+  await press('Send inquiry')
+  await page.getByLabel('Your message').fill('Half a question')
+  await page.keyboard.press('Escape')
+  await press('Dismiss Changes')
+  await page.getByRole('dialog').first().waitFor({ state: 'detached' })
 
   await press('Quick Links & Apps')
   await press('Help with the app')

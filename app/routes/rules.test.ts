@@ -20,16 +20,21 @@ beforeEach(() => {
   vi.useFakeTimers()
   vi.clearAllMocks()
 })
-afterEach(() => void vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  BASE_CONFIG.features.tenantKeyRequired = false
+})
 
 test.each([
   ['an ordinary link', 'own', false, '/dashboard', { loads: 'own', clears: 1, signsOut: 0 }],
   ['a link from outside', 'own', false, '/external/invitation', { loads: 'other', clears: 0, signsOut: 0 }],
   ['a short link of a text message', 'own', false, '/c', { loads: 'other', clears: 0, signsOut: 0 }],
   ['no organisation in use', '', false, '/dashboard', { loads: 'other', clears: 0, signsOut: 0 }],
-])('the key of another organisation: %s', (_, inUse, isSignedIn, path, expected) => {
+  ['an app for many', 'own', true, '/content/c1', { loads: 'other', clears: 0, signsOut: 0 }],
+])('the key of another organisation: %s', (_, inUse, isForMany, path, expected) => {
   BASE_CONFIG.settings.serverTenantKey = inUse
-  signedIn.mockReturnValue(isSignedIn)
+  BASE_CONFIG.features.tenantKeyRequired = isForMany
+  signedIn.mockReturnValue(false)
   const address = { path, query: { t: 'other', code: '1' }, hash: '' } as unknown as RouteLocationNormalized
 
   const next = tenantKeyRule(address, START_LOCATION)

@@ -1,4 +1,4 @@
-import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
+import { START_LOCATION, type RouteLocationNormalized, type RouteLocationRaw } from 'vue-router'
 import { CacheService } from '@/account/cache/CacheService'
 import { askToSignOut } from '@/account/registration/askToSignOut'
 import { explainFailure } from '@/account/registration/explainFailure'
@@ -23,7 +23,7 @@ const FROM_OUTSIDE = /^\/(external\/|[cp]\/?$)/
 /**
  * A link can name an organisation ("tenantKey", or "t"). It switches to that one only for somebody signed out, on a
  * link from outside or in a build without an organisation in use; any other link is brought back to the one in use.
- * Whoever is signed in is asked.
+ * In an app for many organisations, every address with which it starts is a link from outside. Whoever is signed in is asked.
  */
 export function tenantKeyRule(
   to: RouteLocationNormalized,
@@ -37,7 +37,9 @@ export function tenantKeyRule(
     afterNavigation(() => offerSwitch(to, linked))
     return screenBelow(from)
   }
-  if (!inUse || FROM_OUTSIDE.test(to.path)) return switchTo(linked, inUse, from)
+  const isFromOutside =
+    FROM_OUTSIDE.test(to.path) || (BASE_CONFIG.features.tenantKeyRequired && from === START_LOCATION)
+  if (!inUse || isFromOutside) return switchTo(linked, inUse, from)
   void load(inUse)
   setTimeout(() => void CacheService.clearCache(), CLEAR_CACHES_DELAY)
   return { path: to.path, query: { ...to.query, tenantKey: inUse }, hash: to.hash, replace: true }

@@ -78,6 +78,11 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
     if (result?.type === 'article_deleted') closeModal()
   }
 
+  const showChannel = () =>
+    showForPublicArea
+      ? NavigationService.toPublicState('public.main.overview', { channelId })
+      : NavigationService.navigateToChannel(channelId)
+
   const showArticleActionSheet = (event: Event) =>
     showActions(
       undefined,
@@ -95,7 +100,7 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
     seesReaders,
     marks,
     editArticle,
-    navigateToChannel: () => leaveDialogs(() => NavigationService.navigateToChannel(channelId)),
+    navigateToChannel: () => leaveDialogs(showChannel),
     showArticleActionSheet,
     subscribeOrUnsubscribe: () =>
       channelWrapper && ArticleService.subscribeOrUnsubscribeArticle(channelWrapper, articleWrapper),

@@ -58,11 +58,11 @@ async function loadUserReachCount(wrapper: ChannelWrapper) {
 }
 
 const getArticleLink = (channelId: Id, articleId: Id) =>
-  `${ZvUtilsService.getWebBaseUrl()}/content/${encodeURIComponent(channelId)}?articleId=${encodeURIComponent(articleId)}`
+  ZvUtilsService.getAppLink(`/content/${encodeURIComponent(channelId)}?articleId=${encodeURIComponent(articleId)}`)
 
 /** Opens a public post for everybody, also without a sign-in. */
 const getPublicLink = (channelId: Id, articleId: Id) =>
-  `${ZvUtilsService.getWebBaseUrl()}/publiclink?${new URLSearchParams({ channelId, articleId })}`
+  ZvUtilsService.getAppLink(`/publiclink?${new URLSearchParams({ channelId, articleId })}`)
 
 /** Hands the post's name and its public address to another app. */
 function shareArticle(channelId: Id, { article }: ArticleWrapper) {

@@ -61,9 +61,7 @@ export function useUserProfileController({ userId }: UserProfileParameters, clos
   }
 
   const copyLink = () =>
-    ZvUtilsService.copyTextToClipboard(
-      `${ZvUtilsService.getWebBaseUrl()}/user-profile?userId=${encodeURIComponent(userId)}`,
-    )
+    ZvUtilsService.copyTextToClipboard(ZvUtilsService.getAppLink(`/user-profile?userId=${encodeURIComponent(userId)}`))
 
   return { wrapper, isLoading, rights, close, administer, deleteUser, sendCode, edit, copyLink }
 }

@@ -4,7 +4,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvPromiseSequentialService } from '@/shell/update/ZvPromiseSequentialService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ZvModalService } from '../modal/ZvModalService'
-import { getWebBaseUrl } from '../utilities/ownLinks'
+import { getAppLink } from '../utilities/ownLinks'
 import { daysOf, displayEntry, inOrder, startOfDay } from './calendarDays'
 import { deviceCalendar, type CalendarDisplayEntry, type CalendarEvent, type Period } from './deviceCalendar'
 
@@ -74,7 +74,7 @@ const findEntry = async (eventId: Id, period: Period) =>
   (await isAllowed(calendar.hasAccess())) ? findOwn(eventId, period) : undefined
 
 function toEntry({ id, name, description, location, start, end }: CalendarEvent) {
-  const link = `${getWebBaseUrl()}/external/calendar?eventId=${encodeURIComponent(id)}`
+  const link = getAppLink(`/external/calendar?eventId=${encodeURIComponent(id)}`)
   return {
     title: `${name} [${TenantConfigurationService.getTenantProperties().title ?? ''}]`,
     location,

@@ -19,6 +19,7 @@ import { NotificationFactory } from './NotificationFactory'
 import { popups } from './popups'
 import { showActions } from './showActions'
 import { useWorkingCopy } from './workingCopy'
+import { sheets } from './ZvActionSheetService'
 import { fromBottom, fromRight } from './ZvModalService'
 import { ZvPopupService } from './ZvPopupService'
 import { later } from '@/testing/later'
@@ -386,6 +387,15 @@ test('words that an input still holds back are kept with the rest', () => {
   appEvents.send('close-all-modals', { automaticSignOut: true })
   scope.stop()
   expect(effectScope().run(open)!.text).toBe('Last words')
+})
+
+test('a form that was saved and closed while its last words were awaited asks nothing any more', () => {
+  const record = { text: '' }
+  const work = effectScope().run(() => useWorkingCopy({ name: 'Test', record, closeModal: () => undefined }))!
+  work.copy.text = 'Saved'
+  work.close()
+  work.cancel()
+  expect(sheets).toEqual([])
 })
 
 test('who was added and taken off by others while a form was kept does not come back with it', () => {

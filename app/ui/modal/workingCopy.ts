@@ -81,8 +81,9 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
     }
   }
 
+  /** A dialog that first waits for the last words may have closed by then. */
   function cancel() {
-    if (isBusy) return
+    if (isBusy || isOver) return
     if (isChanged()) ZvActionSheetService.showConfirmCancelActionSheet(close, undefined, options.question)
     else close()
   }

@@ -40,6 +40,14 @@ test('links into the app become relative', () => {
   expect(ZvUtilsService.removeInternalAppLinkDomain(html, true)).toBe(`https://${host}/#/a <a href="#/b">`)
 })
 
+test('a link for others names its organisation where the app serves many', () => {
+  expect(ZvUtilsService.getAppLink('/user-profile?userId=u1')).toBe(`https://${host}/#/user-profile?userId=u1`)
+  vi.spyOn(BASE_CONFIG, 'features', 'get').mockReturnValue({ ...BASE_CONFIG.features, tenantKeyRequired: true })
+  expect(ZvUtilsService.getAppLink('/user-profile?userId=u1')).toMatch(
+    /#\/user-profile\?userId=u1&tenantKey=tellimora$/,
+  )
+})
+
 test.each([
   ['3.8', '3.8.1', false],
   ['3.8.2', '3.10.0', true],

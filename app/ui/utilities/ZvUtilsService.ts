@@ -7,7 +7,13 @@ import { useViewEvents } from '@/shell/viewEvents'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { getFirstImageUrl, getTextWithoutHtmlTags, removeImageTags } from './htmlText'
 import { warnOnReloadPageAndDisableBackButton } from './leaveWarning'
-import { getWebBaseUrl, getWebBaseUrlDynamic, isInternalAppLink, removeInternalAppLinkDomain } from './ownLinks'
+import {
+  getAppLink,
+  getWebBaseUrl,
+  getWebBaseUrlDynamic,
+  isInternalAppLink,
+  removeInternalAppLinkDomain,
+} from './ownLinks'
 import { printModal } from './printModal'
 import { reportFailure } from '../modal/reportFailure'
 
@@ -61,6 +67,7 @@ export const ZvUtilsService = {
   copyTextToClipboard,
   isInternalAppLink,
   removeInternalAppLinkDomain,
+  getAppLink,
   getWebBaseUrl,
   getWebBaseUrlDynamic,
   isVersionOutdated,

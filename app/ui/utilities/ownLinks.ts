@@ -25,6 +25,16 @@ export function removeInternalAppLinkDomain<T extends string | undefined>(html: 
 /** The start of links that are sent to others; the app's own route follows. */
 export const getWebBaseUrl = (noHash = false) => (noHash ? webappOrigin() : `${webappOrigin()}/#`)
 
+/**
+ * A link for others to one of the app's own routes, which has a query. In an app for many organisations it names the one
+ * to which it belongs: whoever follows it may be in another.
+ */
+export function getAppLink(route: string) {
+  const { features, settings } = BASE_CONFIG
+  const organisation = features.tenantKeyRequired ? `&tenantKey=${encodeURIComponent(settings.serverTenantKey)}` : ''
+  return getWebBaseUrl() + route + organisation
+}
+
 /** The address that this page came from, always with its port. */
 export function getWebBaseUrlDynamic() {
   const { protocol, hostname, port } = location

@@ -1,4 +1,5 @@
 import { computed, ref } from 'vue'
+import { askBeforeLeaving } from '@/account/registration/askBeforeLeaving'
 import { SendEmailService } from '@/account/support/SendEmailService'
 import { pickAttachedPicture } from '@/document/upload/pickAttachedPicture'
 import { t } from '@/shell/languages/texts'
@@ -11,6 +12,10 @@ export function useContactMail(firstWords: string, closeModal: CloseModal<'cance
   const form = useForm()
   const text = ref(firstWords)
   const picture = ref<string>()
+  const cancel = askBeforeLeaving(
+    () => closeModal('cancel'),
+    () => text.value !== firstWords || Boolean(picture.value),
+  )
 
   async function choosePicture(event: Event) {
     try {
@@ -33,5 +38,6 @@ export function useContactMail(firstWords: string, closeModal: CloseModal<'cance
     picture,
     choosePicture,
     send,
+    cancel,
   }
 }
