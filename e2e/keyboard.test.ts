@@ -176,3 +176,15 @@ test('menus take the keyboard after a change of screen has cut a tooltip short',
   await page.locator('.zv-create-event > button').press('Enter')
   await expect.poll(() => page.locator('.q-menu:focus-within').count()).toBe(1)
 })
+
+test('the keyboard goes into a new frame of the app, and into a menu that opens without motion', async () => {
+  const page = await app.open('', { reducedMotion: 'reduce' })
+  await app.signIn(page, 'mara')
+  const screen = page.locator('main:focus')
+  await expect.poll(() => screen.getAttribute('aria-label')).toBe('Start')
+  await page.locator('#home-sidemenu-left').getByRole('button', { name: 'Verwaltung' }).press('Enter')
+  await expect.poll(() => screen.getAttribute('aria-label')).toBe('Dashboard der Verwaltung')
+  await page.goBack()
+  await page.getByRole('button', { name: 'Benachrichtigungen', exact: true }).press('Enter')
+  await page.locator('#home-sidemenu-right:focus').waitFor()
+})

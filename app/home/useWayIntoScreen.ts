@@ -1,6 +1,7 @@
 import { nextTick, onMounted, onScopeDispose, type ShallowRef } from 'vue'
 import { Config } from '@/shell/config'
 import { router } from '@/shell/router'
+import { keptFocus } from '@/ui/keyboard/keptFocus'
 
 const MENUS = '[id$=home-sidemenu-left], #home-button, .home-header .q-btn:not(.history-nav-button)'
 
@@ -13,12 +14,14 @@ export function useWayIntoScreen(screens: Readonly<ShallowRef<HTMLElement | null
   const left = new WeakMap<Element, HTMLElement>()
   const shown = () => screens.value?.firstElementChild
 
-  onMounted(() =>
+  onMounted(() => {
     screens.value!.addEventListener('focusin', ({ target }) => {
       const screen = shown()
       if (screen && target !== screens.value) left.set(screen, target as HTMLElement)
-    }),
-  )
+    })
+    // After the sign-in or the way into the console. When the app has only just started, the keyboard begins at its top.
+    if (keptFocus.isLost()) focusScreen(screens.value!)
+  })
   onScopeDispose(
     router.afterEach(async (to, from, failure) => {
       if (failure) return

@@ -77,8 +77,8 @@ it.each<[string, Partial<ChatMessage> & { payload?: string }]>([
   ['Hi & bye', { content: '<p>Hi &amp; <b>bye</b></p>' }],
   ['Monday: helmets', { content: '<p>Monday:<br>helmets</p>' }],
   [
-    'Soup 3.20 € Salad',
-    { content: '<ul><li>Soup<ul><li>3.20 €</li></ul></li></ul><table><tr><td>Salad</td></tr></table>' },
+    'Soup 3.20 € Salad Enjoy!',
+    { content: '<ul><li>Soup<ul><li>3.20 €</li></ul></li></ul><table><tr><td>Salad</td></tr></table><p>Enjoy!</p>' },
   ],
   ['Document / image sent', { content: '' }],
   ['Document / image sent', { content: '<p></p>' }],

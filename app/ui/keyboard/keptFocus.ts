@@ -63,6 +63,8 @@ function goOn(places: Place[]) {
  */
 export const keptFocus = {
   start: () => Config.isMobileOrTablet || document.addEventListener('focusin', follow),
+  /** What had the keyboard has gone with all that was around it. */
+  isLost: () => around.length > 0 && document.activeElement === document.body,
   /** For what covers the page: the returned function gives the keyboard back to where it is now, or beside that. */
   hold() {
     const places = Config.isMobileOrTablet ? [] : placesAround(document.activeElement)
