@@ -20,9 +20,6 @@ function markOf({ rapid, name, ownerRestriction }: NewGroup) {
   return JSON.stringify(rapid ? [...people].toSorted() : name)
 }
 
-/** The line broke, or a server on the way gave up waiting. */
-const isUnanswered = (error: unknown) => [-1, 0, 502, 504].includes(ServerErrorService.getStatusCode(error) ?? 0)
-
 const findMade = async ({ mark, userId, known }: Unanswered) =>
   (await GroupDataService.loadGroups()).find(
     (group) => markOf(group) === mark && group.createdBy === userId && !known.has(group.id),
@@ -57,7 +54,7 @@ export async function createOnce(group: NewGroup): Promise<Group> {
     return created
   } catch (error) {
     // The groups of administrators aren't in the user's list.
-    if (group.managed || !isUnanswered(error)) throw error
+    if (group.managed || !ServerErrorService.unanswered(error)) throw error
     unanswered = attempt
     const made = await findMade(attempt).catch(() => undefined)
     if (!made) throw error
