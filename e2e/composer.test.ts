@@ -196,17 +196,23 @@ test('a quoted message goes with the answer', async () => {
   await expect.poll(() => page.locator('.composer .zv-quote').count()).toBe(0)
 })
 
-test('an important message becomes a PDF file of the chat', async () => {
+test('an important message becomes a PDF file of the chat, also one that is written without a line', async () => {
   const page = await app.openGroup()
+  const font = page.waitForResponse(/Roboto-Medium.*ttf/)
   await press(page, 'Message w/ read receipt')
   const dialog = page.getByRole('dialog')
   const send = dialog.getByRole('button', { name: 'Send' })
   await dialog.getByLabel('Message Subject').fill('Gate 2/3 is closed')
   expect(await send.isDisabled()).toBe(true)
   await dialog.getByLabel('Message Content').fill('Use gate 4 until Friday.')
+  await (await font).finished()
+  await page.context().setOffline(true)
   await send.click()
-  await lastMessage(page).getByText('Gate 2/3 is closed').waitFor()
   await dialog.waitFor({ state: 'detached' })
+  await lastMessage(page).getByText('Gate 2/3 is closed').waitFor()
+  await page.context().setOffline(false)
+  await lastMessage(page).getByText('Touch to retry').click()
+  await lastMessage(page).and(page.locator(':not([id*=temp_id])')).waitFor()
 })
 
 test('a file that the server refuses goes with a tap, and after a reload it can only be deleted', async () => {

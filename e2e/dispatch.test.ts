@@ -65,9 +65,14 @@ test('a sender prepares a batch, replaces a file and delivers; the member sees i
 })
 
 test('an administrator adds a kind of documents, finds its page, and is led home when it is deleted', async () => {
-  const page = await app.openLink('/app-admin/document-dispatch', { as: 'mara' })
+  const first = await app.openLink('/app-admin/document-dispatch', { as: 'mara' })
+  await press(first, 'Dokumentenversand-Typ hinzufügen')
+  await first.getByLabel('Name des Typs').fill('Reisekosten')
+  const page = await first.context().newPage()
+  await first.close() // without a question, as when the browser dies
+  await page.goto(`${app.origin}/#/app-admin/document-dispatch`)
   await press(page, 'Dokumentenversand-Typ hinzufügen')
-  await page.getByLabel('Name des Typs').fill('Reisekosten')
+  await expect.poll(() => page.getByLabel('Name des Typs').inputValue()).toBe('Reisekosten')
   await press(page, 'Speichern')
   await press(page, 'Änderungen speichern')
   await page.getByRole('button', { name: 'Ansehen: Reisekosten' }).click()

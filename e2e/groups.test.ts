@@ -97,6 +97,36 @@ test('a group with colour, picture and a member: changed, and left only when som
   expect(group.ownerRestriction.userIds).toEqual(['u3'])
 })
 
+test('a group whose maker never hears of it, since the browser has died, is there once after the next try', async () => {
+  const first = await app.openHome()
+  await first
+    .locator('.zv-menu')
+    .getByRole('button', { name: /^Groups/ })
+    .click()
+  const create = async (page: Page) => {
+    await page.getByRole('button', { name: 'Create new group' }).click()
+    await nameField(page).waitFor()
+  }
+  const send = async (page: Page) => {
+    await press(page, 'Next')
+    await page.getByRole('dialog', { name: 'Group Members' }).waitFor()
+    await press(page, 'Skip')
+  }
+  await create(first)
+  await nameField(first).fill('Choir')
+  const answer = await app.hold('POST /service/group/v1')
+  await send(first)
+  await answer.asked()
+  const page = await first.context().newPage()
+  await first.close()
+  await page.goto(`${app.origin}/#/dashboard`)
+  await create(page)
+  await expect.poll(() => nameField(page).inputValue()).toBe('Choir')
+  await send(page)
+  await title(page, 'Choir')
+  expect([...app.tenant().groups.values()].filter(({ name }) => name === 'Choir')).toHaveLength(1)
+})
+
 test('a chat of three becomes a group, on a phone and by keyboard', async () => {
   const page = await app.openGroup('r4', PHONE)
   const convert = dialog(page).getByRole('button', { name: 'Convert chat into a group' })

@@ -28,8 +28,10 @@ test('somebody is invited, registers with the code in another browser and is fou
   await inviter.getByLabel('Berlin').check()
   await press(inviter, 'Done')
 
-  // The server fails: nothing that was typed is lost.
-  await app.cause('fail', { status: 500, times: 1, match: 'appinvitation' })
+  // The answer is lost: everything stays as it was typed, and the next try makes no second person.
+  await inviter.route('**/appinvitation', async (route) => void (await route.fetch(), await route.abort()), {
+    times: 1,
+  })
   await done.click()
   await inviter.getByText('the user could not be invited').waitFor()
   await press(inviter, 'Close')

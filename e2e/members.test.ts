@@ -96,7 +96,10 @@ test('members with the right to invite add people, but leave the admins as they 
   await pick(page, 'brandt', 'Brandt, Lea') // an admin
   await page.getByText('Brandt, Lea is already in the list.').waitFor()
   await pick(page, 'lindt', 'Lindt, Mara')
+  await app.cause('fail', { match: 'member/restriction', status: 500 })
   await dialog(page).getByRole('button', { name: 'Add (1)' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+  await dialog(page).getByRole('button', { name: 'Add (1)' }).click() // she is still picked
   await row(page, 'Members', 'Lindt, Mara').waitFor()
   await expect.poll(() => app.tenant().groups.get('g3')!.readerRestriction.userIds).toContain('u1')
   expect(app.tenant().groups.get('g3')!.ownerRestriction.userIds).toEqual(['u3'])

@@ -102,6 +102,16 @@ test('invitations: an address can follow later, and a second factor is asked for
   ])
 })
 
+test('somebody without an address who is added again after a lost answer stays one person', async () => {
+  const token = await server.signIn('mara')
+  const add = async (lastname: string, cmId: string) =>
+    (await call('POST', 'registration/v1/appinvitation', { cmId, lastname, alias: lastname }, token)).data
+  const first = await add('Brg', '1')
+  expect(await add('Berg', '1')).toEqual(first)
+  expect(server.tenant().users.get(first.userId)?.lastname).toBe('Berg')
+  expect((await add('Berg', '2')).userId).not.toBe(first.userId)
+})
+
 test.each([
   ['deleted', 'DELETE', 'profile', undefined],
   ['deactivated', 'PUT', 'lock', { enabled: true }],

@@ -5,6 +5,7 @@ import { readUpload } from '../document/files'
 import { setPicture, uploadedPicture } from '../document/ownPictures'
 import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
 import { mayUse } from '../frame/rights'
+import { createdByClients } from '../frame/sentBefore'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
 import { announceRegistered } from '../group/memberChanges'
@@ -32,6 +33,7 @@ import {
 import { setPassword } from './passwords'
 
 export const registrationService = new Hono<CallEnv>()
+const created = createdByClients()
 
 registrationService.post('/', async (call) => {
   const tenant = call.get('tenant')
@@ -177,13 +179,20 @@ registrationService.get('/confirmation/code/user/:userId', (call) => {
 registrationService.post('/appinvitation', async (call) => {
   const { tenant, me } = inviter(call)
   const body = await bodyOf(call)
-  const user = { ...newcomer(tenant), invitedBy: me.id, language: textOf(body.language) || me.language }
+  const sentId = created.find(tenant, me, body.cmId)
+  const sentBefore = allRegistrations(tenant).find(({ user: { id }, completed }) => id === sentId && !completed)
+  const user = sentBefore?.user ?? {
+    ...newcomer(tenant),
+    invitedBy: me.id,
+    language: textOf(body.language) || me.language,
+  }
   writeProfile(tenant, user, { ...body, username: textOf(body.username) || textOf(body.email) }, me)
   if (body.superior === true && (me.admin || me.superior)) user.superior = true
   if (!user.lastname) refuse(400, 'a last name is needed')
   user.alias ??= displayName(user.firstname, user.lastname)
   tenant.users.set(user.id, user)
-  return call.json({ userId: user.id, code: addRegistration(tenant, user).code })
+  created.note(tenant, me, body.cmId, user.id)
+  return call.json({ userId: user.id, code: (sentBefore ?? addRegistration(tenant, user)).code })
 })
 
 registrationService.put('/appinvitation/reminder', async (call) => {

@@ -5,6 +5,7 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { useForm } from '@/ui/blocks/form'
 import { useEditor } from '@/ui/modal/editor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { newCmId } from '@/ui/modal/newCmId'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -31,7 +32,7 @@ export function useInviteeEditDetailsController(closeModal: CloseModal<Invited>)
     name: 'AppInvitationService',
     record: emptyForm(),
     save,
-    keep: { name: 'invitee', fields: ['contact', 'firstname', 'lastname', 'values'], always: true },
+    keep: { name: 'invitee', fields: ['cmId', 'contact', 'firstname', 'lastname', 'values'], always: true },
     closeModal(invited) {
       closeModal(invited && { invitedUserWrapper: invited.invitedUserWrapper })
       if (invited) showInstructions(invited.invitedUserWrapper, invited.code)
@@ -48,7 +49,9 @@ export function useInviteeEditDetailsController(closeModal: CloseModal<Invited>)
     const isReady = await submitAddress(form, toRef(invitee, 'contact')).catch((error: unknown) =>
       reportFailure(error, 'AppInvitationService: Error loading the numbering plans', { tell: true }),
     )
-    if (isReady && (invitee.contact ? await lookUp.isFree() : await confirmWithoutAddress())) await editor.save()
+    if (!isReady || !(invitee.contact ? await lookUp.isFree() : await confirmWithoutAddress())) return
+    invitee.cmId ??= newCmId()
+    await editor.save()
   }
 
   async function save(copy: InviteeForm) {

@@ -15,7 +15,7 @@ export const emptyForm = () => ({
   lastname: '',
   values: valuesOf({}),
 })
-export type InviteeForm = ReturnType<typeof emptyForm>
+export type InviteeForm = ReturnType<typeof emptyForm> & { cmId?: string }
 
 export const isPhoneAllowed = () => Boolean(TenantConfigurationService.getTenantProperties().smsInvitationEnabled)
 
@@ -36,13 +36,14 @@ const isChosen = (effect: Effect, values: CustomFieldValues) =>
   )
 
 /** What the server takes. */
-export function entryOf({ contact, values, ...names }: InviteeForm): InviteeEntry {
+export function entryOf({ cmId, contact, values, ...names }: InviteeForm): InviteeEntry {
   const [firstname, lastname] = [names.firstname.trim(), names.lastname.trim()]
   const kind = kindOf(contact)
   const mayGiveRole = UserService.hasRoleAdmin() || UserService.hasRoleSuperior()
   const { userNotSearchable } = TenantConfigurationService.getTenantProperties()
   return {
     ...toCustomValues(values),
+    cmId,
     username: kind === 'email' ? contact : undefined,
     email: kind === 'email' ? contact : undefined,
     mobilePhoneNumber: kind === 'phone' ? contact : undefined,

@@ -38,6 +38,7 @@ export interface RegistrationDetails extends CustomValues {
 }
 
 export interface InviteeEntry extends CustomValues {
+  cmId?: string
   username?: string
   email?: string
   mobilePhoneNumber?: string

@@ -1,6 +1,8 @@
 import type { Id, Iso, Multilingual, Restriction } from '@/shell/records'
 
 interface DispatchSettings {
+  /** The editor's number for a new record: sent again after a lost answer, it stays one. */
+  cmId?: string
   title: Multilingual
   description: Multilingual
   /** In a file's name, what stands behind the last one names the person. */
@@ -21,12 +23,7 @@ export interface DocumentDispatchDefinition extends DispatchSettings {
   position: number
 }
 
-/** The editor's number for a new record: sent again after a lost answer, it stays one. */
-interface Numbered {
-  cmId?: string
-}
-
-export type NewDispatchDefinition = Omit<DocumentDispatchDefinition, 'id' | 'favorite' | 'position'> & Numbered
+export type NewDispatchDefinition = Omit<DocumentDispatchDefinition, 'id' | 'favorite' | 'position'>
 
 /** A batch of files, each for one person. */
 export interface DocumentDispatchMapping extends DispatchSettings {
@@ -36,8 +33,7 @@ export interface DocumentDispatchMapping extends DispatchSettings {
   stats: { totalCount: number; deliveredCount: number }
 }
 /** The server adds the rest. */
-export type NewDispatchMapping = Omit<DocumentDispatchMapping, 'id' | 'customFieldId' | 'customFieldNames' | 'stats'> &
-  Numbered
+export type NewDispatchMapping = Omit<DocumentDispatchMapping, 'id' | 'customFieldId' | 'customFieldNames' | 'stats'>
 
 /** One file of a batch. */
 export interface DocumentDispatchMappingEntry {

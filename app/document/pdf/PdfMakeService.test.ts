@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { http } from '@/shell/http/http'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { withDrawnText } from './drawnText'
@@ -17,9 +18,10 @@ beforeEach(() => {
   vi.spyOn(NotificationFactory, 'showWithSpinner').mockReturnValue(undefined as never)
   vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue({ primaryColor: '#0a6c74' })
   // The fonts come from the app's own server.
-  vi.stubGlobal('fetch', async (url: string) => new Response(await readFile(`.${new URL(url).pathname}`)))
+  vi.spyOn(http, 'get').mockImplementation(async (url) => ({
+    data: new Blob([await readFile(`.${new URL(url).pathname}`)]),
+  }))
 })
-afterEach(() => vi.unstubAllGlobals())
 
 test('writes a file with pictures, styles and its own fonts', async () => {
   const content = [

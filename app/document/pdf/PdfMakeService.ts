@@ -1,6 +1,7 @@
 import type { Content, StyleDictionary, TDocumentDefinitions } from 'pdfmake/interfaces'
 import { fileOpener } from '@/device/fileOpener'
 import { BASE_CONFIG, Config } from '@/shell/config'
+import { http } from '@/shell/http/http'
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -21,15 +22,21 @@ export type PdfImages = Record<string, string>
 type Writer = typeof import('pdfmake/build/pdfmake')
 let writer: Promise<Writer> | undefined
 
+/** As the writer takes files. It would ask for the fonts itself only when it writes, and the line can be gone by then. */
+async function loadFont({ default: url }: { default: string }) {
+  const { data } = await http.get<Blob>(new URL(url, location.href).href, { responseType: 'blob' })
+  return (await toDataUrl(data)).replace(/^.*,/, '')
+}
+
 async function load(): Promise<Writer> {
   const [pdf, regular, medium] = await Promise.all([
     import('pdfmake/build/pdfmake'),
-    import('pdfmake/fonts/Roboto/Roboto-Regular.ttf?url'),
-    import('pdfmake/fonts/Roboto/Roboto-Medium.ttf?url'),
+    import('pdfmake/fonts/Roboto/Roboto-Regular.ttf?url').then(loadFont),
+    import('pdfmake/fonts/Roboto/Roboto-Medium.ttf?url').then(loadFont),
   ])
   const loaded = (pdf as { default?: Writer }).default ?? pdf
-  const [normal, bold] = [regular, medium].map(({ default: url }) => new URL(url, location.href).href)
-  loaded.addFonts({ Roboto: { normal, bold } })
+  loaded.addVirtualFileSystem({ regular, medium })
+  loaded.addFonts({ Roboto: { normal: 'regular', bold: 'medium' } })
   return loaded
 }
 

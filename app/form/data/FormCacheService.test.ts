@@ -173,6 +173,24 @@ it('tells which form was sent already, and no other failure', async () => {
   stop()
 })
 
+test.each(['t1', 't7'])('a form of %s that was sent counts as sent, though the answer got lost', async (templateId) => {
+  await backend.signOutHere()
+  await enter('lea')
+  choose('t1office')
+  pick(['u3', 'u4'])
+  const told = vi.spyOn(NotificationFactory, 'unexpectedError')
+  process.mockImplementationOnce(async (action) => {
+    await FormDataService.processForm(action)
+    throw Object.assign(new Error('lost'), { status: 0 })
+  })
+  expect((await forms.doNextStepForForm(await newForm(templateId)))!.flowState).toBe('L1')
+  expect(told).not.toHaveBeenCalled()
+
+  process.mockRejectedValueOnce({ status: 0 }) // it never left
+  await expect(forms.doNextStepForForm(await newForm(templateId))).rejects.toEqual({ status: 0 })
+  expect(told).toHaveBeenCalledOnce()
+})
+
 it('a rejected form keeps what its recipient has written last', async () => {
   const { forms: stored } = formsOf(backend.tenant())
   const request = stored.get('f11')!

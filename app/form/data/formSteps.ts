@@ -82,13 +82,29 @@ async function mayStillSend({ templateId, flowState }: FormInstance, publicArea:
   return flowState !== 'INIT' || (template && isOpen)
 }
 
+/** The form after the step, when the server has taken it and only the answer was lost. */
+async function findTaken(form: FormInstance, { actionType }: FormAction) {
+  const now = await FormDataService.loadForm(form.id).catch(() => undefined)
+  const wanted = actionType === 'ABORT' ? 'CANCEL' : (nextStage(form) ?? 'CONFIRM')
+  return now?.flowState === wanted ? now : undefined
+}
+
 async function send(form: FormInstance, action: FormAction, publicArea: boolean) {
   const process = publicArea ? FormDataService.processPublicForm : FormDataService.processForm
+  async function take() {
+    try {
+      return await process(action)
+    } catch (error) {
+      const taken = !publicArea && ServerErrorService.unanswered(error) && (await findTaken(form, action))
+      if (!taken) throw error
+      return taken
+    }
+  }
   try {
     // What was written last, often the reason, goes along with a rejection. Who declines a survey tells nothing.
     if (action.actionType === 'ABORT' && form.type === 'form')
       await sameSession(FormDataService.updateForm(withGridAnswers(form)))
-    const sent = await sameSession(process(action))
+    const sent = await sameSession(take())
     if (!publicArea) await formTemplates.refresh().catch(() => undefined) // reported there
     return sent
   } catch (error) {

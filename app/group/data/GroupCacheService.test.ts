@@ -383,6 +383,24 @@ it('the late answer to a change brings back no group that the user has left by i
   expect(getGroupWrapper(id)).toBeUndefined()
 })
 
+it('a chat that was made without an answer is the one that the next try opens', async () => {
+  const chat = { rapid: true, name: '', ownerRestriction: { userIds: ['u2', 'u3'] } }
+  const lost = { status: 0 }
+  const { create } = GroupDataService
+  vi.spyOn(GroupDataService, 'create').mockImplementationOnce(async (group) => {
+    await create(group)
+    throw lost
+  })
+  loadGroups.mockRejectedValueOnce(lost)
+  const before = backend.tenant().groups.size
+  await expect(GroupCacheService.create(chat)).rejects.toBe(lost)
+  const { group } = await GroupCacheService.create(chat)
+  expect(group.ownerRestriction.userIds.toSorted()).toEqual(['u1', 'u2', 'u3'])
+  expect(backend.tenant().groups.size).toBe(before + 1)
+  await GroupCacheService.create(chat) // on purpose
+  expect(backend.tenant().groups.size).toBe(before + 2)
+})
+
 it('administrators have a managed group as soon as they have put themselves into it, and no longer than that', async () => {
   const onServer = Object.assign(backend.tenant().groups.get('g4')!, rolesWith(people()))
   await groupLoading.reloadList()

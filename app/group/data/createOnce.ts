@@ -7,19 +7,22 @@ import { groupStore } from './groupStore'
 
 /** A creation that got no answer: the group can be there all the same. */
 interface Unanswered {
-  name?: string
+  mark: string
   userId?: Id | null
   /** The groups from before. */
   known: Set<Id>
 }
 let unanswered: Unanswered | undefined
 
-/** The line broke, or a server on the way gave up waiting. */
-const isUnanswered = (error: unknown) => [-1, 0, 502, 504].includes(ServerErrorService.getStatusCode(error) ?? 0)
+/** What the user would take for the same one: a group by its name, a chat, which has none, by its people. */
+function markOf({ rapid, name, ownerRestriction }: NewGroup) {
+  const people = new Set([UserService.getUserId(), ...(ownerRestriction?.userIds ?? [])])
+  return JSON.stringify(rapid ? [...people].toSorted() : name)
+}
 
-const findMade = async ({ name, userId, known }: Unanswered) =>
+const findMade = async ({ mark, userId, known }: Unanswered) =>
   (await GroupDataService.loadGroups()).find(
-    (group) => !group.rapid && group.name === name && group.createdBy === userId && !known.has(group.id),
+    (group) => markOf(group) === mark && group.createdBy === userId && !known.has(group.id),
   )
 
 /** Gives a group that a first try has made after all what the second one wants. */
@@ -32,25 +35,26 @@ async function complete({ id }: Group, wanted: NewGroup) {
   )
 }
 
-/** Creates a group; whoever tries again after an answer was lost gets the group that is there, not a second one. */
+/** Creates a group or chat; whoever tries again after an answer was lost gets the group that is there, not a second one. */
 export async function createOnce(group: NewGroup): Promise<Group> {
   const userId = UserService.getUserId()
-  if (unanswered && unanswered.name === group.name && unanswered.userId === userId) {
+  const mark = markOf(group)
+  if (unanswered && unanswered.mark === mark && unanswered.userId === userId) {
     const made = await findMade(unanswered)
     if (made) {
-      const completed = await complete(made, group)
+      const completed = group.rapid ? made : await complete(made, group)
       unanswered = undefined
       return completed
     }
   }
-  const attempt = { name: group.name, userId, known: new Set(groupStore.list().map((wrapper) => wrapper.group.id)) }
+  const attempt = { mark, userId, known: new Set(groupStore.list().map((wrapper) => wrapper.group.id)) }
   try {
     const created = await GroupDataService.create(group)
     unanswered = undefined
     return created
   } catch (error) {
-    // Chats and the groups of administrators aren't found by their name in the user's list.
-    if (group.rapid || group.managed || !isUnanswered(error)) throw error
+    // The groups of administrators aren't in the user's list.
+    if (group.managed || !ServerErrorService.unanswered(error)) throw error
     unanswered = attempt
     const made = await findMade(attempt).catch(() => undefined)
     if (!made) throw error

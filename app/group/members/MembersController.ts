@@ -52,7 +52,7 @@ export function useMembersController() {
         Boolean(groupWrapper.value?.isCurrentUserGroupAuthor && group.value?.options?.groupInvitationByAnyUser)),
   )
 
-  /** Saves the roles at once; what isn't allowed or fails is taken back. */
+  /** Saves the roles at once; what isn't allowed or fails is taken back. False when another try can help. */
   async function save() {
     const before = group.value!
     const wanted = roles.value!
@@ -60,20 +60,23 @@ export function useMembersController() {
     if (!before.managed && !ownerRestriction.userIds.length && !ownerRestriction.userGroupIds.length) {
       takeRoles(group.value!)
       const text = 'at_least_one_group_owner_is_required'
-      return ZvPopupService.alert(t(`members.notification.title.${text}`), t(`members.notification.body.${text}`))
+      void ZvPopupService.alert(t(`members.notification.title.${text}`), t(`members.notification.body.${text}`))
+      return true
     }
     try {
       const withOwners = mayChangeOwners.value
       await withSpinner(() => GroupCacheService.changeRoles(before, wanted, { withOwners }))
       NotificationFactory.success()
+      return true
     } catch (error) {
       const mayStillChange = async () => {
         await GroupCacheService.getOrLoadGroupWrapper(before.id, true)
         return mayChangeMembers.value
       }
-      if (!(await tellIfImpossible(error, mayStillChange)))
-        reportFailure(error, 'MembersController: Error saving the roles', { tell: true })
+      const isImpossible = await tellIfImpossible(error, mayStillChange)
+      if (!isImpossible) reportFailure(error, 'MembersController: Error saving the roles', { tell: true })
       takeRoles(group.value!)
+      return isImpossible
     }
   }
 

@@ -12,7 +12,10 @@ interface ErrorBody {
 }
 
 const getStatusCode = (response: Failure) => (response as Partial<FailedResponse> | undefined)?.status
-const hasStatus = (status: number) => (response: Failure) => getStatusCode(response) === status
+const hasStatus =
+  (...statuses: number[]) =>
+  (response: Failure) =>
+    statuses.includes(getStatusCode(response) ?? NaN)
 
 /** The server doesn't know the user any more, and the HTTP layer has ended the session, or is about to. */
 const endsSession = (response: Failure) => [401, 403].includes(getStatusCode(response) ?? 0)
@@ -68,6 +71,8 @@ export const ServerErrorService = {
   isViolated,
   requestTimeout: hasStatus(-1),
   probablyOffline: hasStatus(0),
+  /** The line broke, or a server on the way gave up waiting: what was asked for can have happened all the same. */
+  unanswered: hasStatus(-1, 0, 502, 504),
   badRequest: hasStatus(400),
   unauthorized: hasStatus(401),
   notFound: hasStatus(404),

@@ -73,6 +73,11 @@ test('Escape and the back button reach the top dialog only, which may object', a
   const upper = open(dialog('upper', objection))
   await shown('#upper')
 
+  NotificationFactory.showWithSpinner() // its work isn't done yet
+  expect(Presenter.goBack()).toBe(true)
+  expect(objection).not.toHaveBeenCalled()
+  NotificationFactory.hide()
+
   await pressEscape()
   expect(Presenter.goBack()).toBe(true)
   expect(objection).toHaveBeenCalledTimes(2)

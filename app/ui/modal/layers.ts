@@ -2,6 +2,7 @@ import { Platform } from 'quasar'
 import { nextTick } from 'vue'
 import { backEntry } from '@/shell/backEntry'
 import { keptFocus } from '../keyboard/keptFocus'
+import { notice } from './notice'
 
 /**
  * A question or a choice of actions is void when the dialog or screen is left that asked it; a message stays until it has
@@ -89,8 +90,12 @@ function findOpened() {
   return top?.matches('.q-dialog') ? undefined : top
 }
 
-/** The back button of a device: closes what lies on top, and says whether there was something. */
+/**
+ * The back button of a device: closes what lies on top, and says whether there was something. A dialog whose work isn't
+ * done yet stays, as it does for a key or a press.
+ */
 export function closeTop() {
+  if (layers.length && notice.value?.kind === 'spinner') return true
   const top = findOpened()
   if (!top) return dismissTopLayer()
   if (top.matches('[data-back]')) top.click()

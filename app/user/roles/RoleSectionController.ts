@@ -3,6 +3,7 @@ import { t } from '@/shell/languages/texts'
 import type { Id, Restriction } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { openDialog } from '@/ui/modal/openDialog'
+import { messagesRead } from '@/ui/modal/popups'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { showActions, type SheetAction } from '@/ui/modal/showActions'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -10,6 +11,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { nameOf } from '../custom-fields/customFields'
 import type { SmallProfile, UserGroup } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
+import type { PickedUser } from '../picker/records'
 import { StatisticUserDialogService } from '../statistic/StatisticUserDialogService'
 import { useRoleHolders } from './useRoleHolders'
 
@@ -31,6 +33,8 @@ export interface RoleSectionProps {
   emptyText?: string
   /** Somebody has to hold the role: its absence shows as a warning. */
   required?: boolean
+  /** For lists that are saved at once. After false the people who were picked are offered for another try. */
+  save?(): Promise<boolean>
   /** One more thing to do with a person of the list. */
   action?: { text: string; run(userId: Id): unknown }
 }
@@ -63,17 +67,21 @@ function choose(title: string | undefined, actions: Actions, event: Event) {
 }
 const signOf = (actions: Actions) => (offered(actions).length > 1 ? 'menu' : 'opens')
 
-export function useRoleSection(props: RoleSectionProps, changed: () => void) {
+export function useRoleSection(props: RoleSectionProps, tellChange: () => void) {
   const { holders, loadUserGroups } = useRoleHolders(() => props.restriction)
   /** What was opened from a list must not change another one that has taken its place. */
   const gone = new AbortController()
   onScopeDispose(() => gone.abort())
+  async function changed() {
+    tellChange()
+    return (await props.save?.()) ?? true
+  }
   const isListed = (id: Id) => !gone.signal.aborted && props.restriction.userIds.includes(id)
 
   function remove(kind: 'userIds' | 'userGroupIds', id: Id) {
     const list = props.restriction[kind]
     for (let at = list.length - 1; at >= 0; at--) if (list[at] === id) list.splice(at, 1)
-    changed()
+    void changed()
   }
   const removal = (kind: 'userIds' | 'userGroupIds', id: Id): SheetAction | false =>
     !props.readOnly && {
@@ -90,7 +98,7 @@ export function useRoleSection(props: RoleSectionProps, changed: () => void) {
     )
     if (!result) return
     await loadUserGroups()
-    changed()
+    void changed()
   }
 
   const actionsOfUser = (id: Id): Actions => [
@@ -108,7 +116,7 @@ export function useRoleSection(props: RoleSectionProps, changed: () => void) {
     removal('userGroupIds', group.id),
   ]
 
-  async function add() {
+  async function add(pickedUsers?: PickedUser[]): Promise<void> {
     const { withUserGroups, restriction, fixedUserIds = [] } = props
     const result = await openDialog(
       ZvModalService.showAddUsersAndUserGroupsFromRight({
@@ -119,6 +127,7 @@ export function useRoleSection(props: RoleSectionProps, changed: () => void) {
         pickedSinglyUserIds: props.higherUserIds,
         canInviteHimself: true,
         disableNextStepButtonIfEmptyList: true,
+        pickedUsers,
         modalId: 'modal-add-users',
         signal: gone.signal,
       }),
@@ -129,16 +138,18 @@ export function useRoleSection(props: RoleSectionProps, changed: () => void) {
     const { userIds, userGroupIds } = props.restriction
     userIds.push(...result.users.map(({ userId }) => userId).filter((id) => !userIds.includes(id)))
     userGroupIds.push(...result.userGroups.map(({ id }) => id).filter((id) => !userGroupIds.includes(id)))
-    changed()
+    if ((await changed()) || !result.users.length) return
+    await messagesRead()
+    if (!gone.signal.aborted && UserService.signedIn()) await add(result.users)
   }
 
   return {
     holders,
-    add,
+    add: () => add(),
     removeAll() {
       props.restriction.userIds.splice(0)
       props.restriction.userGroupIds.splice(0)
-      changed()
+      void changed()
     },
     showUserActions: (id: Id, profile: SmallProfile | undefined, event: Event) =>
       choose(profile?.userDisplayName, actionsOfUser(id), event),
