@@ -42,10 +42,12 @@ const showCalendarEventActionSheet = (wrapper: CalendarEntryWrapper, calendarWra
     [
       {
         text: t('events.edit.navbar.label.edit_scheduled_event'),
+        icon: 'edit',
         run: () => edit({ calendarWrapper, calendarEntry: wrapper.entry }),
       },
       {
         text: t('events.link.label.delete_event_scheduled'),
+        icon: 'delete',
         isNegative: true,
         run: () => remove(calendarWrapper, wrapper),
       },

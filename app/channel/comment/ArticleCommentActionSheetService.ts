@@ -54,11 +54,13 @@ function showActionSheet(place: CommentPlace, deleted: () => void, event?: Event
     [
       {
         text: t('channel.asbutton.comment.copy_text'),
+        icon: 'copySmall',
         run: () => ZvUtilsService.copyTextToClipboard(withBlanksAtBreaks(comment.text), true),
       },
-      isOwn && { text: t('channel.label.edit_comment'), run: () => editComment(place) },
+      isOwn && { text: t('channel.label.edit_comment'), icon: 'edit', run: () => editComment(place) },
       mayDelete && {
         text: t('channel.asbutton.comment.delete_comment'),
+        icon: 'delete',
         isNegative: true,
         run: () => deleteComment(place, deleted),
       },

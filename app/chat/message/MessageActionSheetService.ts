@@ -15,7 +15,11 @@ import { MessagesCacheService } from '../data/MessagesCacheService'
 
 const LONGEST_TITLE = 100
 
-const action = (key: string, run: SheetAction['run']): SheetAction => ({ text: t(key), run })
+const action = (key: string, icon: SheetAction['icon'], run: SheetAction['run']): SheetAction => ({
+  text: t(key),
+  icon,
+  run,
+})
 
 const isOwn = ({ userId }: CachedMessage) => userId === UserService.getUserId()
 const isOwner = ({ isCurrentUserGroupOwner }: GroupWrapper) => Boolean(isCurrentUserGroupOwner)
@@ -36,11 +40,12 @@ const confirmAndDelete = (
 
 const deletion = (kind: 'message' | 'image', group: GroupWrapper, message: CachedMessage): SheetAction => ({
   text: t(`messages.asbutton.delete_${kind}`),
+  icon: 'delete',
   isNegative: true,
   run: () => confirmAndDelete(kind, group, message),
 })
 
-const quote = (onQuote?: () => void) => onQuote && action('messages.asbutton.quote', onQuote)
+const quote = (onQuote?: () => void) => onQuote && action('messages.asbutton.quote', 'quote', onQuote)
 
 /** Also for recordings and deleted documents, which are named by `text`. */
 function showTextMessageActionSheet(
@@ -57,7 +62,7 @@ function showTextMessageActionSheet(
     text.length > LONGEST_TITLE ? `${text.slice(0, LONGEST_TITLE)}...` : text,
     [
       !message.systemMessage && quote(onQuote),
-      canBeCopied && action('messages.asbutton.copy_text', () => ZvUtilsService.copyTextToClipboard(text)),
+      canBeCopied && action('messages.asbutton.copy_text', 'copySmall', () => ZvUtilsService.copyTextToClipboard(text)),
       canDelete && deletion('message', group, message),
     ],
     event,
@@ -72,7 +77,7 @@ function showImageMessageActionSheet(group: GroupWrapper, message: CachedMessage
       quote(onQuote),
       !Config.IsBuildTargetBrowser &&
         imageUrl !== undefined &&
-        action('common.imageupload.asbutton.save_photo', () => ZvSaveImageService.saveImage(imageUrl)),
+        action('common.imageupload.asbutton.save_photo', 'downloadSmall', () => ZvSaveImageService.saveImage(imageUrl)),
       (isOwn(message) || isOwner(group)) && deletion('image', group, message),
     ],
     event,

@@ -9,8 +9,12 @@ const showImageOptionsActionSheet = (url: string, event?: Event) =>
   void showActions(
     () => sheetPreview(url),
     [
-      { text: t('common.imageupload.asbutton.save_photo'), run: () => ZvSaveImageService.saveImage(url) },
-      { text: t('common.imageupload.asbutton.share_photo'), run: () => shareImage(url) },
+      {
+        text: t('common.imageupload.asbutton.save_photo'),
+        icon: 'downloadSmall',
+        run: () => ZvSaveImageService.saveImage(url),
+      },
+      { text: t('common.imageupload.asbutton.share_photo'), icon: 'shareSmall', run: () => shareImage(url) },
     ],
     event,
   )

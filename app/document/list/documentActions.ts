@@ -37,15 +37,17 @@ const PDF = 'application/pdf'
 function fileActions(document: DocumentMetadata, { refId, forPublicArea }: DocumentRights): SheetAction[] {
   if (!Config.IsBuildTargetBrowser) {
     const text = t(Config.OS.isAndroid ? 'documents.asbutton.open_file_in' : 'documents.asbutton.open_file')
-    return [{ text, run: () => ZvDocumentCacheService.openFileInDevice(refId, document, forPublicArea) }]
+    return [{ text, icon: 'eye', run: () => ZvDocumentCacheService.openFileInDevice(refId, document, forPublicArea) }]
   }
-  const download = {
+  const download: SheetAction = {
     text: t('documents.asbutton.download_file'),
+    icon: 'downloadSmall',
     run: () => ZvDocumentCacheService.saveFileInBrowser(refId, document, forPublicArea),
   }
   if (document.mimeType !== PDF) return [download]
-  const open = {
+  const open: SheetAction = {
     text: t('documents.asbutton.open_file'),
+    icon: 'eye',
     run: () => ZvDocumentCacheService.openFileInBrowser(refId, document, forPublicArea),
   }
   return [open, download]
@@ -109,20 +111,31 @@ export function actionsOf(document: DocumentMetadata, rights: DocumentRights): S
   const setActive = () => ZvDocumentCacheService.setActiveStateOfDocument(rights.refId as Id, galleryId, !active)
 
   const actions: (SheetAction | false | undefined | '')[] = [
-    jump && { text: jump, run: () => onJump(document) },
+    jump && { text: jump, icon: 'next', run: () => onJump(document) },
     ...fileActions(document, rights),
-    onQuote && { text: t('messages.asbutton.quote'), run: () => onQuote(document) },
-    isEditable && isMine && { text: t('documents.asbutton.edit_document'), run: () => editDetails(document, rights) },
+    onQuote && { text: t('messages.asbutton.quote'), icon: 'quote', run: () => onQuote(document) },
+    isEditable &&
+      isMine && { text: t('documents.asbutton.edit_document'), icon: 'edit', run: () => editDetails(document, rights) },
     allowStatistics &&
       isMine && {
         text: t('documents.asbutton.show_document_statistic'),
+        icon: 'statistic',
         run: () => showStatistic(document, rights),
       },
     important &&
-      isOwner && { text: t(`documents.asbutton.set_document_${active ? 'inactive' : 'active'}`), run: setActive },
+      isOwner && {
+        text: t(`documents.asbutton.set_document_${active ? 'inactive' : 'active'}`),
+        icon: active ? 'cancel' : 'save',
+        run: setActive,
+      },
     isDeletable &&
       isMine &&
-      onDelete && { text: t('messages.asbutton.delete_document'), isNegative: true, run: () => onDelete(document) },
+      onDelete && {
+        text: t('messages.asbutton.delete_document'),
+        icon: 'delete',
+        isNegative: true,
+        run: () => onDelete(document),
+      },
   ]
   return actions.filter((action) => Boolean(action)) as SheetAction[]
 }

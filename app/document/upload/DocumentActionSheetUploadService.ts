@@ -15,19 +15,23 @@ const listOf = (picked: Promise<DocumentForUploadResult>) => picked.then((file) 
 
 const camera = (front: boolean): Source => ({
   text: t('common.imageupload.asbutton.take_photo'),
+  icon: 'camera',
   run: () => listOf(ZvCameraService.takePhoto(front)),
 })
 const library = (several: boolean): Source => ({
   text: t('common.imageupload.asbutton.image_library'),
+  icon: 'picture',
   run: () =>
     several ? ZvCameraService.chooseMultipleImagesFromLibrary() : listOf(ZvCameraService.chooseFromLibrary()),
 })
 const videos = (): Source => ({
   text: t('common.imageupload.asbutton.video_library'),
+  icon: 'video',
   run: () => chooseFiles('videos'),
 })
 const documents = (): Source => ({
   text: t('common.documentupload.asbutton.pick_a_document'),
+  icon: 'file',
   run: () => chooseFiles('documents'),
 })
 

@@ -5,7 +5,7 @@ import { t } from '@/shell/languages/texts'
 import { useViewEvents } from '@/shell/viewEvents'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { showActions } from '@/ui/modal/showActions'
+import { showActions, type SheetAction } from '@/ui/modal/showActions'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { UserSearchFilter, UserWrapper } from '@/user/data/User'
@@ -45,11 +45,11 @@ export function useUserAdministration(showResults: () => void) {
     showActions<unknown>(
       undefined,
       [
-        { text: t('common.button.open_profile'), run: () => people.openProfile(wrapper.user.id) },
-        { text: t('common.button.edit_profile'), run: () => editProfile(wrapper) },
+        { text: t('common.button.open_profile'), icon: 'contacts', run: () => people.openProfile(wrapper.user.id) },
+        { text: t('common.button.edit_profile'), icon: 'edit', run: () => editProfile(wrapper) },
         mayHavePicture(wrapper)
-          ? { text: t('common.button.edit_avatar_image'), run: () => changePicture(wrapper) }
-          : { text: t('common.label.show_invitation_code'), run: () => showCode(wrapper) },
+          ? { text: t('common.button.edit_avatar_image'), icon: 'camera', run: () => changePicture(wrapper) }
+          : { text: t('common.label.show_invitation_code'), icon: 'unread', run: () => showCode(wrapper) },
       ],
       event,
     )
@@ -70,14 +70,16 @@ export function useUserAdministration(showResults: () => void) {
     exportPeople(Object.keys(people.searched).length ? people.searched : filterOf(people.choices))
 
   /** What can be done with the list. */
-  const listActions = computed(() => [
+  const listActions = computed<SheetAction[]>(() => [
     {
       text: t('userdirectory.search.label.send_code_to_users'),
+      icon: 'unread',
       run: () => people.found.allUsersFromServer.length > 0 && people.showCodes(),
     },
-    { text: t('users.navbar.label.export-all-users'), run: () => exportPeople({}) },
+    { text: t('users.navbar.label.export-all-users'), icon: 'downloadSmall', run: () => exportPeople({}) },
     {
       text: t('users.navbar.label.export-search-result'),
+      icon: 'downloadSmall',
       run: exportResult,
       reason: people.isAdvanced ? undefined : t('users.helptext.export-search-result'),
     },
@@ -87,7 +89,10 @@ export function useUserAdministration(showResults: () => void) {
   const showListActions = (event: Event) =>
     showActions<unknown>(
       undefined,
-      [people.isAdvanced && { text: t('common.label.add_user'), run: people.inviteUser }, ...listActions.value],
+      [
+        people.isAdvanced && { text: t('common.label.add_user'), icon: 'addMember', run: people.inviteUser },
+        ...listActions.value,
+      ],
       event,
     )
 

@@ -86,24 +86,29 @@ export function useImports() {
       [
         state === 'DRAFT' && {
           text: t('users.label.continue_import'),
+          icon: 'next',
           run: () => importMoves.enter(2, id),
         },
-        isOver && { text: t('users.label.download_import_report'), run: () => saveReport(id) },
+        isOver && { text: t('users.label.download_import_report'), icon: 'downloadSmall', run: () => saveReport(id) },
         state === 'DONE_RUN_WITHOUT_INVITATION' && {
           text: t('users.label.invite_created_users'),
+          icon: 'unread',
           run: () => change('invite_import_users', 'yes_invite', 'inviting users', process('INVITE')),
         },
         {
           text: t('users.label.copy_configuration_for_new_import'),
+          icon: 'copySmall',
           run: () => importMoves.enter(1, id),
         },
         state.startsWith('RUN') && {
           text: t('users.label.cancel_import'),
+          icon: 'cancel',
           isNegative: true,
           run: () => change('cancel_import', 'yes_cancel', 'canceling import', process('CANCEL')),
         },
         {
           text: t('users.label.delete_import'),
+          icon: 'delete',
           isNegative: true,
           run: () =>
             change(

@@ -5,8 +5,12 @@ import { showActions } from './showActions'
 
 const show = (url: string, openText: string, copied: string) =>
   void showActions(undefined, [
-    { text: openText, run: () => ZvOpenUrlService.openUrl(url) },
-    { text: t('common.linkaction.asbutton.copy'), run: () => ZvUtilsService.copyTextToClipboard(copied) },
+    { text: openText, icon: 'links', run: () => ZvOpenUrlService.openUrl(url) },
+    {
+      text: t('common.linkaction.asbutton.copy'),
+      icon: 'copySmall',
+      run: () => ZvUtilsService.copyTextToClipboard(copied),
+    },
   ])
 
 /** What can be done with a link that is held down. */

@@ -9,8 +9,8 @@ const showEventLocationActionSheet = (location: string, clickEvent?: Event) =>
   showActions<'EDIT' | 'DELETE'>(
     () => [h(QIcon, { name: mdiMapMarkerOutline }), '\u00A0', location],
     [
-      { text: t('events.asbutton.edit_location'), run: () => 'EDIT' },
-      { text: t('events.asbutton.delete_location'), isNegative: true, run: () => 'DELETE' },
+      { text: t('events.asbutton.edit_location'), icon: 'edit', run: () => 'EDIT' },
+      { text: t('events.asbutton.delete_location'), icon: 'delete', isNegative: true, run: () => 'DELETE' },
     ],
     clickEvent,
   )
