@@ -49,6 +49,14 @@ it('tells rights in the token, and a new calendar in a fresh one', async () => {
   expect((await list<Calendar>('u4', 'calendar')).map(({ id }) => id)).toEqual(['k1', 'k2'])
 })
 
+it('hides what is switched off, also from who still has it open', async () => {
+  const old = await find<Calendar>('u1', 'calendar', 'k1')
+  await call('u1', 'content/v1/calendar/k1', 'PUT', { ...old, activeInInternalArea: false })
+  expect((await call('u4', 'content/v1/calendar/k1/favorite', 'PUT', { favorite: true })).status).toBe(404)
+  expect((await call('u3', 'content/v1/calendar/k1/entry', 'POST', { ...entry, ...july })).status).toBe(404)
+  expect((await call('u1', 'content/v1/calendar/k1/entry', 'POST', { ...entry, ...july })).status).toBe(200)
+})
+
 it('keeps what others have added when the calendar itself is changed', async () => {
   const old = await find<Calendar>('u1', 'calendar', 'k1')
   await call('u3', 'content/v1/calendar/k1/entry', 'POST', { ...entry, ...july })
