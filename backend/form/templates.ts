@@ -64,7 +64,7 @@ export const listTemplates = (tenant: Tenant) =>
     },
     (user, formId) => {
       const form = formsOf(tenant).forms.get(formId)
-      return form !== undefined && maySee(tenant, user, form)
+      return !form || maySee(tenant, user, form)
     },
   )
 
