@@ -75,6 +75,7 @@ function start() {
   noteTypedPlaces()
   appEvents.on('navigate-request:home', (from) => {
     dismissQuestions(true) // what they are about has gone
+    appEvents.send('close-fullscreen-view') // and so have its pictures
     if (from) leaveLostPlace(from.lostId)
     else NavigationService.navigateToHome()
   })

@@ -49,6 +49,21 @@ it('tells rights in the token, and a new calendar in a fresh one', async () => {
   expect((await list<Calendar>('u4', 'calendar')).map(({ id }) => id)).toEqual(['k1', 'k2'])
 })
 
+it('hides what is switched off, also from who still has it open', async () => {
+  const old = await find<Calendar>('u1', 'calendar', 'k1')
+  const held = issueToken(server.tenant(), server.tenant().users.get('u4')!)
+  await call('u1', 'content/v1/calendar/k1', 'PUT', { ...old, activeInInternalArea: false })
+  // Only a changed right makes open apps look at their calendars again.
+  const { token } = await server.ask('/service/group/v1', { token: held })
+  expect([claimsIn(held), claimsIn(token)].map(({ permissions }) => permissions.includes('CAR#k1'))).toEqual([
+    true,
+    false,
+  ])
+  expect((await call('u4', 'content/v1/calendar/k1/favorite', 'PUT', { favorite: true })).status).toBe(404)
+  expect((await call('u3', 'content/v1/calendar/k1/entry', 'POST', { ...entry, ...july })).status).toBe(404)
+  expect((await call('u1', 'content/v1/calendar/k1/entry', 'POST', { ...entry, ...july })).status).toBe(200)
+})
+
 it('keeps what others have added when the calendar itself is changed', async () => {
   const old = await find<Calendar>('u1', 'calendar', 'k1')
   await call('u3', 'content/v1/calendar/k1/entry', 'POST', { ...entry, ...july })

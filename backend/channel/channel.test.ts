@@ -133,6 +133,14 @@ test.each<[string, string, string, string, object, number]>([
   expect((await content(userId, method, path, method === 'GET' ? undefined : body)).status).toBe(status)
 })
 
+test('a former author publishes nothing more', async () => {
+  const draft = await write('u3', 'c1')
+  const channel = ((await content('u1', 'GET', 'admin')).data as Channel[]).find(({ id }) => id === 'c1')
+  await content('u1', 'PUT', 'c1', { ...channel, authorRestriction: { userIds: ['u2'], userGroupIds: [] } })
+  expect((await switchTo('u3', draft, 'publish')).status).toBe(400)
+  expect(await published('u4')).not.toContain(draft.id)
+})
+
 test('paging brings each post once and in order, also when the last one goes meanwhile', async () => {
   const all = await published('u4')
   const pinned = await publish('u3', 'c1', 'old but pinned')

@@ -80,8 +80,11 @@ postCalls.delete('/:articleId', (call) => {
 postCalls.put('/:articleId/publish', async (call) => {
   const { enabled } = await bodyOf(call)
   const { tenant, me, channel, post, answer } = editedPostOfCall(call)
-  if (enabled === true) publish(tenant, post, me.id)
-  else if (isAuthor(tenant, channel, me)) withdraw(tenant, post)
+  if (enabled === true) {
+    // Whoever may no longer write here still has the own drafts.
+    if (!mayWrite(tenant, channel, me)) refuse(400, 'you may not write here')
+    publish(tenant, post, me.id)
+  } else if (isAuthor(tenant, channel, me)) withdraw(tenant, post)
   else refuse(400, 'only authors and owners withdraw posts')
   return answer()
 })

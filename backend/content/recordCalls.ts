@@ -56,7 +56,8 @@ export function recordCalls<T extends ContentRecord & Shared>({
   function recordOfCall(call: Call) {
     const { tenant, me } = signedIn(call)
     const record = recordsOf(tenant).get(call.req.param('id') ?? '')
-    if (!record || !(me.admin || isMember(tenant, record, me))) return refuse(404, 'no such record')
+    const isSeen = record && (me.admin || (record.activeInInternalArea && isMember(tenant, record, me)))
+    if (!isSeen) return refuse(404, 'no such record')
     return { tenant, me, record, answer: () => call.json(recordFor(call, tenant, record, me)) }
   }
 

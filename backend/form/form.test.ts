@@ -65,6 +65,26 @@ it('a form goes from its author over two stages to its end, and each sees what c
   expect((await badges('u5', 't2')).templateFormConfirm!.values).toMatchObject([{ id: draft.id }])
 })
 
+it('whoever leaves the user group that has a form loses its notices as well', async () => {
+  const { userGroups } = server.tenant()
+  const team = { ...userGroups.get('ug1')!, id: 'ugTeam', additionalUserIds: ['u5'] }
+  userGroups.set(team.id, team)
+  const draft = await start('u3', 't4')
+  formsOf(server.tenant()).forms.set(draft.id, {
+    ...formsOf(server.tenant()).forms.get(draft.id)!,
+    recipients: { L1: [{ id: 'team', title: {}, restriction: { userIds: [], userGroupIds: [team.id] } }] },
+  })
+  expect((await step('u3', draft, { actionType: 'FORWARD', recipientIds: ['team'] })).status).toBe(200)
+  const told = async () => {
+    const history = await call<{ badges: { id: string }[] }>('u5', 'badge/v1/user/u5/history')
+    const entries = [(await badges('u5', 't4')).templateFormAssignment!.values, history.data.badges]
+    return entries.map((list) => list.some(({ id }) => id === draft.id))
+  }
+  expect(await told()).toEqual([true, true])
+  team.additionalUserIds = []
+  expect(await told()).toEqual([false, false])
+})
+
 it('of two recipients the second to finish hears that it is done', async () => {
   expect((await step('u1', { id: 'f11' }, { actionType: 'ACCEPT' })).status).toBe(200)
   expect((await step('u4', { id: 'f11' }, { actionType: 'ABORT' })).status).toBe(409)

@@ -6,7 +6,7 @@ import { isIn } from '../frame/rights'
 import { now, type Tenant } from '../frame/tenant'
 import { badgesOfUser, listTops } from '../notification/badges'
 import { filePlaceOf } from './files'
-import { formsOf, seesTemplate, withoutPeople, type StoredTemplate } from './forms'
+import { formsOf, maySee, seesTemplate, withoutPeople, type StoredTemplate } from './forms'
 
 /** When the user may send again; sent forms count, drafts and previews don't. */
 function mustWait(tenant: Tenant, user: User, { id, config }: StoredTemplate) {
@@ -52,13 +52,21 @@ export const templatesOf = (tenant: Tenant, user: User) =>
 
 /**
  * Gives every template of a user its badges, also while nothing is new: the app takes the first ones that it sees for old.
- * Whoever was sent a form has those of its template without seeing that.
+ * Whoever was sent a form has those of its template without seeing that, until a user group no longer gives them the form.
  */
 export const listTemplates = (tenant: Tenant) =>
-  listTops(tenant, 'form', (user) => {
-    const seen = templatesOf(tenant, user).map(({ id }) => id)
-    return [...new Set([...seen, ...badgesOfUser(tenant, user.id).form.keys()])].map((id) => [id, ''])
-  })
+  listTops(
+    tenant,
+    'form',
+    (user) => {
+      const seen = templatesOf(tenant, user).map(({ id }) => id)
+      return [...new Set([...seen, ...badgesOfUser(tenant, user.id).form.keys()])].map((id) => [id, ''])
+    },
+    (user, formId) => {
+      const form = formsOf(tenant).forms.get(formId)
+      return !form || maySee(tenant, user, form)
+    },
+  )
 
 /** Its documents have their place from then on. */
 export function storeTemplate(tenant: Tenant, template: StoredTemplate) {

@@ -74,6 +74,8 @@ export interface Shared {
   ownerRestriction?: Restriction
   authorRestriction?: Restriction
   readerRestriction: Restriction
+  /** Only some can be switched off for everybody. */
+  activeInInternalArea?: boolean
 }
 type Codes = [owner: string | undefined, author: string | undefined, reader: string]
 
@@ -88,7 +90,14 @@ export const addRights = (tenant: Tenant, codes: Codes, records: ReadonlyMap<Id,
 export function claimsOf(tenant: Tenant, user: User): Claims {
   const permissions: string[] = []
   for (const { codes, records } of sharedOf(tenant))
-    for (const { id, ownerRestriction, authorRestriction, readerRestriction } of records.values()) {
+    for (const {
+      id,
+      ownerRestriction,
+      authorRestriction,
+      readerRestriction,
+      activeInInternalArea,
+    } of records.values()) {
+      if (activeInInternalArea === false) continue // clients look anew when a right comes or goes
       const held = [ownerRestriction, authorRestriction, readerRestriction].map((role) => isIn(tenant, role, user))
       permissions.push(...codes.flatMap((code, index) => (code && held[index] ? [`${code}#${id}`] : [])))
     }

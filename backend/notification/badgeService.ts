@@ -11,6 +11,7 @@ import {
   badgesOfUser,
   clearAllBadges,
   clearBadges,
+  mayOpen,
   topOf,
   topsOf,
   type BadgeEntry,
@@ -101,7 +102,7 @@ function isHeld(tenant: Tenant, me: User) {
   const channelIds = new Set(topsOf(tenant, me, 'channel').map(([id]) => id))
   return ({ topType, topId, type, id }: HistoryEntry) => {
     if (topType === 'channel') return channelIds.has(topId)
-    if (topType !== 'group') return true
+    if (topType !== 'group') return mayOpen(tenant, me, topType, id)
     return groupIds.has(topId) && (!memberKeys.includes(type) || isIn(tenant, topId, id))
   }
 }

@@ -59,20 +59,29 @@ export function topOf(tenant: Tenant, userId: Id, topType: TopType, topId: Id): 
 
 /** What users have besides groups, with the moment of the newest entry: that decides its place on the start page. */
 type Lister = (user: User) => Iterable<[id: Id, newest: Iso]>
-const listersOf = ownRecords(() => new Map<TopType, Lister>())
+/** Whether the user may still open what an entry tells of. */
+type Check = (user: User, id: Id) => boolean
+const listersOf = ownRecords(() => new Map<TopType, { lister: Lister; mayOpen: Check }>())
 /** To be called by whoever keeps the channels, form templates … */
-export const listTops = (tenant: Tenant, topType: TopType, lister: Lister) =>
-  void listersOf(tenant).set(topType, lister)
+export const listTops = (tenant: Tenant, topType: TopType, lister: Lister, mayOpen: Check = () => true) =>
+  void listersOf(tenant).set(topType, { lister, mayOpen })
+export const mayOpen = (tenant: Tenant, user: User, topType: TopType, id: Id) =>
+  listersOf(tenant).get(topType)?.mayOpen(user, id) ?? true
 
 /** The badge lists of everything of a kind that the user has. */
 export function topsOf(tenant: Tenant, user: User, topType: TopType) {
-  const lister = listersOf(tenant).get(topType)
-  const held: Iterable<[Id, Iso]> = lister
-    ? lister(user)
+  const listed = listersOf(tenant).get(topType)
+  const held: Iterable<[Id, Iso]> = listed
+    ? listed.lister(user)
     : [...badgesOfUser(tenant, user.id)[topType].keys()].map((id) => [id, ''])
   return [...held].map(([id, newest]): [Id, Top] => {
     const top = topOf(tenant, user.id, topType, id)
-    return [id, { ...top, lastModifiedDisplay: newest > top.lastModifiedDisplay ? newest : top.lastModifiedDisplay }]
+    const lists = Object.entries(top.lists).map(([key, list]) => {
+      const values = list.values.filter((entry) => mayOpen(tenant, user, topType, entry.id))
+      return [key, { ...list, values }]
+    })
+    const lastModifiedDisplay = newest > top.lastModifiedDisplay ? newest : top.lastModifiedDisplay
+    return [id, { ...top, lists: Object.fromEntries(lists), lastModifiedDisplay }]
   })
 }
 

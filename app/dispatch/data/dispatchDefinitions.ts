@@ -74,6 +74,8 @@ export const dispatchDefinitions = {
     getDefinitionsLoadingState: cache.loadingState,
     getCachedDocumentDispatchDefinition: cache.find,
     findDocumentDispatchDefinition,
+    /** Leads whoever may no longer send the open kind home. */
+    refreshDocumentDispatchDefinitions: cache.reload,
     markDocumentDispatchDefinitionAsFavorite: cache.markAsFavorite,
 
     /* For administrators: */

@@ -203,6 +203,18 @@ it('a rejected form keeps what its recipient has written last', async () => {
   expect([flowState, items.at(-1)!.value]).toEqual(['CANCEL', 'Not during the stocktaking'])
 })
 
+it('tells whoever has left the people of a form that it is no longer theirs', async () => {
+  const { form } = await forms.loadForm('f11')
+  const { forms: stored } = formsOf(backend.tenant())
+  stored.set('f11', { ...stored.get('f11')!, receivers: { L1: { userIds: ['u1'], userGroupIds: [] } } })
+  const told = vi.spyOn(ZvPopupService, 'alert')
+  const failed = vi.spyOn(NotificationFactory, 'unexpectedError')
+  expect(await forms.doNextStepForForm(form)).toBeUndefined()
+  const reason = [t('common.popup.title.not_possible_anymore'), t('common.popup.body.not_possible_anymore')]
+  expect([told.mock.calls, failed.mock.calls]).toEqual([[reason], []])
+  expect(assigned()).not.toContain('f11')
+})
+
 it('tells that a form was withdrawn while somebody filled it in, and keeps the draft', async () => {
   choose('t1office')
   const form = await newForm('t1')

@@ -74,12 +74,16 @@ async function chooseRecipients(form: FormInstance, stage: 'L1' | 'L2' | 'CONFIR
   throw new Error(text)
 }
 
-/** Its template can have been closed while the form was filled in. */
-async function mayStillSend({ templateId, flowState }: FormInstance, publicArea: boolean) {
+/** Its template can have been closed while the form was filled in, or its processor has left the people who have it. */
+async function mayStillSend({ id, templateId, flowState }: FormInstance, publicArea: boolean) {
+  if (flowState !== 'INIT') {
+    await formAssignments.refreshAnew()
+    return formAssignments.list().some(({ form }) => form.id === id)
+  }
   await formTemplates.refresh()
   const template = formTemplateStore.find(templateId)?.formTemplate
   const isOpen = publicArea || (template?.currentUserHasPermissionToStartProcess && !template.disabledForUser)
-  return flowState !== 'INIT' || (template && isOpen)
+  return template && isOpen
 }
 
 /** The form after the step, when the server has taken it and only the answer was lost. */
@@ -128,7 +132,8 @@ async function save(form: FormInstance, publicArea: boolean) {
       throw error
     }
     // Whoever shows the form tells that it was sent already.
-    if ((error as Error).message !== ALREADY_SENT)
+    if ((error as Error).message === ALREADY_SENT) return false
+    if (!(await tellIfImpossible(error, () => mayStillSend(form, publicArea))))
       reportFailure(error, 'FormCacheService: Error saving a form before its next step', { tell: true })
     return false
   }

@@ -70,7 +70,7 @@ export const GroupCacheService = {
   getGroupWrappers,
   existsCachedGroup: (groupId: Id) => Boolean(groupStore.find(groupId)),
   getGroupsMetaData,
-  getBadgeCountSum: () => badgeCountSum(groupStore.list()),
+  getBadgeCountSum: () => badgeCountSum(getGroupWrappers()),
   getDefaultTab,
   getAllMemberUserIdsFlatted,
   getAllMemberUserGroupIdsFlatted,
