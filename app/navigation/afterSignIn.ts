@@ -49,8 +49,11 @@ function write(place?: Place) {
 /** Keeps an address that was opened while nobody was signed in, for whoever signs in next. */
 const keep = (address: string) => write({ ...read(), address, userId: undefined })
 
-function wants(address: string) {
-  newest = address
+const wants = (address: string) => void (newest = address)
+
+/** The same for a tapped notification, which can come after the session has ended. */
+function wantsNews(address: string) {
+  wants(address)
   const place = read()
   if (place?.userId && !UserService.signedIn()) write({ ...place, address })
 }
@@ -125,4 +128,5 @@ export const afterSignIn = {
   expectEnd: () => void (isExpected = true),
   /** To be told of each address that only users can open, when somebody wants to go there. */
   wants,
+  wantsNews,
 }

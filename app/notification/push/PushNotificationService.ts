@@ -47,7 +47,7 @@ function deliver(data: PushData, isTapped: boolean) {
   if (isTapped) ZvUpdateService.setSwitchingVerySoonToAnotherEntity(target)
   ZvUpdateService.afterStartup(`push-notification-${++deliveries}`, () => {
     // Whose session has ended, or ends just now, finds it after the next sign-in.
-    if (isTapped) afterSignIn.wants(linkToPush(data))
+    if (isTapped) afterSignIn.wantsNews(linkToPush(data))
     if (!UserService.signedIn()) return ZvUpdateService.setSwitchingVerySoonToAnotherEntity()
     const message = { ...messageFrom(data), userHasClickedPushNotification: isTapped }
     if (isTapped) appEvents.send('close-all-modals', { asks: true })
