@@ -185,6 +185,7 @@ test('the keyboard goes into a new frame of the app, and into a menu that opens 
   await page.locator('#home-sidemenu-left').getByRole('button', { name: 'Verwaltung' }).press('Enter')
   await expect.poll(() => screen.getAttribute('aria-label')).toBe('Dashboard der Verwaltung')
   await page.goBack()
+  await expect.poll(() => screen.getAttribute('aria-label')).toBe('Start')
   await page.getByRole('button', { name: 'Benachrichtigungen', exact: true }).press('Enter')
   await page.locator('#home-sidemenu-right:focus').waitFor()
 })
