@@ -87,10 +87,10 @@ async function leadNewcomer(address: string) {
   else NotificationFactory.info(t('navigation.notification.info.body.link_to_other_group'))
 }
 
-/** To be called before a registration ends with a sign-in. */
+/** To be called before a registration ends with a sign-in. Where somebody else's session has ended is no place for newcomers. */
 function joins() {
   const place = read()
-  if (place) write({ ...place, isForNewcomer: true })
+  if (place && !place.userId) write({ ...place, isForNewcomer: true })
 }
 
 function begin() {
