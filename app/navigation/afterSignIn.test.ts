@@ -19,7 +19,7 @@ beforeEach(() => {
 
 const endSession = () => {
   afterSignIn.wants('/my-events')
-  rootEvents.send('user:session-ended', { userId: 'tom' })
+  rootEvents.send('user:session-ended', { userId: 'tom', isExpected: false })
 }
 const openLink = () => afterSignIn.keep('/content/c1')
 const register = () => afterSignIn.joins()

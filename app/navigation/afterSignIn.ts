@@ -26,8 +26,6 @@ const KEY = 'zv.afterSignIn'
 let newest = ''
 /** The history of the signed-in user has begun. */
 let hasBegun = false
-/** The user knows why the session is about to end. */
-let isExpected = false
 
 function read(): Place | undefined {
   try {
@@ -58,7 +56,6 @@ function wants(address: string) {
 /** Somebody who was in the middle of something finds the start screen. */
 function tell() {
   hasBegun = false
-  isExpected = false
   const place = read()
   if (!place?.isUntold) return
   write({ ...place, isUntold: false })
@@ -99,7 +96,7 @@ function begin() {
 }
 
 function start() {
-  rootEvents.on('user:session-ended', ({ userId }) => {
+  rootEvents.on('user:session-ended', ({ userId, isExpected }) => {
     write({ address: newest, userId, tenantKey: BASE_CONFIG.settings.serverTenantKey, isUntold: !isExpected })
   })
   appEvents.on('user:signout', tell)
@@ -121,8 +118,6 @@ export const afterSignIn = {
   keep,
   /** By itself, and nobody has opened another address since. */
   sessionHasEnded: () => Boolean(read()?.userId),
-  /** Before a session that ends on purpose, but in which the user wants to go on. */
-  expectEnd: () => void (isExpected = true),
   /** To be told of each address that only users can open, when somebody wants to go there. */
   wants,
 }
