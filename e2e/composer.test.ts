@@ -293,6 +293,11 @@ test('on a device people record a message, and the keyboard covers nothing', asy
   await record.click()
   await press(page, 'Stop recording')
   await press(page, 'Delete recording')
+  await record.click()
+  await page.getByText(/^0:0[1-9]$/).waitFor()
+  await page.getByRole('link', { name: 'Members' }).click()
+  await page.getByRole('link', { name: 'Chat' }).click()
+  await press(page, 'Delete recording')
 
   await field(page).tap()
   const tell = (name: string, keyboardHeight = 0) =>

@@ -131,6 +131,17 @@ test('a group keeps its last admin, and its old members when the server fails', 
   await row(page, 'Members', 'Öztürk, Jonas').waitFor()
 })
 
+test('user groups that were picked are still picked when adding them fails', async () => {
+  const page = await app.openLink('/group/members?groupId=g4', { as: 'mara' })
+  await page.getByRole('button', { name: /^Add user.*: Members$/ }).click()
+  await dialog(page).getByText('Night shift').click()
+  await app.cause('fail', { match: 'member/restriction', status: 500, times: 1 })
+  await dialog(page).getByRole('button', { name: 'Add (1)' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
+  await dialog(page).getByRole('button', { name: 'Add (1)' }).click()
+  await row(page, 'Members', 'Night shift').waitFor()
+})
+
 test('what was opened from the lists of a group never changes another one, nor brings back who was removed', async () => {
   const page = await app.openLink('/group/members?groupId=g1', { as: 'lea' })
   const group = app.tenant().groups.get('g1')!

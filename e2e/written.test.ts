@@ -71,7 +71,6 @@ test('who signs out of an error finds the words again', async () => {
   await app.cause('fail', { match: 'GET /service/flow/v1/form/f11', status: 500, times: 1 })
   await page.goto(`${app.origin}/#/external/form?formId=f11`)
   await page.getByRole('alertdialog').getByRole('button', { name: 'Sign Out' }).click()
-  await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
   await app.signIn(page)
   await page.goto(`${app.origin}/#/group/messages?groupId=g1`)
   await seeDraft(page, 'For the harbour')

@@ -26,8 +26,6 @@ const KEY = 'zv.afterSignIn'
 let newest = ''
 /** The history of the signed-in user has begun. */
 let hasBegun = false
-/** The user knows why the session is about to end. */
-let isExpected = false
 
 function read(): Place | undefined {
   try {
@@ -61,7 +59,6 @@ function wantsNews(address: string) {
 /** Somebody who was in the middle of something finds the start screen. */
 function tell() {
   hasBegun = false
-  isExpected = false
   const place = read()
   if (!place?.isUntold) return
   write({ ...place, isUntold: false })
@@ -90,10 +87,10 @@ async function leadNewcomer(address: string) {
   else NotificationFactory.info(t('navigation.notification.info.body.link_to_other_group'))
 }
 
-/** To be called before a registration ends with a sign-in. */
+/** To be called before a registration ends with a sign-in. Where somebody else's session has ended is no place for newcomers. */
 function joins() {
   const place = read()
-  if (place) write({ ...place, isForNewcomer: true })
+  if (place && !place.userId) write({ ...place, isForNewcomer: true })
 }
 
 function begin() {
@@ -102,7 +99,7 @@ function begin() {
 }
 
 function start() {
-  rootEvents.on('user:session-ended', ({ userId }) => {
+  rootEvents.on('user:session-ended', ({ userId, isExpected }) => {
     write({ address: newest, userId, tenantKey: BASE_CONFIG.settings.serverTenantKey, isUntold: !isExpected })
   })
   appEvents.on('user:signout', tell)
@@ -124,8 +121,6 @@ export const afterSignIn = {
   keep,
   /** By itself, and nobody has opened another address since. */
   sessionHasEnded: () => Boolean(read()?.userId),
-  /** Before a session that ends on purpose, but in which the user wants to go on. */
-  expectEnd: () => void (isExpected = true),
   /** To be told of each address that only users can open, when somebody wants to go there. */
   wants,
   wantsNews,

@@ -33,8 +33,8 @@ export interface AppEvents {
 export interface RootEvents {
   'zv-startup-completed': undefined
   'user:signin': undefined
-  /** Without the user's wish; the start screen comes next. */
-  'user:session-ended': { userId: string }
+  /** What the user was writing waits; the start screen comes next. `isExpected`: the user has asked for it. */
+  'user:session-ended': { userId: string; isExpected: boolean }
   'update:event-new': EventNotice
   'update:event-updated': EventNotice
   'update:event-finalized': EventNotice

@@ -1,5 +1,4 @@
 import { onUnmounted, ref, watch } from 'vue'
-import { afterSignIn } from '@/navigation/afterSignIn'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { AuthDataService } from '@/shell/session/AuthDataService'
@@ -56,8 +55,7 @@ export function usePasswordQuestion() {
       const signedOut = new Promise<void>((resolve) =>
         ZvUpdateService.onSignInAndSignOut('forgotten-password', undefined, resolve, true),
       )
-      afterSignIn.expectEnd()
-      void UserService.endSession()
+      void UserService.endSession({ isWanted: true })
       await signedOut
       const parameters = {
         modalId: 'modal-forgotpassword',

@@ -101,7 +101,7 @@ export function useVoiceRecording(groupWrapper: GroupWrapper, done: () => void) 
     if (reason === 'Resume' && !beganPaused) void stopVoiceRecording()
     beganPaused = false
   })
-  onDeactivated(() => recording.recorded || cancelVoiceRecording())
+  onDeactivated(() => (recorder ? stopVoiceRecording() : cancelVoiceRecording()))
   onScopeDispose(cancelVoiceRecording)
   void startVoiceRecord()
 

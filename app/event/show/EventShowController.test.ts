@@ -1,8 +1,10 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/backend'
-import { effectScope } from 'vue'
+import { effectScope, nextTick } from 'vue'
 import { expect, it, vi } from 'vitest'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
+import type { GroupWrapper } from '@/group/GroupWrapper'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { EventCacheService } from '../data/EventCacheService'
 import { EventDataService } from '../data/EventDataService'
@@ -66,5 +68,28 @@ it('who comes is told as soon as the line is back', async () => {
   await vi.waitUntil(() => load.mock.settledResults[0]?.type === 'rejected')
   comeBack()
   await vi.waitFor(() => expect(show.participation.value).toBeDefined())
+  scope.stop()
+})
+
+it('what others change about an open event while its user is away is seen on the way back', async () => {
+  await backend.signInHere('tom')
+  const groupWrapper = await vi.waitUntil(() => GroupCacheService.getGroupWrapper('g1'))
+  const eventWrapper = await vi.waitUntil(() => EventCacheService.getEventWrapper('g1', 'e3'))
+  const scope = effectScope()
+  scope.run(() => useEventShowController({ groupWrapper, eventWrapper }, vi.fn<() => void>()))
+  const see = vi.spyOn(BadgeCacheService, 'resetBadgeGroupEventBadgeForOneEvent').mockReturnValue()
+  const isPaused = vi.spyOn(ZvUpdateService, 'isPaused').mockReturnValue(true)
+  const change = (eventUpdatedFinalizedList: { id: string }[]) => {
+    groupWrapper.badges = { ...groupWrapper.badges, eventUpdatedFinalizedList } as GroupWrapper['badges']
+    return nextTick()
+  }
+  await change([{ id: 'e3' }])
+  expect(see).not.toHaveBeenCalled()
+  isPaused.mockReturnValue(false)
+  comeBack()
+  expect(see).toHaveBeenCalledTimes(1)
+  await change([])
+  await change([{ id: 'e3' }])
+  expect(see).toHaveBeenCalledTimes(2)
   scope.stop()
 })

@@ -81,17 +81,20 @@ export function useEventShowController(
     }
   }
   watch(() => groupWrapper.group.lastModified, loadMembers, { immediate: true })
-  // Whoever had no line when the event was opened.
-  useResumeWhileShown(`event/${event.value.id}`, () => void (members.value ?? loadMembers()))
   // Only members count, and outside of a group nothing tells that somebody has left it.
   void GroupCacheService.getOrLoadGroupWrapper(group.id, true).catch(() => undefined) // it has logged that
   // At once: whoever looks for a document doesn't wait until the delayed refresh finds it.
   watch(wrapper, (shown) => void EventCacheService.refreshDocumentInfos(shown), { immediate: true })
   const seen = () => BadgeCacheService.resetBadgeGroupEventBadgeForOneEvent(group.id, event.value.id)
   seen()
-  // What others change while it is open is seen as well.
-  const hasNews = () => !ZvUpdateService.isPaused() && isNewsOf(event.value.id, groupWrapper.badges)
-  watch(hasNews, (isNew) => void (isNew && seen()))
+  // What others change while it is open is seen as well: at once, or when its user is back.
+  const hasNews = () => isNewsOf(event.value.id, groupWrapper.badges)
+  const seeNews = () => void (hasNews() && !ZvUpdateService.isPaused() && seen())
+  watch(hasNews, seeNews)
+  useResumeWhileShown(`event/${event.value.id}`, () => {
+    seeNews()
+    if (!members.value) void loadMembers() // there was no line when the event was opened
+  })
   void ZvUpdateService.callWithDelayAndLowPrio('event_show_refresh_documents', DOCUMENTS_AFTER, () =>
     EventCacheService.refreshDocumentInfos(wrapper.value),
   )

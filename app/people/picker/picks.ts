@@ -11,7 +11,9 @@ import type { AddUsersParameters, PickedUser } from '@/user/picker/records'
 export function createPicks(parameters: AddUsersParameters) {
   const { alreadyInUserListKey = 'addmembers.notification.user_already_in_list', maxNewMembersCount } = parameters
   const users = shallowReactive(new Map<Id, PickedUser>(parameters.pickedUsers?.map((user) => [user.userId, user])))
-  const userGroups = shallowReactive(new Map<Id, UserGroup>())
+  const userGroups = shallowReactive(
+    new Map<Id, UserGroup>(parameters.pickedUserGroups?.map((group) => [group.id, group])),
+  )
   const takenUsers = new Set(parameters.alreadyIncludedUserIds)
   const takenGroups = new Set(parameters.alreadyIncludedUserGroupIds)
   const pickedSingly = new Set(parameters.pickedSinglyUserIds)

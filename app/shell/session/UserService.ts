@@ -25,6 +25,8 @@ let afterSignIn: (() => void) | undefined
 let beforeSignOut: (() => Promise<unknown>) | undefined
 /** The user wants to leave; else the session has ended by itself. */
 let isChosen = false
+/** The session ends at the user's wish, who wants to go on after the next sign-in. */
+let isExpected = false
 /** Something goes on here for which nobody may be signed in, often for the same person. */
 let staysHere = false
 let pendingSignOut: { completed: Promise<void>; complete(): void } | undefined
@@ -139,8 +141,9 @@ function signOut(): Promise<void> {
   return endSession()
 }
 
-/** As `signOut`, when nobody has asked for it: what the user was writing is there after the next sign-in. */
-function endSession(): Promise<void> {
+/** As `signOut`, but what the user was writing is there after the next sign-in. Who hasn't asked for it is told so. */
+function endSession({ isWanted = false } = {}): Promise<void> {
+  isExpected ||= isWanted
   if (!beforeSignOut || !signedIn()) {
     void leave()
     return pendingSignOut?.completed ?? Promise.resolve()
@@ -176,11 +179,12 @@ async function forgetUser() {
   session++
   lastReading = reading
   reading = new AbortController()
-  if (isChosen) {
-    if (!staysHere) writtenWords.forget()
-    zvStorage.set(SWITCH_TOKENS, undefined)
-  } else if (userId.value && writtenWords.areKept()) rootEvents.send('user:session-ended', { userId: userId.value })
+  if (isChosen && !staysHere) writtenWords.forget()
+  if (isChosen || isExpected) zvStorage.set(SWITCH_TOKENS, undefined)
+  if (!isChosen && userId.value && writtenWords.areKept())
+    rootEvents.send('user:session-ended', { userId: userId.value, isExpected })
   isChosen = false
+  isExpected = false
   staysHere = false
   if (userId.value) errorReporter.setUser({ id: `was_previously_${userId.value}` })
   pageTitle.titleBadgeCount = 0

@@ -14,6 +14,7 @@ export interface AddUsersParameters {
   pickedSinglyUserIds?: Id[]
   /** They are picked from the start. */
   pickedUsers?: PickedUser[]
+  pickedUserGroups?: UserGroup[]
   /** People who don't use the app yet can be created. */
   currentUserMayInviteOtherNotRegisteredUsers?: boolean
   canInviteHimself?: boolean

@@ -11,7 +11,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { nameOf } from '../custom-fields/customFields'
 import type { SmallProfile, UserGroup } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
-import type { PickedUser } from '../picker/records'
+import type { AddUsersResult } from '../picker/records'
 import { StatisticUserDialogService } from '../statistic/StatisticUserDialogService'
 import { useRoleHolders } from './useRoleHolders'
 
@@ -33,7 +33,7 @@ export interface RoleSectionProps {
   emptyText?: string
   /** Somebody has to hold the role: its absence shows as a warning. */
   required?: boolean
-  /** For lists that are saved at once. After false the people who were picked are offered for another try. */
+  /** For lists that are saved at once. After false those who were picked are offered for another try. */
   save?(): Promise<boolean>
   /** One more thing to do with a person of the list. */
   action?: { text: string; run(userId: Id): unknown }
@@ -116,7 +116,7 @@ export function useRoleSection(props: RoleSectionProps, tellChange: () => void) 
     removal('userGroupIds', group.id),
   ]
 
-  async function add(pickedUsers?: PickedUser[]): Promise<void> {
+  async function add(picked?: AddUsersResult): Promise<void> {
     const { withUserGroups, restriction, fixedUserIds = [] } = props
     const result = await openDialog(
       ZvModalService.showAddUsersAndUserGroupsFromRight({
@@ -127,7 +127,8 @@ export function useRoleSection(props: RoleSectionProps, tellChange: () => void) 
         pickedSinglyUserIds: props.higherUserIds,
         canInviteHimself: true,
         disableNextStepButtonIfEmptyList: true,
-        pickedUsers,
+        pickedUsers: picked?.users,
+        pickedUserGroups: picked?.userGroups,
         modalId: 'modal-add-users',
         signal: gone.signal,
       }),
@@ -138,9 +139,9 @@ export function useRoleSection(props: RoleSectionProps, tellChange: () => void) 
     const { userIds, userGroupIds } = props.restriction
     userIds.push(...result.users.map(({ userId }) => userId).filter((id) => !userIds.includes(id)))
     userGroupIds.push(...result.userGroups.map(({ id }) => id).filter((id) => !userGroupIds.includes(id)))
-    if ((await changed()) || !result.users.length) return
+    if (await changed()) return
     await messagesRead()
-    if (!gone.signal.aborted && UserService.signedIn()) await add(result.users)
+    if (!gone.signal.aborted && UserService.signedIn()) await add(result)
   }
 
   return {

@@ -1,0 +1,41 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { rootEvents } from '@/shell/events'
+import { router } from '@/shell/router'
+import { UserService } from '@/shell/session/UserService'
+import { userServices } from '@/shell/subjects'
+import { afterSignIn } from './afterSignIn'
+
+const signedIn = vi.spyOn(UserService, 'signedIn').mockReturnValue(false)
+const userId = vi.spyOn(UserService, 'getUserId')
+const push = vi.spyOn(router, 'push').mockResolvedValue(undefined)
+vi.spyOn(router, 'resolve').mockReturnValue({ query: {} } as ReturnType<typeof router.resolve>)
+afterSignIn.start()
+
+beforeEach(() => {
+  sessionStorage.clear()
+  push.mockClear()
+  signedIn.mockReturnValue(false)
+})
+
+const endSession = () => {
+  afterSignIn.wants('/my-events')
+  rootEvents.send('user:session-ended', { userId: 'tom', isExpected: false })
+}
+const openLink = () => afterSignIn.keep('/content/c1')
+const register = () => afterSignIn.joins()
+
+test.each([
+  ['the same user goes on', [endSession], 'tom', ['/my-events']],
+  ['another user begins at home', [endSession], 'lea', []],
+  ['a newcomer too', [endSession, register], 'lea', []],
+  ['a link is for whoever signs in next', [endSession, openLink], 'lea', ['/content/c1']],
+  ['a link is for newcomers, too', [endSession, openLink, register], 'lea', ['/content/c1']],
+])('after a session has ended: %s', async (_, before, next, places) => {
+  for (const step of before) step()
+  signedIn.mockReturnValue(true)
+  userId.mockReturnValue(next)
+  router.currentRoute.value = { ...router.currentRoute.value, name: 'home.main.dashboard' }
+  afterSignIn.begin()
+  await userServices.started
+  expect(push.mock.calls.flat()).toEqual(places)
+})
