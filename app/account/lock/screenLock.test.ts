@@ -57,7 +57,7 @@ test('whoever is recognised after the user has gone opens nothing, and until the
   ZvUpdateService.start()
   await screenLock.start()
   expect(screenLock.state.isCovered).toBe(true)
-  const back = vi.fn(ZvUpdateService.isPaused)
+  const back = vi.fn<() => boolean>(ZvUpdateService.isPaused)
   ZvUpdateService.onResumeOrOnline('test', back)
   rootEvents.send('zv-startup-completed')
 
