@@ -31,6 +31,21 @@ test('back closes what lies on top, then leads back, then out of the app', async
   await expect.poll(() => left).toBe(1)
 })
 
+test('back leads visitors to their start page, then out of the app', async () => {
+  const page = await app.open('', PHONE)
+  let left = 0
+  const send = await provideDevice(page, { App: { minimizeApp: () => void left++ } })
+  await page.reload()
+  const start = page.getByRole('heading', { name: 'Start', exact: true })
+  await page.getByRole('main').getByText('Company calendar').click()
+  await start.waitFor({ state: 'hidden' })
+  await send('backButton', {})
+  await start.waitFor()
+  expect(left).toBe(0)
+  await send('backButton', {})
+  await expect.poll(() => left).toBe(1)
+})
+
 test('a phone that stops apps is asked about once, when the answer was yes', async () => {
   const page = await app.openHome(PHONE)
   let opened = 0

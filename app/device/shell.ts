@@ -1,5 +1,5 @@
 import type { NativeStore } from '@/shell/upperLayers'
-import { zvHelper } from '@/shell/config'
+import { Config, zvHelper } from '@/shell/config'
 
 // The plugins load only inside the native app; a browser never downloads them. A plugin answers to every name, "then"
 // included, so it must never be what a promise resolves with: the modules are.
@@ -21,7 +21,8 @@ export async function forwardLifecycle() {
   const tell = (name: string) => document.dispatchEvent(new Event(name))
   await App.addListener('pause', () => tell('pause'))
   await App.addListener('resume', () => tell('resume'))
-  await App.addListener('appStateChange', ({ isActive }) => isActive && tell('active'))
+  // Android tells of it as well, but before it resumes the app: nothing on screen would count as seen.
+  if (Config.OS.isIOS) await App.addListener('appStateChange', ({ isActive }) => isActive && tell('active'))
 }
 
 /** The store of the device shell, which outlives the web view's own ones. */

@@ -7,10 +7,13 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { PushNotificationService } from '@/notification/push/PushNotificationService'
 import { Config } from '@/shell/config'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { ZvNativeCalendarService } from '@/ui/date-choice/ZvNativeCalendarService'
 import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { askForAutostart } from './autostartQuestion'
+
+const VISITORS_START = 'public.main.start'
 
 /** What only the installed app does; browsers never load it. Gives what covers the app while it is locked. */
 export async function startPhone() {
@@ -30,7 +33,17 @@ const where = (missing: string, work: Promise<unknown>) =>
 
 /** Closes what lies on top, then leads through the places where the user was. */
 const goBack = () =>
-  !screenLock.state.isCovered && (ModalPresenterService.goBack() || NavigationService.goBackInHistory())
+  !screenLock.state.isCovered &&
+  (ModalPresenterService.goBack() || NavigationService.goBackInHistory() || goBackAsVisitor())
+
+/** Visitors have no history of the app's own: the browser's leads back to their start page. */
+function goBackAsVisitor() {
+  const { name } = router.currentRoute.value
+  if (name === VISITORS_START || !String(name).startsWith('public.main.')) return false
+  if (router.options.history.state.back) router.back()
+  else void NavigationService.toPublicState(VISITORS_START)
+  return true
+}
 
 async function readDevice() {
   const { model, osVersion } = await deviceInfo.read()

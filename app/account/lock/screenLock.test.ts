@@ -47,7 +47,7 @@ test.each([
   expect(lockSettings.isDue()).toBe(isDue)
 })
 
-test('whoever is recognised after the user has gone opens nothing', async () => {
+test('whoever is recognised after the user has gone opens nothing, and until then the app is still away', async () => {
   organisation(rules)
   Object.assign(zvStorage.p, { screenLockEnabled: true, screenLockDuration: 0 })
   vi.spyOn(UserService, 'signedIn').mockReturnValue(true)
@@ -57,6 +57,8 @@ test('whoever is recognised after the user has gone opens nothing', async () => 
   ZvUpdateService.start()
   await screenLock.start()
   expect(screenLock.state.isCovered).toBe(true)
+  const back = vi.fn<() => boolean>(ZvUpdateService.isPaused)
+  ZvUpdateService.onResumeOrOnline('test', back)
   rootEvents.send('zv-startup-completed')
 
   // The question itself hides the app for a moment.
@@ -66,6 +68,7 @@ test('whoever is recognised after the user has gone opens nothing', async () => 
   tell('resume')
   await vi.advanceTimersByTimeAsync(0)
   expect(screenLock.state.isCovered).toBe(false)
+  expect(back.mock.results).toEqual([{ type: 'return', value: false }])
 
   tell('pause')
   expect(screenLock.state.isCovered).toBe(true)
@@ -77,4 +80,5 @@ test('whoever is recognised after the user has gone opens nothing', async () => 
   await vi.advanceTimersByTimeAsync(0)
   expect(screenLock.state.isCovered).toBe(true)
   expect(answers).toHaveLength(3)
+  expect([ZvUpdateService.isPaused(), back.mock.calls.length]).toEqual([true, 1])
 })

@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, watch } from 'vue'
 import { biometrics } from '@/device/biometrics'
 import { splashScreen } from '@/device/splashScreen'
 import { Config, zvHelper } from '@/shell/config'
@@ -99,6 +99,7 @@ function enter() {
 async function start() {
   await lockSettings.restore()
   state.isCovered = UserService.signedIn() && lockSettings.isDue()
+  watch(() => state.isCovered, ZvUpdateService.setLocked, { flush: 'sync', immediate: true })
   // The device's own events: the lock works without a network, too.
   document.addEventListener('pause', leave)
   document.addEventListener('resume', enter)

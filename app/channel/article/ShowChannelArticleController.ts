@@ -1,9 +1,10 @@
-import { computed, onMounted, reactive } from 'vue'
+import { computed, reactive } from 'vue'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { leaveDialogs } from '@/navigation/leaveDialogs'
 import { NavigationService } from '@/navigation/NavigationService'
 import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
+import { useOnceSeen } from '@/shell/update/refreshWhileShown'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { openDialog } from '@/ui/modal/openDialog'
@@ -55,7 +56,8 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
   }
 
   if (!isPreview) useArticleAddress(articleWrapper.article, showForPublicArea)
-  if (isLive) onMounted(read) // the comments have taken note of what is new by then
+  // The comments have taken note of what is new by then.
+  if (isLive) useOnceSeen(`article/${articleWrapper.article.id}`, read)
   if (channelWrapper) {
     void ChannelCacheService.refreshDocumentInfos(channelWrapper, articleWrapper)
     if (seesReaders.value) void ChannelCacheService.loadUserReachCount(channelWrapper)

@@ -66,7 +66,10 @@ function signedOut() {
 function afterStartup() {
   ZvUpdateService.onResumeOrOnline(
     'badges',
-    () => void ZvUpdateService.callWithDelayAndLowPrio('badges_resume', RESUME_DELAY, load),
+    () => {
+      void ZvUpdateService.callWithDelayAndLowPrio('badges_resume', RESUME_DELAY, load)
+      void resetNewGroup(GroupCacheService.getGroupsMetaData().activeGroupWrapper)
+    },
     true,
   )
   void load()

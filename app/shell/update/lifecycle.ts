@@ -16,9 +16,11 @@ const SAME_RETURN = 2000
 
 let online = true
 let paused = false
+let locked = false
 let lastResume = -Infinity
 let lastActive = -Infinity
 let lastWindowEvent: 'blur' | 'focus' | undefined
+let resumed: Reactions['resumed'] = () => {}
 
 const isRecent = (time: number) => Date.now() - time < SAME_RETURN
 
@@ -28,8 +30,18 @@ function setPausedIfNotRecentlyResumed() {
   return true
 }
 
+/** Behind its screen lock the app is still away: nobody has seen what comes there. */
+function setLocked(isLocked: boolean) {
+  if (locked === isLocked) return
+  locked = isLocked
+  if (locked) return
+  lastResume = Date.now()
+  resumed('Resume')
+}
+
 /** Listens to what the device shell (it sends its events to the document), the network and the window tell. */
-function start({ resumed, browserPausedOrResumed }: Reactions) {
+function start({ browserPausedOrResumed, ...reactions }: Reactions) {
+  resumed = reactions.resumed
   function windowChanged(type: 'blur' | 'focus') {
     if (type === lastWindowEvent) return
     lastWindowEvent = type
@@ -46,11 +58,11 @@ function start({ resumed, browserPausedOrResumed }: Reactions) {
     document.addEventListener('pause', () => void (paused = true))
     document.addEventListener('resume', () => {
       paused = false
-      if (!isRecent(lastActive)) resumed('Resume')
+      if (!locked && !isRecent(lastActive)) resumed('Resume')
       lastResume = Date.now()
     })
     document.addEventListener('active', () => {
-      if (!isRecent(lastResume)) resumed('Active')
+      if (!locked && !isRecent(lastResume)) resumed('Active')
       lastActive = Date.now()
     })
   }
@@ -70,4 +82,10 @@ function start({ resumed, browserPausedOrResumed }: Reactions) {
   document.addEventListener('click', firstClick, { once: true, capture: true })
 }
 
-export const lifecycle = { start, isOnline: () => online, isPaused: () => paused, setPausedIfNotRecentlyResumed }
+export const lifecycle = {
+  start,
+  isOnline: () => online,
+  isPaused: () => paused || locked,
+  setPausedIfNotRecentlyResumed,
+  setLocked,
+}

@@ -20,6 +20,18 @@ export function useResumeWhileShown(key: string, resumed: (reason: ResumeReason)
   )
 }
 
+/** Tells once that what has opened is being looked at: a tapped notification also opens it behind the screen lock. */
+export function useOnceSeen(key: string, seen: () => void) {
+  let isSeen = false
+  function look() {
+    if (isSeen || ZvUpdateService.isPaused()) return
+    isSeen = true
+    seen()
+  }
+  onMounted(look)
+  useResumeWhileShown(key, look)
+}
+
 /**
  * A screen that somebody leaves open asks for what no badge tells of, such as something that others have deleted. One that
  * was kept out of sight for longer asks when it is back: most visits are over before the next turn.
