@@ -13,6 +13,17 @@ const press = (page: Page, name: string) => page.locator('.composer').getByRole(
 const lastMessage = (page: Page) => page.locator('.zv-message').last()
 const files = (page: Page) => page.locator('.composer li')
 
+const chat = (page: Page) => page.getByRole('log')
+const readFurtherUp = (page: Page) =>
+  chat(page).evaluate((box) => {
+    box.dispatchEvent(new WheelEvent('wheel'))
+    box.scrollTop -= 400
+  })
+const seeEnd = (page: Page) =>
+  expect
+    .poll(() => chat(page).evaluate((box) => box.scrollHeight - box.clientHeight - box.scrollTop))
+    .toBeLessThanOrEqual(3)
+
 const KITCHEN = 'g6'
 /** Another chat, without a moment between. */
 const switchTo = (page: Page, groupId: string) =>
@@ -207,9 +218,11 @@ test('an important message becomes a PDF file of the chat, also one that is writ
   await dialog.getByLabel('Message Content').fill('Use gate 4 until Friday.')
   await (await font).finished()
   await page.context().setOffline(true)
+  await readFurtherUp(page)
   await send.click()
   await dialog.waitFor({ state: 'detached' })
   await lastMessage(page).getByText('Gate 2/3 is closed').waitFor()
+  await seeEnd(page)
   await page.context().setOffline(false)
   await lastMessage(page).getByText('Touch to retry').click()
   await lastMessage(page).and(page.locator(':not([id*=temp_id])')).waitFor()
@@ -281,8 +294,10 @@ test('on a device people record a message, and the keyboard covers nothing', asy
   await page.getByRole('link', { name: 'Members' }).click()
   await page.waitForURL(/members/)
   await page.getByRole('link', { name: 'Chat' }).click()
+  await readFurtherUp(page)
   await press(page, 'Send')
   await lastMessage(page).locator('audio').waitFor({ state: 'attached' })
+  await seeEnd(page)
   await expect
     .poll(() =>
       lastMessage(page)

@@ -113,7 +113,9 @@ export function useMessagesController(scrollToBottom: () => unknown) {
       if (!file) return
       const fileInfo = MimeTypeService.lookupFileInfo(file.name, file.name) // no path: a subject can hold a slash
       const upload = { fileInfo, file, isBrowserDocument: true, isImportantMessage: true }
-      await MessagesCacheService.sendDocumentMessage(fileInfo, file, upload, true, false, writtenIn)
+      const sent = MessagesCacheService.sendDocumentMessage(fileInfo, file, upload, true, false, writtenIn)
+      if (writtenIn.group.id === groupId.value) void scrollToBottom()
+      await sent
     } catch (error) {
       reportFailure(error, 'MessagesController: Error sending an important message', { tell: true })
     }

@@ -54,6 +54,8 @@ export interface MessageComposerEvents {
     writtenIn: GroupWrapper | undefined,
     cmId: string | undefined,
   ]
+  /** It is on its way already. */
+  sendRecording: []
   writeImportantMessage: []
   removeQuoteMessage: []
 }

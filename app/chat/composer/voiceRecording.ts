@@ -20,8 +20,8 @@ async function keep(file: File) {
   return path
 }
 
-/** Records one voice message, from the call on. `done` is called when it was sent, cancelled or couldn't begin. */
-export function useVoiceRecording(groupWrapper: GroupWrapper, done: () => void) {
+/** Records one voice message, from the call on. `done` is called when it is sent, was cancelled or couldn't begin. */
+export function useVoiceRecording(groupWrapper: GroupWrapper, done: (isSent: boolean) => void) {
   const recording = shallowReactive({ running: false, recorded: false, duration: 0, streamingSrc: '' })
   let recorder: Recording | undefined
   let file: File | undefined
@@ -80,21 +80,22 @@ export function useVoiceRecording(groupWrapper: GroupWrapper, done: () => void) 
   async function uploadVoiceRecording() {
     if (!file) return
     const sound = file
-    cancelVoiceRecording()
+    end({ isSent: true })
     const fileInfo = MimeTypeService.lookupFileInfo(sound.name)
     const source = zvHelper.isNativeShellPresent() ? await keep(sound).catch(() => sound) : sound
     await MessagesCacheService.sendDocumentMessage(fileInfo, source, {}, false, true, groupWrapper)
   }
 
-  /** Drops the recording, if it wasn't sent. */
-  function cancelVoiceRecording() {
+  function end({ isSent }: { isSent: boolean }) {
     if (isOver) return
     isOver = true
     rest()
     recorder?.cancel()
     URL.revokeObjectURL(recording.streamingSrc)
-    done()
+    done(isSent)
   }
+  /** Drops the recording, if it wasn't sent. */
+  const cancelVoiceRecording = () => end({ isSent: false })
 
   // Whoever was called away, or looks something up before sending, finds what was said.
   useResumeWhileShown('voice-recording', (reason) => {
