@@ -167,7 +167,7 @@ it('an anonymous survey names nobody, neither in its figures nor in its table', 
   const everything = JSON.stringify([sending!.statistic, forms.map(({ histories }) => histories), table])
   expect(everything.replaceAll('"u3"', '')).not.toMatch(/"u\d+"|@/)
   // The minute could tell who it was.
-  expect(JSON.stringify([forms.map(({ histories }) => histories[1]), table])).not.toMatch(/T(?!00:00:00.000Z)\d\d:/)
+  expect(JSON.stringify([forms.map(({ histories }) => histories[1]), table])).not.toMatch(/T\d\d:(?!00:00\.000Z)/)
   expect((await flow('u4', `form/template/t8/multiple/${refId}/export`)).status).toBe(400)
 })
 

@@ -17,4 +17,8 @@ export function moment(text: string): Ms {
 export const isoMoment = (text: string) => new Date(moment(text)).toISOString()
 
 /** When somebody did what nobody may know of them: the minute could tell who it was. */
-export const onlyDayOf = (at: Iso): Iso => `${at.slice(0, 10)}T00:00:00.000Z`
+export function onlyDayOf(at: Iso): Iso {
+  const midnight = new Date(at)
+  midnight.setHours(0, 0, 0, 0)
+  return midnight.toISOString()
+}
