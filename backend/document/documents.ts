@@ -4,6 +4,7 @@ import type { User } from '@/user/data/User'
 import { everyMinute } from '../frame/duties'
 import { showAgain } from '../frame/groupList'
 import { isMember, mayMakeEvents, membersOf } from '../frame/membership'
+import { onlyDayOf } from '../frame/moments'
 import { now, ownRecords, type Tenant } from '../frame/tenant'
 import { clearBadges, raiseBadge } from '../notification/badges'
 import { allFiles, type FileOwner, type StoredFile } from './files'
@@ -106,7 +107,7 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
     mimeType,
     contentSize: file.read().length,
     uploadBy: user && hidesPeople ? 'unknown' : uploadBy,
-    uploadAt,
+    uploadAt: user && hidesPeople ? onlyDayOf(uploadAt) : uploadAt,
     comment,
     important,
     active,

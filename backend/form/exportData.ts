@@ -1,6 +1,7 @@
 import type { ExportCell, ExportColumnType, FormExportData, FormItem, GridAnswer } from '@/form/data/Form'
 import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
+import { onlyDayOf } from '../frame/moments'
 import type { Tenant } from '../frame/tenant'
 import { displayName } from '../user/users'
 import { isAnonymous, type Sending, type StoredForm, type StoredTemplate } from './forms'
@@ -85,6 +86,8 @@ function answerColumns(template: StoredTemplate, forms: StoredForm[]) {
 }
 
 type Entry = StoredForm['histories'][number]
+const timeOf = (form: StoredForm, entry: Entry | undefined) =>
+  entry && isAnonymous(form, entry.from) ? onlyDayOf(entry.createdAt) : entry?.createdAt
 
 /** All forms of a template that the user sees. */
 export function exportForms(tenant: Tenant, me: User, template: StoredTemplate, forms: StoredForm[]) {
@@ -96,7 +99,7 @@ export function exportForms(tenant: Tenant, me: User, template: StoredTemplate, 
     }
     return [
       ...personColumns(tenant, me, idOf, suffix),
-      { type: date, read: (form) => ({ value: entryOf(form)?.createdAt }) },
+      { type: date, read: (form) => ({ value: timeOf(form, entryOf(form)) }) },
     ]
   }
   // Forms keep the flow with which they began.
@@ -117,13 +120,17 @@ const isAnswered = ({ flowState }: StoredForm) => flowState === 'CONFIRM'
 
 /** The answers to one campaign or survey, and how far everybody has come. */
 export function exportSending(tenant: Tenant, me: User, { original, forms }: Sending) {
+  const isHidden = isAnonymous(original, 'L1')
   const state = (type: ExportColumnType, dateOf: (form: StoredForm) => Iso | undefined): Column => ({
     type,
-    read: (form) => ({ value: dateOf(form) }),
+    read(form) {
+      const at = dateOf(form)
+      return { value: at && isHidden ? onlyDayOf(at) : at }
+    },
   })
   const reached = (state: string) => (form: StoredForm) => form.histories.find(({ to }) => to === state)?.createdAt
   const columns: Column[] = [
-    ...(isAnonymous(original, 'L1') ? [] : personColumns(tenant, me, recipientOf)),
+    ...(isHidden ? [] : personColumns(tenant, me, recipientOf)),
     state('STATE_UNREAD', ({ histories }) => histories[0]!.createdAt),
     state('STATE_READ', ({ openedAt }) => openedAt),
     state('STATE_INWORK', ({ workedAt }) => workedAt),

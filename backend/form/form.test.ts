@@ -186,6 +186,8 @@ it('an anonymous survey names nobody, neither in its figures nor in its table', 
   expect(table.records).toHaveLength(15)
   const everything = JSON.stringify([sending!.statistic, forms.map(({ histories }) => histories), table])
   expect(everything.replaceAll('"u3"', '')).not.toMatch(/"u\d+"|@/)
+  // The minute could tell who it was.
+  expect(JSON.stringify([forms.map(({ histories }) => histories[1]), table])).not.toMatch(/T\d\d:(?!00:00\.000Z)/)
   expect((await flow('u4', `form/template/t8/multiple/${refId}/export`)).status).toBe(400)
 })
 

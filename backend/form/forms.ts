@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import type { FlowState, FormInstance, FormTemplate } from '@/form/data/Form'
 import type { Id, Iso, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
+import { onlyDayOf } from '../frame/moments'
 import { isIn } from '../frame/rights'
 import { ownRecords, type Tenant } from '../frame/tenant'
 
@@ -98,10 +99,11 @@ export function formFor(tenant: Tenant, user: User | undefined, form: StoredForm
   return {
     ...record,
     recipients: withoutPeople(form.recipients),
-    histories: form.histories.map(({ userId, ...entry }) => ({
-      ...entry,
-      ...(userId && !isAnonymous(form, entry.from) && { userId }),
-    })),
+    histories: form.histories.map(({ userId, ...entry }) => {
+      if (!isAnonymous(form, entry.from)) return { ...entry, ...(userId && { userId }) }
+      // Whoever has to work on a form is told of it at once.
+      return entry.from === 'INIT' ? entry : { ...entry, createdAt: onlyDayOf(entry.createdAt) }
+    }),
     assignedToMe: Boolean(user && form.flowState !== 'INIT' && isWith(tenant, user, form)),
     createdByMe: Boolean(user && startedBy === user.id),
   }

@@ -1,4 +1,4 @@
-import type { Ms } from '@/shell/records'
+import type { Iso, Ms } from '@/shell/records'
 import { now } from './tenant'
 
 const MINUTE = 60_000
@@ -15,3 +15,10 @@ export function moment(text: string): Ms {
 }
 
 export const isoMoment = (text: string) => new Date(moment(text)).toISOString()
+
+/** When somebody did what nobody may know of them: the minute could tell who it was. */
+export function onlyDayOf(at: Iso): Iso {
+  const midnight = new Date(at)
+  midnight.setHours(0, 0, 0, 0)
+  return midnight.toISOString()
+}

@@ -54,12 +54,14 @@ export function rowsOf(documents: DocumentMetadata[]): DocumentRow[] {
     const { galleryId, type = '', filename = '', uploadAt = '', firstLevelName, secondLevelName } = document
     const { title = type, icon, prefix } = types[type] ?? {}
     const details = nameOf(secondLevelName ?? {})
+    const date = uploadAt && ZvDateFormatService.formatDateSortable(uploadAt)
     return {
       id: galleryId || String(index),
       document,
       filename,
       uploadAt,
-      uploadAtDate: uploadAt && ZvDateFormatService.formatDateSortable(uploadAt),
+      // Whose file it is would show from the minute.
+      uploadAtDate: document.uploadBy === 'unknown' ? date.slice(0, 'YYYY-MM-DD'.length) : date,
       typeTitle: title,
       typeIcon: icon,
       typeName: nameOf(firstLevelName ?? {}) || (type ? '' : t('common.label.chat')),

@@ -71,7 +71,9 @@ async function generateExportFileAllForms({ formTemplate }: FormTemplateWrapper,
   const items = [...formTemplate.items, ...forms.flatMap(({ form }) => form.items)]
   try {
     const load = () => formInstances.loadAllFormsExport(formTemplate.id)
-    await writeSpreadsheet(tableOf(await withSpinner(load), items), formTemplate.title)
+    const isAnonymous = [formTemplate, ...forms.map(({ form }) => form)].some(({ anonymous }) => anonymous.INIT)
+    const hides = (type: string) => isAnonymous && type === 'SUBMISSION_DATE_SUBMITTER'
+    await writeSpreadsheet(tableOf(await withSpinner(load), items, hides), formTemplate.title)
   } catch (error) {
     reportFailure(error, 'FormExportService: Error exporting all forms', { tell: true })
     throw error
@@ -88,7 +90,7 @@ async function generateExportFileCampaignOrSurvey(
   const { refId, items, title: ownTitle, anonymous } = multipleIdValue
   try {
     const table = await withSpinner(async () =>
-      tableOf(await formInstances.loadMultipleExport(formTemplate.id, refId.id), items, anonymous.L1),
+      tableOf(await formInstances.loadMultipleExport(formTemplate.id, refId.id), items, () => anonymous.L1),
     )
     await (pdf ? writePdf(table, title) : writeSpreadsheet(table, ownTitle))
   } catch (error) {

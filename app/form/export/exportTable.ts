@@ -83,7 +83,11 @@ function textOf(column: Column, { value, values, otherValue }: ExportCell, isAno
 }
 
 /** The columns with their headers, and a row of texts for each form. Of several versions of a question the first that fits counts. */
-export function tableOf({ definitions, records }: FormExportData, items: FormItem[], isAnonymous = false) {
+export function tableOf(
+  { definitions, records }: FormExportData,
+  items: FormItem[],
+  isAnonymous: (type: ExportColumnType) => boolean = () => false,
+) {
   const columns = definitions
     .toSorted((a, b) => a.column - b.column)
     .map(({ column, type, itemId, rowId }) => {
@@ -95,7 +99,9 @@ export function tableOf({ definitions, records }: FormExportData, items: FormIte
     })
   const rows = records.map(({ data }) => {
     const cells = new Map(data.map((cell) => [cell.column, cell]))
-    return columns.map((column) => textOf(column, cells.get(column.column) ?? { column: column.column }, isAnonymous))
+    return columns.map((column) =>
+      textOf(column, cells.get(column.column) ?? { column: column.column }, isAnonymous(column.type)),
+    )
   })
   return { columns, header: columns.map(headerOf), rows }
 }

@@ -94,6 +94,15 @@ it('holds every answer, in both languages', async () => {
   }
 })
 
+it('a spreadsheet of anonymous forms tells on which day somebody has sent one, but no minute', async () => {
+  await sendFilled()
+  const { formTemplate, ...held } = forms.getCachedFormTemplateWrapper('t3')!
+  const anonymous = { ...formTemplate.anonymous, INIT: true }
+  await FormExportService.generateExportFileAllForms({ ...held, formTemplate: { ...formTemplate, anonymous } })
+  const column = Object.values(rows[0]!).indexOf('Submitter - Submission date')
+  expect(rows.at(-1)![column]).toMatch(/^\d{4}-\d\d-\d\d$/)
+})
+
 it('a spreadsheet keeps what was answered to questions and rows that have gone, or have become another kind', async () => {
   const wrapper = await sendFilled()
   const { templates } = formsOf(backend.tenant())

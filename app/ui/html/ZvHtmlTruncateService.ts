@@ -2,7 +2,7 @@ import { t } from '@/shell/languages/texts'
 import { markAsOwn } from './ownElements'
 
 const CHARACTERS_OF_AN_IMAGE = 200
-const LINES = 'blockquote,div,figcaption,figure,h1,h2,h3,h4,h5,h6,li,p,pre,tr'
+const LINES = 'blockquote,div,figcaption,figure,h1,h2,h3,h4,h5,h6,li,p,pre'
 
 /** The first characters of a text; a pair that forms one sign stays whole. */
 const firstCharacters = (text: string, length: number) => text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '')
@@ -22,7 +22,8 @@ function clip(body: HTMLElement, maxLength: number, maxLines: number, indicator:
     // White space between the elements takes no room.
     if (!isImage && !(node instanceof Text && /[^ \t\r\n]/.test(node.data))) continue
 
-    const ownBlock = node.parentElement!.closest(LINES)
+    // Each cell has paragraphs of its own, beside those of the others.
+    const ownBlock = node.parentElement!.closest('tr') ?? node.parentElement!.closest(LINES)
     if (block !== undefined && ownBlock !== block) line++
     block = ownBlock
     const length = isImage ? CHARACTERS_OF_AN_IMAGE : node.nodeValue!.length

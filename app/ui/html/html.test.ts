@@ -223,6 +223,7 @@ test('pictures and the controls of shortened texts react, by mouse and by keyboa
 })
 
 test('texts are cut without breaking their markup', async () => {
+  const row = '<tr><td><p>a</p></td><td><p>b</p></td></tr>'
   const cases: [html: string, maxLength: number, maxLines: number, expected: string][] = [
     ['<p>short</p>', 5, 1, '<p>short</p>|'],
     ['<p>a <b>long</b> text</p><p>b</p>', 4, 9, '<p>a <b>lo…</b></p>|'],
@@ -230,6 +231,12 @@ test('texts are cut without breaking their markup', async () => {
     ['one<br><br>three', 99, 2, 'one…|'],
     ['<a href="#/x">a link</a> text', 3, 9, '<a href="#/x">a l</a>…|'],
     ['<table><tr><td>12345</td></tr></table>', 3, 9, '<table><tbody><tr><td>123…</td></tr></tbody></table>…|'],
+    [
+      `<table><tbody>${row}${row}</tbody></table>`,
+      99,
+      1,
+      `<table><tbody>${row.replace('b</p>', 'b…</p>')}</tbody></table>…|`,
+    ],
     ['<p>ab<img src="/a.png">c</p>', 200, 9, '<p>ab…</p>|'],
     ['a😀b', 2, 9, 'a…|'],
     ['<p>text</p>', 0, 9, '…|'],
