@@ -206,7 +206,7 @@ test('a visitor finds the own organisation; its legal documents come before the 
 test("an organisation's record that fails at the first start comes by itself; until then the app says what is missing", async () => {
   await app.cause('fail', { match: 'config/app/search', status: 500, times: 2 })
   const page = await app.open('#/switch')
-  const message = page.getByText('The settings of your organisation could not be loaded.')
+  const message = page.getByText('The settings of your organization could not be loaded.')
   await message.waitFor()
   expect(await page.getByRole('button', { name: 'Use your company account' }).count()).toBe(0)
   await page.getByRole('button', { name: 'Use your company account' }).waitFor()

@@ -23,7 +23,17 @@ export function install() {
 
 const files = (path) =>
   statSync(path).isDirectory() ? readdirSync(path).flatMap((name) => files(join(path, name))) : [path]
-const sources = ['app', 'backend', 'i18n', 'styles', 'public', 'index.html', 'vite.config.ts', 'package-lock.json']
+const sources = [
+  'app',
+  'backend',
+  'i18n',
+  'styles',
+  'public',
+  'index.html',
+  'vite.config.ts',
+  'scripts/startChunks.ts',
+  'package-lock.json',
+]
 const vite = (args, env) =>
   run(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--bypass-lock', ...args], env)
 

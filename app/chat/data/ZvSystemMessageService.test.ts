@@ -99,7 +99,7 @@ it('shows names and notes as text, with the way to the event', async () => {
   expect(readLine(message.content)).toEqual({
     before: 'has chosen a date and location for event ',
     event: { name: `'${name}'`, id: 'e' },
-    after: ',  the event is now scheduled.',
+    after: ', the event is now scheduled.',
     note: '“See you\n<b>there</b>”',
   })
 })

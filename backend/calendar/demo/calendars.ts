@@ -56,13 +56,13 @@ const companyEntries = () => [
   days('k1t1', -24, -18, { names: text('Betriebsferien', 'Company holidays') }),
 ]
 
-/** Four early shifts, a day off, three nights: so the team goes round, also before the demo began. */
+/** Three early shifts, a day off, two nights, two days off: so the team goes round, also before the demo began. */
 const shiftEntries = () =>
   [-24, -16, -8, 0, 8].flatMap((first) => [
-    ...[0, 1, 2, 3].map((day) =>
+    ...[0, 1, 2].map((day) =>
       timed('k2t1', at(first + day, '06:00'), at(first + day, '14:00'), { names: text('Frühschicht', 'Early shift') }),
     ),
-    ...[5, 6, 7].map((day) =>
+    ...[4, 5].map((day) =>
       timed('k2t2', at(first + day, '22:00'), at(first + day + 1, '06:00'), {
         names: text('Nachtschicht', 'Night shift'),
       }),

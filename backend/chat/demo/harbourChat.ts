@@ -134,7 +134,7 @@ export const harbourChat: Row[] = [
   ['1 09:12', 'u1', '<p>Sogar sehr gut, danke!</p>'],
   ['1 16:48', 'u4', '<p>Done for today. See you tomorrow at gate 2.</p>'],
 
-  ['170', 'u5', '<p>Guten Morgen! Der Beton ist bestellt.</p>'],
+  ['170', 'u5', '<p>Der Beton für morgen ist bestellt.</p>'],
   ['165', 'u2', '<p>Sehr gut. Kommt er vor oder nach der Pause?</p>'],
   ['160', 'u5', '<p>Um elf, also davor.</p>', { quotes: 60 }],
   ['74', 'u3', '<p>Tom, kannst du bitte noch einen Blick auf den Lieferschein werfen?</p>'],

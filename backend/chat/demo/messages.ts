@@ -13,7 +13,7 @@ const chats: Record<Id, Row[]> = {
     ['2 12:30', 'u2', '<p>Die neuen Parkausweise liegen am Empfang bereit.</p>'],
   ],
   g3: [
-    ['8 18:10', 'u3', '<p>Wer hilft am Samstag beim Aufbau des Infostands?</p>'],
+    ['8 18:10', 'u3', '<p>Wer hilft beim Aufbau des Infostands?</p>'],
     ['8 18:25', 'u4', '<p>Count me in, I have a van.</p>'],
     ['7 07:40', 'u5', '<p>Ich komme ab zehn dazu.</p>'],
   ],
@@ -38,7 +38,7 @@ const chats: Record<Id, Row[]> = {
   r1: [
     ['3 16:00', 'u4', '<p>Hi Mara, do you have the figures for the quarterly report?</p>'],
     ['3 16:20', 'u1', '<p>Klar, ich schicke sie dir morgen.</p>'],
-    ['52', 'u1', '<p>Die Zahlen sind fertig. Hast du heute Nachmittag zehn Minuten?</p>'],
+    ['52', 'u1', '<p>Die Zahlen sind fertig. Hast du heute noch zehn Minuten?</p>'],
     ['50', 'u1', '<p>Dann gehen wir sie kurz gemeinsam durch.</p>'],
   ],
   r2: [

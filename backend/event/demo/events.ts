@@ -102,7 +102,7 @@ const plans = (): Plan[] => {
       selectedLocation: 'Messe, Hamburg',
       answers: answers('u1 u3 u4'),
     },
-    { id: 'e6', name: 'Opening of quay 4', ...span(370, '11:00', '15:00'), answers: answers('u1') },
+    { id: 'e6', name: 'Opening of quay 4', ...span(until(5, 370), '11:00', '15:00'), answers: answers('u1') },
     {
       id: 'e7',
       name: 'Farewell to the old crane',
@@ -121,11 +121,16 @@ const plans = (): Plan[] => {
     {
       id: 'e9',
       name: 'Kick-off with the suppliers',
-      ...span(-21, '10:00', '12:00'),
+      ...span(until(2, -21), '10:00', '12:00'),
       selectedLocation: 'Haus B, Raum 2.04',
       answers: answers('u1 u2 u4 -u3'),
     },
-    { id: 'e10', name: 'Summer party', ...span(-160, '17:00', '23:00'), answers: answers('u1 u2 u3+1 u4 u5+3') },
+    {
+      id: 'e10',
+      name: 'Summer party',
+      ...span(until(5, -160), '17:00', '23:00'),
+      answers: answers('u1 u2 u3+1 u4 u5+3'),
+    },
     {
       id: 'e11',
       name: 'Workshop: safe on the water',
