@@ -127,6 +127,20 @@ test('Enter sends on a computer and begins a line on a phone; no last word is lo
   await field(small).getByText('https://example.org').waitFor()
 })
 
+test('whoever is writing can mark text of a message to copy it', async () => {
+  const page = await app.openGroup()
+  await field(page).click()
+  await page.keyboard.type('The number is ')
+  const box = (await lastMessage(page).locator('.zv-message__text p').last().boundingBox())!
+  await page.mouse.move(box.x + 1, box.y + box.height / 2)
+  await page.mouse.down()
+  await rendered(page) // the editor has noticed that it lost the focus
+  await page.mouse.move(box.x + box.width - 1, box.y + box.height / 2, { steps: 4 })
+  await page.mouse.up()
+  await rendered(page)
+  expect(await page.evaluate(() => getSelection()!.toString())).not.toBe('')
+})
+
 test('a word that an input method still composes is sent once and doesn’t come back', async () => {
   const page = await app.openGroup('g1', PHONE)
   await field(page).tap()

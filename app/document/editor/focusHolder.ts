@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { appEvents } from '@/shell/events'
 import { Config } from '@/shell/config'
+import { pointerPress } from '@/ui/directives/pointerPress'
 
 const RECENTLY = 300
 
@@ -20,14 +21,21 @@ function hold(editor: Editor) {
   clickedAt = performance.now()
 }
 
+/** Text beside the editor, which people mark to copy it. */
+function isOtherTextMarked(editor: Editor) {
+  const selection = getSelection()
+  return selection?.isCollapsed === false && !editor.view.dom.contains(selection.anchorNode)
+}
+
 function lost(editor: Editor) {
-  // The browser tells of the loss before another element has the focus.
-  setTimeout(() => {
+  const takeBack = () => {
     // Without the focus of the whole page the user went to another window.
     if (holder !== editor || editor.isDestroyed || !document.hasFocus()) return
-    if (isTakenOnPurpose()) holder = undefined
+    if (isTakenOnPurpose() || isOtherTextMarked(editor)) holder = undefined
     else if (Config.IsBuildTargetBrowser || performance.now() - clickedAt < RECENTLY) editor.view.focus()
-  })
+  }
+  // The browser tells of the loss before another element has the focus. Only the release shows whether text was marked.
+  setTimeout(() => pointerPress.afterPress(takeBack))
 }
 
 function leave(editor: Editor) {
