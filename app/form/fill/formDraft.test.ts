@@ -2,6 +2,7 @@
 import { useBackend } from '@/testing/backend'
 import { nextTick } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
 import { notice } from '@/ui/modal/notice'
 import { toasts } from '@/ui/notices/toasts'
@@ -171,6 +172,18 @@ it('a failed save is told and tried again; a form that has gone is left alone', 
   await refusal.release()
   expect(await answer).toBeUndefined()
   expect([toasts.length, draft.isChanged, await stored()]).toEqual([0, false, 'Hall 6'])
+})
+
+it('who comes back to a form that was sent elsewhere is told before writing on', async () => {
+  const heard: string[] = []
+  const stop = appEvents.on('form_probably_already_sent', ({ formId }) => heard.push(formId))
+  const draft = openFormDraft(await load())
+  await draft.refresh()
+  expect(heard).toEqual([])
+  await FormDataService.processForm({ formId: 'f22', actionType: 'FORWARD', recipientIds: ['t2first'] })
+  await draft.refresh()
+  expect(heard).toEqual(['f22'])
+  stop()
 })
 
 it('what is typed in the moment in which a session ends is there after the next sign-in', async () => {

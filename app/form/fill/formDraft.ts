@@ -1,6 +1,7 @@
 import { is } from 'quasar'
 import { effectScope, reactive, toRaw, watch } from 'vue'
 import { InAppNotificationService } from '@/notification/InAppNotificationService'
+import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
@@ -134,12 +135,21 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     return running
   }
 
+  /** Nobody should go on writing in a form that has gone. With words that aren't saved yet the next save or step tells. */
+  function sentElsewhere() {
+    look()
+    if (draft.isChanged || draft.isTyping || isHeld) return
+    finish()
+    appEvents.send(ALREADY_SENT, { formId: form.id })
+  }
+
   /** A save sends the whole form: it would undo what the same user, or a colleague, has answered on another device. */
   async function takeNews() {
     const before = saved
     const newest = await sameSession(FormDataService.loadForm(form.id))
     if (saved !== before) return // saved meanwhile: the answer can be older than that
-    if (isOver || newest.flowState !== form.flowState) return // the next save tells
+    if (isOver) return
+    if (newest.flowState !== form.flowState) return sentElsewhere()
     const [theirs, own] = [contentOf(newest), contentOf(draft.form)]
     // Of the texts of a sending, an editor can hold newer words.
     const isFree = (name: string) => is.deepEqual(own[name], saved[name]) && !(draft.isTyping && name in newest)
