@@ -13,7 +13,7 @@ function clip(body: HTMLElement, maxLength: number, maxLines: number, indicator:
   let left = maxLength
   let line = 1
   let block: Element | null | undefined
-  let cell: Element | null = null
+  let cell: Element | null | undefined
   /** Cells of a row stand side by side: all begin at its top, and the next row below the longest. */
   let top = line
   let lowest = line
@@ -27,7 +27,7 @@ function clip(body: HTMLElement, maxLength: number, maxLines: number, indicator:
     if (!isImage && !(node instanceof Text && /[^ \t\r\n]/.test(node.data))) continue
 
     const ownBlock = node.parentElement!.closest(LINES)
-    const ownCell = node.parentElement!.closest('td,th')
+    const ownCell: Element | null = node.parentElement!.closest('td,th')
     if (ownCell !== cell) {
       lowest = Math.max(lowest, line)
       if (ownCell?.parentElement !== cell?.parentElement) top = block === undefined ? lowest : lowest + 1
