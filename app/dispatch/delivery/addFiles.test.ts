@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
+import { UserService } from '@/shell/session/UserService'
+import { notice } from '@/ui/modal/notice'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { DocumentDispatchMapping, DocumentDispatchMappingEntry } from '../data/Dispatch'
 import { DocumentDispatchCacheService } from '../data/DocumentDispatchCacheService'
@@ -23,6 +25,17 @@ test('a file that fails leaves the others alone, and the one that it should have
   expect(upload).toHaveBeenCalledTimes(3)
   expect(remove.mock.calls.map(([, { id }]) => id)).toEqual(['old b'])
   expect(tell).toHaveBeenCalledOnce()
+})
+
+test('who is signed out meanwhile finds no spinner over the way in', async () => {
+  vi.spyOn(UploadDocumentService, 'addPickedDispatchMappingDocument').mockImplementation(() => {
+    expect(notice.value?.kind).toBe('spinner')
+    vi.spyOn(UserService, 'getSession').mockReturnValue(-1)
+    return { record: { galleryId: '' }, done: Promise.reject(new Error('signed out')) }
+  })
+  const picked = [{ fileInfo: { filename: 'a' } }] as DocumentForUploadResult[]
+  expect(await addFiles({ id: 'dm1' } as DocumentDispatchMapping, [], picked)).toBe(false)
+  expect(notice.value).toBeUndefined()
 })
 
 test('of many names the first and the last are told', () => {

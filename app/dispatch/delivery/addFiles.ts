@@ -4,6 +4,7 @@ import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { t } from '@/shell/languages/texts'
 import { watchSession } from '@/shell/session/sameSession'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { DocumentDispatchMapping, DocumentDispatchMappingEntry } from '../data/Dispatch'
 import { DocumentDispatchCacheService } from '../data/DocumentDispatchCacheService'
@@ -63,15 +64,15 @@ export async function addFiles(
       await DocumentDispatchCacheService.deleteDocumentDispatchMappingEntry(batch, known).catch(() => undefined) // told there
   }
   const hasLeft = watchSession()
-  NotificationFactory.showWithSpinner(() => `${left.value} ${t('common.label.from')} ${picked.length}`)
-  await Promise.all(
-    picked.map(async (file) => {
-      await add(file).catch(() => failed.push(file.fileInfo.filename))
-      left.value--
-    }),
-  )
+  const addAll = () =>
+    Promise.all(
+      picked.map(async (file) => {
+        await add(file).catch(() => failed.push(file.fileInfo.filename))
+        left.value--
+      }),
+    )
+  await withSpinner(addAll, () => `${left.value} ${t('common.label.from')} ${picked.length}`)
   if (hasLeft()) return false
-  NotificationFactory.hide()
   if (failed.length) tellFailed(failed)
   else NotificationFactory.success()
   return true

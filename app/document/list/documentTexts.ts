@@ -20,6 +20,10 @@ export function uploadTimeText(date: Iso, now: number, relativeHours = RELATIVE_
   return dayjs(now).diff(moment, 'hour') < relativeHours ? moment.from(now) : moment.format('ddd, Do MMM YYYY LT')
 }
 
+/** Of what somebody has uploaded anonymously nobody gets more than the day. */
+export const uploadDayText = (date: Iso) =>
+  dayjs(date).locale(ZvLanguageService.getLanguage()).format('ddd, Do MMM YYYY')
+
 export const dueDateText = (date: Iso) => dayjs(date).locale(ZvLanguageService.getLanguage()).format('ddd, Do MMM LT')
 
 /** "Opened by 3/12", or "3 people" where nobody knows of how many. */

@@ -71,14 +71,14 @@ it('who comes is told as soon as the line is back', async () => {
   scope.stop()
 })
 
-it('what others change about an open event while its user is away is seen on the way back', async () => {
+it('an event that opens or changes while its user is away is seen on the way back', async () => {
   await backend.signInHere('tom')
   const groupWrapper = await vi.waitUntil(() => GroupCacheService.getGroupWrapper('g1'))
   const eventWrapper = await vi.waitUntil(() => EventCacheService.getEventWrapper('g1', 'e3'))
-  const scope = effectScope()
-  scope.run(() => useEventShowController({ groupWrapper, eventWrapper }, vi.fn<() => void>()))
   const see = vi.spyOn(BadgeCacheService, 'resetBadgeGroupEventBadgeForOneEvent').mockReturnValue()
   const isPaused = vi.spyOn(ZvUpdateService, 'isPaused').mockReturnValue(true)
+  const scope = effectScope()
+  scope.run(() => useEventShowController({ groupWrapper, eventWrapper }, vi.fn<() => void>()))
   const change = (eventUpdatedFinalizedList: { id: string }[]) => {
     groupWrapper.badges = { ...groupWrapper.badges, eventUpdatedFinalizedList } as GroupWrapper['badges']
     return nextTick()

@@ -86,7 +86,8 @@ export function useEventShowController(
   // At once: whoever looks for a document doesn't wait until the delayed refresh finds it.
   watch(wrapper, (shown) => void EventCacheService.refreshDocumentInfos(shown), { immediate: true })
   const seen = () => BadgeCacheService.resetBadgeGroupEventBadgeForOneEvent(group.id, event.value.id)
-  seen()
+  // A tapped notification also opens it behind the screen lock.
+  if (!ZvUpdateService.isPaused()) seen()
   // What others change while it is open is seen as well: at once, or when its user is back.
   const hasNews = () => isNewsOf(event.value.id, groupWrapper.badges)
   const seeNews = () => void (hasNews() && !ZvUpdateService.isPaused() && seen())

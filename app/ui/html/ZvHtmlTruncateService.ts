@@ -13,6 +13,10 @@ function clip(body: HTMLElement, maxLength: number, maxLines: number, indicator:
   let left = maxLength
   let line = 1
   let block: Element | null | undefined
+  let cell: Element | null | undefined
+  /** Cells of a row stand side by side: all begin at its top, and the next row below the longest. */
+  let top = line
+  let lowest = line
   let lastShown: Node | undefined
 
   while (walker.nextNode()) {
@@ -22,9 +26,14 @@ function clip(body: HTMLElement, maxLength: number, maxLines: number, indicator:
     // White space between the elements takes no room.
     if (!isImage && !(node instanceof Text && /[^ \t\r\n]/.test(node.data))) continue
 
-    // Each cell has paragraphs of its own, beside those of the others.
-    const ownBlock = node.parentElement!.closest('tr') ?? node.parentElement!.closest(LINES)
-    if (block !== undefined && ownBlock !== block) line++
+    const ownBlock = node.parentElement!.closest(LINES)
+    const ownCell: Element | null = node.parentElement!.closest('td,th')
+    if (ownCell !== cell) {
+      lowest = Math.max(lowest, line)
+      if (ownCell?.parentElement !== cell?.parentElement) top = block === undefined ? lowest : lowest + 1
+      line = top
+      cell = ownCell
+    } else if (block !== undefined && ownBlock !== block) line++
     block = ownBlock
     const length = isImage ? CHARACTERS_OF_AN_IMAGE : node.nodeValue!.length
     if (line <= maxLines && length <= left) {

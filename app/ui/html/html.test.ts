@@ -237,6 +237,13 @@ test('texts are cut without breaking their markup', async () => {
       1,
       `<table><tbody>${row.replace('b</p>', 'b…</p>')}</tbody></table>…|`,
     ],
+    // What was pasted from a mail often stands in a few large cells.
+    [
+      '<table><tbody><tr><td><p>a</p></td><td><p>b</p><p>c</p><p>d</p></td></tr></tbody></table>',
+      99,
+      2,
+      '<table><tbody><tr><td><p>a</p></td><td><p>b</p><p>c…</p></td></tr></tbody></table>…|',
+    ],
     ['<p>ab<img src="/a.png">c</p>', 200, 9, '<p>ab…</p>|'],
     ['a😀b', 2, 9, 'a…|'],
     ['<p>text</p>', 0, 9, '…|'],
