@@ -302,8 +302,9 @@ test('on a device people record a message, and the keyboard covers nothing', asy
     }
   })
   const record = page.locator('.composer').getByRole('button', { name: 'Voice Message' })
+  const hasRecorded = () => page.locator('.recorder').getByText(/^0:0[1-9]$/).waitFor()
   await record.click()
-  await page.getByText(/^0:0[1-9]$/).waitFor()
+  await hasRecorded()
   await tellLifecycle(page, 'pause', 'resume') // a call came in between
   await page.getByRole('link', { name: 'Members' }).click()
   await page.waitForURL(/members/)
@@ -323,7 +324,12 @@ test('on a device people record a message, and the keyboard covers nothing', asy
   await press(page, 'Stop recording')
   await press(page, 'Delete recording')
   await record.click()
-  await page.getByText(/^0:0[1-9]$/).waitFor()
+  await hasRecorded()
+  await tellLifecycle(page, 'pause') // nobody speaks to an app that isn't there
+  await press(page, 'Delete recording')
+  await tellLifecycle(page, 'resume')
+  await record.click()
+  await hasRecorded()
   await page.getByRole('link', { name: 'Members' }).click()
   await page.getByRole('link', { name: 'Chat' }).click()
   await press(page, 'Delete recording')

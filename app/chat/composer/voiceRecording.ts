@@ -43,10 +43,16 @@ export function useVoiceRecording(groupWrapper: GroupWrapper, done: (isSent: boo
     }
     beganPaused = ZvUpdateService.isPaused()
     recording.running = true
-    timer = setInterval(() => recording.duration++, 1000)
+    timer = setInterval(tick, 1000)
     const awake = await audioRecorder.keepAwake()
     if (recording.running) sleep = awake
     else awake()
+  }
+
+  function tick() {
+    recording.duration++
+    // The way back to the app ends at its screen lock: the microphone would stay on behind that.
+    if (!Config.IsBuildTargetBrowser && ZvUpdateService.isPaused() && !beganPaused) void stopVoiceRecording()
   }
 
   function tellFailure(error: unknown) {
