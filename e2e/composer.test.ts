@@ -302,7 +302,11 @@ test('on a device people record a message, and the keyboard covers nothing', asy
     }
   })
   const record = page.locator('.composer').getByRole('button', { name: 'Voice Message' })
-  const hasRecorded = () => page.locator('.recorder').getByText(/^0:0[1-9]$/).waitFor()
+  const hasRecorded = () =>
+    page
+      .locator('.recorder')
+      .getByText(/^0:0[1-9]$/)
+      .waitFor()
   await record.click()
   await hasRecorded()
   await tellLifecycle(page, 'pause', 'resume') // a call came in between

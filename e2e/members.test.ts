@@ -36,6 +36,7 @@ test('a chat begins with the people who were picked, and two people have one cha
   await pick(page, 'li mar', 'Lindt, Mara')
   await app.cause('fail', { match: 'POST /service/group/v1', status: 400, times: 1 })
   await dialog(page).getByRole('button', { name: 'Start (2)' }).click()
+  await dialog(page).waitFor({ state: 'detached' })
   // What tells of it isn't covered; then the people are still picked.
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await dialog(page).getByRole('button', { name: 'Start (2)' }).click()
@@ -98,6 +99,7 @@ test('members with the right to invite add people, but leave the admins as they 
   await pick(page, 'lindt', 'Lindt, Mara')
   await app.cause('fail', { match: 'member/restriction', status: 500 })
   await dialog(page).getByRole('button', { name: 'Add (1)' }).click()
+  await dialog(page).waitFor({ state: 'detached' })
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await dialog(page).getByRole('button', { name: 'Add (1)' }).click() // she is still picked
   await row(page, 'Members', 'Lindt, Mara').waitFor()
@@ -137,6 +139,7 @@ test('user groups that were picked are still picked when adding them fails', asy
   await dialog(page).getByText('Night shift').click()
   await app.cause('fail', { match: 'member/restriction', status: 500, times: 1 })
   await dialog(page).getByRole('button', { name: 'Add (1)' }).click()
+  await dialog(page).waitFor({ state: 'detached' })
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await dialog(page).getByRole('button', { name: 'Add (1)' }).click()
   await row(page, 'Members', 'Night shift').waitFor()
