@@ -5,6 +5,8 @@ import { install, provideChromium } from './setup.mjs'
 
 let passed = 0
 let failed = 0
+/** What failed, told once more at the end: often only the last lines of a long run are kept. */
+const failures = []
 
 /** Runs one of the project's programs to its end, with these settings beside its own. `stdio` as for `spawn`. */
 function node(args, stdio = 'inherit', env = {}) {
@@ -23,7 +25,7 @@ async function check(name, ...args) {
   console.log(`\n— ${name}, ${((performance.now() - start) / 1000).toFixed(1)} s\n${output}`)
   if (status === 0) return void passed++
   failed++
-  console.error(`${name} failed: ${signal ?? `exit code ${status}`}`)
+  failures.push(`${name}: ${signal ?? `exit code ${status}`}\n${output.toString().slice(-2000)}`)
 }
 
 /** Runs the tests and counts each of them; a run that breaks off without a result is one failure. */
@@ -33,15 +35,21 @@ async function tests(name, args, env) {
   rmSync(result, { force: true })
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile=${result}`]
   const { status } = await node(['node_modules/vitest/vitest.mjs', 'run', ...args, ...reporters], 'inherit', env)
-  let counts = { numPassedTests: 0, numFailedTests: 0 }
+  let counts = { numPassedTests: 0, numFailedTests: 0, testResults: [] }
   try {
     counts = JSON.parse(readFileSync(result, 'utf8'))
   } catch (error) {
     console.error(`${name}: no result, ${error.message}`)
   }
   passed += counts.numPassedTests
-  // A file that cannot even be loaded fails the run without a failed test.
+  // A file that cannot even be loaded fails the run without a failed test, an error outside of all tests too.
   failed += counts.numFailedTests || (status === 0 ? 0 : 1)
+  if (status !== 0) failures.push(`${name}, exit code ${status}`)
+  for (const file of counts.testResults) {
+    if (file.status === 'failed' && file.message) failures.push(`${file.name}\n${file.message}`)
+    for (const test of file.assertionResults)
+      if (test.status === 'failed') failures.push(`${file.name}: ${test.fullName}\n${test.failureMessages.join('\n')}`)
+  }
 }
 
 install()
@@ -59,5 +67,6 @@ await Promise.all([checkCode(), check('Build', 'scripts/buildForTests.mjs'), uni
 // Each file has a browser and a back end of its own: more at once only wait for each other.
 await tests('Journeys in the browser', ['e2e', '--maxWorkers=4'])
 
+for (const failure of failures) console.log(`\nFailed: ${failure}`)
 console.log(`\n${passed} passed, ${failed} failed`)
 process.exitCode = failed ? 1 : 0
