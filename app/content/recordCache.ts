@@ -94,7 +94,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     try {
       return await sameSession(work)
     } catch (error) {
-      const isImpossible = await tellIfImpossible(error, async () => isStillPossible())
+      const isImpossible = await tellIfImpossible(error, isStillPossible)
       report(error, failure, tell && !isImpossible)
       throw error
     }

@@ -5,7 +5,7 @@ import { Config, zvHelper } from '@/shell/config'
 const filesystemModule = () => import('@capacitor/filesystem')
 
 export const FILE_NOT_FOUND = 1
-export const PATH_EXISTS = 12
+const PATH_EXISTS = 12
 
 /** Fails as the device's file service does; `code` says why where it matters to callers. */
 export interface DeviceFileError {
@@ -66,6 +66,12 @@ const write = (path: string, content: ArrayBuffer) =>
     await Filesystem.rename({ from: unfinished, to: path })
   })
 
+/** Makes a folder and those above it. One that is there already is as good. */
+const ensureFolder = (path: string) =>
+  run(({ Filesystem }) => Filesystem.mkdir({ path, recursive: true })).catch((error: DeviceFileError) => {
+    if (error.code !== PATH_EXISTS) throw error
+  })
+
 /** The bridge of the native app; it turns file addresses into ones that the page can load. */
 interface Bridge {
   convertFileSrc?(address: string): string
@@ -86,7 +92,7 @@ export const deviceFiles = {
   read: (path: string) => run(async ({ Filesystem }) => (await Filesystem.readFile({ path })).data as string),
   write,
   copy: (from: string, to: string) => run(async ({ Filesystem }) => (await Filesystem.copy({ from, to })).uri),
-  createFolder: (path: string) => run(({ Filesystem }) => Filesystem.mkdir({ path, recursive: true })),
+  ensureFolder,
   /** With everything below it. */
   removeFolder: (path: string) => run(({ Filesystem }) => Filesystem.rmdir({ path, recursive: true })),
 

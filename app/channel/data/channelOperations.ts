@@ -32,7 +32,7 @@ async function perform<T>(
       `createoreditchannel.notification.body.${failure}`,
       `createoreditchannel.notification.title.${failure}`,
     ]
-    if (!(await tellIfImpossible(error, async () => isStillPossible())))
+    if (!(await tellIfImpossible(error, isStillPossible)))
       reportFailure(error, `ChannelCacheService: ${logText}`, { tell: keys })
     throw error
   }

@@ -8,6 +8,7 @@ import {
   mdiPoll,
 } from '@quasar/extras/mdi-v7'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { isAnonymous } from '@/document/list/documentTexts'
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -61,7 +62,7 @@ export function rowsOf(documents: DocumentMetadata[]): DocumentRow[] {
       filename,
       uploadAt,
       // Whose file it is would show from the minute.
-      uploadAtDate: document.uploadBy === 'unknown' ? date.slice(0, 'YYYY-MM-DD'.length) : date,
+      uploadAtDate: isAnonymous(document) ? date.slice(0, 'YYYY-MM-DD'.length) : date,
       typeTitle: title,
       typeIcon: icon,
       typeName: nameOf(firstLevelName ?? {}) || (type ? '' : t('common.label.chat')),

@@ -34,7 +34,7 @@ async function startOn(platform?: object) {
         return { uri, size: files.get(uri)! }
       },
       write: async (path: string, content: ArrayBuffer) => void files.set(path, content.byteLength),
-      createFolder: async () => undefined,
+      ensureFolder: async () => undefined,
       async removeFolder(path: string) {
         for (const file of files.keys()) if (file.startsWith(path)) files.delete(file)
       },

@@ -1,6 +1,6 @@
 import type { ConfigType } from 'dayjs'
 import { fileAddress } from '@/device/fileAddress'
-import { deviceFiles, FILE_NOT_FOUND, PATH_EXISTS, type DeviceFileError, type DeviceFolders } from '@/device/files'
+import { deviceFiles, FILE_NOT_FOUND, type DeviceFileError, type DeviceFolders } from '@/device/files'
 import { zvHelper } from '@/shell/config'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
@@ -79,10 +79,9 @@ async function findFolders() {
 async function prepareFolders() {
   const folders = await rootsWhenFound()
   await Promise.all([removeFolder('cache', 'zamvel/'), removeFolder('externalCache', 'zamvel/')])
-  await deviceFiles.createFolder(`${folders.cache}zamvel/doc/group`).catch((error: DeviceFileError) => {
-    if (error.code === PATH_EXISTS) return
-    zvRemoteLogger.error("ZvFileCacheService: Error creating 'zamvel' directory ", error)
-  })
+  await deviceFiles
+    .ensureFolder(`${folders.cache}zamvel/doc/group`)
+    .catch((error) => zvRemoteLogger.error("ZvFileCacheService: Error creating 'zamvel' directory ", error))
   return folders
 }
 

@@ -1,4 +1,4 @@
-import { deviceFiles, PATH_EXISTS, type DeviceFileError } from '@/device/files'
+import { deviceFiles } from '@/device/files'
 import { Config, zvHelper } from '@/shell/config'
 import { http } from '@/shell/http/http'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
@@ -35,15 +35,11 @@ const makeFilenameSafe = (name: string) => name.replace(/[^a-zA-Z\d._-]/g, '_')
 const copyName = (name: string) => `${Math.floor(Math.random() * 1_000_001)}_${makeFilenameSafe(name)}`
 const nameIn = (path: string) => decodeURIComponent(path.split('/').at(-1)!)
 
-async function ensureFolder(path: string) {
-  try {
-    await deviceFiles.createFolder(path)
-  } catch (error) {
-    if ((error as DeviceFileError).code === PATH_EXISTS) return
+const ensureFolder = (path: string) =>
+  deviceFiles.ensureFolder(path).catch((error) => {
     zvRemoteLogger.error(`ZvFileSystemService: Error creating directory: ${JSON.stringify(error)}`)
     throw error
-  }
-}
+  })
 
 /** Keeps a picked file, which the device may take away again. */
 async function copyFileToLocalCacheDir(directoryPath: string, fileName: string, folder: string) {

@@ -10,10 +10,11 @@ export const tellImpossible = (reasonKey = 'common.popup.body.not_possible_anymo
  * For what somebody has written and the server refuses: when the right or the place for it has gone meanwhile, no other try
  * can help, and the user is told so. False for all other failures.
  */
-export async function tellIfImpossible(error: unknown, isStillPossible: () => Promise<unknown>, reasonKey?: string) {
+export async function tellIfImpossible(error: unknown, isStillPossible: () => unknown, reasonKey?: string) {
   const { badRequest, notFound } = ServerErrorService
   if (!badRequest(error) && !notFound(error)) return false
-  if (await isStillPossible().catch((reason: unknown) => !notFound(reason))) return false
+  const asked = (async () => isStillPossible())()
+  if (await asked.catch((reason: unknown) => !notFound(reason))) return false
   tellImpossible(reasonKey)
   return true
 }
