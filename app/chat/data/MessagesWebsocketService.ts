@@ -17,6 +17,8 @@ const RECENTLY_CLOSED = 5000
 const NO_ANSWER = 10_000
 /** Not every broker confirms a subscription. */
 const UNCONFIRMED = 1000
+/** What comes within this time is handed on together: the chat is laid out anew each time, which takes longest in a burst. */
+const TOGETHER = 50
 
 interface Target {
   groupId: Id
@@ -32,6 +34,10 @@ let target: Target | undefined
 let listener: ((message: ChatMessage) => void) | undefined
 let online = true
 
+/** Messages of the target that are still to be handed on. */
+const waiting: string[] = []
+let together: ReturnType<typeof setTimeout> | undefined
+
 let quickUntil = 0
 /** Somebody waits for the next attempt, however long the code of the client took to load. */
 let isWanted = false
@@ -40,6 +46,7 @@ let endPause = () => {}
 
 function connectToGroup(groupId: Id, onConnected: () => void) {
   target = { groupId, onConnected }
+  waiting.length = 0 // of the chat that was open: it loads them when it opens again
   if (client?.connected) subscribe()
   else if (client) reconnectSoon()
   else void open()
@@ -146,7 +153,21 @@ function subscribe() {
   }
 }
 
+/** A single message is handed on at once, what follows it closely waits for more. */
 function hear(body: string) {
+  waiting.push(body)
+  if (!together) handOn()
+}
+
+function handOn() {
+  together = setTimeout(() => {
+    together = undefined
+    if (waiting.length) handOn()
+  }, TOGETHER)
+  while (waiting.length) tell(waiting.shift()!)
+}
+
+function tell(body: string) {
   try {
     listener?.(JSON.parse(body) as ChatMessage)
   } catch (error) {
@@ -167,6 +188,7 @@ function closed() {
 
 function close() {
   target = undefined
+  waiting.length = 0
   if (!client) return
   void client.deactivate()
   client = undefined

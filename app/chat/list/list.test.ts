@@ -219,6 +219,17 @@ test.for([
   expect([marked()?.id, sizes.scrollTop]).toEqual([id, place])
 })
 
+test('who looks at the end of a chat follows many new messages that come together', async (t) => {
+  const { sizes, messages, grow } = await openMarked(t, 10)
+  await grow(11)
+  messageMarker.set('g1')
+  await nextTick()
+  const grown = grow(60)
+  messageMarker.set('g1', messages[12])
+  await grown
+  expect(sizes.scrollTop).toBe(5400)
+})
+
 test('what a line has lost that still looks connected gets the mark', async (t) => {
   const { sizes, marked, grow } = await openMarked(t, 10)
   await grow(11)

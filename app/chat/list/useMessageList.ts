@@ -47,6 +47,8 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
   const isOpening = () => Date.now() - openedAt < OPENS || messageLoading.isLoading(groupId) // on a slow line that takes longer
 
   const isCutOff = useCutOff(groupId, isOpening)
+  /** The first new message, when it has come with the last change of the list. */
+  let cameNew: Id | undefined
 
   /** The list begins anew below what the user reads, though its last messages may have stayed. */
   function beginsBelowSight([oldest]: readonly CachedMessage[], before: readonly CachedMessage[]) {
@@ -62,6 +64,7 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
     // Who looks at the new messages follows the chat from now on.
     else if (hold.value === 'new' && !isOpening()) scroll.release()
     list.value = now
+    cameNew = before.some(({ id }) => id === newId()) ? undefined : newId()
     // So much was missed that the reader's place has gone.
     if (!before.slice(range.value.from, range.value.to).some(({ id }) => placeOf(id) >= 0)) hold.value ??= 'bottom'
     const followed = follow(range.value, before, now, hold.value === 'bottom')
@@ -73,8 +76,11 @@ export function useMessageList(groupId: Id, box: Box, content: Box) {
     // The mark goes, or moves on, when the user comes back to the app: what is still to be read below it isn't skipped.
     const isPassed = placeOf(before) >= 0 && (!id || placeOf(id) > placeOf(before))
     if (hold.value === 'new' && isPassed && !isOpening()) scroll.release()
-    // Who wasn't looking, or had no line, finds the first new message. One that has just come is seen at the bottom.
-    const isMissed = Date.now() - openedAt < OPENS || isUnwatched() || isCutOff() || placeOf(id) < list.value.length - 1
+    // Who wasn't looking, or had no line, finds the first new message. One that has just come is seen at the bottom, with
+    // all that came together with it.
+    const hasJustCome = id === cameNew && !messageLoading.isLoading(groupId)
+    const isFurtherUp = !hasJustCome && placeOf(id) < list.value.length - 1
+    const isMissed = Date.now() - openedAt < OPENS || isUnwatched() || isCutOff() || isFurtherUp
     if (!id || !hold.value || !isMissed) return
     hold.value = 'new'
     range.value = openingRange()
