@@ -402,19 +402,26 @@ it('the line stands over an important message with which the new ones begin', as
   expect(lea.list('r3').find(({ isNewMessage }) => isNewMessage)?.content).toBe('important-file')
 })
 
-it.each([3, 120])(
-  'the line is over %i missed messages, though one that is just written overtakes them',
-  async (count) => {
+it.each([
+  [3, 'counted'],
+  [120, 'counted'],
+  [3, 'not counted yet'],
+])(
+  'the line is over %i missed messages that are %s, though one that is just written overtakes them',
+  async (count, counted) => {
     const tom = await open('tom', 'g1')
     await tom.open('g6')
     const line = { userId: 'u2', content: 'Missed', messageType: 'TEXT' as const, systemMessage: false }
     const missed = Array.from({ length: count }, () => addLine(backend.tenant(), 'g1', line))
-    const messageNewList = missed.map(({ id, creationDate }) => ({
-      id,
-      createdAt: new Date(creationDate).toISOString(),
-    }))
-    const lastModifiedDisplay = new Date(missed[0]!.creationDate - 1).toISOString()
-    Object.assign(tom.groups.getGroupWrapper('g1')!, { badges: { messageNewList, lastModifiedDisplay } })
+    const dates = missed.map(({ creationDate }) => new Date(creationDate).toISOString())
+    const badges =
+      counted === 'counted'
+        ? {
+            messageNewList: missed.map(({ id }, index) => ({ id, createdAt: dates[index] })),
+            lastModifiedDisplay: dates.at(-1),
+          }
+        : { lastModifiedDisplay: new Date(missed[0]!.creationDate - 1).toISOString() }
+    Object.assign(tom.groups.getGroupWrapper('g1')!, { badges })
     tom.messages.setMessageViewActive()
     const answer = await backend.hold('GET /service/message/v1/group/g1/new')
     const opened = tom.open('g1')

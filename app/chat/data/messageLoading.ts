@@ -189,6 +189,7 @@ function takeMissed(groupId: Id, page: ChatMessage[]) {
   const groupWrapper = messageStore.active()
   if (groupWrapper?.group.id !== groupId || !added.length) return
   if (!isFirstNew) messageMarker.markFirstNewMessage(groupWrapper)
+  messageMarker.olderCame(groupId)
   appEvents.send('update:new-message-entry', { groupWrapper, receivedInThePast: true })
 }
 
