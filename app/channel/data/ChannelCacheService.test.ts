@@ -11,6 +11,7 @@ import { UploadService } from '@/document/upload/UploadService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { PopupPromise } from '@/ui/modal/popups'
 import { toasts } from '@/ui/notices/toasts'
+import { addMorePosts } from '../../../backend/channel/demo/posts'
 import { ArticleService } from '../ArticleService'
 import type { ArticleStream, ArticleWrapper } from '../ChannelWrapper'
 import { articleStore } from './articleStore'
@@ -382,4 +383,16 @@ it('leads home whoever looks at a channel that has gone, and forgets all when th
   await late
   expect(channels.getContentMetaData().cachedChannelWrappers).toEqual([])
   expect(channels.findArticle('c1a25')).toBeUndefined()
+})
+
+it('leaves a reader in place also behind as many posts as one answer has', async () => {
+  addMorePosts(backend.tenant(), 520)
+  channels.setActiveChannel('c1')
+  Object.assign(lists(), { articleWrappers: await channels.loadAllArticles(find()), moreArticlesAvailable: true })
+  await channels.loadMoreChannelArticles(find())
+  const read = idsOf(lists().articleWrappers)
+  expect(read).toHaveLength(505)
+  await channels.refreshChannelArticles(find())
+  expect(idsOf(lists().articleWrappers)).toEqual(read)
+  channels.setActiveChannel(undefined)
 })

@@ -43,7 +43,19 @@ async function loadPage({ channel }: ChannelWrapper, fromArticleId?: Id, size = 
 function sizeToRefresh({ channel, articlesMetaData: lists }: ChannelWrapper) {
   const isOpen = channel.id === channelStore.metaData().activeChannelId
   const held = isOpen ? (lists.articleWrappers?.length ?? 0) : 0
-  return Math.min(Math.max(held, pageSize()), ALL - 1)
+  return Math.max(held, pageSize())
+}
+
+/** In as many answers as it takes; a page that its reader gets meanwhile counts as well. */
+async function loadAnew(wrapper: ChannelWrapper) {
+  const wrappers: ArticleWrapper[] = []
+  const missing = () => sizeToRefresh(wrapper) - wrappers.length
+  let page
+  do {
+    page = await loadPage(wrapper, wrappers.at(-1)?.article.id, Math.min(missing(), ALL - 1))
+    wrappers.push(...page.wrappers)
+  } while (page.more && page.wrappers.length && missing() > 0)
+  return { wrappers, more: page.more }
 }
 
 const firstPages = singleFlight(async (isOver, channelId: Id) => {
@@ -51,7 +63,7 @@ const firstPages = singleFlight(async (isOver, channelId: Id) => {
   if (!wrapper) return
   const lists = wrapper.articlesMetaData
   try {
-    const { wrappers, more } = await loadPage(wrapper, undefined, sizeToRefresh(wrapper))
+    const { wrappers, more } = await loadAnew(wrapper)
     lists.articleWrappers = sortArticles(wrappers, comparePublished(wrapper.channelType))
     lists.moreArticlesAvailable = more
     lists.loadingState = 'posts_loaded'

@@ -46,12 +46,21 @@ async function open(parameters: Partial<StatisticUserDialogParameters>) {
   return wrapper
 }
 
-test('profiles of a long list are loaded when the user goes on', async () => {
-  const users = Array.from({ length: 100 }, (_, index) => ({ userId: `u${index}` }))
+test('a long list begins with those whose names come first, and goes on with its reader', async () => {
+  const names = vi.spyOn(UserCacheService, 'preloadUsers').mockResolvedValue()
+  const known = vi
+    .spyOn(UserCacheService, 'findKnownUser')
+    .mockImplementation((id) => (names.mock.calls.length ? ({ smallProfile: profile(id) } as UserWrapper) : undefined))
+  const ids = Array.from({ length: 100 }, (_, index) => `u${100 + index}`)
+  const users = ids.toReversed().map((userId) => ({ userId }))
   const list = useStatisticUserDialogController({ users, headerTranslationKey: 'a' })
-  expect([list.usersInList.value.length, list.allUsersCount.value, getUser.mock.calls.length]).toEqual([41, 100, 41])
+  const shown = () => list.usersInList.value.map(({ smallProfile }) => smallProfile?.userId)
+  await expect.poll(shown).toEqual(ids.slice(0, 41))
+  expect([list.allUsersCount.value, list.moreAvailable.value]).toEqual([100, true])
   list.showMore()
-  expect([list.usersInList.value.length, list.moreAvailable.value]).toEqual([100, false])
+  expect([shown(), list.moreAvailable.value]).toEqual([ids, false])
+  expect([names.mock.calls.length, getUser.mock.calls.length]).toEqual([1, 0])
+  for (const mock of [names, known]) mock.mockRestore()
 })
 
 test('nobody is said to have opened a document while that is not known', async () => {

@@ -44,32 +44,45 @@ export interface ShownUser {
   readFlagTriggeredFromAnotherUser?: boolean
 }
 
-/** So many profiles are asked for at once. */
 const FIRST_PAGE = 41
 
 const byName = (a: ShownUser, b: ShownUser) => bySortName(a.smallProfile, b.smallProfile)
+/** Without asking the server. */
+const profileOf = ({ userId, smallProfile }: ReadStatisticEntry) =>
+  smallProfile ?? UserCacheService.findKnownUser(userId)?.smallProfile
 
 export function useStatisticUserDialogController(parameters: StatisticUserDialogParameters) {
   const { optionalAllUserIds, optionalAllUserGroupIds = [] } = parameters
   const entries = shallowRef<ReadStatisticEntry[]>([])
   const profiles = reactive(new Map<Id, SmallProfile>())
-  const isComplete = ref(false)
-  const shown = computed(() => (isComplete.value ? entries.value : entries.value.slice(0, FIRST_PAGE)))
+  /** How many of them are shown. */
+  const extent = ref<'unsorted' | 'first' | 'all'>('all')
+  const shown = computed(() => (extent.value === 'all' ? entries.value : entries.value.slice(0, FIRST_PAGE)))
 
-  async function loadProfile({ userId, smallProfile }: ReadStatisticEntry) {
+  async function loadProfile(entry: ReadStatisticEntry) {
+    const { userId } = entry
     if (profiles.has(userId)) return
-    if (smallProfile) return void profiles.set(userId, smallProfile)
+    const known = profileOf(entry)
+    if (known) return void profiles.set(userId, known)
     const user = await UserCacheService.getUser(userId).catch(() => undefined) // logged there
     if (typeof user === 'object') profiles.set(userId, user.smallProfile)
   }
 
-  function show(users: ReadStatisticEntry[]) {
-    entries.value = users.filter(Boolean)
-    isComplete.value = entries.value.length < FIRST_PAGE
+  async function show(users: ReadStatisticEntry[]) {
+    const all = users.filter(Boolean)
+    entries.value = all
+    extent.value = all.length < FIRST_PAGE ? 'all' : 'unsorted'
+    if (extent.value === 'unsorted') {
+      // Who isn't found by name seems not to be in the list: its first page needs the names of all.
+      await UserCacheService.preloadUsers(all.filter((entry) => !profileOf(entry)).map(({ userId }) => userId))
+      if (entries.value !== all) return
+      entries.value = all.toSorted((a, b) => bySortName(profileOf(a), profileOf(b)))
+      extent.value = 'first'
+    }
     shown.value.forEach(loadProfile)
   }
   function showMore() {
-    isComplete.value = true
+    extent.value = 'all'
     shown.value.forEach(loadProfile)
   }
 
@@ -81,7 +94,7 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
     isChanging.value = true
     try {
       const users = await ask(request)
-      if (users) show(users)
+      if (users) void show(users)
     } catch (error) {
       // Whoever asked the server has told the user.
       reportFailure(error, 'StatisticUserDialogController: Error loading the list')
@@ -105,14 +118,14 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
     }
   }
 
-  show(parameters.users)
+  void show(parameters.users)
   void change(parameters.refresh)
   void loadAudience()
 
   return {
     displaySelection: ref<'READS' | 'UNREADS'>('READS'),
     allUsersCount: computed(() => entries.value.length),
-    moreAvailable: computed(() => !isComplete.value),
+    moreAvailable: computed(() => extent.value === 'first'),
     usersInList: computed(() =>
       shown.value
         .map(({ userId, byUserId }): ShownUser => ({
