@@ -1,5 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { AppInvitationService } from '@/account/invitation/AppInvitationService'
+import { byName } from '@/content/byName'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { Id } from '@/shell/records'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
@@ -63,10 +64,10 @@ export function usePickerController(
     groupId,
     /** The user's groups, by name. */
     groupOptions: computed(() =>
-      GroupCacheService.getGroupWrappers()
-        .filter(({ group }) => !group.rapid)
-        .map(({ group, displayName }) => ({ value: group.id, label: displayName }))
-        .toSorted((a, b) => a.label.localeCompare(b.label)),
+      byName(
+        GroupCacheService.getGroupWrappers().filter(({ group }) => !group.rapid),
+        ({ displayName }) => displayName,
+      ).map(({ group, displayName }) => ({ value: group.id, label: displayName })),
     ),
     allowedGroups: userGroups,
     count: computed(() => picks.users.size + picks.userGroups.size),

@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
+import { byName } from '@/content/byName'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { normalForm } from '@/ui/utilities/normalForm'
 import { nameOf } from '@/user/custom-fields/customFields'
@@ -30,9 +31,10 @@ export function useAllowedUserGroups(text: () => string) {
 
   const matching = computed(() => {
     const wanted = normalForm(text().trim()) // phones add a blank to a word that they complete
-    return groups.value
-      .filter(({ title }) => normalForm(nameOf(title)).startsWith(wanted))
-      .toSorted((a, b) => nameOf(a.title).localeCompare(nameOf(b.title)))
+    return byName(
+      groups.value.filter(({ title }) => normalForm(nameOf(title)).startsWith(wanted)),
+      ({ title }) => nameOf(title),
+    )
   })
   const isCut = computed(() => !showsAll.value && !text().trim() && matching.value.length > MANY)
 
