@@ -80,7 +80,7 @@ export function useNewForm(templateId: Id, onGone: () => void) {
   }
 
   appEvents.use('form_probably_already_sent', ({ formId }) => {
-    if (formId !== draft.value?.form.id) return
+    if (formId !== draft.value?.form.id || !draft.value.finishSent()) return
     isOpen.value = false
     NotificationFactory.successWithLongShowTime(t('form-view-answers.popup.title.already_sent'))
     onGone()
