@@ -10,8 +10,8 @@ test.each([
   ['with sound waits for its user', 'Hello', true],
 ])('a recording that is stopped %s', async (_, sound, waits) => {
   const stop = async () => new File([sound], 'voice.m4a')
-  vi.spyOn(audioRecorder, 'start').mockResolvedValue({ stop, cancel: vi.fn() })
-  const done = vi.fn()
+  vi.spyOn(audioRecorder, 'start').mockResolvedValue({ stop, cancel: () => {} })
+  const done = vi.fn<(isSent: boolean) => void>()
   const opened = later<ReturnType<typeof useVoiceRecording>>()
   const setup = () => (opened.resolve(useVoiceRecording({} as never, done)), () => null)
   await renderToString(createSSRApp({ setup }))

@@ -108,7 +108,7 @@ test.each([
   ['sent from another device without the last words, stays open with them', 'Hall 9', true],
   ['sent from another device as it is here, closes', 'Hall 8', false],
 ])('a form that was %s', async (_, last, stays) => {
-  const told = vi.spyOn(ZvPopupService, 'alert').mockClear().mockResolvedValue()
+  const told = vi.spyOn(ZvPopupService, 'alert').mockClear().mockResolvedValue(true)
   const page = onPage('t2')
   await page.open()
   const draft = page.draft.value!

@@ -76,7 +76,7 @@ test.each([
   ['profile field', { firstname: 'Thomas', custom4: '+494055512040' }],
 ])('a %s that was locked while it was edited is not "Saved!"', async (kind, stored) => {
   const saved = vi.spyOn(NotificationFactory, 'success').mockClear()
-  const told = vi.spyOn(ZvPopupService, 'alert').mockClear().mockResolvedValue()
+  const told = vi.spyOn(ZvPopupService, 'alert').mockClear().mockResolvedValue(true)
   await backend.signInHere('tom')
   const wrapper = await UserCacheService.reloadUser('u4')
   const form = profileOf(wrapper)

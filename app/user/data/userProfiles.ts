@@ -54,7 +54,7 @@ async function updateUserProfile(userId: Id, profile: UserProfile) {
   if (isOwn) appEvents.send('userprofile:changed-own-userprofile')
   if (before && now && isRefused(profile, before, now.user)) {
     tellImpossible('editprofile.popup.body.fields_locked')
-    void TenantConfigurationService.refreshTenantProperties().catch(() => undefined) // the form shows them locked then
+    void TenantConfigurationService.refreshTenantProperties().catch(() => undefined) // the form will show them locked
   } else NotificationFactory.success(t('common.notification.save_success'))
 }
 
