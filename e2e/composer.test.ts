@@ -325,6 +325,7 @@ test('on a device people record a message, and the keyboard covers nothing', asy
     )
     .toBeGreaterThan(0)
   await record.click()
+  await hasRecorded()
   await press(page, 'Stop recording')
   await press(page, 'Delete recording')
   await record.click()

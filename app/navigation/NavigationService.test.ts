@@ -7,6 +7,7 @@ import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { NavigationService } from './NavigationService'
 import { navigationHistory } from './navigationHistory'
@@ -198,6 +199,7 @@ it('tells when the history crosses the border of the admin console', () => {
 
 it('drops what has gone and the places of the last user', () => {
   service.start()
+  ModalPresenterService.start()
   for (const id of ['g1', 'g2', 'g1', 'g2', 'g3']) service.navigateToGroup(id)
   service.goBackInHistory()
   appEvents.send('group:clearcache', { groupId: 'g1' })
@@ -208,6 +210,9 @@ it('drops what has gone and the places of the last user', () => {
   service.navigateToCalendar('c1')
   service.leaveLostPlace('c1')
   expect(told.at(-1)).toMatchObject({ backAvailable: false })
+  void ModalPresenterService.showFromBottom(async () => ({ default: {} }), {})
+  appEvents.send('navigate-request:home', { lostId: 'd1' })
+  expect([ModalPresenterService.isModalDialogOpen(), place]).toEqual([false, 'dashboard'])
   service.clearHistory()
   expect(entries()).toEqual([])
   expect(service.goBackInHistory()).toBe(false)

@@ -22,7 +22,6 @@ import {
 } from './moves'
 import { navigationHistory } from './navigationHistory'
 import { noteTypedPlaces } from './typedPlaces'
-import { dismissQuestions } from '@/ui/modal/layers'
 import { openDialog } from '@/ui/modal/openDialog'
 
 declare module '@/shell/events' {
@@ -74,8 +73,7 @@ function start() {
   followBrowserBack(() => walk(-1))
   noteTypedPlaces()
   appEvents.on('navigate-request:home', (from) => {
-    dismissQuestions(true) // what they are about has gone
-    appEvents.send('close-fullscreen-view') // and so have its pictures
+    appEvents.send('close-all-modals', { asks: true }) // what they are about has gone
     if (from) leaveLostPlace(from.lostId)
     else NavigationService.navigateToHome()
   })

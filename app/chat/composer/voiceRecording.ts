@@ -79,6 +79,7 @@ export function useVoiceRecording(groupWrapper: GroupWrapper, done: (isSent: boo
     rest()
     file = await recorder.stop()
     if (isOver) return
+    if (!file.size) return cancelVoiceRecording() // stopped before there was any sound
     recording.streamingSrc = URL.createObjectURL(file)
     recording.recorded = true
   }

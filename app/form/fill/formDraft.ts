@@ -49,6 +49,11 @@ export interface FormDraft {
   send<Result>(step: () => Promise<Result | undefined>): Promise<Result | undefined>
   /** The form has left the user's hands: nothing of it is saved any more. */
   finish(): void
+  /**
+   * For a form that was sent elsewhere: finishes it. False when the last words didn't go along; the user has been told then,
+   * and needs the form to copy them.
+   */
+  finishSent(): boolean
 }
 
 interface DraftOptions {
@@ -87,6 +92,8 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   let isOver = false
   /** The server doesn't take it as it is: only a change can help. */
   let isRefused = false
+  /** The form was sent elsewhere without the last words. */
+  let isLeftBehind = false
 
   const draft = reactive({
     form,
@@ -99,6 +106,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     refresh,
     send,
     finish,
+    finishSent,
   })
 
   // The server only has a visitor's answers when they are sent, whichever screen is open meanwhile.
@@ -135,8 +143,12 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     return running
   }
 
-  /** Nobody should go on writing in a form that has gone. With words that aren't saved yet the next save or step tells. */
-  function sentElsewhere() {
+  /** Nobody should go on writing in a form that has gone. With words that didn't go along the next save or step tells. */
+  function sentElsewhere(sent: WrittenContent) {
+    const own = contentOf(draft.form)
+    saved = Object.fromEntries(
+      Object.keys(own).map((name) => [name, is.deepEqual(own[name], sent[name]) ? own[name] : saved[name]]),
+    )
     look()
     if (draft.isChanged || draft.isTyping || isHeld) return
     finish()
@@ -149,8 +161,8 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     const newest = await sameSession(FormDataService.loadForm(form.id))
     if (saved !== before) return // saved meanwhile: the answer can be older than that
     if (isOver) return
-    if (newest.flowState !== form.flowState) return sentElsewhere()
     const [theirs, own] = [contentOf(newest), contentOf(draft.form)]
+    if (newest.flowState !== form.flowState) return sentElsewhere(theirs)
     // Of the texts of a sending, an editor can hold newer words.
     const isFree = (name: string) => is.deepEqual(own[name], saved[name]) && !(draft.isTyping && name in newest)
     const written = Object.keys(theirs).filter((name) => !is.deepEqual(theirs[name], known[name]))
@@ -185,8 +197,9 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
       withdrawWarning()
     } catch (error) {
       isRefused = ServerErrorService.badRequest(error)
-      if ((error as Error).message === ALREADY_SENT) finish()
-      else if (ServerErrorService.notFound(error)) {
+      if ((error as Error).message === ALREADY_SENT) {
+        if (!isOver) finishSent() // the form was closed: nobody else tells
+      } else if (ServerErrorService.notFound(error)) {
         finish()
         tellImpossible()
       } else if (!hasLeft() && !ServerErrorService.endsSession(error))
@@ -232,6 +245,13 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     unfinished.delete(form.id)
     if (canKeep) kept.forget(saved)
     Object.assign(draft, { isChanged: false, wasSaved: false })
+  }
+
+  function finishSent() {
+    isLeftBehind ||= draft.isChanged || draft.isTyping
+    finish()
+    if (isLeftBehind) tellImpossible('form-view-answers.popup.body.sent_without_last_words')
+    return !isLeftBehind
   }
 
   // Not bound to a screen: a file that arrives when the form was left already is saved too.

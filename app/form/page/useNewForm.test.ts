@@ -1,12 +1,14 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/backend'
 import { effectScope } from 'vue'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { formsOf } from '../../../backend/form/forms'
 import { FormCacheService } from '../data/FormCacheService'
+import { FormDataService } from '../data/FormDataService'
+import { formSteps } from '../data/formSteps'
 import { chooseColumn, chosenColumn } from '../question/answering'
 import { useNewForm } from './useNewForm'
 
@@ -21,7 +23,11 @@ beforeEach(async () => {
   vi.spyOn(NotificationFactory, 'unexpectedError').mockReturnValue()
 })
 
-const onPage = (templateId: string) => effectScope().run(() => useNewForm(templateId, () => undefined))!
+function onPage(templateId: string) {
+  const page = effectScope()
+  onTestFinished(() => page.stop())
+  return page.run(() => useNewForm(templateId, () => undefined))!
+}
 const drafts = (templateId: string) =>
   [...formsOf(backend.tenant()).forms.values()]
     .filter((form) => form.templateId === templateId && form.flowState === 'INIT')
@@ -96,4 +102,25 @@ test('no form opens that could not be sent, though the page did not know of the 
   const page = onPage('t1')
   await page.open()
   expect([page.isOpen.value, drafts('t1')]).toEqual([false, []])
+})
+
+test.each([
+  ['sent from another device without the last words, stays open with them', 'Hall 9', true],
+  ['sent from another device as it is here, closes', 'Hall 8', false],
+])('a form that was %s', async (_, last, stays) => {
+  const told = vi.spyOn(ZvPopupService, 'alert').mockClear().mockResolvedValue(true)
+  const page = onPage('t2')
+  await page.open()
+  const draft = page.draft.value!
+  const elsewhere = await FormDataService.loadForm('f22')
+  elsewhere.items.find(({ id }) => id === 't2place')!.value = 'Hall 8'
+  await FormDataService.updateForm(elsewhere)
+  await FormDataService.processForm({ formId: 'f22', actionType: 'FORWARD', recipientIds: ['t2first'] })
+  for (const press of [() => draft.flush(), () => draft.send(() => formSteps.doNextStepForForm(draft.form))]) {
+    const place = draft.form.items.find(({ id }) => id === 't2place')!
+    place.value = last
+    await press()
+    expect([page.isOpen.value, told.mock.calls.length > 0, place.value]).toEqual([stays, stays, last])
+    told.mockClear()
+  }
 })

@@ -81,8 +81,10 @@ export function useNewForm(templateId: Id, onGone: () => void) {
 
   appEvents.use('form_probably_already_sent', ({ formId }) => {
     if (formId !== draft.value?.form.id) return
-    isOpen.value = false
-    NotificationFactory.successWithLongShowTime(t('form-view-answers.popup.title.already_sent'))
+    if (draft.value.finishSent()) {
+      isOpen.value = false
+      NotificationFactory.successWithLongShowTime(t('form-view-answers.popup.title.already_sent'))
+    }
     onGone()
   })
 

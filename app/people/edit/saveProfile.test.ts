@@ -3,6 +3,7 @@ import { useBackend } from '@/testing/backend'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { profileOf, saveProfile } from './profileForm'
@@ -68,4 +69,23 @@ test('what others have saved while the form was open stays, and blanks make no n
     custom2: '2,12,21',
     custom9: 'CC-1',
   })
+})
+
+test.each([
+  ['name', { firstname: 'Tom', custom4: '+494055512041' }],
+  ['profile field', { firstname: 'Thomas', custom4: '+494055512040' }],
+])('a %s that was locked while it was edited is not "Saved!"', async (kind, stored) => {
+  const saved = vi.spyOn(NotificationFactory, 'success').mockClear()
+  const told = vi.spyOn(ZvPopupService, 'alert').mockClear().mockResolvedValue(true)
+  await backend.signInHere('tom')
+  const wrapper = await UserCacheService.reloadUser('u4')
+  const form = profileOf(wrapper)
+  const edited = { ...form, firstname: 'Thomas', values: { ...form.values, 4: '+494055512041' } }
+  if (kind === 'name') backend.tenant().properties.userChangeNameProtection = ['ADMIN']
+  else fields().find((field) => field.customFieldId === 4)!.writeProtection = ['ADMIN']
+  await saveProfile(wrapper, edited, form)
+  expect(userOf('u4')).toMatchObject(stored)
+  expect([saved.mock.calls.length, told.mock.calls.length]).toEqual([0, 1])
+  await saveProfile(wrapper, profileOf(wrapper))
+  expect([saved.mock.calls.length, told.mock.calls.length]).toEqual([1, 1])
 })

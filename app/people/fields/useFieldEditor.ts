@@ -3,6 +3,7 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { quoted } from '@/shell/languages/quoted'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import type { Id } from '@/shell/records'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import { useForm } from '@/ui/blocks/form'
@@ -63,14 +64,20 @@ async function update(before: UserProfileCustomField, edited: UserProfileCustomF
   return AppSystemService.updateUserProfileCustomField(merged)
 }
 
-/** Names the user groups whose rules go by a field: without it they are empty, and their people see nothing of theirs. */
-async function emptiedWithout({ customFieldId }: UserProfileCustomField) {
+/** Names the user groups whose rules go by a field or some of its values: without these their people see nothing of theirs. */
+async function groupsBy({ customFieldId }: UserProfileCustomField, values?: Id[]) {
   const groups = await withSpinner(UserCacheService.loadUserGroupsForAdminRealm).catch(() => []) // logged there
   const names = groups
-    .filter(({ userVisibility }) => userVisibility?.[`custom${customFieldId}`]?.length)
+    .filter(({ userVisibility }) =>
+      userVisibility?.[`custom${customFieldId}`]?.some((id) => values?.includes(id) ?? true),
+    )
     .map(({ title }) => quoted(nameOf(title)))
-  return names.length ? text('popup.body.user_groups_lose_users', { names: names.join(', ') }) : ''
+  const key = `popup.body.user_groups_lose_users${values ? '_by_value' : ''}`
+  return names.length ? text(key, { names: names.join(', ') }) : ''
 }
+
+const optionIds = ({ multiSelectAttributes = [] }: UserProfileCustomField) =>
+  multiSelectAttributes.map(({ multiSelectAttributeId }) => multiSelectAttributeId)
 
 export function useFieldEditor(
   customField: UserProfileCustomField | undefined,
@@ -128,9 +135,10 @@ export function useFieldEditor(
     if (!customField) copy.cmId ??= newCmId()
     await finish(async (field, before) => {
       if (isNameMissing(field.names) || lacksOptions.value) return undefined
+      const deleted = optionIds(before).filter((id) => !optionIds(field).includes(id))
       const isSure = await ZvPopupService.confirm(
         text('popup.title.save_changes'),
-        text('popup.body.save_changes'),
+        `${text('popup.body.save_changes')} ${deleted.length ? await groupsBy(before, deleted) : ''}`.trim(),
         t('common.button.yes_save_changes'),
       )
       if (!isSure) return undefined
@@ -143,7 +151,7 @@ export function useFieldEditor(
     finish(async () => {
       const isWanted = await ZvPopupService.confirm(
         text('popup.title.delete_user_custom_profile_field'),
-        `${text('popup.body.delete_user_custom_profile_field')} ${await emptiedWithout(customField!)}`.trim(),
+        `${text('popup.body.delete_user_custom_profile_field')} ${await groupsBy(customField!)}`.trim(),
         t('common.button.yes_delete'),
       )
       return isWanted ? change(() => AppSystemService.deleteUserProfileCustomField(customField!)) : undefined

@@ -4,9 +4,11 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { tellImpossible } from '@/ui/modal/tellIfImpossible'
 import type { Id } from '@/shell/records'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { currentUser } from './currentUser'
-import type { UserProfile } from './User'
+import type { User, UserProfile } from './User'
 import { UserDataService } from './UserDataService'
 import { userLoading } from './userLoading'
 import { userStore } from './userStore'
@@ -18,8 +20,23 @@ declare module '@/shell/events' {
   }
 }
 
+const NAMES = ['firstname', 'lastname'] as const
+const VALUES = ([1, 2, 3, 4, 5, 6, 7, 8, 9, 10] as const).map((id) => `custom${id}` as const)
+/** Chosen options can come back in another order. */
+const plain = (value = '') => value.split(',').toSorted().join()
+
+/** Fields that the organisation has locked meanwhile stay as they were, and the server says nothing of it. */
+const isRefused = (sent: UserProfile, before: User, now: User) =>
+  [...NAMES, ...VALUES].some(
+    (field) =>
+      sent[field] !== undefined &&
+      plain(sent[field]) !== plain(before[field]) &&
+      plain(now[field]) === plain(before[field]),
+  )
+
 /** Saves a profile and tells the user how it ended. */
 async function updateUserProfile(userId: Id, profile: UserProfile) {
+  const before = userStore.findAnywhere(userId)?.user
   try {
     await UserDataService.updateUserProfile(userId, profile)
   } catch (error) {
@@ -33,9 +50,12 @@ async function updateUserProfile(userId: Id, profile: UserProfile) {
   }
   const isOwn = userId === UserService.getUserId()
   const reload = isOwn ? currentUser.loadCurrentUser() : userLoading.reloadUser(userId)
-  await reload.catch(() => undefined) // it is saved all the same
+  const now = await reload.catch(() => undefined) // it is saved all the same
   if (isOwn) appEvents.send('userprofile:changed-own-userprofile')
-  NotificationFactory.success(t('common.notification.save_success'))
+  if (before && now && isRefused(profile, before, now.user)) {
+    tellImpossible('editprofile.popup.body.fields_locked')
+    void TenantConfigurationService.refreshTenantProperties().catch(() => undefined) // the form will show them locked
+  } else NotificationFactory.success(t('common.notification.save_success'))
 }
 
 async function updateLanguage(field: 'language' | 'languageTranslation', value: string, request: Promise<unknown>) {

@@ -47,7 +47,7 @@ function addSingleForms(tenant: Tenant) {
     t2what: { values: ['t2what1', null, 't2what3'] },
     t2urgent: { value: 4 },
   }
-  const lead = { L1: only('u1', 'u4') }
+  const lead = { L1: only('u1', 'u4') } // u4 has stood in for the team lead
   add(lead, 'f11', 't1', 'u2', holiday(20, 27, 't1kind1'), [['L1', 'u2', '200']])
   add(lead, 'f12', 't1', 'u5', holiday(-20, -18, 't1kind2'), [
     ['L1', 'u5', '40 09:10'],

@@ -131,7 +131,7 @@ const forms: Seed[] = [
     ),
     recipients: {
       L1: [
-        list('t1lead', both('Teamleitung', 'Team lead'), 'u1', 'u4'),
+        list('t1lead', both('Teamleitung', 'Team lead'), 'u1'),
         list('t1office', both('Personalbüro', 'Personnel office'), 'u2'),
       ],
     },
