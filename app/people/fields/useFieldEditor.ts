@@ -84,7 +84,12 @@ export function useFieldEditor(
       multiSelectAttributes: fieldOptions.byPosition(customField?.multiSelectAttributes),
     } as UserProfileCustomField & Required<Pick<UserProfileCustomField, 'multiSelectAttributes'>>,
     closeModal,
-    keep: { name: `profileField/${customField?.customFieldId ?? 'new'}`, fields: [...EDITED], always: true },
+    keep: {
+      name: `profileField/${customField?.customFieldId ?? 'new'}`,
+      fields: [...EDITED],
+      named: 'names',
+      always: true,
+    },
   })
   const form = useForm()
   const others = computed(() =>
