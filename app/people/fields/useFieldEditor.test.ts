@@ -15,14 +15,19 @@ test('the question before a field goes names the user groups that lose their peo
   const asked = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(false)
   const { tenantConfigProfileFieldResponseList: fields = [], tenantKey } = backend.tenant().properties
   await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey(tenantKey)
-  const bodies: string[] = []
-  for (const id of [2, 8]) {
+  async function remove(id: number) {
     const field = fields.find(({ customFieldId }) => customFieldId === id)
     const editor = later<ReturnType<typeof useFieldEditor>>()
     await renderToString(createSSRApp({ setup: () => (editor.resolve(useFieldEditor(field, vi.fn())), () => null) }))
     await (await editor.promise).remove()
-    bodies.push(String(asked.mock.lastCall![1]))
+    return String(asked.mock.lastCall?.[1])
   }
-  expect(bodies[0]).toMatch(/will lose them: “Hamburg office”, “Everybody”/)
-  expect(bodies[1]).toMatch(/cannot be undone\.$/)
+  expect(await remove(2)).toMatch(/will lose them: “Hamburg office”, “Everybody”/)
+  expect(await remove(8)).toMatch(/cannot be undone\.$/)
+
+  // It isn't asked without them: whoever says yes wouldn't know.
+  asked.mockClear()
+  await backend.cause('fail', { match: 'usergroup/admin', status: 500, times: 1 })
+  await remove(2)
+  expect(asked).not.toHaveBeenCalled()
 })

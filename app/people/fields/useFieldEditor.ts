@@ -63,9 +63,12 @@ async function update(before: UserProfileCustomField, edited: UserProfileCustomF
   return AppSystemService.updateUserProfileCustomField(merged)
 }
 
-/** Names the user groups whose rules go by a field: without it they are empty, and their people see nothing of theirs. */
+/**
+ * Names the user groups whose rules go by a field: without it they are empty, and their people see nothing of theirs. Fails
+ * when nobody knows them.
+ */
 async function emptiedWithout({ customFieldId }: UserProfileCustomField) {
-  const groups = await withSpinner(UserCacheService.loadUserGroupsForAdminRealm).catch(() => []) // logged there
+  const groups = await withSpinner(UserCacheService.loadUserGroupsForAdminRealm)
   const names = groups
     .filter(({ userVisibility }) => userVisibility?.[`custom${customFieldId}`]?.length)
     .map(({ title }) => quoted(nameOf(title)))
