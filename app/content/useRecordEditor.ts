@@ -53,7 +53,7 @@ export function useRecordEditor<T extends Edited, Result extends RecordEditorRes
     closeModal,
     // Entries are saved one by one.
     plain: ({ entries: _entries, favorite: _favorite, ...edited }) => edited as unknown as Partial<T>,
-    keep: { name: `${kind}/${record?.id ?? 'new'}`, fields: ['cmId', 'names', 'types'], always: true },
+    keep: { name: `${kind}/${record?.id ?? 'new'}`, fields: ['cmId', 'names', 'types'], named: 'names', always: true },
   })
   const copy = work.copy
 

@@ -37,13 +37,17 @@ export function addressInApp(rawLink: string): string | undefined {
   return address === '/' ? undefined : address
 }
 
+/** The router is on its way to what a link from the device names. */
+let isOpening = false
+
 async function openAppLink(link: string) {
   const address = addressInApp(link)
   if (!address) return
   await router.isReady().catch(() => undefined) // the first screen would take the place of what the link opens
   const left = router.currentRoute.value
   appEvents.send('close-all-modals', { asks: true })
-  await router.replace(address)
+  isOpening = true
+  await router.replace(address).finally(() => (isOpening = false))
 
   const { path, query } = router.currentRoute.value
   const leaves = (area: string) => left.path.startsWith(area) && !path.startsWith(area)
@@ -85,4 +89,4 @@ async function init() {
   await onAppLink((link) => void openAppLink(link))
 }
 
-export const DeeplinkService = { init, handleTarget }
+export const DeeplinkService = { init, handleTarget, isOpening: () => isOpening }

@@ -2,11 +2,17 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { START_LOCATION, type RouteLocationNormalized } from 'vue-router'
 import { CacheService } from '@/account/cache/CacheService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { onAppLink } from '@/device/appLinks'
+import { DeeplinkService } from '@/entrance/DeeplinkService'
 import { BASE_CONFIG } from '@/shell/config'
+import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { startRule } from './startRule'
 import { tenantKeyRule } from './tenantKeyRule'
+
+vi.mock('@/device/appLinks')
+vi.mock('@/shell/update/zvPlatformReady')
 
 const clearCache = vi.spyOn(CacheService, 'clearCache').mockResolvedValue('success')
 const signOut = vi.spyOn(UserService, 'signOut').mockResolvedValue()
@@ -48,6 +54,24 @@ test.each([
   // The address that it is brought back to passes.
   expect(tenantKeyRule(next as RouteLocationNormalized, START_LOCATION)).toBeUndefined()
   expect(next).toMatchObject({ path, query: { tenantKey: 'own', code: '1' } })
+})
+
+test('a link that the device opens in an app for many leads to the organisation that it names', async () => {
+  BASE_CONFIG.settings.serverTenantKey = 'own'
+  BASE_CONFIG.features.tenantKeyRequired = true
+  signedIn.mockReturnValue(false)
+  router.addRoute({ path: '/:place*', component: {} })
+  await router.replace('/start')
+  const stop = router.beforeEach(tenantKeyRule)
+  await DeeplinkService.init()
+  const [follow] = vi.mocked(onAppLink).mock.lastCall!
+  follow('tellimora://content/c1?articleId=a1&tenantKey=other')
+  await vi.waitFor(() => expect(router.currentRoute.value.fullPath).toBe('/content/c1?articleId=a1&tenantKey=other'))
+  expect(loadTenant).toHaveBeenCalledExactlyOnceWith('other', true)
+
+  await router.push('/content/c1?articleId=a2&tenantKey=third')
+  expect(router.currentRoute.value.query.tenantKey).toBe('own')
+  stop()
 })
 
 test("another organisation's link signs nobody out by itself", async () => {

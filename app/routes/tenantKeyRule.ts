@@ -2,6 +2,7 @@ import { START_LOCATION, type RouteLocationNormalized, type RouteLocationRaw } f
 import { CacheService } from '@/account/cache/CacheService'
 import { askToSignOut } from '@/account/registration/askToSignOut'
 import { explainFailure } from '@/account/registration/explainFailure'
+import { DeeplinkService } from '@/entrance/DeeplinkService'
 import { ExternalLinkService } from '@/entrance/ExternalLinkService'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
@@ -23,7 +24,8 @@ const FROM_OUTSIDE = /^\/(external\/|[cp]\/?$)/
 /**
  * A link can name an organisation ("tenantKey", or "t"). It switches to that one only for somebody signed out, on a
  * link from outside or in a build without an organisation in use; any other link is brought back to the one in use.
- * In an app for many organisations, every address with which it starts is a link from outside. Whoever is signed in is asked.
+ * In an app for many organisations, every address with which it starts, or which the device opens in it, is a link from
+ * outside. Whoever is signed in is asked.
  */
 export function tenantKeyRule(
   to: RouteLocationNormalized,
@@ -37,8 +39,8 @@ export function tenantKeyRule(
     afterNavigation(() => offerSwitch(to, linked))
     return screenBelow(from)
   }
-  const isFromOutside =
-    FROM_OUTSIDE.test(to.path) || (BASE_CONFIG.features.tenantKeyRequired && from === START_LOCATION)
+  const isOpened = from === START_LOCATION || DeeplinkService.isOpening()
+  const isFromOutside = FROM_OUTSIDE.test(to.path) || (BASE_CONFIG.features.tenantKeyRequired && isOpened)
   if (!inUse || isFromOutside) return switchTo(linked, inUse, from)
   void load(inUse)
   setTimeout(() => void CacheService.clearCache(), CLEAR_CACHES_DELAY)

@@ -32,7 +32,12 @@ export function useInviteeEditDetailsController(closeModal: CloseModal<Invited>)
     name: 'AppInvitationService',
     record: emptyForm(),
     save,
-    keep: { name: 'invitee', fields: ['cmId', 'contact', 'firstname', 'lastname', 'values'], always: true },
+    keep: {
+      name: 'invitee',
+      fields: ['cmId', 'contact', 'firstname', 'lastname', 'values'],
+      named: 'contact',
+      always: true,
+    },
     closeModal(invited) {
       closeModal(invited && { invitedUserWrapper: invited.invitedUserWrapper })
       if (invited) showInstructions(invited.invitedUserWrapper, invited.code)

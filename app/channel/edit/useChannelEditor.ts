@@ -63,7 +63,7 @@ export function useChannelEditor({ channelWrapper }: EditChannelParameters, clos
     record: formOf(channelWrapper?.channel ?? newChannel()),
     closeModal,
     plain: editedFields,
-    keep: { name: `channel/${channelWrapper?.channel.id ?? 'new'}`, fields: [...EDITED], always: true },
+    keep: { name: `channel/${channelWrapper?.channel.id ?? 'new'}`, fields: [...EDITED], named: 'names', always: true },
   })
   const channel = work.copy
 

@@ -15,18 +15,23 @@ test('the question before a field or a value goes names the user groups that los
   const asked = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(false)
   const { tenantConfigProfileFieldResponseList: fields = [], tenantKey } = backend.tenant().properties
   await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey(tenantKey)
-  const bodies: string[] = []
-  for (const [id, value] of [[2], [8], [2, '12'], [2, '21']] as const) {
+  async function press(id: number, value?: string) {
     const field = fields.find(({ customFieldId }) => customFieldId === id)
     const editor = later<ReturnType<typeof useFieldEditor>>()
     await renderToString(createSSRApp({ setup: () => (editor.resolve(useFieldEditor(field, vi.fn())), () => null) }))
     const { copy, remove, save } = await editor.promise
     copy.multiSelectAttributes = copy.multiSelectAttributes.filter((option) => option.multiSelectAttributeId !== value)
     await (value ? save() : remove())
-    bodies.push(String(asked.mock.lastCall![1]))
+    return String(asked.mock.lastCall?.[1])
   }
-  expect(bodies[0]).toMatch(/will lose them: “Hamburg office”, “Everybody”/)
-  expect(bodies[1]).toMatch(/cannot be undone\.$/)
-  expect(bodies[2]).toMatch(/a deleted value and will lose them: “Hamburg office”, “Everybody”/)
-  expect(bodies[3]).toMatch(/a deleted value and will lose them: “Everybody”/)
+  expect(await press(2)).toMatch(/will lose them: “Hamburg office”, “Everybody”/)
+  expect(await press(8)).toMatch(/cannot be undone\.$/)
+  expect(await press(2, '12')).toMatch(/a deleted value and will lose them: “Hamburg office”, “Everybody”/)
+  expect(await press(2, '21')).toMatch(/a deleted value and will lose them: “Everybody”/)
+
+  // It isn't asked without them: whoever says yes wouldn't know.
+  asked.mockClear()
+  await backend.cause('fail', { match: 'usergroup/admin', status: 500, times: 1 })
+  await press(2)
+  expect(asked).not.toHaveBeenCalled()
 })

@@ -64,9 +64,12 @@ async function update(before: UserProfileCustomField, edited: UserProfileCustomF
   return AppSystemService.updateUserProfileCustomField(merged)
 }
 
-/** Names the user groups whose rules go by a field or some of its values: without these their people see nothing of theirs. */
+/**
+ * Names the user groups whose rules go by a field or some of its values: without these their people see nothing of theirs.
+ * Fails when nobody knows them.
+ */
 async function groupsBy({ customFieldId }: UserProfileCustomField, values?: Id[]) {
-  const groups = await withSpinner(UserCacheService.loadUserGroupsForAdminRealm).catch(() => []) // logged there
+  const groups = await withSpinner(UserCacheService.loadUserGroupsForAdminRealm)
   const names = groups
     .filter(({ userVisibility }) =>
       userVisibility?.[`custom${customFieldId}`]?.some((id) => values?.includes(id) ?? true),
@@ -91,7 +94,12 @@ export function useFieldEditor(
       multiSelectAttributes: fieldOptions.byPosition(customField?.multiSelectAttributes),
     } as UserProfileCustomField & Required<Pick<UserProfileCustomField, 'multiSelectAttributes'>>,
     closeModal,
-    keep: { name: `profileField/${customField?.customFieldId ?? 'new'}`, fields: [...EDITED], always: true },
+    keep: {
+      name: `profileField/${customField?.customFieldId ?? 'new'}`,
+      fields: [...EDITED],
+      named: 'names',
+      always: true,
+    },
   })
   const form = useForm()
   const others = computed(() =>

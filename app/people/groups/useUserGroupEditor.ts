@@ -66,6 +66,7 @@ export function useUserGroupEditor(group: UserGroup | undefined, closeModal: Clo
     keep: {
       name: `userGroup/${group?.id ?? 'new'}`,
       fields: ['cmId', 'title', 'description', 'additionalUserIds', 'userVisibility', 'readProtection'],
+      named: 'title',
       always: true,
     },
   })

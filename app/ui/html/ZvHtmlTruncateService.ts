@@ -13,7 +13,7 @@ function clip(body: HTMLElement, maxLength: number, maxLines: number, indicator:
   let left = maxLength
   let line = 1
   let block: Element | null | undefined
-  let cell: Element | null | undefined
+  let cell = null as Element | null
   /** Cells of a row stand side by side: all begin at its top, and the next row below the longest. */
   let top = line
   let lowest = line

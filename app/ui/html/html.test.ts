@@ -229,6 +229,7 @@ test('texts are cut without breaking their markup', async () => {
     ['<p>a <b>long</b> text</p><p>b</p>', 4, 9, '<p>a <b>lo…</b></p>|'],
     ['<p>one</p>\n<ul><li>two</li><li>three</li></ul>', 99, 2, '<p>one</p>\n<ul><li>two…</li></ul>|'],
     ['one<br><br>three', 99, 2, 'one…|'],
+    ['<p><br><br>three</p><p>four</p>', 99, 3, '<p><br><br>three…</p>|'],
     ['<a href="#/x">a link</a> text', 3, 9, '<a href="#/x">a l</a>…|'],
     ['<table><tr><td>12345</td></tr></table>', 3, 9, '<table><tbody><tr><td>123…</td></tr></tbody></table>…|'],
     [

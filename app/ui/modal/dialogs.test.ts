@@ -427,7 +427,7 @@ test('the same form in two tabs: each keeps its own words, and those of a tab th
   let pageHasGone = () => {}
   vi.spyOn(openPages, 'isOther').mockResolvedValue(true)
   vi.spyOn(openPages, 'whenGone').mockImplementation((_page, callback) => void (pageHasGone = callback))
-  const keep = { name: 'link/new', fields: ['cmId' as const, 'title' as const], always: true }
+  const keep = { name: 'link/new', fields: ['cmId' as const, 'title' as const], named: 'title' as const, always: true }
   const open = () => {
     const record: { cmId?: string; title: string } = { title: '' }
     const scope = effectScope()
@@ -447,5 +447,13 @@ test('the same form in two tabs: each keeps its own words, and those of a tab th
   await nextTick()
   own.close()
   pageHasGone()
-  expect(open().copy).toEqual({ cmId: '1', title: 'Canteen' })
+  const { copy } = open()
+  expect(copy).toEqual({ cmId: '1', title: 'Canteen' })
+
+  // That may have been saved as the tab went: under another name it is another one, which then keeps its number.
+  copy.title = 'Kitchen'
+  expect(copy).toEqual({ title: 'Kitchen' })
+  copy.cmId = '2'
+  copy.title = 'Kitchens'
+  expect(copy).toEqual({ cmId: '2', title: 'Kitchens' })
 })

@@ -13,6 +13,11 @@ export interface Keep<T> {
    * kept `now and then`.
    */
   always?: boolean | 'now and then'
+  /**
+   * The field by which people know a new record. What was left can be on the server already: under another name it is another
+   * record, and doesn't take that one's place.
+   */
+  named?: keyof T & string
 }
 
 interface Kept<T> {

@@ -40,6 +40,9 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
   // It was saved, and only the answer got lost.
   if (edited && is.deepEqual(plain(edited), plain(options.record))) before = copyOf(options.record)
   const copy = reactive(copyOf(edited ?? before)) as T
+  const named = edited && options.keep?.named
+  const numberAnew = () => void Object.assign(copy, { cmId: (before as { cmId?: string }).cmId })
+  if (named) watch(() => copy[named], numberAnew, { deep: true, flush: 'sync', once: true })
   const isChanged = () => !is.deepEqual(plain(copy), plain(before))
   let isBusy = false
   let isOver = false

@@ -12,9 +12,10 @@ export function useContactMail(firstWords: string, closeModal: CloseModal<'cance
   const form = useForm()
   const text = ref(firstWords)
   const picture = ref<string>()
+  let isSent = false // browsers ask before they open the mail app, too
   const cancel = askBeforeLeaving(
     () => closeModal('cancel'),
-    () => text.value !== firstWords || Boolean(picture.value),
+    () => !isSent && (text.value !== firstWords || Boolean(picture.value)),
   )
 
   async function choosePicture(event: Event) {
@@ -27,6 +28,7 @@ export function useContactMail(firstWords: string, closeModal: CloseModal<'cance
 
   async function send(subject: string) {
     if (!(await form.submit())) return
+    isSent = true
     void SendEmailService.sendEmailWithFiles(subject, text.value, picture.value ? [picture.value] : [])
     closeModal()
   }
