@@ -49,6 +49,16 @@ const uploadTo = async (userId: string, path: string) => {
   return ((await response.json()) as { documentMetadata: { galleryId: string } }).documentMetadata.galleryId
 }
 
+test('a withdrawn post takes its channel back to its former place on the start page', async () => {
+  const place = async () =>
+    (await call('u5', 'GET', 'badge/v1/user/u5')).data.channelBadges.c1.lastModifiedDisplay as string
+  const before = await place()
+  const post = await publish('u3', 'c1')
+  expect((await place()) > before).toBe(true)
+  await switchTo('u3', post, 'publish', false)
+  expect(await place()).toBe(before)
+})
+
 test('a post reaches the readers, and its comments and likes reach those whom they concern', async () => {
   const draft = await write('u3', 'c1')
   expect(draft).toMatchObject({ published: false, authorUserId: 'u3', notificationActive: true })

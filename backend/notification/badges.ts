@@ -33,6 +33,7 @@ export interface HistoryEntry extends BadgeEntry {
 }
 
 const HISTORY_LENGTH = 200
+const NEVER = new Date(0).toISOString()
 
 const badgesOf = ownRecords(() => new Map<Id, ReturnType<typeof noBadges>>())
 const noBadges = () => ({
@@ -53,7 +54,7 @@ export function badgesOfUser(tenant: Tenant, userId: Id) {
 
 export function topOf(tenant: Tenant, userId: Id, topType: TopType, topId: Id): Top {
   const tops = badgesOfUser(tenant, userId)[topType]
-  if (!tops.has(topId)) tops.set(topId, { lists: {}, lastModifiedDisplay: new Date(0).toISOString(), groupSeen: true })
+  if (!tops.has(topId)) tops.set(topId, { lists: {}, lastModifiedDisplay: NEVER, groupSeen: true })
   return tops.get(topId)!
 }
 
@@ -159,6 +160,9 @@ export function withdrawBadge(tenant: Tenant, topType: TopType, topId: Id, id: I
     const isGone = (entry: BadgeEntry) => entry.id === id || entry.parentId === id
     clearBadges(tenant, userId, topType, topId, (_key, entry) => isGone(entry))
     badges.history = badges.history.filter((entry) => entry.topId !== topId || !isGone(entry))
+    const top = badges[topType].get(topId)
+    const newest = badges.history.find((entry) => entry.topType === topType && entry.topId === topId)
+    if (top) top.lastModifiedDisplay = newest?.createdAt ?? NEVER
   }
 }
 

@@ -47,6 +47,21 @@ it('of two who edit one post nobody undoes what the other has written, unless th
   expect(await rewritten).toBeUndefined()
 })
 
+it('what was changed in a draft reaches nobody unasked when the draft has come out meanwhile', async () => {
+  await backend.signInHere('lea')
+  const drafts = await ContentDataService.loadChannelArticlesInStateDraft('c1')
+  const draft = drafts.find(({ publishedScheduledStart }) => publishedScheduledStart)
+  await backend.cause('clock', { minutes: 30 * 24 * 60 })
+
+  const saved = mergePost(
+    draft!,
+    change(draft!, (texts) => void (texts.heading = 'Halb fertig')),
+  )
+  const question = await vi.waitUntil(() => popups[0])
+  question.answer(false)
+  expect(await saved).toBeUndefined()
+})
+
 it('what somebody else has written stays when the editing goes on after a withdrawal and a failed publishing', async () => {
   const channelWrapper = (await ChannelCacheService.getOrLoadChannelWrapper('c1'))!
   const { id } = await newest()

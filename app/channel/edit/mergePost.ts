@@ -2,6 +2,7 @@ import { is } from 'quasar'
 import { mergeRecords } from '@/tenant/mergeChanges'
 import { askToReplaceText } from '@/ui/modal/askToReplaceText'
 import { withSpinner } from '@/ui/modal/withSpinner'
+import { PermissionService } from '@/user/roles/PermissionService'
 import type { Article, ArticleLanguage } from '../data/Channel'
 import { ContentDataService } from '../data/ContentDataService'
 import { noTexts } from './postForm'
@@ -23,15 +24,17 @@ function haveSameTextsChanged({ before, edited, newest }: Versions) {
 
 /**
  * The server takes a post as a whole: it gets the newest one with what was edited. Nothing when the user doesn't want to
- * write over the text of somebody else.
+ * write over the text of somebody else, or has changed a draft that everybody reads by now.
  */
-export async function mergePost(before: Article, edited: Article): Promise<Article | undefined> {
+export async function mergePost(before: Article, edited: Article, publish = false): Promise<Article | undefined> {
   const isSame: boolean = is.deepEqual(before, edited)
   if (isSame) return edited
   const load = () => ContentDataService.loadArticle(edited.channelId, edited.id)
   const newest = await withSpinner(load).catch(() => undefined) // what is wrong is told by the save that follows
   if (!newest) return edited
   const versions = { before, edited, newest }
-  const isWanted = !haveSameTextsChanged(versions) || (await askToReplaceText())
-  return isWanted ? mergeRecords(before, edited, newest) : undefined
+  if (haveSameTextsChanged(versions) && !(await askToReplaceText())) return undefined
+  const hasComeOut = newest.published && !before.published
+  if (hasComeOut && !publish && !(await PermissionService.showReallySaveDialog())) return undefined
+  return mergeRecords(before, edited, newest)
 }

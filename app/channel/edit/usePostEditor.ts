@@ -71,7 +71,7 @@ export function usePostEditor(
     await work.finish(async (form, before) => {
       const { picked: image, imageDeleted } = form
       const isChanged = work.isChanged()
-      const article = form.id ? await mergePost(postOf(before), postOf(form)) : postOf(form)
+      const article = form.id ? await mergePost(postOf(before), postOf(form), publish) : postOf(form)
       if (!article) return undefined
       const originalArticle = isChanged ? undefined : article
       const saved = await ArticleService.save({

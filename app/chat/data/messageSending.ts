@@ -6,6 +6,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { Id } from '@/shell/records'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
@@ -142,7 +143,9 @@ async function sendDocumentMessage(
 }
 
 function tellTooLarge(sizeInMb: number) {
-  const sizes = { max_mb_allowed: MAX_MB, file_size_in_mb: sizeInMb.toFixed(2) }
+  const digits = { minimumFractionDigits: 2, maximumFractionDigits: 2 }
+  const size = sizeInMb.toLocaleString(ZvLanguageService.getLanguage(), digits)
+  const sizes = { max_mb_allowed: MAX_MB, file_size_in_mb: size }
   void NotificationFactory.error(
     t('documents.notification.body.file_greater_than_allowed', sizes),
     t('documents.notification.title.file_greater_than_allowed'),

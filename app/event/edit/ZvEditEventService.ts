@@ -116,7 +116,12 @@ async function deleteEvent(
 
 /** The lasting steps of editing an event. Each asks where others will notice, and tells the user how it went. */
 export const ZvEditEventService = {
-  saveDraft: (group: GroupRecord, event: EditedEvent, image?: DocumentForUploadResult) => save(group, event, image),
+  saveDraft: (
+    group: GroupRecord,
+    event: EditedEvent,
+    image: DocumentForUploadResult | undefined,
+    written: MemberNotice,
+  ) => (event.published ? savePublishedEvent(group, event, image, written) : save(group, event, image)),
   savePublishedEvent,
   publish,
   saveAndPublish,

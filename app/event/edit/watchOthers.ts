@@ -101,6 +101,7 @@ export function watchOthers(
       isOverwriting = false
       // Texts can be written again. A file that others have added would be deleted for everybody.
       Object.assign(form, mergeRecords(files, filesOf(form), filesOf(event)))
+      form.published = event.published // a draft can have come out meanwhile
       known = [event, form] // its answer can be lost on the way
       return true
     } else if (await ask(id, 'reload_event', somebody)) known = [event]

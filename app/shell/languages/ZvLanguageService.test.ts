@@ -69,18 +69,18 @@ test('a language without texts is refused and the old one stays whole', async ()
 })
 
 test('formal address changes its own German texts only, and ends with a switch', async () => {
-  const key = 'common.storage.error.full'
+  const key = 'signin.error.password.minlength'
   await ZvLanguageService.activateFormallyLanguage()
   expect(t(key)).toBe(english[key])
 
   await ZvLanguageService.setLanguage('de')
-  expect(t(key)).toContain('Was du schreibst')
+  expect(t(key)).toContain('Dein Passwort')
   await ZvLanguageService.activateFormallyLanguage()
-  expect(t(key)).toContain('Was Sie schreiben')
+  expect(t(key)).toContain('Ihr Passwort')
   expect(t('common.button.cancel')).toBe('Abbrechen')
 
   await ZvLanguageService.setLanguage('de')
-  expect(t(key)).toContain('Was du schreibst')
+  expect(t(key)).toContain('Dein Passwort')
 })
 
 test('what users wrote stays as it is, also as markup', () => {

@@ -1,0 +1,32 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { popups } from '@/ui/modal/popups'
+import { EventCacheService } from '../data/EventCacheService'
+import { EventDataService } from '../data/EventDataService'
+import { newNotice } from './askAndNotify'
+import { firstPeriod, newEvent } from './editedEvent'
+import { watchOthers } from './watchOthers'
+import { ZvEditEventService } from './ZvEditEventService'
+
+const backend = useBackend(EventCacheService.start)
+
+it('what was changed in a draft reaches nobody unasked when the draft has come out meanwhile', async () => {
+  await backend.signInHere('lea')
+  const group = { id: 'g1' }
+  const event = { ...newEvent('g1', 'FINALIZED'), name: 'Party', ...firstPeriod() }
+  const draft = await EventDataService.createEventFinalized(event, 'g1')
+  const scope = effectScope()
+  const others = scope.run(() => watchOthers(group, draft, () => {}))!
+  await EventDataService.publishEvent(draft.id, 'g1', false, '')
+
+  const form = { ...draft, name: 'Party???' }
+  expect(await others.mayOverwrite(form)).toBe(true)
+  const saving = ZvEditEventService.saveDraft(group, form, undefined, newNotice())
+  const question = await vi.waitUntil(() => popups[0])
+  question.answer(false)
+  await saving
+  expect(await EventDataService.load('g1', draft.id)).toMatchObject({ name: 'Party', published: true })
+  scope.stop()
+})
