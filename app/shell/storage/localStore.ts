@@ -61,8 +61,7 @@ function makeRoom(key: string, text: string) {
   if (!largest || (CACHES.has(key) && text.length > largest[1].length)) return false
   zvRemoteLogger.warn(`zvStorage: Local storage is full, dropped '${largest[0]}'`)
   remove(largest[0])
-  localStorage.setItem(PREFIX + largest[0], REMOVED)
-  return true
+  return write(largest[0], REMOVED)
 }
 
 export const localStore = { read, entries, remove, write }

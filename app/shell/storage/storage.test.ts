@@ -209,6 +209,8 @@ test('full local storage: the database takes over, and the user is told only whe
 
   database.broken = true
   const next = await restart()
+  localStorage.setItem('zv.eventsMetaData', '1') // less than what notes its removal
+  limitLocalStorage(0)
   next.zvStorage.set('newMessage', 'another long draft')
   expect(await next.zvStorage.saved('newMessage')).toBe(false)
   expect(next.showError).toHaveBeenCalledOnce()
