@@ -191,7 +191,7 @@ test('"back" closes the top dialog, then leads one place back, and leaves the ap
   await page.waitForURL(/dashboard/)
   await page.locator('[data-ready=home] li').first().waitFor()
   await page.goBack()
-  await page.waitForURL(/version\.json/) // where this tab was before
+  await page.waitForURL('about:blank') // where this tab was before
 })
 
 test('"back" never drops changes, and what is clicked after it opens', async () => {

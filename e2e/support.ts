@@ -1,5 +1,5 @@
 import { chromium, type Browser, type BrowserContext, type BrowserContextOptions, type Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, beforeEach, expect } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect } from 'vitest'
 import { PASSWORD, startTestServer } from '../backend/testClient'
 import { findChromium } from '../scripts/setup.mjs'
 import { rendered } from '@/testing/servePage'
@@ -21,9 +21,9 @@ export const PHONE = {
 /** A page lives for seconds: making its scripts faster would take longer than they run. */
 const WITHOUT_OPTIMISING = '--js-flags=--no-maglev --no-turbofan'
 
-/** One for all apps of a test file. */
+/** The browser and the apps with their back ends serve all files that a process runs, and end with it. */
 let browser: Promise<Browser> | undefined
-afterAll(async () => (await browser)?.close())
+const apps = new Map<string, ReturnType<typeof startApp>>()
 
 interface Visit extends BrowserContextOptions {
   /** The demo user who is signed in. */
@@ -31,18 +31,20 @@ interface Visit extends BrowserContextOptions {
 }
 
 /**
- * The built app with a back end of its own for the tests of a file, called where the file begins. Each test finds the
- * data as at the start; after it its pages close, and it fails when something went wrong in them unnoticed.
+ * The built app with a back end for the tests of a file, called where the file begins. Each test finds the data as at
+ * the start; after it its pages close, and it fails when something went wrong in them unnoticed.
  */
 export function useApp(folder = process.env.APP_FOLDER ?? 'dist') {
   const app = {} as Awaited<ReturnType<typeof startApp>>
-  beforeAll(async () => void Object.assign(app, await startApp(folder)))
+  beforeAll(async () => {
+    if (!apps.has(folder)) apps.set(folder, startApp(folder))
+    Object.assign(app, await apps.get(folder))
+  })
   beforeEach(() => app.cause('reset'))
   afterEach(async () => {
     await app.closePages()
     expect(app.faults.splice(0)).toEqual([])
   })
-  afterAll(() => app.stop?.())
   return app
 }
 
@@ -52,15 +54,20 @@ async function startApp(folder: string) {
   const contexts: BrowserContext[] = []
   const faults: string[] = []
 
-  /** A browser of its own at an address of the app, with nobody signed in. */
-  async function open(path = '', options: BrowserContextOptions = {}) {
+  /** A browser of its own with an empty page. */
+  async function openEmpty(options: BrowserContextOptions = {}) {
     const context = await launched.newContext({ viewport: { width: 1280, height: 800 }, locale: 'en', ...options })
     contexts.push(context)
     await context.addInitScript(pressAsPeopleDo)
     await context.addInitScript(holdDecorationsStill)
     context.setDefaultTimeout(30_000) // before the test's own time is over: the report names the step
     context.on('weberror', (error) => faults.push(String(error.error().stack)))
-    const page = await context.newPage()
+    return context.newPage()
+  }
+
+  /** A browser of its own at an address of the app, with nobody signed in. */
+  async function open(path = '', options?: BrowserContextOptions) {
+    const page = await openEmpty(options)
     await page.goto(`${server.origin}/${path}`)
     return page
   }
@@ -78,10 +85,10 @@ async function startApp(folder: string) {
   /** A browser of its own in which somebody is signed in already and follows a link, such as "/my-events". */
   async function openLink(link: string, { as = 'tom', ...options }: Visit = {}) {
     const stored = await (visited ??= visitFirst())
-    const page = await open('version.json', options)
+    const page = await openEmpty(options)
     // The app takes a token of this tab over into its own storage.
     const token = JSON.stringify(await server.signIn(as))
-    await page.evaluate(
+    const filling = await page.addInitScript(
       ([items, text]) => {
         Object.assign(localStorage, items)
         sessionStorage.setItem('zv.auth_token', text)
@@ -89,6 +96,7 @@ async function startApp(folder: string) {
       [stored, token] as const,
     )
     await page.goto(`${server.origin}/#${link}`)
+    await filling.dispose()
     await page.waitForFunction(() => localStorage.getItem('zv.auth_token'))
     return page
   }

@@ -64,8 +64,8 @@ async function checkCode() {
 // Threads take a quarter less of the processor than processes, but cannot have a time zone of their own.
 const unitTests = tests('Unit tests', ['--exclude', 'e2e/**', '--pool=threads'], { TZ: 'Europe/Berlin' })
 await Promise.all([checkCode(), check('Build', 'scripts/buildForTests.mjs'), unitTests])
-// Each file has a browser and a back end of its own: more at once only wait for each other.
-await tests('Journeys in the browser', ['e2e', '--maxWorkers=4'])
+// Each process has a browser and a back end, which all of its files use: more at once only wait for each other.
+await tests('Journeys in the browser', ['e2e', '--maxWorkers=4', '--no-isolate'])
 
 for (const failure of failures) console.log(`\nFailed: ${failure}`)
 console.log(`\n${passed} passed, ${failed} failed`)

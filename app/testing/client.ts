@@ -19,6 +19,7 @@ export type Start<Services> = () => Services | Promise<Services>
 export async function startClient<Services>(origin: string, start?: Start<Services>, stored = {}) {
   Object.assign(globalThis, { WebSocket })
   http.defaults.adapter = 'http'
+  http.defaults.headers.common['Accept-Encoding'] = 'identity' // a sixth of the processor went into compressing
   ENV.baseurl = origin
   for (const name of Object.keys(BaseUrl) as (keyof typeof BaseUrl)[]) BaseUrl[name] = `${origin}/service/${name}/v1/`
   BaseUrl.messageWebsocket = `${origin.replace('http', 'ws')}/`

@@ -508,7 +508,8 @@ it('shows a stored chat of 10,000 messages at once, page by page, and loads it a
   expect(again.messages.areMoreOldMessagesAvailable()).toBe(true)
 
   await again.open('g1')
-  expect(await again.messages.loadMoreMessages()).toBe('success')
+  // What was missed may still be on its way, and only one load runs at a time.
+  await vi.waitFor(async () => expect(await again.messages.loadMoreMessages()).toBe('success'))
   const ids = again.list('g1').map(({ id }) => id)
   expect(ids).toEqual(
     onServer('g1')
