@@ -140,7 +140,12 @@ it('1,000 messages of four users arrive complete, once each and in order everywh
     const own = texts.filter((text) => text.startsWith(`${user} `))
     expect(own).toEqual(Array.from({ length: 250 }, (_, index) => `${user} ${index}`))
   }
-  for (const browser of writers) await vi.waitFor(() => expect(browser.texts('g1').slice(-1000)).toEqual(texts))
+  for (const { messages, texts: held } of writers)
+    await vi.waitFor(async () => {
+      // Whoever has missed many begins with the newest ones: the others are further up.
+      if (held('g1').length < 1000) await messages.loadMoreMessages()
+      expect(held('g1').slice(-1000)).toEqual(texts)
+    })
 })
 
 it('a message goes out by itself after one failure, and with one tap after two, into its own chat', async () => {
