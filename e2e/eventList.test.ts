@@ -31,6 +31,15 @@ test('what is new is marked for one look, and what others change follows at once
   await card(page, 'Site visit at quay 5').waitFor()
 })
 
+test('a link to one event leaves the news of the others to whoever closes it', async () => {
+  const page = await app.openLink('/external/calendar?eventId=e4')
+  await page.getByRole('dialog').getByText('Harbour tour by boat').waitFor()
+  const othersAreSeen = page.waitForRequest(/g1\/type\/EVENT_NEW/)
+  await page.keyboard.press('Escape')
+  await othersAreSeen
+  await card(page, 'Workshop: safe on the water').getByText('New', { exact: true }).waitFor()
+})
+
 test('only those who may create events get a choice; all others are led to the owners', async () => {
   const [owner, member] = await Promise.all(
     ['mara', 'tom'].map((as) => app.openLink('/group/events?groupId=g1', { as, ...PHONE })),

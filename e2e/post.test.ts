@@ -39,7 +39,11 @@ test('a link opens its post in a fresh tab; closing cleans the address, and link
   const page = await app.openLink(SHIP)
   await heading(page, /Margarethe/)
   await expect.poll(() => address(page)).toBe(SHIP)
+  // The other new posts lie below it: they count as seen from now on.
+  await page.locator('.zv-post').first().waitFor({ state: 'attached' })
+  const othersAreSeen = page.waitForRequest(/c1\/type\/ARTICLE_PUBLISHED/)
   await page.keyboard.press('Escape')
+  await othersAreSeen
   await gone(page)
   await expect.poll(() => address(page)).toBe('/content/c1')
 

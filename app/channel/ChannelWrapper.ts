@@ -7,7 +7,7 @@ import type { Article, Channel, ChannelType, Comment } from './data/Channel'
 /** The newest of a channel in one line. */
 export interface NewestEntry {
   /** Absent until the user is there, and where the post hides its author. */
-  author?: string
+  author?: SmallProfile
   /** Plain text. */
   text: string
   /** Somebody has liked something: a heart stands before the text. */

@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { subjects, userServices } from '@/shell/subjects'
@@ -19,9 +20,12 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 declare module '@/shell/events' {
   interface AppEvents {
     /** Its details are to be shown over the group's events. */
-    'open-event': { groupWrapper: GroupWrapper; eventId: Id }
+    'open-event': { groupWrapper: GroupWrapper; eventId: Id; opened(): void }
   }
 }
+
+/** A link has led to a group's events, and the one that it names is still to open over them. */
+const isEventToCome = shallowRef(false)
 
 /** Shows a tab of a group. The address names the group, so that it can be shared. */
 async function toTab(groupId: Id, stateName: string, arrived?: () => unknown) {
@@ -29,6 +33,7 @@ async function toTab(groupId: Id, stateName: string, arrived?: () => unknown) {
   appEvents.send('close-fullscreen-view')
   await GroupCacheService.setActiveGroup(groupId)
   const tenantKey = router.currentRoute.value.query.tenantKey ?? BASE_CONFIG.settings.serverTenantKey
+  isEventToCome.value = Boolean(arrived)
   void goTo(stateName, {}, { groupId, tenantKey: tenantKey || undefined }).then(arrived)
   return groupId
 }
@@ -40,12 +45,14 @@ const toDefaultTab = (groupId: Id) => toTab(groupId, GroupCacheService.getDefaul
 async function openEvent(groupId: Id, eventId: Id) {
   const groupWrapper = await GroupCacheService.getOrLoadGroupWrapper(groupId).catch(() => undefined) // it has told
   await userServices.started
-  if (groupWrapper) appEvents.send('open-event', { groupWrapper, eventId })
+  const opened = () => void (isEventToCome.value = false)
+  if (groupWrapper) appEvents.send('open-event', { groupWrapper, eventId, opened })
+  else opened()
 }
 
 /** The event opens when its list is there: the way out of the console closes all dialogs. */
 const toEvent = (groupId: Id, eventId?: Id) =>
-  toTab(groupId, 'home.main.group.events', () => eventId && openEvent(groupId, eventId))
+  toTab(groupId, 'home.main.group.events', eventId ? () => openEvent(groupId, eventId) : undefined)
 
 /** Opens an event of any group; fails when it finds none, and has told the user then. */
 async function toEventWithoutGroupId(eventId: Id) {
@@ -120,4 +127,5 @@ export const GroupNavigationService = {
   toEventWithoutGroupId,
   toEventWithReload,
   toRapidGroup,
+  isEventToCome: () => isEventToCome.value,
 }

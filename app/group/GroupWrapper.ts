@@ -1,11 +1,12 @@
 import type { GroupBadgeSummary, ServerBadges } from '@/shell/Badge'
 import type { Id, Iso, Ms } from '@/shell/records'
+import type { SmallProfile } from '@/user/data/User'
 import type { Group } from './Group'
 
 /** The line under a group: its newest message. */
 export interface NewestEntry {
-  /** Absent until the user is there, and for the system's own lines. */
-  author?: string
+  /** Absent until the user is there, and for the system's own lines. The name follows when it changes. */
+  author?: SmallProfile
   text: string
   /** The newest message, when that one has no line of its own. */
   until?: Id

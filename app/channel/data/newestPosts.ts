@@ -28,7 +28,7 @@ export function describeNewest(latest: LatestEntry): [entry: NewestEntry, userId
 }
 
 async function nameAuthor(entry: NewestEntry, userId: Id) {
-  entry.author = (await findAuthor(userId))?.userDisplayName
+  entry.author = await findAuthor(userId)
   channelStore.changed()
 }
 

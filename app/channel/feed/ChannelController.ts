@@ -6,10 +6,11 @@ import type { Id } from '@/shell/records'
 import { useRefreshWhileShown, useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
+import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import type { ChannelWrapper } from '../ChannelWrapper'
 import { ChannelCacheService } from '../data/ChannelCacheService'
-import { onLinkToPost, openPostOfAddress } from './postOfAddress'
+import { isPostLinked, onLinkToPost, openPostOfAddress } from './postOfAddress'
 
 const { getChannelWrapper, getOrLoadChannelWrapper, refreshChannelArticles } = ChannelCacheService
 
@@ -28,11 +29,14 @@ export function useChannelController(channelId: Id) {
   const isLoadingMore = ref(false)
   const hasMoreFailed = ref(false)
   let isShown = false
+  let isLoaded = false
   /** The posts have been on screen, and with them what is new. */
   let isRead = false
 
-  /** The user has come, or something new: what is new counts as seen as soon as it is in the list. */
+  /** The user has come, or something new: what is new counts as seen as soon as it is in the list, and in sight. */
   let isNoteDue = false
+  /** Whoever follows a link to one post hasn't seen the others below it. */
+  const isCovered = () => isPostLinked() || ModalPresenterService.isModalDialogOpen()
   const loadingState = () => channelWrapper.value?.articlesMetaData.loadingState
   const isListBehind = () => {
     const { badges, articlesMetaData } = channelWrapper.value!
@@ -42,9 +46,10 @@ export function useChannelController(channelId: Id) {
 
   /** The marks stay on the cards while the numbers go. */
   function takeNote() {
-    if (!isRead || !isShown || !channelWrapper.value) return
-    isNoteDue = Boolean(isListBehind())
+    if (!isLoaded || !isShown || !channelWrapper.value) return
+    isNoteDue = isCovered() || Boolean(isListBehind())
     if (isNoteDue) return
+    isRead = true
     ChannelCacheService.refreshArticleBadges(channelWrapper.value)
     resetBadges(channelWrapper.value)
   }
@@ -52,7 +57,7 @@ export function useChannelController(channelId: Id) {
   async function loadPosts(wrapper: ChannelWrapper) {
     await refreshChannelArticles(wrapper)
     if (!wrapper.articlesMetaData.articleWrappers) return
-    isRead = true
+    isLoaded = true
     takeNote()
   }
 
@@ -94,13 +99,14 @@ export function useChannelController(channelId: Id) {
     isShown = false
     if (!isRead || !channelWrapper.value) return
     ChannelCacheService.refreshArticleBadges(channelWrapper.value) // other screens show these posts too
-    if (!isListBehind()) resetBadges(channelWrapper.value)
+    if (!isNoteDue && !isListBehind()) resetBadges(channelWrapper.value)
+    isRead = false
   }
   const seesDrafts = () =>
     Boolean(channelWrapper.value?.isCurrentUserChannelOwner || channelWrapper.value?.isCurrentUserChannelAuthor)
   // After a new sign-in or an emptied cache it is another object, without posts. Drafts come and go with the right to write.
   watch([channelWrapper, seesDrafts], ([wrapper]) => wrapper && void loadPosts(wrapper), { immediate: true })
-  watch(loadingState, () => isNoteDue && takeNote())
+  watch([loadingState, isCovered], () => isNoteDue && takeNote())
   useViewEvents({ entered, left })
   useResumeWhileShown(`channel/${channelId}`, takeNote)
   useRefreshWhileShown(

@@ -115,7 +115,7 @@ function start() {
   ZvUpdateService.onChangeGroup('events', (data) =>
     changeGroup((data as ChangedGroup).newActiveGroupWrapper?.group.id, LOAD_AFTER_GROUP_CHANGE),
   )
-  appEvents.on('open-event', ({ groupWrapper, eventId }) => void openEvent(groupWrapper, eventId))
+  appEvents.on('open-event', ({ groupWrapper, eventId, opened }) => void openEvent(groupWrapper, eventId).then(opened))
   appEvents.on('group:clearcache', ({ groupId }) => {
     // One that was only not opened for long still has its dates in front of it.
     if (GroupCacheService.existsCachedGroup(groupId)) return

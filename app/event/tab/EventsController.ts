@@ -1,9 +1,11 @@
 import { computed, ref, watch } from 'vue'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { GroupNavigationService } from '@/group/GroupNavigationService'
 import { useShownGroup } from '@/group/shownGroup'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { router } from '@/shell/router'
 import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
+import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { EventCacheService } from '../data/EventCacheService'
 import { createEventMarks } from './eventMarks'
 
@@ -33,8 +35,14 @@ export function useEventsController() {
   })
   const badges = () => groupWrapper.value?.badges
 
+  /** Whoever follows a link to one event hasn't seen what is new about the others below it. */
+  const isCovered = () =>
+    Boolean(router.currentRoute.value.query.eventId) ||
+    GroupNavigationService.isEventToCome() ||
+    ModalPresenterService.isModalDialogOpen()
+
   function seen() {
-    if (seenGroupId.value && badges()?.eventSum) BadgeCacheService.resetBadgeEvent(groupWrapper.value)
+    if (seenGroupId.value && !isCovered() && badges()?.eventSum) BadgeCacheService.resetBadgeEvent(groupWrapper.value)
   }
   watch(
     [seenGroupId, badges, () => metaData.eventWrappersForActiveGroup],
@@ -47,6 +55,7 @@ export function useEventsController() {
     },
     { immediate: true },
   )
+  watch(isCovered, seen)
   useResumeWhileShown('events-tab', seen)
 
   return {

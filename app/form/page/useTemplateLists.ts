@@ -36,7 +36,7 @@ async function loadList({ formTemplate }: FormTemplateWrapper): Promise<ListedFo
 }
 
 /** What waits for the user in a template, and what was sent or is done. */
-export function useTemplateLists(templateId: Id, isShown: () => boolean) {
+export function useTemplateLists(templateId: Id, isInSight: () => boolean) {
   const loaded = shallowRef<ListedForm[]>()
   const state = ref<'loading' | 'loaded' | 'error'>('loading')
 
@@ -55,12 +55,12 @@ export function useTemplateLists(templateId: Id, isShown: () => boolean) {
   const sendings = computed(() => (loaded.value ?? []).flatMap((listedForm) => listedForm.multipleIdValueWrapper ?? []))
 
   function seeOthers(wrapper: FormTemplateWrapper, force?: boolean) {
-    if (!isShown()) return
+    if (!isInSight()) return
     BadgeCacheService.resetBadgeFormConfirm(wrapper, force)
     BadgeCacheService.resetBadgeFormCancel(wrapper, force)
   }
   const seeWaiting = (wrapper: FormTemplateWrapper, force?: boolean) =>
-    void setTimeout(() => isShown() && BadgeCacheService.resetBadgeFormAssignment(wrapper, force), SEEN_AFTER)
+    void setTimeout(() => isInSight() && BadgeCacheService.resetBadgeFormAssignment(wrapper, force), SEEN_AFTER)
 
   const ask = newestOnly(loadList)
   async function loadOthers(wrapper: FormTemplateWrapper, isFirst: boolean) {
@@ -100,7 +100,7 @@ export function useTemplateLists(templateId: Id, isShown: () => boolean) {
     load: (wrapper: FormTemplateWrapper, isFirst = false) =>
       Promise.all([loadOthers(wrapper, isFirst), loadWaiting(wrapper, isFirst)]),
     refreshOthers,
-    /** The user is back at the page, which has followed meanwhile. A load that runs does it at its end. */
+    /** The user sees the page again, which has followed meanwhile. A load that runs does it at its end. */
     seeAll(wrapper: FormTemplateWrapper) {
       if (state.value !== 'loaded') return
       seeOthers(wrapper)

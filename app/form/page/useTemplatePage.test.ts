@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { NavigationService } from '@/navigation/NavigationService'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
+import { modals, type OpenModal } from '@/ui/modal/ModalPresenterService'
 import { dropTemplate } from '../../../backend/form/templates'
 import { FormCacheService } from '../data/FormCacheService'
 import { useSurveyAnswers } from '../details/useSurveyAnswers'
@@ -84,5 +85,18 @@ test('what came while the app was in the background is seen by whoever comes bac
   await vi.waitFor(() => expect(seen).toHaveBeenCalledOnce())
   comeBack()
   expect(seen).toHaveBeenCalledTimes(2)
+  scope.stop()
+})
+
+test('a form that a link has opened over the page leaves the news of the others to whoever closes it', async () => {
+  const seen = vi.spyOn(BadgeCacheService, 'resetBadgeFormConfirm').mockClear()
+  modals.push({} as OpenModal)
+  const scope = effectScope()
+  const { wrapper, lists } = scope.run(() => useTemplatePage('t3'))!
+  await vi.waitFor(() => expect(lists.isLoading.value).toBe(false))
+  await lists.load(wrapper.value!, true)
+  expect(seen).not.toHaveBeenCalled()
+  modals.pop()
+  await vi.waitFor(() => expect(seen).toHaveBeenCalledOnce())
   scope.stop()
 })

@@ -8,6 +8,7 @@ import { userServices } from '@/shell/subjects'
 import { useRefreshWhileShown, useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
+import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { FormTemplateWrapper } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
@@ -28,7 +29,10 @@ export function useTemplatePage(templateId: Id) {
   const visit = ref(0)
   let isShown = false
 
-  const lists = useTemplateLists(templateId, () => isShown)
+  /** Whoever follows a link to one form hasn't seen the others below it. */
+  const isInSight = () => isShown && !ModalPresenterService.isModalDialogOpen()
+  const lists = useTemplateLists(templateId, isInSight)
+  const seeAll = () => wrapper.value && lists.seeAll(wrapper.value)
 
   async function load(isFirst = false) {
     hasFailed.value = false
@@ -54,7 +58,8 @@ export function useTemplatePage(templateId: Id) {
     ZvUpdateService.afterStartup('instance-list', () => void load(true), true)
   }
   useViewEvents({ entered, left: () => void (isShown = false) })
-  useResumeWhileShown(`template/${templateId}`, () => wrapper.value && lists.seeAll(wrapper.value))
+  useResumeWhileShown(`template/${templateId}`, seeAll)
+  watch(ModalPresenterService.isModalDialogOpen, (isCovered) => isCovered || seeAll())
   // Somebody has deleted or withdrawn the template: its reader is led home.
   watch(wrapper, (now) => now || !UserService.signedIn() || follow())
   appEvents.use('badges:forms', follow)

@@ -52,7 +52,7 @@ export function toNewestEntry(message: ChatMessage, changed: () => void): Newest
   UserCacheService.getUser(message.userId).then(
     (user) => {
       if (typeof user === 'string') return
-      entry.author = user.smallProfile.userDisplayName
+      entry.author = user.smallProfile
       changed()
     },
     () => undefined, // then the line stands without a name
