@@ -140,6 +140,20 @@ test.for([
   expect(sizes.scrollTop).toBe(place)
 })
 
+test('who touches a chat while missed messages come still finds the first of them', (t) => {
+  const content = document.createElement('div')
+  content.innerHTML = '<hr id="first-new-message">'
+  content.firstElementChild!.getBoundingClientRect = () => new DOMRect(0, 700)
+  const { sizes, box, scroll } = openScroll(t, content)
+  box.dispatchEvent(new Event('pointerdown'))
+  scroll.hold.value = 'new'
+  Object.assign(sizes, { scrollHeight: 1000, scrollTop: 400 }) // their texts aren't drawn yet
+  scroll.settle()
+  sizes.scrollHeight = 3000
+  scroll.settle()
+  expect(sizes.scrollTop).toBe(692)
+})
+
 test('a chat that comes onto the page tells its place, so that what is missing loads', async (t) => {
   const { isShown, moved } = openScroll(t)
   await vi.waitFor(() => expect(moved).toHaveBeenCalledExactlyOnceWith(1400, 0))

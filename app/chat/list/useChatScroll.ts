@@ -37,10 +37,11 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
 
   /**
    * Whether the user has moved since we last looked; the browser tells of it a moment later. It also moves by itself when
-   * the content gets shorter for a moment, so then only a hand on the chat counts.
+   * the content gets shorter for a moment, so then only a hand on the chat counts, and not where the content has ended.
    */
   function hasMoved() {
     if (Math.abs(box.value!.scrollTop - lastTop) < 2) return false
+    if (lastTop > room() && box.value!.scrollTop >= room() - 1) return false
     return room() === lastRoom || performance.now() - touchedAt < HAND
   }
 

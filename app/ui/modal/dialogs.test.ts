@@ -457,3 +457,16 @@ test('the same form in two tabs: each keeps its own words, and those of a tab th
   copy.title = 'Kitchens'
   expect(copy).toEqual({ cmId: '2', title: 'Kitchens' })
 })
+
+test('what was left before anybody had tried to save it is one record, whatever its name becomes', () => {
+  writtenWords.belongTo('u1')
+  const keep = { name: 'link/new', fields: ['cmId' as const, 'title' as const], named: 'title' as const, always: true }
+  zvStorage.p['writtenForm/link/new'] = { edited: { title: 'Canteen' }, before: { title: '' } }
+  const record: { cmId?: string; title: string } = { title: '' }
+  const scope = effectScope()
+  const { copy } = scope.run(() => useWorkingCopy({ name: 'Test', record, closeModal: () => scope.stop(), keep }))!
+  copy.cmId = '1' // the answer to the first try gets lost
+  copy.title = 'Kitchen'
+  expect(copy).toEqual({ cmId: '1', title: 'Kitchen' })
+  scope.stop()
+})

@@ -40,8 +40,9 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
   // It was saved, and only the answer got lost.
   if (edited && is.deepEqual(plain(edited), plain(options.record))) before = copyOf(options.record)
   const copy = reactive(copyOf(edited ?? before)) as T
-  const named = edited && options.keep?.named
-  const numberAnew = () => void Object.assign(copy, { cmId: (before as { cmId?: string }).cmId })
+  const numberOf = (record?: object) => (record as { cmId?: string } | undefined)?.cmId
+  const named = numberOf(edited) !== numberOf(before) && options.keep?.named
+  const numberAnew = () => void Object.assign(copy, { cmId: numberOf(before) })
   if (named) watch(() => copy[named], numberAnew, { deep: true, flush: 'sync', once: true })
   const isChanged = () => !is.deepEqual(plain(copy), plain(before))
   let isBusy = false
