@@ -1,5 +1,6 @@
 import { onMounted, onScopeDispose, reactive, ref, type Ref } from 'vue'
 import { BASE_CONFIG, Config } from '@/shell/config'
+import { appEvents } from '@/shell/events'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
@@ -7,6 +8,9 @@ import { menuSections } from '@/ui/menu/menuSections'
 
 /** The first screen comes first: the sections follow when the menu is seen, at the latest after this time. */
 const sectionsFollow = () => (Config.IsBuildTargetBrowser ? 500 : 6000)
+
+/** No badge and no right tells that a channel, calendar or link has another name, address or place now. */
+const REFRESH_INTERVAL = 900_000
 
 /** A menu that is built later needn't wait again. */
 const rendered = ref(false)
@@ -36,6 +40,7 @@ export function useSidemenuLeft(root: Readonly<Ref<HTMLElement | null>>) {
 
   menuSections.restore()
   useRendered(root)
+  ZvUpdateService.onInterval('sidemenu-left', () => appEvents.send('menu:refresh'), REFRESH_INTERVAL)
   onMounted(() => (scroller.value = root.value?.parentElement ?? undefined))
   ZvUpdateService.onBrowserPauseOrResume('sidemenu-left', (paused) => (isBrowserPaused.value = paused), true)
 

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { ref } from 'vue'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { subjects } from '@/shell/subjects'
 import type { NotificationHistory, NotificationHistoryEntry } from '@/shell/Badge'
 import { BadgeCacheService } from '../badge/BadgeCacheService'
 import { NotificationListService as list } from './NotificationListService'
@@ -105,4 +107,17 @@ test('marking all as read only reports success when the server has done it', asy
   reset.mockResolvedValueOnce(undefined)
   await list.markAllAsRead()
   expect([success.mock.calls.length, load.mock.calls.length]).toEqual([1, 1])
+})
+
+test('a form that the user has lost is noticed, so that its notices are loaded anew', async () => {
+  const template = ref<{ name: string; type: 'form' } | undefined>({ name: 'Equipment', type: 'form' })
+  subjects.form = { templateOf: () => template.value, loadTemplateNames: async () => undefined } as never
+  const { badges } = history(2)
+  load.mockResolvedValue({
+    badges: badges!.map((entry) => ({ ...entry, topType: 'form', type: 'templateFormCancel' })),
+  })
+  await list.refresh()
+  expect(list.countWithoutPlace()).toBe(0)
+  template.value = undefined
+  expect(list.countWithoutPlace()).toBe(2)
 })

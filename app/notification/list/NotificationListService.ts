@@ -28,9 +28,10 @@ function isKnown(entry: NotificationHistoryEntry) {
   return entry.topType === 'dispatch' || Boolean(subjects.form)
 }
 
-/** The user has lost its group or channel, or the app doesn't hold them yet. */
+/** The user has lost its group, channel or form, or the app doesn't hold them yet. */
 function lacksPlace({ topType, topId }: NotificationHistoryEntry) {
   if (topType === 'group') return !subjects.group?.find(topId)
+  if (topType === 'form') return !subjects.form?.templateOf(topId)
   return topType === 'channel' && subjects.channel?.nameOf(topId) === undefined
 }
 
