@@ -76,6 +76,17 @@ it('has the groups and named chats after the sign-in, and again after a restart 
   expect(getGroupWrappers()).toEqual([])
 })
 
+it('a chat follows the new name of the other person with the next refresh of the menu', async () => {
+  const chat = getGroupWrapper('r1')!
+  await vi.waitFor(() => expect(chat.displayName).toBe('Keller, Tom'))
+  const tom = backend.tenant().users.get('u4')!
+  tom.lastname = 'Neumann'
+  touch(tom)
+  appEvents.send('menu:refresh')
+  await vi.waitFor(() => expect(chat.displayName).toBe('Neumann, Tom'))
+  await groupLoading.settled()
+})
+
 it('an open chat follows when the other one is deactivated, and comes back', async () => {
   const chat = await vi.waitUntil(() => getGroupWrappers().find(({ otherPersonUserId }) => otherPersonUserId))
   const other = backend.tenant().users.get(chat.otherPersonUserId!)!
