@@ -12,6 +12,7 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 import type { PopupPromise } from '@/ui/modal/popups'
 import { toasts } from '@/ui/notices/toasts'
 import { addMorePosts } from '../../../backend/channel/demo/posts'
+import { touch } from '../../../backend/frame/tenant'
 import { ArticleService } from '../ArticleService'
 import type { ArticleStream, ArticleWrapper } from '../ChannelWrapper'
 import { articleStore } from './articleStore'
@@ -80,6 +81,16 @@ it('has the channels after the sign-in, and again after a restart without the se
   expect(author()).toBe('Öztürk, Jonas')
   Object.assign(channels.getContentMetaData(), { userId: 'somebody else' })
   expect(channelLifecycle.restore()).toBe(false)
+})
+
+it('the line under a channel names its writer by the present name', async () => {
+  const author = () => find('c2').newestEntry?.author
+  await vi.waitFor(() => expect(author()).toBe('Öztürk, Jonas'))
+  const jonas = backend.tenant().users.get('u2')!
+  jonas.lastname = 'Neumann'
+  touch(jonas)
+  await UserCacheService.reloadUser('u2')
+  await vi.waitFor(() => expect(author()).toBe('Neumann, Jonas'))
 })
 
 it('loads the channels again when the line is back', async () => {

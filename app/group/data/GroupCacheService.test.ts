@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { writeMessage } from '../../../backend/chat/messages'
 import { postSystemMessage } from '../../../backend/chat/systemMessages'
 import { touch } from '../../../backend/frame/tenant'
+import { UserCacheService } from '@/user/data/UserCacheService'
 import { UserDataService } from '@/user/data/UserDataService'
 import { flushPromises } from '@vue/test-utils'
 import { appEvents, rootEvents } from '@/shell/events'
@@ -73,6 +74,17 @@ it('has the groups and named chats after the sign-in, and again after a restart 
   Object.assign(getGroupsMetaData(), { userId: 'somebody else' })
   expect(groupStore.restore()).toBe(false)
   expect(getGroupWrappers()).toEqual([])
+})
+
+it('a chat follows the new name of the other person with the next refresh of the menu', async () => {
+  const chat = getGroupWrapper('r1')!
+  await vi.waitFor(() => expect(chat.displayName).toBe('Keller, Tom'))
+  const tom = backend.tenant().users.get('u4')!
+  tom.lastname = 'Neumann'
+  touch(tom)
+  appEvents.send('menu:refresh')
+  await vi.waitFor(() => expect(chat.displayName).toBe('Neumann, Tom'))
+  await groupLoading.settled()
 })
 
 it('an open chat follows when the other one is deactivated, and comes back', async () => {
@@ -223,6 +235,20 @@ it('the line under a group is found before hundreds of answers to an event, whic
   const listOld = vi.spyOn(MessagesDataService, 'listOld')
   await seeLineUntil(answer())
   expect(listOld.mock.calls.filter(([groupId]) => groupId === wrapper.group.id)).toHaveLength(1)
+})
+
+it('the line under a group names its writer by the present name', async () => {
+  const { group } = aGroup()
+  const author = () => getGroupWrapper(group.id)!.newestEntry?.author
+  writeMessage(backend.tenant(), group.id, { userId: 'u3', content: 'Hello', messageType: 'TEXT' })
+  await newestEntries.load()
+  await vi.waitFor(() => expect(author()).toBe('Brandt, Lea'))
+  const lea = backend.tenant().users.get('u3')!
+  lea.lastname = 'Neumann'
+  touch(lea)
+  await UserCacheService.reloadUser('u3')
+  await GroupCacheService.refreshLatestMessagesForGroupsIfDirty()
+  await vi.waitFor(() => expect(author()).toBe('Neumann, Lea'))
 })
 
 it('the line under a group is the newest that has a text, also when somebody joins after it', async () => {

@@ -128,7 +128,10 @@ function listenToCaches() {
       Object.assign(wrapper, { userHasToVote, userHasToRSVP })
     })
   })
-  appEvents.on('menu:refresh', () => void groupEventsLink.refreshEventsAndGroups())
+  appEvents.on('menu:refresh', () => {
+    nameAnew() // a chat's record stays the same when its people have other names
+    void groupEventsLink.refreshEventsAndGroups()
+  })
   appEvents.on('user:deleted', () => void reloadList())
   appEvents.on('group:lost', () => void reloadList())
   // Some groups take their people by their profile.

@@ -1,10 +1,12 @@
 import { nextTick, shallowRef } from 'vue'
+import { appEvents } from '@/shell/events'
 import { menuSectionNames, type MenuSectionName } from '@/shell/Subject'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 
 const STORED = 'leftSidemenuShowModules'
 const TOP = 'sidemenu_left_top_scroller'
+const REFRESH_INTERVAL = 600_000
 
 /** The mark above each section that the menu scrolls to. */
 const anchors: Record<MenuSectionName, string> = {
@@ -23,7 +25,7 @@ const anchors: Record<MenuSectionName, string> = {
 
 declare module '@/shell/events' {
   interface AppEvents {
-    /** The user wants everything in the menu to be up to date. */
+    /** Everything in the menu shall be up to date. */
     'menu:refresh': undefined
   }
 }
@@ -36,6 +38,8 @@ function restore() {
   const names = menuSectionNames.filter((name) => stored[name])
   open.value = names.length === 1 ? names[0] : undefined
   ZvUpdateService.onSignInAndSignOut('sidemenu-left', undefined, forget, true)
+  // Nothing tells of a group's new name or a link's new address, and browsers stay open for days.
+  ZvUpdateService.onInterval('sidemenu-left', () => appEvents.send('menu:refresh'), REFRESH_INTERVAL)
 }
 
 function forget() {

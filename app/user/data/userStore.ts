@@ -79,7 +79,7 @@ function update(user: User, asked?: number, forced = false): UserWrapper {
   if (outdated.delete(known) || forced || isNews) {
     known.user = user
     changed(known)
-    if (user.id !== UserService.getUserId() && (isNews || kept.users[user.id])) tellOfUpdate()
+    if (isNews || (kept.users[user.id] && user.id !== UserService.getUserId())) tellOfUpdate()
   }
   return known
 }
