@@ -84,7 +84,7 @@ it('has the channels after the sign-in, and again after a restart without the se
 })
 
 it('the line under a channel names its writer by the present name', async () => {
-  const author = () => find('c2').newestEntry?.author
+  const author = () => find('c2').newestEntry?.author?.userDisplayName
   await vi.waitFor(() => expect(author()).toBe('Öztürk, Jonas'))
   const jonas = backend.tenant().users.get('u2')!
   jonas.lastname = 'Neumann'

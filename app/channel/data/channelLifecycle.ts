@@ -99,7 +99,6 @@ function listen() {
   ] as const)
     appEvents.on(name, () => void channelLoading.reload())
   appEvents.on('menu:refresh', () => void refreshChannels())
-  appEvents.on('user:updated', newestPosts.refresh) // the lines name people
   appEvents.on('badges:channels', ({ channelWrapper, type }) => {
     void newestPosts.refresh()
     if (type === 'set_channel_badges') void loadNews(channelWrapper.channel.id)

@@ -239,7 +239,7 @@ it('the line under a group is found before hundreds of answers to an event, whic
 
 it('the line under a group names its writer by the present name', async () => {
   const { group } = aGroup()
-  const author = () => getGroupWrapper(group.id)!.newestEntry?.author
+  const author = () => getGroupWrapper(group.id)!.newestEntry?.author?.userDisplayName
   writeMessage(backend.tenant(), group.id, { userId: 'u3', content: 'Hello', messageType: 'TEXT' })
   await newestEntries.load()
   await vi.waitFor(() => expect(author()).toBe('Brandt, Lea'))
@@ -247,7 +247,6 @@ it('the line under a group names its writer by the present name', async () => {
   lea.lastname = 'Neumann'
   touch(lea)
   await UserCacheService.reloadUser('u3')
-  await GroupCacheService.refreshLatestMessagesForGroupsIfDirty()
   await vi.waitFor(() => expect(author()).toBe('Neumann, Lea'))
 })
 

@@ -95,13 +95,11 @@ async function loadIfDirty() {
 }
 
 function start() {
-  // The lines name people, who can have another name now.
-  for (const event of ['badges:groups', 'user:updated'] as const)
-    appEvents.on(event, () => {
-      dirty = true
-      // Hundreds of groups can change at once, as after a night offline: one request is for all of them.
-      if (router.currentRoute.value.name === 'home.main.dashboard') queueMicrotask(() => void loadIfDirty())
-    })
+  appEvents.on('badges:groups', () => {
+    dirty = true
+    // Hundreds of groups can change at once, as after a night offline: one request is for all of them.
+    if (router.currentRoute.value.name === 'home.main.dashboard') queueMicrotask(() => void loadIfDirty())
+  })
   appEvents.on('message:new-message-sent', ({ activeGroupWrapper, newSentMessage }) =>
     show(activeGroupWrapper.group.id, newSentMessage),
   )

@@ -1,7 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { appEvents } from '@/shell/events'
-import { authToken } from '@/shell/session/testToken'
-import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
@@ -49,19 +47,6 @@ test('one section is open at a time, with the one before it in sight, and none a
   appEvents.send('user:signout')
   menuSections.restore()
   expect([open(), zvStorage.p[KEY]]).toEqual([[], undefined])
-})
-
-test('an app that stays open asks now and then for what others have renamed', () => {
-  vi.useFakeTimers()
-  ZvUpdateService.removeInterval('sidemenu-left')
-  UserService.signIn(authToken({ id: 'me' }))
-  const refreshed = vi.fn<() => void>()
-  appEvents.on('menu:refresh', refreshed)
-  menuSections.restore()
-  menuSections.restore() // coming back from the console
-  vi.advanceTimersByTime(3_600_000)
-  expect(refreshed).toHaveBeenCalledTimes(6)
-  vi.useRealTimers()
 })
 
 test('groups by name, chats by their size, favourites of both', () => {

@@ -1,12 +1,10 @@
 import { nextTick, shallowRef } from 'vue'
-import { appEvents } from '@/shell/events'
 import { menuSectionNames, type MenuSectionName } from '@/shell/Subject'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 
 const STORED = 'leftSidemenuShowModules'
 const TOP = 'sidemenu_left_top_scroller'
-const REFRESH_INTERVAL = 600_000
 
 /** The mark above each section that the menu scrolls to. */
 const anchors: Record<MenuSectionName, string> = {
@@ -38,8 +36,6 @@ function restore() {
   const names = menuSectionNames.filter((name) => stored[name])
   open.value = names.length === 1 ? names[0] : undefined
   ZvUpdateService.onSignInAndSignOut('sidemenu-left', undefined, forget, true)
-  // Nothing tells of a group's new name or a link's new address, and browsers stay open for days.
-  ZvUpdateService.onInterval('sidemenu-left', () => appEvents.send('menu:refresh'), REFRESH_INTERVAL)
 }
 
 function forget() {
