@@ -108,3 +108,13 @@ test('what another administrator has saved meanwhile stays, unless it was change
   await mine.save()
   expect([stored('t7').description.en, question.mock.calls.length]).toEqual(['Mine', 2])
 })
+
+test('what was changed in a draft reaches nobody unasked when another administrator has published it meanwhile', async () => {
+  const { id } = await FormCacheService.createFormTemplate({ ...stored('t7'), published: false })
+  const [editor, other] = [await editStored(id), await editStored(id)]
+  await other.publish()
+  editor.template.title.en = 'Half written'
+  askFirst.mockReturnValueOnce(Promise.resolve(false) as never)
+  await editor.save()
+  expect([stored(id).published, stored(id).title.en]).toEqual([true, stored('t7').title.en])
+})
