@@ -10,7 +10,7 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import type { Form } from '@/ui/blocks/form'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { reportFailure } from '@/ui/modal/reportFailure'
+import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
@@ -77,7 +77,7 @@ export function useTenantForm<T extends object>(form: Form, { of, merge, save, f
       isChanged.value = hasChanges()
       NotificationFactory.success()
     } catch (error) {
-      reportFailure(error, failure, { tell: true })
+      await reportAdminFailure(error, failure)
     }
   }
 

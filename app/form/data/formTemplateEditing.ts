@@ -2,6 +2,7 @@ import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import { mergeRecords } from '@/tenant/mergeChanges'
 import { newCmId } from '@/ui/modal/newCmId'
+import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { FormOption, FormTemplate, FormType, NewFormTemplate } from './Form'
 import { FormDataService } from './FormDataService'
@@ -17,7 +18,9 @@ async function request<T>(answer: Promise<T>, failure: string, tell = true) {
   try {
     return await sameSession(answer)
   } catch (error) {
-    reportFailure(error, `FormCacheService: ${failure}`, { tell })
+    const logText = `FormCacheService: ${failure}`
+    if (tell) await reportAdminFailure(error, logText)
+    else reportFailure(error, logText)
     throw error
   }
 }
