@@ -2,6 +2,7 @@
 import { useBackend } from '@/testing/backend'
 import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { appEvents } from '@/shell/events'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -10,6 +11,8 @@ import { formsOf } from '../../../backend/form/forms'
 import { FormCacheService } from '../data/FormCacheService'
 import { FormDataService } from '../data/FormDataService'
 import type { EditTemplateParameters } from '../dialogs'
+import { editSettings } from './editSettings'
+import { prepareFlow } from './settings'
 import { useTemplateEditor } from './useTemplateEditor'
 
 const backend = useBackend(() => {
@@ -117,4 +120,24 @@ test('what was changed in a draft reaches nobody unasked when another administra
   askFirst.mockReturnValueOnce(Promise.resolve(false) as never)
   await editor.save()
   expect([stored(id).published, stored(id).title.en]).toEqual([true, stored('t7').title.en])
+})
+
+test('settings that are being changed when the session ends are there again', () => {
+  const template = { ...stored('t1'), flowType: 'LEVEL_ONE' } as const
+  const scope = effectScope()
+  const { copy } = scope.run(() => editSettings(template, closeModal))!
+  copy.flowType = 'LEVEL_TWO'
+  prepareFlow(copy)
+  copy.recipients.L2![0]!.restriction.userIds = ['u2']
+  copy.stateMessages.CONFIRM.en = 'Thank you'
+  appEvents.send('close-all-modals', { automaticSignOut: true })
+  scope.stop()
+
+  const again = effectScope().run(() => editSettings(template, closeModal))!
+  expect(again.copy).toMatchObject({
+    flowType: 'LEVEL_TWO',
+    recipients: { L2: [{ restriction: { userIds: ['u2'] } }] },
+    stateMessages: { CONFIRM: { en: 'Thank you' } },
+  })
+  expect(again.copy.items.every(({ readable }) => readable.includes('L2'))).toBe(true)
 })
