@@ -123,7 +123,8 @@ test('what was changed in a draft reaches nobody unasked when another administra
 })
 
 test('settings that are being changed when the session ends are there again', () => {
-  const template = { ...stored('t1'), flowType: 'LEVEL_ONE' } as const
+  const items = stored('t1').items.map((item) => ({ ...item, readable: ['INIT' as const] }))
+  const template = { ...stored('t1'), flowType: 'LEVEL_ONE' as const, items }
   const scope = effectScope()
   const { copy } = scope.run(() => editSettings(template, closeModal))!
   copy.flowType = 'LEVEL_TWO'
