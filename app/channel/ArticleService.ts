@@ -35,6 +35,8 @@ export interface ArticleToSave {
   /** As it was when the editor opened: unchanged posts aren't sent. */
   originalArticle?: Article
   publish?: boolean
+  /** Brings it up to date once the user has answered: others can have changed it meanwhile. Nothing: it isn't saved. */
+  merge?(article: Article): Promise<Article | undefined>
   /** A picked teaser picture. */
   image?: DocumentForUploadResult
   imageDeleted?: boolean
@@ -147,10 +149,14 @@ async function unpublish(channelWrapper: ChannelWrapper, articleWrapper: Article
 }
 
 /** Saves what an editor holds, and publishes it when that is wanted. The short editor's posts come out without a question. */
-async function save({ channelWrapper, article, publish: publishes, ...rest }: ArticleToSave): Promise<SaveResult> {
+async function save({ channelWrapper, publish: publishes, ...rest }: ArticleToSave): Promise<SaveResult> {
+  const { image, imageDeleted, originalArticle, merge } = rest
+  let article: Article | undefined = rest.article
   if ((publishes || article.scheduledEnabled) && tellIfOverAtOnce(article)) return { done: false }
-  if (publishes && !article.simplePost && !(await askToPublish(article))) return { done: false }
-  const { image, imageDeleted, originalArticle } = rest
+  if (publishes && !article.simplePost) {
+    if (!(await askToPublish(article))) return { done: false }
+    if (merge && !(article = await merge(article))) return { done: false }
+  }
   const isChanged = !article.id || image || imageDeleted || !is.deepEqual(article, originalArticle)
   let articleWrapper = ChannelCacheService.findArticle(article.id)
   if (isChanged || !articleWrapper) {

@@ -147,7 +147,8 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   }
 
   /** For administrators: all that there are. Whoever shows them says by itself when they can't be loaded. */
-  const loadAll = (tell = false) => perform(calls.loadAll(), 'loading all of the organisation', tell)
+  const loadAll = (tell = false) =>
+    perform(calls.loadAll(), 'loading all of the organisation', tell, () => !tell || UserService.hasRoleAdmin())
 
   /** As the server has it now. Owners see theirs only among those that they read. */
   async function loadNewest(id: Id) {

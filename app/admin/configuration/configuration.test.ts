@@ -1,9 +1,15 @@
 import { describe, expect, it } from 'vitest'
+import { createApp } from 'vue'
+import { appEvents } from '@/shell/events'
+import { zvStorage } from '@/shell/storage/zvStorage'
 import { changesOf } from '@/tenant/tenantChanges'
+import type { TenantProperties } from '@/tenant/TenantProperties'
+import { useForm } from '@/ui/blocks/form'
 import { colorScheme, generatedColors } from './design/colorGeneration'
 import { errorsOf, numberOf } from './generalErrors'
 import { mergeSettings } from './mergeSettings'
 import { settingsOf, signInFormOf } from './sign-in/companySignIn'
+import { ofSettings, useTenantForm } from './useTenantForm'
 
 it('finds what was changed, and what was taken away', () => {
   const before = { title: 'A', lock: { on: true }, phone: '1', list: ['ADMIN'] }
@@ -64,4 +70,30 @@ it('sends the secret of the company sign-in only when one was typed', () => {
   expect(settingsOf(form)).toMatchObject({ cloud: 'global', tenantId: 'directory' })
   expect(settingsOf({ ...form, clientSecret: '' })).not.toHaveProperty('clientSecret')
   expect(settingsOf({ ...form, clientSecret: 'x' })).toHaveProperty('clientSecret', 'x')
+})
+
+it.each([
+  ['are there again', true],
+  ['are stored nowhere where they can be secret', false],
+])('settings that are being typed when the session ends %s', (_what, isKept) => {
+  zvStorage.set('writtenBy', 'u1')
+  function openScreen() {
+    let form!: ReturnType<typeof useTenantForm<TenantProperties>>
+    const app = createApp({
+      setup() {
+        form = useTenantForm(useForm(), { ...ofSettings, isKept })
+        return () => null
+      },
+    })
+    app.mount(document.createElement('div'))
+    return { form, close: () => app.unmount() }
+  }
+  const { form, close } = openScreen()
+  form.copy.value.title = 'Harbour'
+  appEvents.send('close-all-modals', { automaticSignOut: true })
+  close()
+  expect(JSON.stringify(zvStorage.p).includes('Harbour')).toBe(isKept)
+  const again = openScreen()
+  expect(again.form.copy.value.title === 'Harbour').toBe(isKept)
+  again.close()
 })

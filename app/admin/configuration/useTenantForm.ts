@@ -1,7 +1,8 @@
 import { extend } from 'quasar'
-import { onScopeDispose, reactive, shallowRef, toRaw, watch } from 'vue'
+import { onBeforeMount, onScopeDispose, reactive, shallowRef, toRaw, watch } from 'vue'
 import { navigationHistory } from '@/navigation/navigationHistory'
 import { backEntry } from '@/shell/backEntry'
+import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
@@ -9,8 +10,9 @@ import { changesOf, editableOf, newestRecord } from '@/tenant/tenantChanges'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import type { Form } from '@/ui/blocks/form'
+import { keptForm } from '@/ui/modal/keptForm'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { reportFailure } from '@/ui/modal/reportFailure'
+import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
@@ -27,6 +29,8 @@ interface Options<T extends object> {
   failure: string
   /** After everything typed was dropped. */
   dropped?(): void
+  /** Whether what was typed may be stored when the session ends by itself: nothing that is secret. */
+  isKept?: boolean
 }
 
 /** For screens that edit the settings of the record themselves. */
@@ -36,6 +40,7 @@ export const ofSettings: Options<TenantProperties> = {
   save: async (merged) =>
     editableOf(await TenantConfigurationService.saveTenantProperties(merged(await newestRecord()))),
   failure: 'AppConfigurationController: Error saving tenant properties',
+  isKept: true,
 }
 
 /** Blanks come along with what is pasted, and the server refuses an address that has any. */
@@ -49,7 +54,7 @@ const held = TenantConfigurationService.getTenantProperties
  * A screen on which administrators edit the organisation's record. What they have changed stays over a newer record, also
  * one that comes while they type; leaving the screen asks.
  */
-export function useTenantForm<T extends object>(form: Form, { of, merge, save, failure, dropped }: Options<T>) {
+export function useTenantForm<T extends object>(form: Form, { of, merge, save, failure, dropped, isKept }: Options<T>) {
   let before = of(held())
   const copy = shallowRef(reactive(of(held())) as T)
   const isChanged = shallowRef(false)
@@ -77,7 +82,7 @@ export function useTenantForm<T extends object>(form: Form, { of, merge, save, f
       isChanged.value = hasChanges()
       NotificationFactory.success()
     } catch (error) {
-      reportFailure(error, failure, { tell: true })
+      await reportAdminFailure(error, failure)
     }
   }
 
@@ -87,6 +92,19 @@ export function useTenantForm<T extends object>(form: Form, { of, merge, save, f
     round.value++
     dropped?.()
   }
+
+  const record = { changes: {} as Partial<T> }
+  const kept = keptForm<typeof record>({
+    name: `configuration/${String(router.currentRoute.value.name)}`,
+    fields: ['changes'],
+  })
+  const keep = () => kept.keep({ changes: changesOf(before, toRaw(copy.value)) }, record, record)
+  if (isKept) appEvents.use('close-all-modals', (data) => data?.automaticSignOut && keep())
+  // Not before whoever paints the settings watches them.
+  onBeforeMount(() => {
+    const changes = isKept && kept.take(record)?.edited.changes
+    if (changes) take(before, before, { ...before, ...changes })
+  })
 
   onScopeDispose(askBeforeReload(() => isChanged.value))
   // A guard of the screen itself would come before dialogs that the back button closes.

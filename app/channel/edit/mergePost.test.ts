@@ -4,6 +4,7 @@ import { extend } from 'quasar'
 import { expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { popups } from '@/ui/modal/popups'
+import type { ArticleWrapper } from '../ChannelWrapper'
 import type { Article } from '../data/Channel'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 import { ContentDataService } from '../data/ContentDataService'
@@ -93,5 +94,25 @@ it('what somebody else has written stays when the editing goes on after a withdr
     subHeading: 'Von Mara',
     teaserText: 'Auch von Mara',
   })
+  scope.stop()
+})
+
+it('what somebody else writes while the question before the publication is open stays', async () => {
+  await backend.signInHere('lea')
+  const channelWrapper = (await ChannelCacheService.getOrLoadChannelWrapper('c1'))!
+  const { id } = (await ContentDataService.loadChannelArticlesInStateDraft('c1'))[0]!
+  const stored = () => ContentDataService.loadArticle('c1', id)
+  const scope = effectScope()
+  const articleWrapper = { article: await stored() } as ArticleWrapper
+  const settings = { simplePost: false, flush: () => Promise.resolve() }
+  const editor = scope.run(() => usePostEditor({ channelWrapper, articleWrapper }, () => undefined, settings))!
+  editor.post.languages.de!.heading = 'Leas Titel'
+  const others = popups.length
+  const publishing = editor.publish()
+  const question = await vi.waitUntil(() => popups[others])
+  await saveAsMara(change(await stored(), (texts) => void (texts.subHeading = 'Von Mara')))
+  question.answer(true)
+  await publishing
+  expect((await stored()).languages.de).toMatchObject({ heading: 'Leas Titel', subHeading: 'Von Mara' })
   scope.stop()
 })

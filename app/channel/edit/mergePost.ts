@@ -1,4 +1,3 @@
-import { is } from 'quasar'
 import { mergeRecords } from '@/tenant/mergeChanges'
 import { askToReplaceText } from '@/ui/modal/askToReplaceText'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -26,9 +25,10 @@ function haveSameTextsChanged({ before, edited, newest }: Versions) {
  * The server takes a post as a whole: it gets the newest one with what was edited. Nothing when the user doesn't want to
  * write over the text of somebody else, or has changed a draft that everybody reads by now.
  */
-export async function mergePost(before: Article, edited: Article, publish = false): Promise<Article | undefined> {
-  const isSame: boolean = is.deepEqual(before, edited)
-  if (isSame) return edited
+export const mergePost = (before: Article, edited: Article, publish = false) => createPostMerge(before, publish)(edited)
+
+/** The same for a post that is merged again after a question: what was decided the first time isn't asked again. */
+export const createPostMerge = (before: Article, publish: boolean) => async (edited: Article) => {
   const load = () => ContentDataService.loadArticle(edited.channelId, edited.id)
   const newest = await withSpinner(load).catch(() => undefined) // what is wrong is told by the save that follows
   if (!newest) return edited
@@ -36,5 +36,7 @@ export async function mergePost(before: Article, edited: Article, publish = fals
   if (haveSameTextsChanged(versions) && !(await askToReplaceText())) return undefined
   const hasComeOut = newest.published && !before.published
   if (hasComeOut && !publish && !(await PermissionService.showReallySaveDialog())) return undefined
-  return mergeRecords(before, edited, newest)
+  const merged = mergeRecords(before, edited, newest)
+  before = newest
+  return merged
 }

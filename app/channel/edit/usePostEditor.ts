@@ -15,7 +15,7 @@ import { ArticleService } from '../ArticleService'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import { findAuthor } from '../data/articleStore'
 import type { EditArticleParameters, EditArticleResult } from '../dialogs'
-import { mergePost } from './mergePost'
+import { createPostMerge } from './mergePost'
 import { EDITED, editedFields, hasContent, isScheduled, newPost, noTexts, postOf, type PostForm } from './postForm'
 import { usePostFiles } from './usePostFiles'
 
@@ -71,13 +71,15 @@ export function usePostEditor(
     await work.finish(async (form, before) => {
       const { picked: image, imageDeleted } = form
       const isChanged = work.isChanged()
-      const article = form.id ? await mergePost(postOf(before), postOf(form), publish) : postOf(form)
+      const merge = form.id && isChanged ? createPostMerge(postOf(before), publish) : undefined
+      const article = merge ? await merge(postOf(form)) : postOf(form)
       if (!article) return undefined
       const originalArticle = isChanged ? undefined : article
       const saved = await ArticleService.save({
         channelWrapper,
         article,
         originalArticle,
+        merge,
         publish,
         image,
         imageDeleted,

@@ -1,8 +1,8 @@
-import { is } from 'quasar'
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
-import { isReplacing, mergeRecords } from '@/tenant/mergeChanges'
+import { mergeRecords } from '@/tenant/mergeChanges'
 import { newCmId } from '@/ui/modal/newCmId'
+import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { FormOption, FormTemplate, FormType, NewFormTemplate } from './Form'
 import { FormDataService } from './FormDataService'
@@ -18,7 +18,9 @@ async function request<T>(answer: Promise<T>, failure: string, tell = true) {
   try {
     return await sameSession(answer)
   } catch (error) {
-    reportFailure(error, `FormCacheService: ${failure}`, { tell })
+    const logText = `FormCacheService: ${failure}`
+    if (tell) await reportAdminFailure(error, logText)
+    else reportFailure(error, logText)
     throw error
   }
 }
@@ -59,18 +61,13 @@ async function createFormTemplate(template: NewFormTemplate) {
 const numbered = <T extends { index: number }>(list: T[]) => list.map((entry, index) => ({ ...entry, index }))
 const numberedOptions = (options: FormOption[] | undefined) => options && numbered(options)
 
-const newestOf = async ({ id }: FormTemplate) => (await loadAll(true)).find((template) => template.id === id)
-
-/** Whether saving would take the place of a description that somebody else has written meanwhile. */
-async function isDescriptionReplaced(template: FormTemplate, before: FormTemplate) {
-  const isSame: boolean = is.deepEqual(before.description, template.description)
-  const newest = isSame ? undefined : await newestOf(template)
-  return Boolean(newest) && isReplacing(before.description, template.description, newest!.description)
-}
+/** As the server has it now: others can have changed it. Nothing when they have deleted it. */
+const loadNewestFormTemplate = async ({ id }: { id?: Id }) =>
+  (await loadAll(true)).find((template) => template.id === id)
 
 /** Saves what was changed since `before` on top of what others have saved meanwhile. */
 async function updateFormTemplate(template: FormTemplate, before: FormTemplate) {
-  const newest = (await newestOf(template)) ?? before
+  const newest = (await loadNewestFormTemplate(template)) ?? before
   const merged = mergeRecords(before, template, newest)
   merged.items = numbered(merged.items).map((item) => ({
     ...item,
@@ -92,7 +89,7 @@ export const formTemplateEditing = {
   loadFormTemplatesForAdminRealm,
   reorderFormTemplates,
   createFormTemplate,
-  isDescriptionReplaced,
+  loadNewestFormTemplate,
   updateFormTemplate,
   deleteFormTemplate,
 }

@@ -2,6 +2,7 @@
 import { useBackend } from '@/testing/backend'
 import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { appEvents } from '@/shell/events'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -10,6 +11,8 @@ import { formsOf } from '../../../backend/form/forms'
 import { FormCacheService } from '../data/FormCacheService'
 import { FormDataService } from '../data/FormDataService'
 import type { EditTemplateParameters } from '../dialogs'
+import { editSettings } from './editSettings'
+import { prepareFlow } from './settings'
 import { useTemplateEditor } from './useTemplateEditor'
 
 const backend = useBackend(() => {
@@ -107,4 +110,35 @@ test('what another administrator has saved meanwhile stays, unless it was change
   question.mockResolvedValueOnce(true)
   await mine.save()
   expect([stored('t7').description.en, question.mock.calls.length]).toEqual(['Mine', 2])
+})
+
+test('what was changed in a draft reaches nobody unasked when another administrator has published it meanwhile', async () => {
+  const { id } = await FormCacheService.createFormTemplate({ ...stored('t7'), published: false })
+  const [editor, other] = [await editStored(id), await editStored(id)]
+  await other.publish()
+  editor.template.title.en = 'Half written'
+  askFirst.mockReturnValueOnce(Promise.resolve(false) as never)
+  await editor.save()
+  expect([stored(id).published, stored(id).title.en]).toEqual([true, stored('t7').title.en])
+})
+
+test('settings that are being changed when the session ends are there again', () => {
+  const items = stored('t1').items.map((item) => ({ ...item, readable: ['INIT' as const] }))
+  const template = { ...stored('t1'), flowType: 'LEVEL_ONE' as const, items }
+  const scope = effectScope()
+  const { copy } = scope.run(() => editSettings(template, closeModal))!
+  copy.flowType = 'LEVEL_TWO'
+  prepareFlow(copy)
+  copy.recipients.L2![0]!.restriction.userIds = ['u2']
+  copy.stateMessages.CONFIRM.en = 'Thank you'
+  appEvents.send('close-all-modals', { automaticSignOut: true })
+  scope.stop()
+
+  const again = effectScope().run(() => editSettings(template, closeModal))!
+  expect(again.copy).toMatchObject({
+    flowType: 'LEVEL_TWO',
+    recipients: { L2: [{ restriction: { userIds: ['u2'] } }] },
+    stateMessages: { CONFIRM: { en: 'Thank you' } },
+  })
+  expect(again.copy.items.every(({ readable }) => readable.includes('L2'))).toBe(true)
 })

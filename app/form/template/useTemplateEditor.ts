@@ -1,6 +1,7 @@
 import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { isReplacing, mergeRecords } from '@/tenant/mergeChanges'
 import { askToReplaceText } from '@/ui/modal/askToReplaceText'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
@@ -108,12 +109,16 @@ export function useTemplateEditor(
     await flush()
     await work.finish(async (copy, before) => {
       if (isNameMissing(copy.title)) return undefined
-      if ((published || copy.published) && !(await askFirst(copy))) return undefined
+      let newest: FormTemplate | undefined
+      const load = async () => void (newest = await FormCacheService.loadNewestFormTemplate(copy))
+      if (!(await succeeds(load))) return undefined
+      // Somebody else can have published a draft, and changed who sees it.
+      const merged: EditedTemplate = newest ? mergeRecords<EditedTemplate>(before, copy, newest) : copy
+      if ((published || merged.published) && !(await askFirst(merged))) return undefined
+      const isReplaced = newest && isReplacing(before.description, copy.description, newest.description)
+      if (isReplaced && !(await askToReplaceText())) return undefined
       const versions = [{ ...copy, published }, before] as [FormTemplate, FormTemplate]
       const progress = t('common.notification.save_progress')
-      let isReplacing = false
-      const compare = async () => (isReplacing = await FormCacheService.isDescriptionReplaced(...versions))
-      if (!(await succeeds(compare, progress)) || (isReplacing && !(await askToReplaceText()))) return undefined
       if (!(await succeeds(() => FormCacheService.updateFormTemplate(...versions), progress))) return undefined
       NotificationFactory.success(t('common.notification.save_success'))
       return 'form_template_updated_or_created'

@@ -11,6 +11,7 @@ import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { newCmId } from '@/ui/modal/newCmId'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/workingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -129,9 +130,10 @@ export function useFieldEditor(
     return fields
   }
 
-  /** The only conflict that people can solve. Gives nothing then; everything else fails. */
-  function explainDuplicates(error: unknown) {
-    if (!copy.unique || customField?.unique || !ServerErrorService.conflict(error)) throw error
+  /** Of all conflicts people can solve only this one. */
+  async function explainFailure(error: unknown) {
+    if (!copy.unique || customField?.unique || !ServerErrorService.conflict(error))
+      return void (await reportAdminFailure(error, 'AddOrEditUserProfileCustomFieldController: Error saving'))
     const name = 'cannot_be_made_unique'
     void NotificationFactory.error(text(`notification.body.${name}`), text(`notification.title.${name}`))
     return undefined
@@ -151,7 +153,7 @@ export function useFieldEditor(
       )
       if (!isSure) return undefined
       const save = () => (customField ? update(before, field) : AppSystemService.createUserProfileCustomField(field))
-      return change(save).catch(explainDuplicates)
+      return change(save).catch(explainFailure)
     })
   }
 

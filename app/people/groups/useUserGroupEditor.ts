@@ -7,6 +7,7 @@ import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { newCmId } from '@/ui/modal/newCmId'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/workingCopy'
@@ -41,8 +42,8 @@ type Edited = Omit<UserGroup, 'id'> & { id?: Id; cmId?: string }
 
 /** Saves what was changed here on top of what others have saved since the group was opened. */
 async function update(id: Id, before: Edited, edited: Edited) {
-  const groups = await UserCacheService.loadUserGroupsForAdminRealm().catch((error) => {
-    reportFailure(error, 'AddOrEditUserGroupController: Error loading the newest user group', { tell: true })
+  const groups = await UserCacheService.loadUserGroupsForAdminRealm().catch(async (error) => {
+    await reportAdminFailure(error, 'AddOrEditUserGroupController: Error loading the newest user group')
     throw error
   })
   const newest = groups.find((group) => group.id === id) ?? before

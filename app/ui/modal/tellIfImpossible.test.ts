@@ -4,6 +4,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { calendarsOf } from '../../../backend/calendar/calendarService'
 import { formsOf } from '../../../backend/form/forms'
 import { channelsOf } from '../../../backend/channel/channels'
+import type { Calendar } from '@/calendar/data/Calendar'
 import { CalendarCacheService } from '@/calendar/data/CalendarCacheService'
 import { newPost } from '@/channel/edit/postForm'
 import { ChannelCacheService } from '@/channel/data/ChannelCacheService'
@@ -15,6 +16,9 @@ import { formSteps } from '@/form/data/formSteps'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { Group } from '@/group/Group'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import type { Id } from '@/shell/records'
+import type { UserGroup } from '@/user/data/User'
+import { UserCacheService } from '@/user/data/UserCacheService'
 import { popups } from './popups'
 
 const backend = useBackend(() => {
@@ -65,6 +69,13 @@ const sendCalendar = async (): Promise<Send> => {
   const { calendar } = await vi.waitUntil(() => CalendarCacheService.getCachedCalendar('k1'))
   return () => CalendarCacheService.updateCalendar({ ...calendar, names: { en: 'Dates' } }, calendar)
 }
+const asAdmin = (send: (id: Id) => Promise<unknown>, id: Id) => async (): Promise<Send> => {
+  tenant().users.get('u4')!.admin = true
+  await backend.signInHere('tom')
+  return () => send(id)
+}
+const dismiss = () => (tenant().users.get('u4')!.admin = false)
+const updateCalendar = (id: Id) => CalendarCacheService.updateCalendar({ id } as Calendar, { id } as Calendar)
 const tenant = () => backend.tenant()
 const owners = (record?: Pick<Group, 'ownerRestriction'>) => record!.ownerRestriction.userIds
 const nobody = { userIds: [], userGroupIds: [] }
@@ -90,6 +101,17 @@ it.each([
     'the name of a calendar, no longer being its owner',
     sendCalendar,
     () => owners(calendarsOf(tenant()).get('k1')).pop(),
+  ],
+  ['a calendar, no longer being an administrator', asAdmin(updateCalendar, 'k1'), dismiss],
+  [
+    'a template, no longer being an administrator',
+    asAdmin((id) => FormCacheService.loadNewestFormTemplate({ id }), 't4'),
+    dismiss,
+  ],
+  [
+    'a user group, no longer being an administrator',
+    asAdmin((id) => UserCacheService.updateUserGroup({ id } as UserGroup), 'ug1'),
+    dismiss,
   ],
   ['a form that was closed', sendForm, () => (formsOf(tenant()).templates.get('t4')!.published = false)],
   ['a form that was deleted', sendForm, () => formsOf(tenant()).forms.clear()],

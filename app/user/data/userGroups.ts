@@ -1,3 +1,4 @@
+import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
@@ -20,7 +21,7 @@ async function change<T>(what: string, request: Promise<T>) {
   try {
     return await request
   } catch (error) {
-    reportFailure(error, `UserGroupCacheService: Error ${what} user group`, { tell: true })
+    await reportAdminFailure(error, `UserGroupCacheService: Error ${what} user group`)
     throw error
   }
 }
