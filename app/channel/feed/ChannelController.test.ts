@@ -12,7 +12,10 @@ import { ChannelCacheService } from '../data/ChannelCacheService'
 import { useChannelController } from './ChannelController'
 
 vi.mock('@/shell/viewEvents', () => ({ useViewEvents: ({ entered }: { entered?: () => void }) => entered?.() }))
-vi.mock('@/shell/update/refreshWhileShown', () => ({ useRefreshWhileShown: vi.fn(), useResumeWhileShown: vi.fn() }))
+vi.mock('@/shell/update/refreshWhileShown', () => ({
+  useRefreshWhileShown: () => undefined,
+  useResumeWhileShown: () => undefined,
+}))
 
 const backend = useBackend(ChannelCacheService.start)
 
