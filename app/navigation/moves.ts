@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue'
 import { isNavigationFailure, NavigationFailureType, type LocationQueryRaw } from 'vue-router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { SideMenuService } from '@/ui/menu/SideMenuService'
@@ -84,7 +85,11 @@ export function channelShown(channelId: Id, move: Move = {}) {
   setActive('channel', channelId)
 }
 
+/** The way to a post leads over its channel: until the post has closed, nobody sees the others there. */
+const coveringPost = shallowRef<symbol>()
+
 export function toChannel(channelId: Id, move: Move = {}) {
+  coveringPost.value = undefined
   note(move, { type: 'channel', id: channelId })
   setActive('channel', channelId)
   return ChannelNavigationService.toChannel(channelId)
@@ -92,9 +97,15 @@ export function toChannel(channelId: Id, move: Move = {}) {
 
 /** The post opens when its channel is there: the way out of the console closes all dialogs. */
 export async function toPost(channelId: Id, articleId?: Id, scrollToLastComment?: boolean) {
-  await toChannel(channelId)
-  if (articleId) subjects.channel?.showArticle(channelId, articleId, scrollToLastComment)
+  const leaving = toChannel(channelId)
+  if (!articleId) return leaving
+  const post = (coveringPost.value = Symbol(articleId))
+  await leaving
+  const closed = () => void (coveringPost.value === post && (coveringPost.value = undefined))
+  void Promise.resolve(subjects.channel?.showArticle(channelId, articleId, scrollToLastComment)).then(closed)
 }
+
+export const isCoveredByPost = () => Boolean(coveringPost.value)
 
 export function linkShown(linkId?: Id, move: Move = {}) {
   if (linkId && !move.noHistory) navigationHistory.recordShown({ type: 'external', id: linkId })

@@ -36,7 +36,8 @@ export function useChannelController(channelId: Id) {
   /** The user has come, or something new: what is new counts as seen as soon as it is in the list, and in sight. */
   let isNoteDue = false
   /** Whoever follows a link to one post hasn't seen the others below it. */
-  const isCovered = () => isPostLinked() || ModalPresenterService.isModalDialogOpen()
+  const isCovered = () =>
+    isPostLinked() || NavigationService.isCoveredByPost() || ModalPresenterService.isModalDialogOpen()
   const loadingState = () => channelWrapper.value?.articlesMetaData.loadingState
   const isListBehind = () => {
     const { badges, articlesMetaData } = channelWrapper.value!

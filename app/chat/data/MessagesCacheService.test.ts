@@ -476,6 +476,23 @@ it.each([3, 120])(
   },
 )
 
+it('the line stays over the first missed message when only the last ones are counted at the return', async () => {
+  const reset = { method: 'PUT', path: 'badge/v1/user/reset', body: { userId: 'u4' } }
+  await backend.cause('act', { action: 'call', userId: 'u4', ...reset })
+  const tom = await open('tom', 'g1')
+  tom.badges.start()
+  const missed = ['Missed 1', 'Missed 2', 'Missed 3']
+  for (const content of missed) await backend.cause('act', { action: 'message', userId: 'u1', groupId: 'g1', content })
+  await vi.waitFor(() => expect(tom.texts('g1').slice(-3)).toEqual(missed))
+  const last = { id: tom.list('g1').at(-1)!.id }
+  Object.assign(tom.groups.getGroupWrapper('g1')!, { badges: { messageNewList: [last], messageSum: 1 } })
+  tom.messages.setMessageViewActive()
+  window.dispatchEvent(new window.Event('online'))
+  const { messageGaps } = await import('./messageGaps')
+  await until(() => messageGaps.isHeard('g1'))
+  expect(tom.list('g1').find(({ isNewMessage }) => isNewMessage)?.content).toBe('Missed 1')
+})
+
 it('deletes what never left without asking, and what is there on the server too', async () => {
   const mara = await open('mara', 'g1')
   await sendingFails(1, 503) // the user is told, so nothing is sent again

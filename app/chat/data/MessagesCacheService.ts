@@ -115,10 +115,7 @@ function foundUnsent(groupId: Id) {
 
 function resumed() {
   const groupWrapper = messageStore.active()
-  if (groupWrapper) {
-    void messageLoading.resumed(groupWrapper.group.id)
-    markFirstNewMessage(groupWrapper, true)
-  }
+  if (groupWrapper) void messageLoading.resumed(groupWrapper)
   messageSending.goOn()
 }
 

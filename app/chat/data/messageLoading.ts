@@ -8,6 +8,7 @@ import { UserService } from '@/shell/session/UserService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
+import type { GroupWrapper } from '@/group/GroupWrapper'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
 import { olderPages } from '@/group/data/olderPages'
 import type { ChatMessage } from '@/group/Group'
@@ -251,8 +252,10 @@ function connected(groupId: Id) {
  * A line that has died while the app slept looks connected for some seconds more. So nothing counts as seen until the badges
  * have told whether something is missing.
  */
-async function resumed(groupId: Id) {
-  if (!messageGaps.isHeard(groupId)) return // the connection that comes loads what was missed
+async function resumed(groupWrapper: GroupWrapper) {
+  const groupId = groupWrapper.group.id
+  const mark = () => messageMarker.markFirstNewMessage(groupWrapper, true)
+  if (!messageGaps.isHeard(groupId)) return mark() // the connection that comes loads what was missed
   messageGaps.open(groupId)
   const [isOver, gap] = [watchSession(), messageGaps.of(groupId)]
   const heardUntil = lastHeard(messageStore.listOf(groupId))?.creationDate ?? 0
@@ -260,7 +263,10 @@ async function resumed(groupId: Id) {
     Date.parse(entry.createdAt ?? '') >= heardUntil && !firstBadged(messageStore.listOf(groupId), [entry])
   appEvents.send('refresh-badges')
   const isComplete = await BadgeCacheService.getLoadingBadgePromise().then(
-    () => !messageMarker.newsOf(groupId).some(isMissing),
+    () => {
+      mark() // not sooner: only what came one by one while the app was away is counted by then
+      return !messageMarker.newsOf(groupId).some(isMissing)
+    },
     () => false,
   )
   if (isComplete || isOver()) messageGaps.close(groupId, gap)

@@ -1,0 +1,39 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/backend'
+import { later } from '@/testing/later'
+import { effectScope } from 'vue'
+import { expect, test, vi } from 'vitest'
+import { NavigationService } from '@/navigation/NavigationService'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import { router } from '@/shell/router'
+import { subjects } from '@/shell/subjects'
+import { channelAnswers } from '../channelAnswers'
+import { ChannelCacheService } from '../data/ChannelCacheService'
+import { useChannelController } from './ChannelController'
+
+vi.mock('@/shell/viewEvents', () => ({ useViewEvents: ({ entered }: { entered?: () => void }) => entered?.() }))
+vi.mock('@/shell/update/refreshWhileShown', () => ({
+  useRefreshWhileShown: () => undefined,
+  useResumeWhileShown: () => undefined,
+}))
+
+const backend = useBackend(ChannelCacheService.start)
+
+test('a notification of one post leaves the news of the others to whoever closes it, however long it loads', async () => {
+  await backend.signInHere('tom')
+  await vi.waitUntil(() => ChannelCacheService.getChannelWrapper('c1'))
+  const seen = vi.spyOn(BadgeCacheService, 'resetBadgeChannelArticleNew')
+  vi.spyOn(router, 'replace').mockResolvedValue()
+  const post = later()
+  channelAnswers.start()
+  const showArticle = vi.spyOn(subjects.channel!, 'showArticle').mockReturnValue(post.promise)
+
+  NavigationService.navigateToPost('c1', 'c1a25')
+  const scope = effectScope()
+  const { doRefresh } = scope.run(() => useChannelController('c1'))!
+  await doRefresh()
+  expect([showArticle.mock.calls.length, seen.mock.calls.length]).toEqual([1, 0])
+  post.resolve()
+  await vi.waitFor(() => expect(seen).toHaveBeenCalled())
+  scope.stop()
+})
