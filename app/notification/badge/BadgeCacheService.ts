@@ -98,6 +98,9 @@ function start() {
     if (!receivedInThePast) happenedNow(GroupCacheService.getGroupWrapper(groupWrapper.group.id), groupKind)
   })
   appEvents.on('update:new-article-published', ({ channelWrapper }) => happenedNow(channelWrapper, channelKind))
+  // Only the server knows when the former news of the channel came.
+  for (const gone of ['update:article-unpublished', 'update:article-deleted'] as const)
+    appEvents.on(gone, () => void badgeLoading.loadAnew())
   appEvents.on('group:documents-seen', ({ groupWrapper }) => badgeResets.resetBadgeGalleryDocument(groupWrapper))
   appEvents.on('group:members-seen', ({ groupWrapper }) => {
     badgeResets.resetBadgeMemberNew(groupWrapper)
