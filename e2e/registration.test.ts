@@ -159,10 +159,12 @@ test.each([
   const page = await openRegistration('You have an invitation code?', '#/external/target?groupId=g3')
   await code(page).fill('ABC123')
   await press(page, 'Next')
+  await page.getByText('your email address is now verified').waitFor()
   await finish(page)
   await page.getByText(seen).filter({ visible: true }).first().waitFor()
   expect(await page.getByRole('alertdialog').count()).toBe(0)
-  expect(page.url().includes('groupId=g3')).toBe(members.length > 0)
+  // The start page names the group, too, before the link is followed.
+  await expect.poll(() => page.url().includes('groupId=g3')).toBe(members.length > 0)
 })
 
 test.each([

@@ -1,7 +1,8 @@
-import { chromium, type Browser, type BrowserContext, type BrowserContextOptions, type Page } from 'playwright-core'
+import { chromium, type Browser, type BrowserContextOptions, type Page } from 'playwright-core'
 import { afterEach, beforeAll, beforeEach, expect } from 'vitest'
 import { PASSWORD, startTestServer } from '../backend/testClient'
 import { findChromium } from '../scripts/setup.mjs'
+import { createPagePool } from './pagePool'
 import { rendered } from '@/testing/servePage'
 
 export { PASSWORD, rendered }
@@ -41,8 +42,8 @@ export function useApp(folder = process.env.APP_FOLDER ?? 'dist') {
     Object.assign(app, await apps.get(folder))
   })
   beforeEach(() => app.cause('reset'))
-  afterEach(async () => {
-    await app.closePages()
+  afterEach(async ({ task }) => {
+    await app.closePages(task.result?.state !== 'fail')
     expect(app.faults.splice(0)).toEqual([])
   })
   return app
@@ -51,23 +52,21 @@ export function useApp(folder = process.env.APP_FOLDER ?? 'dist') {
 async function startApp(folder: string) {
   browser ??= chromium.launch({ executablePath: findChromium(), args: [WITHOUT_OPTIMISING] })
   const [launched, server] = await Promise.all([browser, startTestServer({ folder, testSwitches: true })])
-  const contexts: BrowserContext[] = []
   const faults: string[] = []
 
-  /** A browser of its own with an empty page. */
-  async function openEmpty(options: BrowserContextOptions = {}) {
+  /** A browser of its own with an empty page, which may have served other tests. */
+  const pool = createPagePool(server.origin, async (options) => {
     const context = await launched.newContext({ viewport: { width: 1280, height: 800 }, locale: 'en', ...options })
-    contexts.push(context)
     await context.addInitScript(pressAsPeopleDo)
     await context.addInitScript(holdDecorationsStill)
     context.setDefaultTimeout(30_000) // before the test's own time is over: the report names the step
     context.on('weberror', (error) => faults.push(String(error.error().stack)))
     return context.newPage()
-  }
+  })
 
   /** A browser of its own at an address of the app, with nobody signed in. */
   async function open(path = '', options?: BrowserContextOptions) {
-    const page = await openEmpty(options)
+    const page = await pool.lend(options)
     await page.goto(`${server.origin}/${path}`)
     return page
   }
@@ -85,7 +84,7 @@ async function startApp(folder: string) {
   /** A browser of its own in which somebody is signed in already and follows a link, such as "/my-events". */
   async function openLink(link: string, { as = 'tom', ...options }: Visit = {}) {
     const stored = await (visited ??= visitFirst())
-    const page = await openEmpty(options)
+    const page = await pool.lend(options)
     // The app takes a token of this tab over into its own storage.
     const token = JSON.stringify(await server.signIn(as))
     const filling = await page.addInitScript(
@@ -164,7 +163,7 @@ async function startApp(folder: string) {
     signOut,
     /** What went wrong inside the pages without anybody noticing. */
     faults,
-    closePages: () => Promise.all(contexts.splice(0).map((context) => context.close())),
+    closePages: pool.takeBack,
   }
 }
 
