@@ -1,13 +1,5 @@
-import { flushPromises } from '@vue/test-utils'
-import { expect, it, vi } from 'vitest'
-import { onAppLink } from '@/device/appLinks'
-import { router } from '@/shell/router'
-import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
-import { addressInApp, DeeplinkService } from './DeeplinkService'
-import { NavigationService } from '@/navigation/NavigationService'
-
-vi.mock('@/device/appLinks')
-vi.mock('@/shell/update/zvPlatformReady')
+import { expect, it } from 'vitest'
+import { addressInApp } from './DeeplinkService'
 
 it.each([
   ['https://app.tellimora.example/register?code=ABC123', '/external/register?code=ABC123'],
@@ -20,22 +12,3 @@ it.each([
   ['tellimora://', undefined],
   ['no link', undefined],
 ])('%s leads to %s', (link, address) => expect(addressInApp(link)).toBe(address))
-
-it('a link to what the open tab can show opens it there', async () => {
-  vi.mocked(zvPlatformReady).mockResolvedValue(undefined as never)
-  const opened: string[] = []
-  vi.spyOn(NavigationService, 'navigateToGroup').mockImplementation((...target) => void opened.push(target.join(' ')))
-  vi.spyOn(NavigationService, 'navigateToGroupEventTab').mockImplementation(
-    (...target) => void opened.push(target.join(' ')),
-  )
-  router.addRoute({ path: '/group/events', component: {} })
-  await router.replace('/group/events?groupId=g1')
-  await DeeplinkService.init()
-  const [follow] = vi.mocked(onAppLink).mock.lastCall!
-  for (const query of ['groupId=g1', 'groupId=g1&eventId=e1', 'groupId=g2']) {
-    follow(`tellimora://group/events?${query}`)
-    await vi.waitFor(() => expect(router.currentRoute.value.fullPath).toBe(`/group/events?${query}`))
-    await flushPromises()
-  }
-  expect(opened).toEqual(['g1 e1', 'g2'])
-})

@@ -8,7 +8,6 @@ import type { Id } from '@/shell/records'
 import { confirmCodeForRegisteredUser } from '@/account/registration/confirmCodeForRegisteredUser'
 import { subjects } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
-import { openGroupAddress } from '@/navigation/openGroupAddress'
 
 /** Paths of links that open the installed app, and where they lead in it. */
 const appLinks: Record<string, string> = {
@@ -49,12 +48,10 @@ async function openAppLink(link: string) {
   isOpening = true
   await router.replace(address).finally(() => (isOpening = false))
 
-  const { path, query } = router.currentRoute.value
+  const { path } = router.currentRoute.value
   const leaves = (area: string) => left.path.startsWith(area) && !path.startsWith(area)
   if (leaves('/group/')) subjects.group?.setActive()
   else if (leaves('/content/')) subjects.channel?.setActive()
-  else if (path.startsWith('/group/') && path === left.path && (query.eventId || query.groupId !== left.query.groupId))
-    if (query.groupId) openGroupAddress(path, query.groupId as Id, query as Target)
 }
 
 interface Target {

@@ -24,7 +24,7 @@ function synchroniseAddress() {
   const [groupId, eventId, galleryId] = [query.groupId, query.eventId, query.galleryId].map(textOf)
   if (!groupId && opened) void router.replace({ query: { ...query, groupId: opened } })
   else if (!groupId) NavigationService.navigateToHome()
-  else if (groupId !== opened) openGroupAddress(path, groupId, { eventId, galleryId })
+  else if (groupId !== opened || eventId) openGroupAddress(path, groupId, { eventId, galleryId })
 }
 
 /** The address leads to a group that isn't there yet: what is written now must not reach the one before. */

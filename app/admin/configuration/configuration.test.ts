@@ -72,28 +72,46 @@ it('sends the secret of the company sign-in only when one was typed', () => {
   expect(settingsOf({ ...form, clientSecret: 'x' })).toHaveProperty('clientSecret', 'x')
 })
 
+/** A screen with settings, of which the session's end leaves only what is stored. */
+function openScreen(isKept = true, record: TenantProperties = {}) {
+  let form!: ReturnType<typeof useTenantForm<TenantProperties>>
+  const app = createApp({
+    setup() {
+      form = useTenantForm(useForm(), { ...ofSettings, of: () => ofSettings.of(record), isKept })
+      return () => null
+    },
+  })
+  app.mount(document.createElement('div'))
+  const close = () => app.unmount()
+  function endSession() {
+    appEvents.send('close-all-modals', { automaticSignOut: true })
+    close()
+    for (const [key, value] of Object.entries(zvStorage.p)) zvStorage.p[key] = JSON.parse(JSON.stringify(value))
+  }
+  return { form, close, endSession }
+}
+
 it.each([
   ['are there again', true],
   ['are stored nowhere where they can be secret', false],
 ])('settings that are being typed when the session ends %s', (_what, isKept) => {
   zvStorage.set('writtenBy', 'u1')
-  function openScreen() {
-    let form!: ReturnType<typeof useTenantForm<TenantProperties>>
-    const app = createApp({
-      setup() {
-        form = useTenantForm(useForm(), { ...ofSettings, isKept })
-        return () => null
-      },
-    })
-    app.mount(document.createElement('div'))
-    return { form, close: () => app.unmount() }
-  }
-  const { form, close } = openScreen()
+  const { form, endSession } = openScreen(isKept)
   form.copy.value.title = 'Harbour'
-  appEvents.send('close-all-modals', { automaticSignOut: true })
-  close()
+  endSession()
   expect(JSON.stringify(zvStorage.p).includes('Harbour')).toBe(isKept)
-  const again = openScreen()
+  const again = openScreen(isKept)
   expect(again.form.copy.value.title === 'Harbour').toBe(isKept)
   again.close()
+})
+
+it('settings that outlive a session undo nothing that others have saved meanwhile, and stay taken off', () => {
+  zvStorage.set('writtenBy', 'u1')
+  const [red, blue] = ['#ff0000', '#0000ff']
+  const record = { warningColor: red, backgroundColorScheme: [red, red] }
+  const { form, endSession } = openScreen(true, record)
+  Object.assign(form.copy.value, { warningColor: undefined, backgroundColorScheme: [blue, red] })
+  endSession()
+  const { copy } = openScreen(true, { ...record, backgroundColorScheme: [red, blue] }).form
+  expect(copy.value).toEqual({ warningColor: undefined, backgroundColorScheme: [blue, blue] })
 })

@@ -93,17 +93,17 @@ export function useTenantForm<T extends object>(form: Form, { of, merge, save, f
     dropped?.()
   }
 
-  const record = { changes: {} as Partial<T> }
-  const kept = keptForm<typeof record>({
-    name: `configuration/${String(router.currentRoute.value.name)}`,
-    fields: ['changes'],
-  })
-  const keep = () => kept.keep({ changes: changesOf(before, toRaw(copy.value)) }, record, record)
+  const name = `configuration/${String(router.currentRoute.value.name)}`
+  const kept = () => {
+    const fields = Object.keys({ ...before, ...toRaw(copy.value) }) as (keyof T & string)[]
+    return keptForm<T>({ name, fields })
+  }
+  const keep = () => kept().keep(toRaw(copy.value), before, before)
   if (isKept) appEvents.use('close-all-modals', (data) => data?.automaticSignOut && keep())
   // Not before whoever paints the settings watches them.
   onBeforeMount(() => {
-    const changes = isKept && kept.take(record)?.edited.changes
-    if (changes) take(before, before, { ...before, ...changes })
+    const left = isKept && kept().take(before)
+    if (left) take(before, { ...before, ...left.before }, { ...before, ...left.edited })
   })
 
   onScopeDispose(askBeforeReload(() => isChanged.value))

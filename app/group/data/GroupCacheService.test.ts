@@ -14,7 +14,7 @@ import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { toasts } from '@/ui/notices/toasts'
 import type { Group } from '../Group'
-import type { GroupWrapper } from '../GroupWrapper'
+import type { GroupWrapper, NewestEntry } from '../GroupWrapper'
 import { GroupCacheService } from './GroupCacheService'
 import { GroupDataService } from './GroupDataService'
 import { mergeGroup } from './groupDerivation'
@@ -248,6 +248,30 @@ it('the line under a group names its writer by the present name', async () => {
   touch(lea)
   await UserCacheService.reloadUser('u3')
   await vi.waitFor(() => expect(author()).toBe('Neumann, Lea'))
+})
+
+it.each([
+  ['is stored with its writer', (entry: NewestEntry) => entry],
+  ['an older version has stored with a name', (entry: NewestEntry) => ({ ...entry, author: 'Brandt, Lea' })],
+])('a line that %s names them by the present name after a restart', async (_what, storedAs) => {
+  const { id } = aGroup().group
+  const entry = () => getGroupWrapper(id)!.newestEntry
+  writeMessage(backend.tenant(), id, { userId: 'u3', content: 'Before', messageType: 'TEXT' })
+  const value = { memberId: 'u20', lastModifiedBy: 'u3' }
+  postSystemMessage(backend.tenant(), id, { type: 'GROUP_INVITATION_JOINED', value })
+  await newestEntries.load()
+  await vi.waitFor(() => expect(entry()).toMatchObject({ until: expect.any(String), author: { userId: 'u3' } }))
+
+  Object.assign(getGroupWrapper(id)!, { newestEntry: storedAs(entry()!) })
+  for (const key of ['cachedGroupWrappers', 'groupsMetaData'])
+    zvStorage.p[key] = JSON.parse(JSON.stringify(zvStorage.p[key]))
+  groupStore.restore()
+  const lea = backend.tenant().users.get('u3')!
+  lea.lastname = `${lea.lastname}-Neumann`
+  touch(lea)
+  await UserCacheService.reloadUser('u3')
+  await newestEntries.load()
+  await vi.waitFor(() => expect(entry()?.author?.userDisplayName).toBe(`${lea.lastname}, Lea`))
 })
 
 it('the line under a group is the newest that has a text, also when somebody joins after it', async () => {

@@ -8,7 +8,7 @@ import type { ChatMessage } from '../Group'
 import type { GroupWrapper, NewestEntry } from '../GroupWrapper'
 import { groupStore } from './groupStore'
 import { MessagesDataService } from './MessagesDataService'
-import { loadingErrorEntry, newestEntryText, toNewestEntry } from './newestEntry'
+import { loadingErrorEntry, nameAuthor, newestEntryText, toNewestEntry } from './newestEntry'
 import { olderPages } from './olderPages'
 
 /** Something is new, but the dashboard that shows it wasn't on screen. */
@@ -53,6 +53,12 @@ async function load() {
   groupStore.changed()
 }
 
+/** Stored, an author is a copy that no longer follows the person. Older versions have stored the name alone: false then. */
+function isNamedAnew(entry: NewestEntry) {
+  if (entry.author?.userId) void nameAuthor(entry, entry.author.userId, groupStore.changed)
+  return !entry.author || Boolean(entry.author.userId)
+}
+
 /** A search that a newer one has followed gives way to it: its line would be an older one. */
 let searches = 0
 
@@ -62,8 +68,8 @@ async function lookFurtherBack(silent: [GroupWrapper, ChatMessage][], hasLeft: (
   const isOver = () => hasLeft() || search !== searches
   for (const [wrapper, { id }] of silent) {
     if (isOver()) return
-    if (wrapper.newestEntry?.until === id) continue
     const before = wrapper.newestEntry
+    if (before?.until === id && isNamedAnew(before)) continue
     const line = await lineBefore(wrapper.group.id, id, before).catch(() => undefined)
     if (!line || isOver() || wrapper.newestEntry !== before) continue // the old line stays, or a newer one has come
     wrapper.newestEntry = line

@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { textInOneLine } from '@/ui/utilities/htmlText'
 import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { ChatMessage } from '../Group'
 import type { NewestEntry } from '../GroupWrapper'
@@ -46,17 +47,17 @@ function systemTypeOf(content: string): string {
   }
 }
 
-/** The author follows when the user is there. */
+/** The author follows when the user is there; without one the line stands alone. */
+export async function nameAuthor(entry: NewestEntry, userId: Id, changed: () => void) {
+  const user = await UserCacheService.getUser(userId).catch(() => undefined)
+  if (!user || typeof user === 'string') return
+  entry.author = user.smallProfile
+  changed()
+}
+
 export function toNewestEntry(message: ChatMessage, changed: () => void): NewestEntry {
   const entry = reactive<NewestEntry>({ text: newestEntryText(message) })
-  UserCacheService.getUser(message.userId).then(
-    (user) => {
-      if (typeof user === 'string') return
-      entry.author = user.smallProfile
-      changed()
-    },
-    () => undefined, // then the line stands without a name
-  )
+  void nameAuthor(entry, message.userId, changed)
   return entry
 }
 
