@@ -2,7 +2,7 @@ import { extend } from 'quasar'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { useWorkingCopy } from '@/ui/modal/workingCopy'
 import type { FormTemplate } from '../data/Form'
-import type { EditedTemplate } from './editedTemplate'
+import { SETTINGS, type EditedTemplate } from './editedTemplate'
 import { openSettings, type EditedSettings } from './settings'
 
 /** The settings as they are being changed. They outlive the end of a session, as the template below them does. */
@@ -13,17 +13,7 @@ export const editSettings = (template: EditedTemplate, closeModal: CloseModal<Fo
     closeModal,
     keep: {
       name: `formTemplateSettings/${template.id}`,
-      fields: [
-        'config',
-        'flowType',
-        'stateMessages',
-        'anonymous',
-        'notifications',
-        'recipients',
-        'selectRestriction',
-        'startRestriction',
-        'items', // another flow shows them to other people
-      ],
+      fields: [...SETTINGS],
       always: 'now and then',
     },
   })

@@ -11,6 +11,19 @@ export type EditedTemplate = NewFormTemplate & Partial<Pick<FormTemplate, 'id' |
 /** Where its words are kept until they are saved. */
 export const keptName = ({ id }: Pick<EditedTemplate, 'id'>) => `formTemplate/${id ?? 'new'}`
 
+/** What the settings of a template change. */
+export const SETTINGS = [
+  'config',
+  'flowType',
+  'stateMessages',
+  'anonymous',
+  'notifications',
+  'recipients',
+  'selectRestriction',
+  'startRestriction',
+  'items', // another flow shows them to other people
+] as const
+
 /** Its creator sees it, and nobody else for now. */
 export function newTemplate(type: FormType): EditedTemplate {
   const language = ZvLanguageService.getLanguage()

@@ -15,7 +15,7 @@ import { PermissionService } from '@/user/roles/PermissionService'
 import type { FormTemplate } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import type { EditTemplateParameters, EditTemplateResult } from '../dialogs'
-import { duplicateTemplate, keptName, newTemplate, type EditedTemplate } from './editedTemplate'
+import { duplicateTemplate, keptName, newTemplate, SETTINGS, type EditedTemplate } from './editedTemplate'
 import { keyOf, removeLanguage } from './questions'
 
 /** Whoever changes a cache is told of failures there. */
@@ -40,20 +40,7 @@ export function useTemplateEditor(
     closeModal,
     keep: {
       name: keptName,
-      fields: [
-        'title',
-        'description',
-        'languagesDocumentEmbeddedGalleryIds',
-        'items',
-        'config',
-        'flowType',
-        'stateMessages',
-        'anonymous',
-        'notifications',
-        'recipients',
-        'selectRestriction',
-        'startRestriction',
-      ],
+      fields: ['title', 'description', 'languagesDocumentEmbeddedGalleryIds', ...SETTINGS],
       always: 'now and then',
     },
   })
