@@ -47,19 +47,20 @@ test('who goes back creates nothing, and a failure leaves the form to try again'
 })
 
 test('a lost answer makes no second group, and who tries again finds the people picked', async () => {
-  // The load after the sign-in must not take the failure that is meant for the next one.
-  await vi.waitFor(() => expect(GroupCacheService.getGroupsMetaData().groupsLoadingState).toBe('groups_loaded'))
   const count = backend.tenant().groups.size
   const create = GroupDataService.create
   const chosen = {}
   const select = () => GroupMemberService.selectMembersAndCreateGroup({ name: 'Rowing' }, undefined, undefined, chosen)
+  const noAnswer = Object.assign(new Error('no answer'), { status: 0 })
+  const list = vi.spyOn(GroupDataService, 'loadGroups')
   vi.spyOn(GroupDataService, 'create').mockImplementationOnce(async (group) => {
     await create(group)
-    await backend.cause('fail', { match: 'GET /service/group/v1', status: 500 })
-    throw Object.assign(new Error('no answer'), { status: 0 })
+    list.mockRejectedValue(noAnswer) // whoever asks: other loads run beside it
+    throw noAnswer
   })
   answer(['u2'])
   await expect(select()).rejects.toThrow('no answer')
+  list.mockRestore()
 
   answer(['u2', 'u3'])
   expect(await select()).toBe('success')
