@@ -681,6 +681,13 @@ test('a cursor that goes up in a long text stays below the tools', async () => {
   await expect.poll(isInSight).toBe(true)
 })
 
+test('the words in an empty text follow the language, for screen readers too', async () => {
+  await open({ placeholderTextTranslationKey: 'messages.placeholder.write_a_message' })
+  await page.evaluate(() => window.ZvLanguageService.setLanguage('de'))
+  const text = page.getByRole('textbox', { name: 'Nachricht schreiben' })
+  await text.locator('[data-placeholder="Nachricht schreiben"]').waitFor()
+})
+
 test('the editor loads when the first one shows, and fifty pages stay fluent', async () => {
   expect(asked.join()).not.toMatch(/EditorSurface/)
   const paragraph = `<p>${'Some <strong>words</strong> of a long document. '.repeat(12)}</p>`

@@ -35,6 +35,13 @@ export function useRichTextEditor(
   let context = settings.contextId
   const stops: (() => void)[] = []
 
+  const name = () => {
+    const { label, placeholderTextTranslationKey: placeholder } = settings
+    return label ?? (placeholder ? t(placeholder) : '')
+  }
+  // The editor only looks up its words when it draws itself, as for another language.
+  watch(name, () => editor.value?.view.dispatch(editor.value.state.tr))
+
   const prepared = () =>
     typesOf(settings).reduce(
       (html, type) => RichTextEditorService.replacePlaceholderWithImageAndToken(html, false, type),
@@ -83,8 +90,7 @@ export function useRichTextEditor(
       pictures: () => pictures,
       send: () => void send(),
     })
-    const { label, placeholderTextTranslationKey: placeholder } = settings
-    const attributes = { 'aria-label': label ?? (placeholder ? t(placeholder) : '') }
+    const attributes = () => ({ 'aria-label': name() })
     const created = createEditor(settings, prepared(), { element: place.value, editorProps: { ...input, attributes } })
     editor.value = created
     pictures = usePictures(created, settings, () => {
