@@ -29,15 +29,19 @@ async function save(...change: Parameters<typeof sendEvent>): Promise<SaveOutcom
   return outcome
 }
 
+/** Whether nobody else has changed the event while the question was open: there is time to write a message. */
+type MayOverwrite = () => Promise<boolean>
+
 async function savePublishedEvent(
   group: GroupRecord,
   event: EditedEvent,
   image: DocumentForUploadResult | undefined,
   written: MemberNotice,
+  mayOverwrite: MayOverwrite,
 ): Promise<SaveOutcome> {
   const question = `update_published_event_${isPoll(event) ? 'voting' : 'scheduled'}`
   const notice = await ask(question, 'common.button.yes_save_changes', written)
-  if (!notice) return {}
+  if (!notice || !(await mayOverwrite())) return {}
   const outcome = await save(group, event, image, notice)
   if (outcome.event) written.message = '' // it is sent, also when the picture isn't
   return outcome
@@ -58,9 +62,10 @@ async function saveAndPublish(
   event: EditedEvent,
   image: DocumentForUploadResult | undefined,
   written: MemberNotice,
+  mayOverwrite: MayOverwrite,
 ): Promise<SaveOutcome> {
   const notice = await askPublish(event, written)
-  if (!notice) return {}
+  if (!notice || !(await mayOverwrite())) return {}
   const outcome = await withSpinner(
     () => sendAndPublish(group, event, image, notice),
     t('common.notification.publish_progress'),
@@ -121,7 +126,8 @@ export const ZvEditEventService = {
     event: EditedEvent,
     image: DocumentForUploadResult | undefined,
     written: MemberNotice,
-  ) => (event.published ? savePublishedEvent(group, event, image, written) : save(group, event, image)),
+    mayOverwrite: MayOverwrite,
+  ) => (event.published ? savePublishedEvent(group, event, image, written, mayOverwrite) : save(group, event, image)),
   savePublishedEvent,
   publish,
   saveAndPublish,

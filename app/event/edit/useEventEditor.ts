@@ -62,6 +62,7 @@ export function useEventEditor(
     event: EditedEvent,
     image: DocumentForUploadResult | undefined,
     notice: MemberNotice,
+    mayOverwrite: () => Promise<boolean>,
   ) => Promise<SaveOutcome>
   /** What the server has got is not sent as new again, even if a later step has failed. */
   const saveBy = (save: Save) => () =>
@@ -73,9 +74,10 @@ export function useEventEditor(
         return void ZvPopupService.alert(t(`events.popup.title.${missing}`), t(`events.popup.body.${missing}`))
       }
       const ready = readyToSend(form)
-      if (!(await others.mayOverwrite(ready, sentAsNew))) return undefined
+      const mayOverwrite = () => others.mayOverwrite(ready, sentAsNew)
+      if (!(await mayOverwrite())) return undefined
       if (!ready.id) event.sentAsNew = ready
-      const outcome = await save(group, ready, picked, notice)
+      const outcome = await save(group, ready, picked, notice, mayOverwrite)
       if (outcome.isDone) return outcome.event
       if (!outcome.event) return undefined
       others.know(outcome.event)

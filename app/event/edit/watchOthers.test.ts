@@ -23,10 +23,21 @@ it('what was changed in a draft reaches nobody unasked when the draft has come o
 
   const form = { ...draft, name: 'Party???' }
   expect(await others.mayOverwrite(form)).toBe(true)
-  const saving = ZvEditEventService.saveDraft(group, form, undefined, newNotice())
-  const question = await vi.waitUntil(() => popups[0])
+  const save = () => ZvEditEventService.saveDraft(group, form, undefined, newNotice(), () => others.mayOverwrite(form))
+  let saving = save()
+  let question = await vi.waitUntil(() => popups[0])
   question.answer(false)
   await saving
   expect(await EventDataService.load('g1', draft.id)).toMatchObject({ name: 'Party', published: true })
+
+  // Nor does it replace what somebody else saves while the question is open.
+  saving = save()
+  question = await vi.waitUntil(() => popups[0])
+  await EventDataService.updateEventFinalized({ ...draft, name: 'Summer party' }, 'g1', false, '')
+  question.answer(true)
+  const news = await vi.waitUntil(() => popups.find((popup) => popup !== question))
+  news.answer(false)
+  await saving
+  expect(await EventDataService.load('g1', draft.id)).toMatchObject({ name: 'Summer party' })
   scope.stop()
 })
