@@ -8,7 +8,7 @@ import type { ArticleWrapper } from '../ChannelWrapper'
 import type { Article } from '../data/Channel'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 import { ContentDataService } from '../data/ContentDataService'
-import { mergePost } from './mergePost'
+import { createPostMerge } from './mergePost'
 import { usePostEditor } from './usePostEditor'
 
 const backend = useBackend(ChannelCacheService.start)
@@ -33,16 +33,13 @@ it('of two who edit one post nobody undoes what the other has written, unless th
   const before = await newest()
   await saveAsMara(change(before, (texts) => void (texts.contentText = '<p>Von Mara</p>')))
 
-  const renamed = await mergePost(
-    before,
-    change(before, (texts) => void (texts.heading = 'Von Lea')),
-  )
+  const renamed = await createPostMerge(before, false)(change(before, (texts) => void (texts.heading = 'Von Lea')))
   expect(renamed?.languages.de).toMatchObject({ heading: 'Von Lea', contentText: '<p>Von Mara</p>' })
 
-  const rewritten = mergePost(
+  const rewritten = createPostMerge(
     before,
-    change(before, (texts) => void (texts.contentText = '<p>Von Lea</p>')),
-  )
+    false,
+  )(change(before, (texts) => void (texts.contentText = '<p>Von Lea</p>')))
   const question = await vi.waitUntil(() => popups[0])
   question.answer(false)
   expect(await rewritten).toBeUndefined()
@@ -54,10 +51,7 @@ it('what was changed in a draft reaches nobody unasked when the draft has come o
   const draft = drafts.find(({ publishedScheduledStart }) => publishedScheduledStart)
   await backend.cause('clock', { minutes: 30 * 24 * 60 })
 
-  const saved = mergePost(
-    draft!,
-    change(draft!, (texts) => void (texts.heading = 'Halb fertig')),
-  )
+  const saved = createPostMerge(draft!, false)(change(draft!, (texts) => void (texts.heading = 'Halb fertig')))
   const question = await vi.waitUntil(() => popups[0])
   question.answer(false)
   expect(await saved).toBeUndefined()

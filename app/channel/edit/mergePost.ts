@@ -23,11 +23,9 @@ function haveSameTextsChanged({ before, edited, newest }: Versions) {
 
 /**
  * The server takes a post as a whole: it gets the newest one with what was edited. Nothing when the user doesn't want to
- * write over the text of somebody else, or has changed a draft that everybody reads by now.
+ * write over the text of somebody else, or has changed a draft that everybody reads by now. To be called again after a
+ * question: what was decided the first time isn't asked again.
  */
-export const mergePost = (before: Article, edited: Article, publish = false) => createPostMerge(before, publish)(edited)
-
-/** The same for a post that is merged again after a question: what was decided the first time isn't asked again. */
 export const createPostMerge = (before: Article, publish: boolean) => async (edited: Article) => {
   const load = () => ContentDataService.loadArticle(edited.channelId, edited.id)
   const newest = await withSpinner(load).catch(() => undefined) // what is wrong is told by the save that follows
