@@ -7,6 +7,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { tellImpossible } from '@/ui/modal/tellIfImpossible'
 import type { Id } from '@/shell/records'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { valuesOf } from '../custom-fields/customFields'
 import { currentUser } from './currentUser'
 import type { User, UserProfile } from './User'
 import { UserDataService } from './UserDataService'
@@ -20,19 +21,20 @@ declare module '@/shell/events' {
   }
 }
 
-const NAMES = ['firstname', 'lastname'] as const
-const VALUES = ([1, 2, 3, 4, 5, 6, 7, 8, 9, 10] as const).map((id) => `custom${id}` as const)
 /** Chosen options can come back in another order. */
 const plain = (value = '') => value.split(',').toSorted().join()
 
+/** What the organisation can lock. */
+const lockable = (record: UserProfile | User) => [record.firstname, record.lastname, ...Object.values(valuesOf(record))]
+
 /** Fields that the organisation has locked meanwhile stay as they were, and the server says nothing of it. */
-const isRefused = (sent: UserProfile, before: User, now: User) =>
-  [...NAMES, ...VALUES].some(
-    (field) =>
-      sent[field] !== undefined &&
-      plain(sent[field]) !== plain(before[field]) &&
-      plain(now[field]) === plain(before[field]),
+function isRefused(sent: UserProfile, before: User, now: User) {
+  const [old, kept] = [lockable(before), lockable(now)]
+  return lockable(sent).some(
+    (value, index) =>
+      value !== undefined && plain(value) !== plain(old[index]) && plain(kept[index]) === plain(old[index]),
   )
+}
 
 /** Saves a profile and tells the user how it ended. */
 async function updateUserProfile(userId: Id, profile: UserProfile) {
