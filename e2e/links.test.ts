@@ -138,7 +138,8 @@ test('a link that meets the end of a session opens after the sign-in, not what w
   await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
   await app.signIn(page)
   await page.getByRole('heading', { name: 'Volunteers' }).waitFor()
-  await page.waitForURL(/group\/messages\?.*groupId=g3/)
+  // Before the app has an entry of its own, "back" leads out of it.
+  await page.waitForFunction(() => history.state?.ownHistory && /group\/messages\?.*groupId=g3/.test(location.hash))
   await page.goBack()
   await page.waitForURL(/dashboard/)
 })
