@@ -1,7 +1,7 @@
-import { shallowRef } from 'vue'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { subjects, userServices } from '@/shell/subjects'
+import { coverList } from '@/navigation/coveredList'
 import { goTo } from '@/navigation/goTo'
 import { NavigationService } from '@/navigation/NavigationService'
 import { leadToSignIn } from '@/navigation/signedOut'
@@ -24,17 +24,14 @@ declare module '@/shell/events' {
   }
 }
 
-/** A link has led to a group's events, and the one that it names is still to open over them. */
-const isEventToCome = shallowRef(false)
-
 /** Shows a tab of a group. The address names the group, so that it can be shared. */
-async function toTab(groupId: Id, stateName: string, arrived?: () => unknown) {
+async function toTab(groupId: Id, stateName: string, arrived?: (opened: () => void) => unknown) {
   if (!UserService.signedIn()) return leadToSignIn()
   appEvents.send('close-fullscreen-view')
   await GroupCacheService.setActiveGroup(groupId)
   const tenantKey = router.currentRoute.value.query.tenantKey ?? BASE_CONFIG.settings.serverTenantKey
-  isEventToCome.value = Boolean(arrived)
-  void goTo(stateName, {}, { groupId, tenantKey: tenantKey || undefined }).then(arrived)
+  const opened = coverList(Boolean(arrived))
+  void goTo(stateName, {}, { groupId, tenantKey: tenantKey || undefined }).then(() => arrived?.(opened))
   return groupId
 }
 
@@ -42,17 +39,16 @@ const tab = (name: string) => (groupId: Id) => toTab(groupId, `home.main.group.$
 const toEvents = tab('events')
 const toDefaultTab = (groupId: Id) => toTab(groupId, GroupCacheService.getDefaultTab())
 
-async function openEvent(groupId: Id, eventId: Id) {
+async function openEvent(groupId: Id, eventId: Id, opened: () => void) {
   const groupWrapper = await GroupCacheService.getOrLoadGroupWrapper(groupId).catch(() => undefined) // it has told
   await userServices.started
-  const opened = () => void (isEventToCome.value = false)
   if (groupWrapper) appEvents.send('open-event', { groupWrapper, eventId, opened })
   else opened()
 }
 
 /** The event opens when its list is there: the way out of the console closes all dialogs. */
 const toEvent = (groupId: Id, eventId?: Id) =>
-  toTab(groupId, 'home.main.group.events', eventId ? () => openEvent(groupId, eventId) : undefined)
+  toTab(groupId, 'home.main.group.events', eventId ? (opened) => openEvent(groupId, eventId, opened) : undefined)
 
 /** Opens an event of any group; fails when it finds none, and has told the user then. */
 async function toEventWithoutGroupId(eventId: Id) {
@@ -127,5 +123,4 @@ export const GroupNavigationService = {
   toEventWithoutGroupId,
   toEventWithReload,
   toRapidGroup,
-  isEventToCome: () => isEventToCome.value,
 }

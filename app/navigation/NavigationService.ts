@@ -9,7 +9,6 @@ import { followBrowserBack } from './goTo'
 import { tellAdminConsole, walk } from './historyWalk'
 import {
   channelShown,
-  isCoveredByPost,
   linkShown,
   toAdminConsole,
   toAdminState,
@@ -124,7 +123,6 @@ export const NavigationService = {
 
   navigateToChannel: (channelId: Id, noHistory?: boolean) => void toChannel(channelId, { noHistory }),
   navigateToPost: (channelId: Id, articleId?: Id) => void toPost(channelId, articleId),
-  isCoveredByPost,
   navigateToExternalContent: (linkId: Id, noHistory?: boolean) => void toExternalContent(linkId, { noHistory }),
   navigateToExternalContentInPublicArea: (linkId: Id) => void toPublicState('public.main.externalcontent', { linkId }),
   /** For the screens of channels and links, which can also be opened by their address. */

@@ -1,10 +1,10 @@
-import { shallowRef } from 'vue'
 import { isNavigationFailure, NavigationFailureType, type LocationQueryRaw } from 'vue-router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { SideMenuService } from '@/ui/menu/SideMenuService'
 import { closeSoftKeyboard } from '@/ui/keyboard/softKeyboard'
 import type { Id } from '@/shell/records'
 import { ChannelNavigationService } from './ChannelNavigationService'
+import { coverList } from './coveredList'
 import { subjects, type GroupAnswers } from '@/shell/subjects'
 import { goTo } from './goTo'
 import { navigationHistory } from './navigationHistory'
@@ -85,11 +85,8 @@ export function channelShown(channelId: Id, move: Move = {}) {
   setActive('channel', channelId)
 }
 
-/** The way to a post leads over its channel: until the post has closed, nobody sees the others there. */
-const coveringPost = shallowRef<symbol>()
-
 export function toChannel(channelId: Id, move: Move = {}) {
-  coveringPost.value = undefined
+  coverList(false)
   note(move, { type: 'channel', id: channelId })
   setActive('channel', channelId)
   return ChannelNavigationService.toChannel(channelId)
@@ -99,13 +96,10 @@ export function toChannel(channelId: Id, move: Move = {}) {
 export async function toPost(channelId: Id, articleId?: Id, scrollToLastComment?: boolean) {
   const leaving = toChannel(channelId)
   if (!articleId) return leaving
-  const post = (coveringPost.value = Symbol(articleId))
+  const opened = coverList(true)
   await leaving
-  const closed = () => void (coveringPost.value === post && (coveringPost.value = undefined))
-  void Promise.resolve(subjects.channel?.showArticle(channelId, articleId, scrollToLastComment)).then(closed)
+  void Promise.resolve(subjects.channel?.showArticle(channelId, articleId, scrollToLastComment)).then(opened)
 }
-
-export const isCoveredByPost = () => Boolean(coveringPost.value)
 
 export function linkShown(linkId?: Id, move: Move = {}) {
   if (linkId && !move.noHistory) navigationHistory.recordShown({ type: 'external', id: linkId })

@@ -1,4 +1,5 @@
 import { computed, ref, watch } from 'vue'
+import { isListCovered } from '@/navigation/coveredList'
 import { NavigationService } from '@/navigation/NavigationService'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
@@ -36,8 +37,7 @@ export function useChannelController(channelId: Id) {
   /** The user has come, or something new: what is new counts as seen as soon as it is in the list, and in sight. */
   let isNoteDue = false
   /** Whoever follows a link to one post hasn't seen the others below it. */
-  const isCovered = () =>
-    isPostLinked() || NavigationService.isCoveredByPost() || ModalPresenterService.isModalDialogOpen()
+  const isCovered = () => isPostLinked() || isListCovered() || ModalPresenterService.isModalDialogOpen()
   const loadingState = () => channelWrapper.value?.articlesMetaData.loadingState
   const isListBehind = () => {
     const { badges, articlesMetaData } = channelWrapper.value!

@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
-import { GroupNavigationService } from '@/group/GroupNavigationService'
 import { useShownGroup } from '@/group/shownGroup'
+import { isListCovered } from '@/navigation/coveredList'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { router } from '@/shell/router'
 import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
@@ -37,9 +37,7 @@ export function useEventsController() {
 
   /** Whoever follows a link to one event hasn't seen what is new about the others below it. */
   const isCovered = () =>
-    Boolean(router.currentRoute.value.query.eventId) ||
-    GroupNavigationService.isEventToCome() ||
-    ModalPresenterService.isModalDialogOpen()
+    Boolean(router.currentRoute.value.query.eventId) || isListCovered() || ModalPresenterService.isModalDialogOpen()
 
   function seen() {
     if (seenGroupId.value && !isCovered() && badges()?.eventSum) BadgeCacheService.resetBadgeEvent(groupWrapper.value)
