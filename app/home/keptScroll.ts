@@ -43,8 +43,10 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
 
   const marks = new WeakMap<Element, Mark | undefined>()
   let resting: ReturnType<typeof setTimeout> | undefined
+  let width = innerWidth
   function markAll() {
     clearTimeout(resting)
+    if (width !== innerWidth) return // the phone was turned, and the boxes aren't where they were
     for (const box of boxes()) marks.set(box, positions.get(box) ? markIn(box) : undefined)
   }
 
@@ -61,7 +63,6 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
     }
   }
 
-  let width = innerWidth
   function resized() {
     if (width === innerWidth) return // the keyboard only takes height
     width = innerWidth
