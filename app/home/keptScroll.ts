@@ -1,5 +1,6 @@
 import { nextTick, onMounted, onScopeDispose, type ShallowRef } from 'vue'
 import { router } from '@/shell/router'
+import { watchSession } from '@/shell/session/sameSession'
 
 /** The first entry of a list that is in sight, and how far below the box's edge it begins. */
 interface Mark {
@@ -75,8 +76,11 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
     removeEventListener('resize', resized)
     clearTimeout(resting)
   })
+  let isOver = watchSession()
   onScopeDispose(
     router.afterEach(async () => {
+      if (isOver()) boxes().forEach((box) => positions.delete(box)) // whoever comes next begins at the top
+      isOver = watchSession()
       markAll()
       await nextTick()
       for (const box of boxes()) void restore(box)
