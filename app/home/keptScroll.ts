@@ -1,5 +1,6 @@
 import { nextTick, onMounted, onScopeDispose, type ShallowRef } from 'vue'
 import { router } from '@/shell/router'
+import { watchSession } from '@/shell/session/sameSession'
 
 /** The first entry of a list that is in sight, and how far below the box's edge it begins. */
 interface Mark {
@@ -43,8 +44,10 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
 
   const marks = new WeakMap<Element, Mark | undefined>()
   let resting: ReturnType<typeof setTimeout> | undefined
+  let width = innerWidth
   function markAll() {
     clearTimeout(resting)
+    if (width !== innerWidth) return // the phone was turned, and the boxes aren't where they were
     for (const box of boxes()) marks.set(box, positions.get(box) ? markIn(box) : undefined)
   }
 
@@ -61,7 +64,6 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
     }
   }
 
-  let width = innerWidth
   function resized() {
     if (width === innerWidth) return // the keyboard only takes height
     width = innerWidth
@@ -74,8 +76,11 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
     removeEventListener('resize', resized)
     clearTimeout(resting)
   })
+  let isOver = watchSession()
   onScopeDispose(
     router.afterEach(async () => {
+      if (isOver()) boxes().forEach((box) => positions.delete(box)) // whoever comes next begins at the top
+      isOver = watchSession()
       markAll()
       await nextTick()
       for (const box of boxes()) void restore(box)

@@ -41,7 +41,8 @@ function showBrowserNotice(text: string, clickAction: () => void) {
 const report = (error: unknown) =>
   zvRemoteLogger.error('InAppNotificationService: Create webapp notification error', error)
 
-const showInAppNotification = (text: string, clickAction?: () => void) => showToast('info', text, clickAction)
+const showInAppNotification = (text: string, clickAction?: () => void, about?: string) =>
+  showToast('info', text, clickAction, about)
 const showInAppNotificationWarning = (text: string, clickAction?: () => void) => showToast('warning', text, clickAction)
 
 /** Notices name the user's groups and chats, and lead there: they aren't for whoever comes next. */

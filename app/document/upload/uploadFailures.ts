@@ -1,5 +1,6 @@
 import { h, reactive } from 'vue'
 import { t } from '@/shell/languages/texts'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 
 interface OpenFailure {
@@ -32,6 +33,7 @@ function show(key: string, title: string, body: string) {
 }
 
 const UNKNOWN = 'common.imageupload.notification.*.error.unknown_error'
+const OFFLINE = 'common.servererror.notification.*.offline'
 const causes: Record<number, string> = {
   400: 'common.imageupload.notification.*.error.invalid_file',
   409: 'common.imageupload.notification.*.error.user_storage_exceeded',
@@ -40,12 +42,13 @@ const causes: Record<number, string> = {
 
 export const isKnownCause = (status: number) => status in causes
 
-/** Says what the server's answer means. */
-export function showFailedAnswer(status: number, filename?: string) {
-  const texts = causes[status] ?? UNKNOWN
+/** Says what the server's answer means, or why there was none. */
+export function showFailedAnswer(status = NaN, filename?: string) {
+  const isOffline = status <= 0 && !ZvUpdateService.isOnline()
+  const texts = causes[status] ?? (isOffline ? OFFLINE : UNKNOWN)
   return showUploadFailure(t(texts.replace('*', 'title')), t(texts.replace('*', 'body')), filename)
 }
-export const showUnknownFailure = (filename?: string) => showFailedAnswer(0, filename)
+export const showUnknownFailure = (filename?: string) => showFailedAnswer(undefined, filename)
 
 /** Where only pictures are taken. */
 export const tellNoPicture = ({ name }: File) =>

@@ -17,12 +17,16 @@ interface GroupRecord {
 }
 type SavedEvent = EditedEvent & { id: Id }
 
+/** Most changes write a line into the chat of the group. Only when that is open, the server tells of it. */
+const lineWritten = () => appEvents.send('refresh-badges')
+
 /** Takes over the server's answer to a change that has just left. */
 async function take(request: Promise<Event>, imagePending = false) {
   const asked = eventStore.order.ask()
   const record = await sameSession(request)
   record.newEventOrUpdatedImageAndImageNotUploadedYet = imagePending
   const wrapper = eventChanges.mergeOne(record, asked, true)
+  lineWritten()
   if (wrapper) return wrapper
   throw new Error(`EventCacheService: The event ${record.id} was deleted meanwhile`)
 }
@@ -68,6 +72,7 @@ async function removeEvent({ id }: GroupRecord, event: SavedEvent, ...notice: No
     if (!ServerErrorService.notFound(error)) throw error // else somebody was faster
   }
   eventChanges.removeFromCachedList(id, event.id, true)
+  lineWritten()
   if (event.documentGalleryIds?.length) appEvents.send('update:document-changed', undefined) // they go with it
 }
 

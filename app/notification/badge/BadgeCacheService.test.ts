@@ -12,6 +12,7 @@ import { pageTitle } from '@/shell/pageTitle'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { subjects } from '@/shell/subjects'
 import { UserService } from '@/shell/session/UserService'
+import { toasts } from '@/ui/notices/toasts'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { groupLoading } from '@/group/data/groupLoading'
 import type { BadgedChannel, GroupBadgeChange, GroupBadgeSummary } from '@/shell/Badge'
@@ -213,9 +214,9 @@ it('marks everything as read, and the history tells it', async () => {
   expect(history.every(({ seen }) => seen)).toBe(true)
 })
 
-it('raises one notice for a group that is not on screen', async () => {
+it('raises one notice for a group that is not on screen, until its news was seen', async () => {
   const navigate = vi.spyOn(NavigationService, 'navigateToGroup').mockReturnValue(undefined)
-  const shown = vi.spyOn(InAppNotificationService, 'showInAppNotification').mockReturnValue()
+  const shown = vi.spyOn(InAppNotificationService, 'showInAppNotification')
   await GroupCacheService.setActiveGroup('g1')
   await badgeLoading.settled()
   write('g1', 'on-screen')
@@ -225,6 +226,10 @@ it('raises one notice for a group that is not on screen', async () => {
   expect(shown.mock.calls.map(([text]) => text)).toEqual([`New message in chat ${group('r1').displayName}`])
   shown.mock.calls[0]![1]!()
   expect(navigate).toHaveBeenCalledWith('r1')
+  const isShown = () => toasts.some(({ text }) => text === shown.mock.calls[0]![0])
+  expect(isShown()).toBe(true)
+  BadgeCacheService.resetBadgeMessageNew(group('r1'))
+  expect(isShown()).toBe(false)
 })
 
 it('tells of news in channels that are not on screen and in forms, and leads there', async () => {

@@ -33,7 +33,7 @@ declare module '@/shell/events' {
       newConfirmations: boolean
       newCancellations: boolean
     }
-    /** The user has looked at it: the device's notifications of it can go. */
+    /** The user has looked at it: all notices of it can go. */
     'badges:seen': { kind: NotificationKind; id?: Id; subId?: Id }
     'badges:new-badges': BadgeTotals
     'badges:documents:new': DocumentBadge

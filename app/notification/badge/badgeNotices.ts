@@ -6,15 +6,16 @@ import { t } from '@/shell/languages/texts'
 import { subjects } from '@/shell/subjects'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { withdrawNewsOf } from '@/ui/notices/toasts'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupBadgeChange } from '@/shell/Badge'
 
 /** What has come while the app was closed is no news. */
 const LISTEN_AFTER = 5000
 
-function tell(text: string, clickAction: () => void) {
+function tell(about: string, text: string, clickAction: () => void) {
   void InAppNotificationService.sendWebappNotification(text, clickAction)
-  InAppNotificationService.showInAppNotification(text, clickAction)
+  InAppNotificationService.showInAppNotification(text, clickAction, about)
 }
 
 /** The most important news of a group, and where it leads. */
@@ -38,7 +39,7 @@ function groupChanged(change: GroupBadgeChange) {
   const news = newsOf(change, wrapper.group.rapid)
   if (!news) return
   whenNamed(wrapper, () =>
-    tell(t(`in-app-notification.${news.key}`, { groupName: wrapper.displayName }), () => news.open(id)),
+    tell(id, t(`in-app-notification.${news.key}`, { groupName: wrapper.displayName }), () => news.open(id)),
   )
 }
 
@@ -55,7 +56,7 @@ function channelChanged({ channelWrapper, newArticles, newComments, newReactions
   const channelName = subjects.channel?.nameOf(id)
   if (!channelName || (subjects.channel?.isOnScreen(id) && !ZvUpdateService.isPaused())) return
   for (const kind of [newArticles && 'post', newComments && 'comment', newReactions && 'like'].filter(Boolean))
-    tell(t(`in-app-notification.new_${kind}_in_channel`, { channelName }), () =>
+    tell(id, t(`in-app-notification.new_${kind}_in_channel`, { channelName }), () =>
       NavigationService.navigateToChannel(id),
     )
 }
@@ -70,17 +71,20 @@ function formChanged(change: AppEvents['badges:forms']) {
     change.newCancellations && 'cancellation',
   ]
   for (const kind of kinds.filter(Boolean))
-    tell(t(`in-app-notification.${template.type}.new_${kind}`, { formName: template.name }), () =>
+    tell(id, t(`in-app-notification.${template.type}.new_${kind}`, { formName: template.name }), () =>
       NavigationService.navigateToFormTemplate(id),
     )
 }
 
 function listen() {
+  appEvents.on('badges:seen', ({ kind, id = kind }) => withdrawNewsOf(id))
   appEvents.on('badges:groups', groupChanged)
   appEvents.on('badges:channels', channelChanged)
   appEvents.on('badges:forms', formChanged)
   appEvents.on('badges:new-document-dispatch-entries', () =>
-    tell(t('in-app-notification.new_dispatch_document'), () => NavigationService.navigateToMyDocuments()),
+    tell('dispatch-entry', t('in-app-notification.new_dispatch_document'), () =>
+      NavigationService.navigateToMyDocuments(),
+    ),
   )
 }
 

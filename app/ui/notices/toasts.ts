@@ -5,6 +5,8 @@ export interface Toast {
   kind: 'info' | 'warning'
   text: string
   clickAction?: () => void
+  /** The id of the group, channel or form of which it tells. */
+  about?: string
 }
 
 /** In the order in which they came. */
@@ -18,9 +20,9 @@ const timers = new Map<number, ReturnType<typeof setTimeout>>()
 let lastId = 0
 
 /** A text that is still on screen isn't shown a second time. */
-export function showToast(kind: Toast['kind'], text: string, clickAction?: () => void) {
+export function showToast(kind: Toast['kind'], text: string, clickAction?: () => void, about?: string) {
   if (toasts.some((toast) => toast.text === text)) return
-  const toast = { id: ++lastId, kind, text, clickAction }
+  const toast = { id: ++lastId, kind, text, clickAction, about }
   toasts.push(toast)
   if (toasts.length > MOST) closeToast(toasts.find((other) => other.kind === 'info') ?? toasts[0]!)
   closeLater(toast, SHOW_TIME[kind])
@@ -47,6 +49,9 @@ export function closeToast(toast: Toast) {
 
 /** What it tells of is over. */
 export const withdrawToast = (text: string) => toasts.filter((toast) => toast.text === text).forEach(closeToast)
+
+/** The user is there already: it would lie over what it tells of. */
+export const withdrawNewsOf = (id: string) => toasts.filter(({ about }) => about === id).forEach(closeToast)
 
 export const closeAllToasts = () => [...toasts].forEach(closeToast)
 
