@@ -336,8 +336,9 @@ it('two administrators write one survey: questions, choices and their order stay
     items[at]!.choices!.unshift(choice('Mine'))
     items[at]!.title.en = 'Corrected'
   })
-  await forms.updateFormTemplate(mine, template)
-  await forms.updateFormTemplate(mine, template) // the first answer was lost on the way
+  const save = async () => forms.updateFormTemplate(mine, template, (await forms.loadNewestFormTemplate(template))!)
+  await save()
+  await save() // the first answer was lost on the way
   const saved = (await forms.loadFormTemplatesForAdminRealm()).find(({ id }) => id === template.id)!
   expect(saved.items.map(({ id }) => id)).toEqual(theirs.items.map(({ id }) => id))
   const question = saved.items.find(({ id }) => id === template.items[at]!.id)!
