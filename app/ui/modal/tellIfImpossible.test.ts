@@ -74,13 +74,8 @@ const sendCalendar = async (): Promise<Send> => {
 }
 const sendBatch = async (): Promise<Send> => {
   owners(dispatchOf(tenant()).definitions.get('dd1')).push('u4')
-  const batch = {
-    dispatchDefinitionId: 'dd1',
-    title: { en: 'Bonus' },
-    description: {},
-    documentMarker: '_',
-  } as NewDispatchMapping
-  return () => DocumentDispatchCacheService.createDocumentDispatchMapping(batch)
+  const batch: Partial<NewDispatchMapping> = { dispatchDefinitionId: 'dd1', title: { en: 'Bonus' } }
+  return () => DocumentDispatchCacheService.createDocumentDispatchMapping(batch as NewDispatchMapping)
 }
 const asAdmin = (send: (id: Id) => Promise<unknown>, id: Id) => async (): Promise<Send> => {
   tenant().users.get('u4')!.admin = true
