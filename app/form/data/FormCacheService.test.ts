@@ -8,6 +8,7 @@ import { subjects } from '@/shell/subjects'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { popups } from '@/ui/modal/popups'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -29,6 +30,7 @@ const enter = async (name: string) => {
 beforeEach(async () => {
   await backend.cause('reset')
   vi.clearAllMocks()
+  popups.splice(0) // nobody reads what the last test was told
   await enter('tom')
 })
 afterEach(() => backend.signOutHere())
