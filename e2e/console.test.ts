@@ -52,6 +52,21 @@ test('whoever loses the role leaves the console, at a refused call as at a reloa
   await second.waitForURL(/#\/dashboard/)
 })
 
+test('what is being written when the role is lost can still be copied; then the way leads home', async () => {
+  const lea = app.tenant().users.get('u3')!
+  lea.admin = true
+  const page = await app.openLink('/app-admin/configuration', { as: 'lea' })
+  const name = page.getByRole('textbox').first()
+  await name.fill('Hafen')
+  lea.admin = false
+  // Any call may have told it already, and then the explanation lies over the button.
+  await page.getByRole('button', { name: 'Speichern' }).dispatchEvent('click')
+  await page.getByRole('alertdialog').getByRole('button').click()
+  expect(await name.inputValue()).toBe('Hafen')
+  await page.getByRole('button', { name: 'Abbrechen' }).click()
+  await page.waitForURL(/#\/dashboard/)
+})
+
 test('the installed app sends members home as browsers do', async () => {
   const page = await device.openLink('/app-admin/user-administration')
   await page.waitForURL(/#\/dashboard/)

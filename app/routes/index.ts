@@ -2,10 +2,14 @@ import { watch } from 'vue'
 import type { RouteLocation, RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
 import { ExternalLinkService } from '@/entrance/ExternalLinkService'
 import { afterSignIn } from '@/navigation/afterSignIn'
+import { isWriting } from '@/navigation/isWriting'
 import { lostCode } from '@/ui/modal/lostCode'
+import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
+import { tellImpossible } from '@/ui/modal/tellIfImpossible'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { BASE_CONFIG } from '@/shell/config'
+import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -37,11 +41,14 @@ export function startRoutes() {
     zvRemoteLogger.error(`AppConfig, routes: Error entering ${to.path}`, error)
     if (!lostCode.offerReload(router.resolve(to).href)) NotificationFactory.unexpectedError()
   })
-  // Who is no administrator any more leaves the console, also when that is known while it opens. The end of a session leads
-  // elsewhere by itself.
-  watch([UserService.hasRoleAdmin, router.currentRoute], ([isAdmin, { name }]) => {
-    const isInConsole = isAdminState(String(name))
-    if (!isAdmin && isInConsole && UserService.signedIn()) void router.replace({ name: 'home.main.dashboard' })
+  // Who is no administrator any more leaves the console, also when that is known while it opens, but not what is being written
+  // there: the words can still be copied. The end of a session leads elsewhere by itself.
+  const isBusy = () => isWriting.value || ModalPresenterService.isModalDialogOpen()
+  watch([UserService.hasRoleAdmin, router.currentRoute, isBusy], ([isAdmin, { name }, stays]) => {
+    if (isAdmin || !isAdminState(String(name)) || !UserService.signedIn()) return
+    if (stays) return tellImpossible()
+    NotificationFactory.info(t('navigation.notification.error.title.no_access_to_this_entry'))
+    void router.replace({ name: 'home.main.dashboard' })
   })
 }
 

@@ -15,6 +15,7 @@ export interface AppEvents {
   'push-notification:new': PushMessage
   'push-notification:clicked': PushMessage
   'push-notification:tasks-finished': string | undefined
+  'usertoken:groups-have-changed': undefined
   'usertoken:channels-have-changed': undefined
   'usertoken:calendars-have-changed': undefined
   'usertoken:maps-have-changed': undefined

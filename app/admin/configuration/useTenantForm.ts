@@ -1,5 +1,6 @@
 import { extend } from 'quasar'
 import { onBeforeMount, onScopeDispose, reactive, shallowRef, toRaw, watch } from 'vue'
+import { isWriting } from '@/navigation/isWriting'
 import { navigationHistory } from '@/navigation/navigationHistory'
 import { backEntry } from '@/shell/backEntry'
 import { appEvents } from '@/shell/events'
@@ -69,6 +70,8 @@ export function useTenantForm<T extends object>(form: Form, { of, merge, save, f
   }
   watch(held, (record) => take(of(record), before, toRaw(copy.value)))
   watch(copy, () => (isChanged.value ||= hasChanges()), { deep: true })
+  watch(isChanged, (is) => (isWriting.value = is))
+  onScopeDispose(() => (isWriting.value = false))
 
   async function saveChanges() {
     if (!(await form.submit())) return

@@ -3,6 +3,7 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { sameSession } from '@/shell/session/sameSession'
 import { mergeRecords } from '@/tenant/mergeChanges'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { tellImpossible } from '@/ui/modal/tellIfImpossible'
 import type { DocumentDispatchMapping, DocumentDispatchMappingEntry, NewDispatchMapping } from './Dispatch'
 import { dispatchDefinitions } from './dispatchDefinitions'
 import { DocumentDispatchDataService as data } from './DocumentDispatchDataService'
@@ -15,7 +16,9 @@ async function ask<T>(request: Promise<T>, what: string, tell = false) {
   try {
     return await sameSession(request)
   } catch (error) {
-    reportFailure(error, `DocumentDispatchCacheService: Error ${what}`, { tell })
+    // For whoever may not send a kind any more there is none.
+    if (tell && ServerErrorService.notFound(error)) tellImpossible()
+    else reportFailure(error, `DocumentDispatchCacheService: Error ${what}`, { tell })
     throw error
   }
 }

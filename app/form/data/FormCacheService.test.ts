@@ -8,6 +8,7 @@ import { subjects } from '@/shell/subjects'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { popups } from '@/ui/modal/popups'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -29,6 +30,7 @@ const enter = async (name: string) => {
 beforeEach(async () => {
   await backend.cause('reset')
   vi.clearAllMocks()
+  popups.splice(0) // nobody reads what the last test was told
   await enter('tom')
 })
 afterEach(() => backend.signOutHere())
@@ -336,8 +338,9 @@ it('two administrators write one survey: questions, choices and their order stay
     items[at]!.choices!.unshift(choice('Mine'))
     items[at]!.title.en = 'Corrected'
   })
-  await forms.updateFormTemplate(mine, template)
-  await forms.updateFormTemplate(mine, template) // the first answer was lost on the way
+  const save = async () => forms.updateFormTemplate(mine, template, (await forms.loadNewestFormTemplate(template))!)
+  await save()
+  await save() // the first answer was lost on the way
   const saved = (await forms.loadFormTemplatesForAdminRealm()).find(({ id }) => id === template.id)!
   expect(saved.items.map(({ id }) => id)).toEqual(theirs.items.map(({ id }) => id))
   const question = saved.items.find(({ id }) => id === template.items[at]!.id)!

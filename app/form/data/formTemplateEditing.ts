@@ -65,9 +65,8 @@ const numberedOptions = (options: FormOption[] | undefined) => options && number
 const loadNewestFormTemplate = async ({ id }: { id?: Id }) =>
   (await loadAll(true)).find((template) => template.id === id)
 
-/** Saves what was changed since `before` on top of what others have saved meanwhile. */
-async function updateFormTemplate(template: FormTemplate, before: FormTemplate) {
-  const newest = (await loadNewestFormTemplate(template)) ?? before
+/** Saves what was changed since `before` on top of what others have saved meanwhile: `newest` has just been loaded. */
+async function updateFormTemplate(template: FormTemplate, before: FormTemplate, newest: FormTemplate) {
   const merged = mergeRecords(before, template, newest)
   merged.items = numbered(merged.items).map((item) => ({
     ...item,

@@ -122,6 +122,16 @@ test('what was changed in a draft reaches nobody unasked when another administra
   expect([stored(id).published, stored(id).title.en]).toEqual([true, stored('t7').title.en])
 })
 
+test('what a colleague writes while the question before saving is open stays, unless the user agrees', async () => {
+  const [mine, theirs] = [await editStored('t7'), await editStored('t7')]
+  theirs.template.description.en = 'Theirs'
+  mine.template.description.en = 'Mine'
+  askFirst.mockImplementationOnce((() => theirs.save().then(() => true)) as never)
+  const question = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValueOnce(false)
+  await mine.save()
+  expect([stored('t7').description.en, question.mock.calls.length]).toEqual(['Theirs', 1])
+})
+
 test('settings that are being changed when the session ends are there again', () => {
   const items = stored('t1').items.map((item) => ({ ...item, readable: ['INIT' as const] }))
   const template = { ...stored('t1'), flowType: 'LEVEL_ONE' as const, items }

@@ -91,20 +91,35 @@ export function useTemplateEditor(
       config,
     )
 
-  /** What others see already, or will see now, is asked about. */
+  /**
+   * What the server has now, once the user has agreed to what saving will do to it. Others can save while a question is open,
+   * so that it is loaded anew after each.
+   */
+  async function loadAndAsk(copy: EditedTemplate, before: EditedTemplate, published: boolean) {
+    let newest = before
+    let { description } = before
+    let isAsked = false
+    const load = async () => void (newest = (await FormCacheService.loadNewestFormTemplate(copy)) ?? before)
+    while (await succeeds(load)) {
+      // Somebody else can have published a draft, and changed who sees it.
+      if (!isAsked && (published || newest.published)) {
+        isAsked = true
+        if (!(await askFirst(mergeRecords(before, copy, newest)))) return undefined
+      } else if (isReplacing(description, copy.description, newest.description)) {
+        ;({ description } = newest)
+        if (!(await askToReplaceText())) return undefined
+      } else return newest
+    }
+    return undefined
+  }
+
   async function save(published: boolean) {
     await flush()
     await work.finish(async (copy, before) => {
       if (isNameMissing(copy.title)) return undefined
-      let newest: FormTemplate | undefined
-      const load = async () => void (newest = await FormCacheService.loadNewestFormTemplate(copy))
-      if (!(await succeeds(load))) return undefined
-      // Somebody else can have published a draft, and changed who sees it.
-      const merged: EditedTemplate = newest ? mergeRecords<EditedTemplate>(before, copy, newest) : copy
-      if ((published || merged.published) && !(await askFirst(merged))) return undefined
-      const isReplaced = newest && isReplacing(before.description, copy.description, newest.description)
-      if (isReplaced && !(await askToReplaceText())) return undefined
-      const versions = [{ ...copy, published }, before] as [FormTemplate, FormTemplate]
+      const newest = await loadAndAsk(copy, before, published)
+      if (!newest) return undefined
+      const versions = [{ ...copy, published }, before, newest] as [FormTemplate, FormTemplate, FormTemplate]
       const progress = t('common.notification.save_progress')
       if (!(await succeeds(() => FormCacheService.updateFormTemplate(...versions), progress))) return undefined
       NotificationFactory.success(t('common.notification.save_success'))

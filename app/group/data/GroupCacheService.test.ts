@@ -76,6 +76,15 @@ it('has the groups and named chats after the sign-in, and again after a restart 
   expect(getGroupWrappers()).toEqual([])
 })
 
+it('offers nothing more to whoever has lost the role of an admin, as soon as any answer tells', async () => {
+  const { group } = getGroupWrappers().find((wrapper) => wrapper.isCurrentUserGroupOwner)!
+  await backend.cause('token', { userId: 'u1', permissions: ['O#other'] })
+  await UserCacheService.getCurrentUser(true)
+  expect(getGroupWrapper(group.id)).toMatchObject({ isCurrentUserGroupOwner: false })
+  expect(loadGroups).not.toHaveBeenCalled()
+  await backend.cause('reset')
+})
+
 it('a chat follows the new name of the other person with the next refresh of the menu', async () => {
   const chat = getGroupWrapper('r1')!
   await vi.waitFor(() => expect(chat.displayName).toBe('Keller, Tom'))

@@ -71,6 +71,11 @@ function nameAnew() {
     else void nameCreator(wrapper)
 }
 
+/** Any answer can tell of another role; the groups themselves are loaded later. */
+function followRoles() {
+  for (const wrapper of groupStore.list()) deriveWrapper(wrapper, { unchanged: true })
+}
+
 /** Names and newest messages hold texts of the app. The language can still change while its user signs out. */
 function changedLanguage() {
   if (!groupStore.list().length || !UserService.signedIn()) return
@@ -137,6 +142,7 @@ function listenToCaches() {
   // Some groups take their people by their profile.
   appEvents.on('userprofile:changed-own-userprofile', () => void reloadList())
   appEvents.on('user:updated', nameAnew)
+  appEvents.on('usertoken:groups-have-changed', followRoles)
 }
 
 /** Brings back the groups of the last run, so that the first screen has them. Needs the storage and the session. */

@@ -2,7 +2,6 @@ import { computed } from 'vue'
 import { XlsxService } from '@/document/spreadsheet/XlsxService'
 import { pickPortrait } from '@/document/upload/pickPortrait'
 import { t } from '@/shell/languages/texts'
-import { useViewEvents } from '@/shell/viewEvents'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { showActions, type SheetAction } from '@/ui/modal/showActions'
@@ -11,7 +10,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { UserSearchFilter, UserWrapper } from '@/user/data/User'
 import { filterOf } from '@/user/search/searchChoices'
 import { UserSearchService } from '@/user/search/UserSearchService'
-import { useDirectoryController } from '../directory/DirectoryController'
+import { useDirectoryController, useNewsOfPeople } from '../directory/DirectoryController'
 import { sendPicture } from '../edit/sendPicture'
 import { UserExportService } from '../export/UserExportService'
 
@@ -22,7 +21,7 @@ export const mayHavePicture = ({ smallProfile }: UserWrapper) => !smallProfile.i
 export function useUserAdministration(showResults: () => void) {
   const people = useDirectoryController(showResults, true)
 
-  useViewEvents({ returned: people.refresh }) // an import, for one, has brought others
+  useNewsOfPeople('user-administration', people.refresh)
 
   async function editProfile(userWrapper: UserWrapper) {
     const dialog = ZvModalService.showEditProfile({ userWrapper, modalId: 'modal-editprofile' })

@@ -2,10 +2,24 @@ import { computed, reactive } from 'vue'
 import { AppInvitationService } from '@/account/invitation/AppInvitationService'
 import { mayInvite } from '@/account/invitation/mayInvite'
 import type { Id } from '@/shell/records'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { useViewEvents } from '@/shell/viewEvents'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { usePeopleSearch } from '@/user/search/usePeopleSearch'
 import { UserSearchService } from '@/user/search/UserSearchService'
+
+/** As often as the names of people elsewhere. */
+const REFRESH_INTERVAL = 600_000
+
+/** Somebody may have come or have another name while a list was out of sight, or left open. */
+export function useNewsOfPeople(key: string, refresh: () => unknown) {
+  useViewEvents({
+    entered: () => ZvUpdateService.onInterval(key, refresh, REFRESH_INTERVAL),
+    returned: refresh,
+    left: () => ZvUpdateService.removeInterval(key),
+  })
+}
 
 /** For the directory, and for the list with which administrators look after the same people. */
 export function useDirectoryController(showResults: () => void, findsEnabledOnly = false) {

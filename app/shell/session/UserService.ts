@@ -11,7 +11,7 @@ import { noContent, readAuthToken, type Family, type TokenContent } from './auth
 import { writtenWords } from './writtenWords'
 
 const TOKEN_KEY = 'auth_token'
-const FAMILIES: Family[] = ['channels', 'calendars', 'maps', 'links']
+const FAMILIES: Family[] = ['groups', 'channels', 'calendars', 'maps', 'links']
 
 /** Stays until the sign-out, also when a refreshed token names somebody else. */
 const userId = ref<string | null>(null)

@@ -1,6 +1,6 @@
 import { ZvBase64UrlService } from './ZvBase64UrlService'
 
-export type Family = 'channels' | 'calendars' | 'maps' | 'links'
+export type Family = 'groups' | 'channels' | 'calendars' | 'maps' | 'links'
 type Role = `${'group' | 'channel' | 'calendar' | 'map'}${'Owner' | 'Author'}`
 
 /** What a sign-in token says about its user. */
@@ -22,8 +22,8 @@ interface UserClaim {
 
 /** The codes before the "#" of a permission. */
 const CODES = new Map<string, { role?: Role; family?: Family }>([
-  ['O', { role: 'groupOwner' }],
-  ['GA', { role: 'groupAuthor' }],
+  ['O', { role: 'groupOwner', family: 'groups' }],
+  ['GA', { role: 'groupAuthor', family: 'groups' }],
   ['CO', { role: 'channelOwner', family: 'channels' }],
   ['CA', { role: 'channelAuthor', family: 'channels' }],
   ['CV', { family: 'channels' }],
@@ -40,7 +40,7 @@ export const noContent = (): TokenContent => ({
   admin: false,
   superior: false,
   roles: {},
-  visible: { channels: new Set(), calendars: new Set(), maps: new Set(), links: new Set() },
+  visible: { groups: new Set(), channels: new Set(), calendars: new Set(), maps: new Set(), links: new Set() },
 })
 
 /** Fails when the token can't be read. Its signature is the server's business. */

@@ -2,12 +2,15 @@
 import { useBackend } from '@/testing/backend'
 import { afterEach, expect, it, vi } from 'vitest'
 import { calendarsOf } from '../../../backend/calendar/calendarService'
+import { dispatchOf } from '../../../backend/dispatch/dispatch'
 import { formsOf } from '../../../backend/form/forms'
 import { channelsOf } from '../../../backend/channel/channels'
 import type { Calendar } from '@/calendar/data/Calendar'
 import { CalendarCacheService } from '@/calendar/data/CalendarCacheService'
 import { newPost } from '@/channel/edit/postForm'
 import { ChannelCacheService } from '@/channel/data/ChannelCacheService'
+import type { NewDispatchMapping } from '@/dispatch/data/Dispatch'
+import { DocumentDispatchCacheService } from '@/dispatch/data/DocumentDispatchCacheService'
 import { EventCacheService } from '@/event/data/EventCacheService'
 import { attempt } from '@/event/edit/sendEvent'
 import { FormCacheService } from '@/form/data/FormCacheService'
@@ -69,6 +72,11 @@ const sendCalendar = async (): Promise<Send> => {
   const { calendar } = await vi.waitUntil(() => CalendarCacheService.getCachedCalendar('k1'))
   return () => CalendarCacheService.updateCalendar({ ...calendar, names: { en: 'Dates' } }, calendar)
 }
+const sendBatch = async (): Promise<Send> => {
+  owners(dispatchOf(tenant()).definitions.get('dd1')).push('u4')
+  const batch: Partial<NewDispatchMapping> = { dispatchDefinitionId: 'dd1', title: { en: 'Bonus' } }
+  return () => DocumentDispatchCacheService.createDocumentDispatchMapping(batch as NewDispatchMapping)
+}
 const asAdmin = (send: (id: Id) => Promise<unknown>, id: Id) => async (): Promise<Send> => {
   tenant().users.get('u4')!.admin = true
   await backend.signInHere('tom')
@@ -112,6 +120,16 @@ it.each([
     'a user group, no longer being an administrator',
     asAdmin((id) => UserCacheService.updateUserGroup({ id } as UserGroup), 'ug1'),
     dismiss,
+  ],
+  [
+    "somebody else's profile, no longer being an administrator",
+    asAdmin((id) => UserCacheService.updateUserProfile(id, { searchable: true }), 'u5'),
+    dismiss,
+  ],
+  [
+    'personal documents, the right being lost',
+    sendBatch,
+    () => owners(dispatchOf(tenant()).definitions.get('dd1')).pop(),
   ],
   ['a form that was closed', sendForm, () => (formsOf(tenant()).templates.get('t4')!.published = false)],
   ['a form that was deleted', sendForm, () => formsOf(tenant()).forms.clear()],

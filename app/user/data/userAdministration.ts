@@ -1,7 +1,9 @@
 import { BASE_CONFIG } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
+import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { Id } from '@/shell/records'
 import { getUser } from './getUser'
@@ -25,6 +27,9 @@ interface Action {
   /** The account of the stores' reviewers must stay usable. */
   notForReviewer?: boolean
 }
+
+/** Somebody can have taken the role away meanwhile. */
+export const leadsOthers = () => UserService.hasRoleAdmin() || UserService.hasRoleSuperior()
 
 /** Asks first. Resolves with true when it is done and with false when the answer was no; fails when the server refuses. */
 async function administer(userId: Id, { name, okText, request, change, notForReviewer }: Action): Promise<boolean> {
@@ -61,7 +66,8 @@ async function withSpinner<T>(request: Promise<T>) {
   try {
     return await request
   } catch (error) {
-    NotificationFactory.unexpectedError() // takes the spinner's place
+    NotificationFactory.hide()
+    if (!(await tellIfImpossible(error, leadsOthers))) NotificationFactory.unexpectedError()
     throw error
   }
 }

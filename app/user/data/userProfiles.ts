@@ -4,12 +4,13 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { tellImpossible } from '@/ui/modal/tellIfImpossible'
+import { tellIfImpossible, tellImpossible } from '@/ui/modal/tellIfImpossible'
 import type { Id } from '@/shell/records'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { valuesOf } from '../custom-fields/customFields'
 import { currentUser } from './currentUser'
 import type { User, UserProfile } from './User'
+import { leadsOthers } from './userAdministration'
 import { UserDataService } from './UserDataService'
 import { userLoading } from './userLoading'
 import { userStore } from './userStore'
@@ -39,18 +40,19 @@ function isRefused(sent: UserProfile, before: User, now: User) {
 /** Saves a profile and tells the user how it ended. */
 async function updateUserProfile(userId: Id, profile: UserProfile) {
   const before = userStore.findAnywhere(userId)?.user
+  const isOwn = userId === UserService.getUserId()
   try {
     await UserDataService.updateUserProfile(userId, profile)
   } catch (error) {
-    reportFailure(error, 'UserCacheService: Error updating user profile', {
-      tell: [
-        'editprofile.notification.body.update_profile_error',
-        'editprofile.notification.title.update_profile_error',
-      ],
-    })
+    if (!(await tellIfImpossible(error, () => isOwn || leadsOthers())))
+      reportFailure(error, 'UserCacheService: Error updating user profile', {
+        tell: [
+          'editprofile.notification.body.update_profile_error',
+          'editprofile.notification.title.update_profile_error',
+        ],
+      })
     throw error
   }
-  const isOwn = userId === UserService.getUserId()
   const reload = isOwn ? currentUser.loadCurrentUser() : userLoading.reloadUser(userId)
   const now = await reload.catch(() => undefined) // it is saved all the same
   if (isOwn) appEvents.send('userprofile:changed-own-userprofile')

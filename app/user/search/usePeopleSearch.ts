@@ -3,6 +3,7 @@ import { t } from '@/shell/languages/texts'
 import { closeSoftKeyboard } from '@/ui/keyboard/softKeyboard'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { UserSearchFilter, UserWrapper } from '../data/User'
+import { UserCacheService } from '../data/UserCacheService'
 import { recordOf } from './matchUsers'
 import { filterOf, newSearchChoices } from './searchChoices'
 import { UserSearchService, type FoundUsers } from './UserSearchService'
@@ -125,8 +126,11 @@ export function usePeopleSearch({
       })
     }, isRefresh)
 
-  /** Brings what has changed while other screens were open. The list stays where it is, and so do the hits of the form. */
-  const refresh = () => void (isAdvanced.value || loadAll(true))
+  /** Brings what has changed meanwhile. The list stays where it is; the hits of the form stay too, by their present names. */
+  function refresh() {
+    if (isAdvanced.value) void UserCacheService.refreshUsers(found.value.allUsersFromServer.map(({ user }) => user.id))
+    else void loadAll(true)
+  }
 
   const search = () => (text.value.trim() ? findByName() : loadAll())
 
