@@ -50,7 +50,7 @@ test('a download gets a name that every system takes', async () => {
     names.push(this.download)
   })
   await PdfMakeService.generateAndDownloadPdf(['text'], {}, 'Größe: a/b')
-  expect(names).toEqual(['Gr__e__a_b.pdf'])
+  expect(names).toEqual(['Größe__a_b.pdf'])
 })
 
 test('lines with signs that the fonts lack are drawn, all others stay text', () => {

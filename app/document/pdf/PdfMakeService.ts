@@ -112,6 +112,9 @@ async function openOnDevice(pdf: Blob, name: string) {
   }
 }
 
+/** Letters of all languages stay, as in the names of other exports. */
+const downloadName = (name: string) => `${name.replace(/[^\p{L}\p{M}\d._-]/gu, '_')}.pdf`
+
 async function deliver(
   shown: Window | null,
   ...[content, images, name, landscape = false]: Parameters<typeof generatePdf>
@@ -121,7 +124,7 @@ async function deliver(
       const pdf = await write(content, images, name, landscape)
       if (!Config.IsBuildTargetBrowser) await openOnDevice(pdf, name)
       else if (shown) shown.location.replace(passingAddress(pdf))
-      else saveInBrowser(pdf, ZvFileSystemService.makeFilenameSafe(`${name}.pdf`))
+      else saveInBrowser(pdf, downloadName(name))
     })
   } catch {
     shown?.close() // the user has been told

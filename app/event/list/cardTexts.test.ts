@@ -53,6 +53,7 @@ test('what is over has no news', () => {
     usersWhoVotedList: [],
   }
   expect([newsOf(wrapperOf({}, news)), activityOf(wrapperOf({}, news))]).toEqual([['New', 'Scheduled'], 'New replies'])
+  expect(newsOf(wrapperOf({ canceled: true }, news))).toEqual(['New'])
   expect([newsOf(wrapperOf({ archived: true }, news)), activityOf(wrapperOf({ archived: true }, news))]).toEqual([
     [],
     undefined,

@@ -56,14 +56,14 @@ function activityOf({ event, usersWhoVotedList, usersWhoChangedParticipationList
 
 /** What has become of the event since the user last looked. */
 function newsOf(wrapper: EventWrapper) {
-  const { archived, state } = wrapper.event
+  const { archived, canceled, state } = wrapper.event
   const isPoll = state === 'VOTE'
   const kind = isPoll ? 'event_poll_reported' : 'event_reported'
   const keys = [
     wrapper.wasReportedAsNew && `${kind}_new`,
     wrapper.wasReportedAsCanceled && 'event_reported_canceled',
     wrapper.wasReportedAsUpdated && `${kind}_updated`,
-    wrapper.wasReportedAsFinalized && !isPoll && 'event_reported_finalized',
+    wrapper.wasReportedAsFinalized && !isPoll && !canceled && 'event_reported_finalized',
   ]
   return archived ? [] : keys.filter(Boolean).map((key) => t(`events.label.${key}`))
 }
