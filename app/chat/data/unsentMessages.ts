@@ -72,7 +72,7 @@ function put(key: string, entry: Unsent) {
   findFailed()
 }
 
-const keyOf = (groupId: Id, cmId?: string) => `${KEY}${groupId}/${cmId}`
+const keyOf = (groupId: Id, cmId: CachedMessage['cmId']) => `${KEY}${groupId}/${cmId}`
 const add = (groupId: Id, message: CachedMessage) => put(keyOf(groupId, message.cmId), { groupId, message })
 
 /** Stores what has changed about a message, if it is one of these. */
