@@ -57,7 +57,6 @@ function forgetSent(id: Id) {
 /** Takes over what is stored: of the last run or session, or just written in another tab. */
 function restore(id: Id) {
   const draft = draftOf(id)
-  forgetSent(id)
   const stored = zvStorage.p[KEY + id] as Partial<MessageDraft> | undefined
   const { messageContent = '', quoteMessage, addedDocuments = [], cmId } = stored ?? {}
   const own = draft.addedDocuments
@@ -70,7 +69,10 @@ function restore(id: Id) {
 
 function restoreAll() {
   const stored = Object.keys(zvStorage.p).filter((key) => key.startsWith(KEY))
-  for (const id of new Set([...Object.keys(drafts), ...stored.map((key) => key.slice(KEY.length))])) restore(id)
+  for (const id of new Set([...Object.keys(drafts), ...stored.map((key) => key.slice(KEY.length))])) {
+    forgetSent(id)
+    restore(id)
+  }
 }
 
 /** The transfers of the last session are nobody's any more. */
