@@ -18,12 +18,11 @@ import type { Id } from '@/shell/records'
 import type { EditedText } from '@/document/editor/RichTextEditorSettings'
 import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
 import { droppedFiles } from '@/document/upload/droppedFiles'
-import { withLoneNumbers } from '@/ui/utilities/htmlText'
 import { appEvents } from '@/shell/events'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from '../data/CachedMessage'
 import { attachments } from './attachments'
-import { hasContent, plainTextOf, withoutEmptyEnd } from './draftText'
+import { hasContent, messageOf, plainTextOf } from './draftText'
 import { hasKeys } from './hasKeys'
 import { messageDrafts, type MessageDraft } from './messageDrafts'
 
@@ -128,7 +127,7 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
     if (!canSend.value) return
     const writing = draft.value
     const sent = { ...writing, addedDocuments: [...writing.addedDocuments] }
-    const content = isWritten.value ? withLoneNumbers(withoutEmptyEnd(sent.messageContent)) : ''
+    const content = messageOf(sent.messageContent)
     const { quoteMessage, addedDocuments, cmId } = sent
     emit('sendMessage', content, quoteMessage, addedDocuments, () => taken(writing, sent), props.groupWrapper, cmId)
   }

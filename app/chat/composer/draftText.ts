@@ -1,3 +1,5 @@
+import { withLoneNumbers } from '@/ui/utilities/htmlText'
+
 /** Breaks, the ends of blocks that others follow, and the words of a point above its own list. */
 const LINE_ENDS =
   /<br\s*\/?>|<\/(?:p|li|h\d|blockquote|pre|tr)>(?!(?:\s|<\/\w+>)*$|(?:<\/[uo]l>)?<\/(?:li|t[dh])>)|(?<!^|<\/?(?:p|li|h\d|[uo]l|blockquote|pre|figure|t[dh]|div)\b[^>]*>)(?=<[uo]l\b)/gi
@@ -26,3 +28,6 @@ export const withoutEmptyEnd = (html: string) =>
   html
     .replace(/(?:<p>(?:\s|&nbsp;|<br>)*<\/p>)+$/, '')
     .replace(/(?<=<\/li>)(?:<li>(?:\s|&nbsp;|<br>)*<\/li>)+(?=(?:<\/(?:[uo]l|li)>)+$)/, '')
+
+/** What is sent of a draft. */
+export const messageOf = (html: string) => (hasContent(html) ? withLoneNumbers(withoutEmptyEnd(html)) : '')

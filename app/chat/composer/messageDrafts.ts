@@ -8,6 +8,8 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { CachedMessage } from '../data/CachedMessage'
 import { drawNumber } from '../data/messageRules'
 import { messageStore } from '../data/messageStore'
+import { unsentMessages } from '../data/unsentMessages'
+import { messageOf } from './draftText'
 
 /** What somebody has written and not yet sent. */
 export interface MessageDraft {
@@ -46,6 +48,12 @@ function save() {
   }
 }
 
+/** The browser can end between the two steps of sending: the message is stored, and the draft still there. */
+function forgetSent(id: Id) {
+  const { cmId, messageContent = '' } = (zvStorage.p[KEY + id] ?? {}) as Partial<MessageDraft>
+  if (unsentMessages.cameFrom(id, cmId, messageOf(messageContent))) zvStorage.set(KEY + id, undefined)
+}
+
 /** Takes over what is stored: of the last run or session, or just written in another tab. */
 function restore(id: Id) {
   const draft = draftOf(id)
@@ -61,7 +69,10 @@ function restore(id: Id) {
 
 function restoreAll() {
   const stored = Object.keys(zvStorage.p).filter((key) => key.startsWith(KEY))
-  for (const id of new Set([...Object.keys(drafts), ...stored.map((key) => key.slice(KEY.length))])) restore(id)
+  for (const id of new Set([...Object.keys(drafts), ...stored.map((key) => key.slice(KEY.length))])) {
+    forgetSent(id)
+    restore(id)
+  }
 }
 
 /** The transfers of the last session are nobody's any more. */

@@ -217,6 +217,35 @@ it('a message whose answer was lost is recognised after a restart', async () => 
   expect(find(again, 'g1', 'arrived')).toHaveLength(1)
 })
 
+it('what was sent in the moment of a crash stands in the chat alone, not in the field as well', async () => {
+  const openDrafts = async () => {
+    const { messageDrafts } = await import('../composer/messageDrafts')
+    messageDrafts.start()
+    return messageDrafts
+  }
+  const mara = await open('mara', 'g1')
+  const drafts = await openDrafts()
+  const words = { g1: '<p>Sent</p><p></p>', g2: '<p>Not sent</p>' }
+  for (const [groupId, messageContent] of Object.entries(words))
+    Object.assign(drafts.draftOf(groupId), { messageContent })
+  drafts.save()
+  const { cmId } = drafts.draftOf('g1')
+  void mara.messages.sendTextMessage('<p>Sent</p>', undefined, [], undefined, cmId)
+  const closed = mara.stored()
+  mara.close()
+
+  const again = await openBrowser('mara', closed)
+  browsers.push(again)
+  const restored = await openDrafts()
+  expect(['g1', 'g2'].map((groupId) => restored.draftOf(groupId).messageContent)).toEqual(['', words.g2])
+  await again.open('g1')
+  await until(() => !unsent(again).length)
+  expect([find(again, 'g1', '<p>Sent</p>').length, Object.keys(again.stored())]).toEqual([
+    1,
+    expect.not.arrayContaining(['newMessage/g1']),
+  ])
+})
+
 it('what was waiting when the page closed goes out by itself, and a tap takes along what had failed before', async () => {
   const mara = await open('mara', 'g1')
   await sendingFails(2)

@@ -72,7 +72,8 @@ function put(key: string, entry: Unsent) {
   findFailed()
 }
 
-const add = (groupId: Id, message: CachedMessage) => put(`${KEY}${groupId}/${message.cmId}`, { groupId, message })
+const keyOf = (groupId: Id, cmId: CachedMessage['cmId']) => `${KEY}${groupId}/${cmId}`
+const add = (groupId: Id, message: CachedMessage) => put(keyOf(groupId, message.cmId), { groupId, message })
 
 /** Stores what has changed about a message, if it is one of these. */
 function changed(message: CachedMessage) {
@@ -104,6 +105,9 @@ export const unsentMessages = {
     findFailed()
   },
   groupOf: (message: CachedMessage) => find(message)?.[1].groupId,
+  /** Whether a draft has become a message, here or in another tab. */
+  cameFrom: (groupId: Id, cmId: string | undefined, content: string) =>
+    (zvStorage.p[keyOf(groupId, cmId)] as Unsent | undefined)?.message.content === content,
   areThere: () => stored().length > 0,
   hasFailedIn: (groupId: Id) => failedIn.value.has(groupId),
   groupIds: () => new Set([...unsent.values()].map(({ groupId }) => groupId)),
