@@ -202,7 +202,16 @@ const dropPhoto = () =>
     return transfer
   })
 
-test('a photo of 12 megapixels arrives upright, small and sharp, and opens in the viewer', async () => {
+/** As people do who want to see more at once. The background is the first to stand. */
+async function pressZoomUntilOpen() {
+  const find = (name: string) => document.querySelector<HTMLElement>(`.pswp__${name}`)!
+  do {
+    find('button--zoom').click()
+    await new Promise(requestAnimationFrame)
+  } while (getComputedStyle(find('bg')).opacity !== '1')
+}
+
+test('a photo of 12 megapixels arrives upright, small and sharp, and opens in the viewer, which closes again', async () => {
   const loaded: string[] = []
   page.on('request', (request) => loaded.push(request.url()))
   await page.click('#pick')
@@ -237,6 +246,7 @@ test('a photo of 12 megapixels arrives upright, small and sharp, and opens in th
   await page.getByRole('button', { name: 'Photo', exact: true }).click()
   await page.locator('.pswp--ui-visible img.pswp__img').first().waitFor()
   expect(loaded.join()).toContain('photoswipe')
+  await page.evaluate(pressZoomUntilOpen)
   await page.keyboard.press('Escape')
   await page.locator('.pswp').waitFor({ state: 'detached' })
 })

@@ -91,6 +91,14 @@ function open(created: PhotoSwipe, slides: Slide[]) {
   void statusBar.setVisible(false)
   created.init()
   created.element!.ariaLabel = t('common.label.image')
+  waitUntilOpen(created)
+}
+
+/** A zoom that runs when it has just opened would keep it from ever noticing, and it could not be closed any more. */
+function waitUntilOpen(created: PhotoSwipe) {
+  const isEarly = () => !created.opener.isOpen
+  created.element!.addEventListener('click', (event) => isEarly() && event.stopPropagation(), { capture: true })
+  created.on('keydown', (event) => isEarly() && event.preventDefault())
 }
 
 const paths = {

@@ -143,9 +143,13 @@ function closeAll(except?: CloseModal<never>, { automaticSignOut = false, asks =
 function leave(dialogs: OpenModal[]) {
   const [modal, ...below] = dialogs.filter(({ isOpen }) => isOpen)
   if (!modal) return
-  modal.closed = (result) => result ?? leave(below)
+  let closesAtOnce = true // with a result too: a profile always hands over its user
+  modal.closed = (result) => {
+    if (closesAtOnce || result == null) leave(below)
+  }
   if (modal.cancel) modal.cancel()
   else modal.close()
+  closesAtOnce = false
 }
 
 /** For a move to another screen: its user has a say in dialogs with changes. */

@@ -169,6 +169,14 @@ test('news that is opened over a dialog with changes asks for them, and keeps wh
   expect(await profile).toBeNull()
 })
 
+test('news closes all dialogs, also below one that hands over something whenever it closes', async () => {
+  const lower = open(dialog('lower'))
+  const upper = open(dialog('upper', () => modals.at(-1)!.close('upper')))
+  await shown('#upper')
+  appEvents.send('close-all-modals', { asks: true })
+  expect(await Promise.all([lower, upper])).toEqual([null, 'upper'])
+})
+
 test.each([
   ['the actions', '.zv-sheet', () => showActions('Plan.pdf', [{ text: 'Delete', run: () => 'deleted' }]), undefined],
   ['a question', '.zv-popup', () => ZvPopupService.showReallyDeleteQuestion(), false],

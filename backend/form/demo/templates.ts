@@ -189,7 +189,7 @@ const forms: Seed[] = [
         hasOtherOption: true,
       }),
       question('t3reply', 'MULTIPLE_CHOICE', both('Wie dürfen wir antworten?', 'How may we answer?'), {
-        choices: 'E-Mail, Telefon/Phone',
+        choices: 'E-Mail/Email, Telefon/Phone',
       }),
       question('t3days', 'CHECKBOXES', both('An welchen Tagen?', 'On which days?'), {
         choices: 'Montag/Monday, Mittwoch/Wednesday, Freitag/Friday',
