@@ -1,7 +1,8 @@
 import type { Id } from '@/shell/records'
 import { wordsOfName } from '@/ui/utilities/normalForm'
 import type { User } from '@/user/data/User'
-import { plainPhone, slotOf } from './users'
+import type { Tenant } from '../frame/tenant'
+import { displayName, findPresent, plainPhone, slotOf } from './users'
 import type { ImportColumn } from './userImport'
 
 type Sent = Record<string, string>
@@ -20,6 +21,13 @@ export function mistakeIn({ username, mobilePhoneNumber, language }: Sent) {
 export const keyIn = (columns: ImportColumn[], sent: Sent) => {
   const key = columns.find((column) => column.refId && sent[slotOf(Number(column.customFieldId))])
   return key && slotOf(Number(key.customFieldId))
+}
+
+/** Without number, address and phone a row finds nobody: each import would make the same person once more. */
+export function namesakeOf(tenant: Tenant, columns: ImportColumn[], sent: Sent) {
+  if (!sent.lastname || keyIn(columns, sent) || sent.username || sent.mobilePhoneNumber) return undefined
+  const name = displayName(sent.firstname, sent.lastname)
+  return findPresent(tenant, ({ firstname, lastname }) => displayName(firstname, lastname) === name)
 }
 
 /** Payroll systems write "Mueller" for "Müller". */

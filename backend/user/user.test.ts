@@ -235,6 +235,13 @@ test.each([
   expect(tom).toMatchObject({ firstname, lastname })
 })
 
+test('people without number, address and phone are there once after the next import of the same file', async () => {
+  const rows = [['', 'Mia', 'Frisch']]
+  expect(await importRows(personColumns, rows)).toEqual(['CREATED'])
+  expect(await importRows(personColumns, rows)).toEqual(['ERROR'])
+  expect([...server.tenant().users.values()].filter(({ lastname }) => lastname === 'Frisch')).toHaveLength(1)
+})
+
 test('an import knows people whose names its file has without umlauts', async () => {
   expect(await importRows(personColumns, [['P-1002', 'Joe', 'Oeztuerk']])).toEqual(['UPDATED'])
 })
