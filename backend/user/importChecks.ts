@@ -1,7 +1,8 @@
 import type { Id } from '@/shell/records'
 import { wordsOfName } from '@/ui/utilities/normalForm'
 import type { User } from '@/user/data/User'
-import { plainPhone, slotOf } from './users'
+import type { Tenant } from '../frame/tenant'
+import { displayName, findPresent, plainPhone, slotOf } from './users'
 import type { ImportColumn } from './userImport'
 
 type Sent = Record<string, string>
@@ -22,33 +23,52 @@ export const keyIn = (columns: ImportColumn[], sent: Sent) => {
   return key && slotOf(Number(key.customFieldId))
 }
 
-/** Payroll systems write "Mueller" for "Müller". Of a last name the end counts: many have a "von" or "de la" in common. */
-const namesOf = ({ firstname, lastname }: Pick<User, 'firstname' | 'lastname'>) =>
-  [...wordsOfName(firstname), ...wordsOfName(lastname).slice(-1)].map((word) => word.replace(/([aou])e/g, '$1'))
+/** Without number, address and phone a row finds nobody: each import would make the same person once more. */
+export function namesakeOf(tenant: Tenant, columns: ImportColumn[], sent: Sent) {
+  if (!sent.lastname || keyIn(columns, sent) || sent.username || sent.mobilePhoneNumber) return undefined
+  const name = displayName(sent.firstname, sent.lastname)
+  return findPresent(tenant, ({ firstname, lastname }) => displayName(firstname, lastname) === name)
+}
+
+/** Payroll systems write "Mueller" for "Müller". */
+const plainWords = (name?: string) => wordsOfName(name).map((word) => word.replace(/([aou])e/g, '$1'))
+/** Of a last name the end counts: many have a "von" or "de la" in common. */
+const namesOf = ({ firstname, lastname }: Pick<User, 'firstname' | 'lastname'>) => [
+  ...plainWords(firstname),
+  ...plainWords(lastname).slice(-1),
+]
+
+/** Whether one is a short form of the other counts too: people call themselves "Max" whom the file calls "Maximilian". */
+const haveFirstNameInCommon = (user: User, sent: Sent) =>
+  plainWords(user.firstname).some((known) =>
+    plainWords(sent.firstname).some((word) => known.startsWith(word) || word.startsWith(known)),
+  )
 
 /**
- * Numbers and phones of people who leave go to others, and "0" or "to follow" stands where somebody has no number yet. A row
- * that has nothing else in common with its user would hand the account over, with all that lies in it.
+ * Numbers and phones of people who leave go to others, "0" or "to follow" stands where somebody has no number yet, and
+ * families share address, phone and last name. A row that has nothing else in common with its user would hand the account
+ * over, with all that lies in it.
  */
-function hasOnlyNumberOf(user: User, sent: Sent, hasKey: boolean) {
+function isSomebodyElse(user: User, sent: Sent, hasKey: boolean) {
   if (!user.firstname || !user.lastname || !sent.firstname || !sent.lastname) return false
+  if (!hasKey) return !haveFirstNameInCommon(user, sent)
   if (sent.username && sent.username.toLowerCase() === user.username?.toLowerCase()) return false
-  const hasPhone = sent.mobilePhoneNumber && sent.mobilePhoneNumber === user.mobilePhoneNumber
-  if (hasKey && hasPhone) return false
+  if (sent.mobilePhoneNumber && sent.mobilePhoneNumber === user.mobilePhoneNumber) return false
   const known = namesOf(user)
   return !namesOf(sent).some((word) => known.includes(word))
 }
 
 /**
- * Why a row can't mean the person whom it has found. Families share addresses, and files hold rows twice: without a word on
- * what to do, a later row never overwrites what an earlier one has written.
+ * Why a row can't mean the person whom it has found. Files hold rows twice, too: without a word on what to do, a later row
+ * never overwrites what an earlier one has written.
  */
 export function mixUpOf(user: User, columns: ImportColumn[], sent: Sent, action: string | undefined, met: Set<Id>) {
-  if (!action && met.has(user.id)) return 'an earlier row names the same user'
-  if (user.id === sent.id) return undefined
-  const slot = keyIn(columns, sent)
-  const key = slot && user[slot]
-  if (key && key !== sent[slot]) return 'address or number taken'
-  const isMeant = action?.toUpperCase() === 'UPDATE'
-  return !isMeant && hasOnlyNumberOf(user, sent, Boolean(key)) ? `the number is that of ${user.alias}` : undefined
+  if (user.id !== sent.id) {
+    const slot = keyIn(columns, sent)
+    const key = slot && user[slot]
+    if (key && key !== sent[slot]) return 'address or number taken'
+    if (action?.toUpperCase() !== 'UPDATE' && isSomebodyElse(user, sent, Boolean(key)))
+      return `the address or number is that of ${user.alias}`
+  }
+  return !action && met.has(user.id) ? 'an earlier row names the same user' : undefined
 }

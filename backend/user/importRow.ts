@@ -1,7 +1,7 @@
 import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { newId, touch, type Tenant } from '../frame/tenant'
-import { keyIn, mistakeIn, mixUpOf } from './importChecks'
+import { keyIn, mistakeIn, mixUpOf, namesakeOf } from './importChecks'
 import { asInProfiles, wholePhone } from './importValues'
 import { conflictOf, writeValues } from './profile'
 import { addRegistration, registrationOf, remind } from './registrations'
@@ -36,6 +36,8 @@ export function applyRow(run: Run, row: ImportRow): Result {
   if (action === 'SKIP') return { state: 'SKIPPED' }
   if (mistake) return failed(mistake)
   if (user) met.add(user.id)
+  const namesake = !user && !wanted && namesakeOf(tenant, columns, sent)
+  if (namesake) return failed(`no number, address or phone tells this user from ${namesake.alias}`)
   if (action === 'CREATE') return user ? failed('user exists already') : create(tenant, sent, invite, admin, met)
   if (!user) return failed('no such user')
   if (user === admin && ['DEACTIVATE', 'DELETE'].includes(action)) return failed('nobody can lock themselves out')

@@ -214,13 +214,32 @@ const personColumns = ['CUSTOM_FIELD', 'FIRSTNAME', 'LASTNAME', 'LOGIN_EMAIL_ADD
 test.each([
   ['the next one with a number', ['P-1004', 'Carl', 'von Frisch', 'carl@home.example'], 'ERROR'],
   ['the next one with a phone', ['', 'Carl', 'von Frisch', 'carl@home.example', '0171 3920077'], 'ERROR'],
+  [
+    'a child with the address and phone of a parent',
+    ['', 'Carl', 'von Keller', 'tom@demo.example', '0171 3920077'],
+    'ERROR',
+  ],
+  ['a child whose parent has no number', ['P-9', 'Carl', 'von Keller', 'tom@demo.example'], 'ERROR', ''],
+  [
+    'somebody who has married and goes by a short name',
+    ['', 'Thomas Tommy', 'von Frisch', 'tom@demo.example'],
+    'UPDATED',
+  ],
   ['somebody who has married and moved', ['P-1004', 'Tom', 'von Frisch', 'tom@home.example'], 'UPDATED'],
   ['somebody with a new name at the same address', ['P-1004', 'Carl', 'von Frisch', 'TOM@demo.example'], 'UPDATED'],
-])('an import takes %s for who they are', async (_case, row, state) => {
+])('an import takes %s for who they are', async (_case, row, state, custom1 = 'P-1004') => {
   const tom = server.tenant().users.get('u4')!
-  Object.assign(tom, { lastname: 'von Keller', mobilePhoneNumber: '+491713920077' })
+  Object.assign(tom, { lastname: 'von Keller', mobilePhoneNumber: '+491713920077', custom1 })
   expect(await importRows(personColumns, [row])).toEqual([state])
-  expect(tom.lastname).toBe(state === 'ERROR' ? 'von Keller' : 'von Frisch')
+  const [, firstname, lastname] = state === 'ERROR' ? ['', 'Tom', 'von Keller'] : row
+  expect(tom).toMatchObject({ firstname, lastname })
+})
+
+test('people without number, address and phone are there once after the next import of the same file', async () => {
+  const rows = [['', 'Mia', 'Frisch']]
+  expect(await importRows(personColumns, rows)).toEqual(['CREATED'])
+  expect(await importRows(personColumns, rows)).toEqual(['ERROR'])
+  expect([...server.tenant().users.values()].filter(({ lastname }) => lastname === 'Frisch')).toHaveLength(1)
 })
 
 test('an import knows people whose names its file has without umlauts', async () => {

@@ -37,7 +37,6 @@ export function useNewForm(templateId: Id, onGone: () => void) {
 
   async function findOrCreate() {
     await draft.value?.flush() // what was written last may still be on its way
-    const held = emptyForm()
     // The template can have been changed since it was loaded: a campaign would begin with its old text.
     const [found] = await Promise.all([
       next ? undefined : FormCacheService.loadMyInitForm(templateId),
@@ -46,7 +45,8 @@ export function useNewForm(templateId: Id, onGone: () => void) {
     // One was sent from another device meanwhile, and no second one would be taken: the page says so now.
     if (FormCacheService.getCachedFormTemplateWrapper(templateId)?.formTemplate.disabledForUser) return undefined
     const empty = FormCacheService.generateFormWrapperInstance(templateId)?.form
-    if (!found || !empty) return create(empty ?? held) // the refusal of a closed template is told there
+    if (!empty) return undefined // the page of a closed template says so and leads home
+    if (!found) return create(empty)
     if (found.form.templateVersion >= empty.templateVersion || !(await askForNewVersion())) return found
     await FormCacheService.deleteForm(found.form.id).catch(() => undefined) // the next visit asks again
     return create(empty)

@@ -6,6 +6,8 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
 import { modals, type OpenModal } from '@/ui/modal/ModalPresenterService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { dropTemplate } from '../../../backend/form/templates'
 import { FormCacheService } from '../data/FormCacheService'
 import { useSurveyAnswers } from '../details/useSurveyAnswers'
@@ -36,6 +38,26 @@ test('who looks at a template that somebody deletes is led home, but not before 
   expect([wrapper.value?.formTemplate.id, newForm.isOpen.value, home.mock.calls.length]).toEqual(['t2', true, 0])
   newForm.close()
   await vi.waitFor(() => expect(home).toHaveBeenCalled())
+  scope.stop()
+})
+
+test('who begins a form whose template they have lost is told so once', async () => {
+  await backend.cause('reset')
+  await backend.signOutHere()
+  await backend.signInHere('tom')
+  await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrapper('t2'))
+  const home = vi
+    .spyOn(NavigationService, 'navigateToHome')
+    .mockClear()
+    .mockReturnValue(undefined as never)
+  const notice = vi.spyOn(NotificationFactory, 'info').mockClear()
+  const popup = vi.spyOn(ZvPopupService, 'alert').mockClear()
+  const scope = effectScope()
+  const { newForm } = scope.run(() => useTemplatePage('t2'))!
+  dropTemplate(backend.tenant(), 't2')
+  await newForm.open()
+  await vi.waitFor(() => expect(home).toHaveBeenCalled())
+  expect([notice.mock.calls.length, popup.mock.calls.length]).toEqual([1, 0])
   scope.stop()
 })
 

@@ -85,15 +85,19 @@ it('offers nothing more to whoever has lost the role of an admin, as soon as any
   await backend.cause('reset')
 })
 
-it('a chat follows the new name of the other person with the next refresh of the menu', async () => {
+it.each([
+  ['is renamed, with the next refresh of the menu', 'menu:refresh', { lastname: 'Neumann' }, 'Neumann, Tom'],
+  ['is deleted by this administrator, at once', 'user:deleted', { state: 'DELETED' }, 'Deleted user'],
+] as const)('a chat follows when the other person %s', async (_, event, change, name) => {
   const chat = getGroupWrapper('r1')!
   await vi.waitFor(() => expect(chat.displayName).toBe('Keller, Tom'))
   const tom = backend.tenant().users.get('u4')!
-  tom.lastname = 'Neumann'
+  Object.assign(tom, change)
   touch(tom)
-  appEvents.send('menu:refresh')
-  await vi.waitFor(() => expect(chat.displayName).toBe('Neumann, Tom'))
+  appEvents.send(event)
+  await vi.waitFor(() => expect(chat.displayName).toBe(name))
   await groupLoading.settled()
+  await backend.cause('reset')
 })
 
 it('an open chat follows when the other one is deactivated, and comes back', async () => {

@@ -27,12 +27,24 @@ function signedOut() {
   groupStore.reset()
 }
 
+/** A chat's record stays the same when its people have other names, or are gone. */
+function nameAnew() {
+  for (const wrapper of groupStore.list())
+    if (wrapper.group.rapid) deriveWrapper(wrapper)
+    else void nameCreator(wrapper)
+}
+
+function renewList() {
+  nameAnew()
+  return reloadList()
+}
+
 function firstLoad(restored: boolean) {
   if (!restored) return void reloadList()
   const active = groupStore.metaData().activeGroupWrapper
   if (active) setTimeout(() => activeGroup.announce(active), ANNOUNCE_RESTORED_AFTER)
   if (groupStore.hasOldLayout()) for (const wrapper of groupStore.list()) deriveWrapper(wrapper)
-  void ZvUpdateService.callWithDelayAndLowPrio('groups_load_groups', FIRST_REFRESH, () => reloadList())
+  void ZvUpdateService.callWithDelayAndLowPrio('groups_load_groups', FIRST_REFRESH, renewList)
 }
 
 async function pushed({ type, groupId }: PushMessage) {
@@ -63,12 +75,6 @@ async function forGroupsOf<Change extends { groupId: Id }>(
     if (wrapper) apply(wrapper, change)
   }
   groupStore.changed()
-}
-
-function nameAnew() {
-  for (const wrapper of groupStore.list())
-    if (wrapper.group.rapid) deriveWrapper(wrapper)
-    else void nameCreator(wrapper)
 }
 
 /** Any answer can tell of another role; the groups themselves are loaded later. */
@@ -134,10 +140,10 @@ function listenToCaches() {
     })
   })
   appEvents.on('menu:refresh', () => {
-    nameAnew() // a chat's record stays the same when its people have other names
+    nameAnew()
     void groupEventsLink.refreshEventsAndGroups()
   })
-  appEvents.on('user:deleted', () => void reloadList())
+  appEvents.on('user:deleted', () => void renewList())
   appEvents.on('group:lost', () => void reloadList())
   // Some groups take their people by their profile.
   appEvents.on('userprofile:changed-own-userprofile', () => void reloadList())

@@ -34,7 +34,12 @@ it.each([
   const profile = smallProfileOf({ id: 'x', ...user } as User)
   const states = ['isConfirmed', 'isCreated', 'isInvited', 'deleted'] as const
   expect(states.filter((state) => profile[state])).toEqual([expected])
-  expect(profile.userDisplayName).toBe(expected === 'deleted' ? 'common.label.deleted_user_name' : '')
+  const { userDisplayName, profileAvatarImageUrl } = profile
+  const isDeleted = expected === 'deleted'
+  expect([userDisplayName, !profileAvatarImageUrl]).toEqual([
+    isDeleted ? 'common.label.deleted_user_name' : '',
+    isDeleted,
+  ])
 })
 
 it('knows whom the signed-in user has invited', () => {
