@@ -9,6 +9,7 @@ import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { GroupCacheService } from '../data/GroupCacheService'
+import { GroupDataService } from '../data/GroupDataService'
 import { groupLoading } from '../data/groupLoading'
 import { closeWithGroup } from './closeWithGroup'
 import { groupExits } from './groupExits'
@@ -49,6 +50,21 @@ it('a chat stays live until its user has really left', async () => {
   expect([closeConnection.mock.calls.length, isOnScreen('g6')]).toEqual([1, false])
   expect(GroupCacheService.getGroupWrapper('g6')).toBeUndefined()
   expect(backend.tenant().groups.get('g6')!.readerRestriction.userIds).not.toContain('u4')
+})
+
+it.each([
+  ['leave', 'g6', 'removeMember'],
+  ['trash', 'g7', 'trashGroup'],
+] as const)('nobody reads that "%s" has failed when only the answer was lost', async (exit, id, call) => {
+  const wrapper = await opened(id)
+  const send = GroupDataService[call] as (...values: string[]) => Promise<unknown>
+  vi.spyOn(GroupDataService, call).mockImplementationOnce(async (...values: string[]) => {
+    await send(...values)
+    throw Object.assign(new Error('connection lost'), { status: 0 })
+  })
+  expect(await groupExits[exit](wrapper)).toBe(true)
+  expect(NotificationFactory.error).not.toHaveBeenCalled()
+  expect(GroupCacheService.getGroupWrapper(id)).toBeUndefined()
 })
 
 it('who is in a group through a user group stays there, and is told why', async () => {

@@ -25,6 +25,10 @@ const failed = (what: 'leave_group' | 'delete_group', error: unknown) =>
 const endConnection = (wasOnScreen?: boolean) => wasOnScreen && caches.MessagesCacheService?.closeGroupConnection()
 
 const reload = (groupId: Id) => GroupCacheService.getOrLoadGroupWrapper(groupId, true).catch(() => undefined)
+/** The server can have done it although its answer was lost. */
+const isGone = async (groupId: Id, error: unknown) =>
+  ServerErrorService.unanswered(error) &&
+  GroupCacheService.getOrLoadGroupWrapper(groupId, true).then((held) => !held, ServerErrorService.notFound)
 const isLastOwner = ({ group }: GroupWrapper) => mustFindOwner(group, UserService.getUserId() ?? '')
 
 async function sendToMembers({ group }: GroupWrapper) {
@@ -45,33 +49,37 @@ async function leave(wrapper: GroupWrapper): Promise<boolean> {
       text('notification.leave_group_progress'),
     )
     if (!hasLeft) return true
-    endConnection(active)
-    NavigationService.navigateToHome()
-    NotificationFactory.success(text('notification.leave_group_success'))
-    return true
   } catch (error) {
     // The other owners can have gone since the group was loaded.
     const now = ServerErrorService.badRequest(error) && (await reload(group.id))
     if (now && isLastOwner(now)) return sendToMembers(now)
-    failed('leave_group', error)
-    return false
+    if (!(await isGone(group.id, error))) {
+      failed('leave_group', error)
+      return false
+    }
   }
+  endConnection(active)
+  NavigationService.navigateToHome()
+  NotificationFactory.success(text('notification.leave_group_success'))
+  return true
 }
 
 /** True when the group is gone. */
 async function trash(wrapper: GroupWrapper): Promise<boolean> {
-  const { active } = wrapper
+  const { group, active } = wrapper
   if (!(await really('delete_group'))) return false
   try {
     await withSpinner(() => GroupCacheService.trashGroup(wrapper), text('notification.delete_group_progress'))
-    NotificationFactory.success(text('notification.delete_group_success'))
-    return true
   } catch (error) {
-    failed('delete_group', error)
-    return false
+    if (!(await isGone(group.id, error))) {
+      failed('delete_group', error)
+      return false
+    }
   } finally {
     endConnection(active)
   }
+  NotificationFactory.success(text('notification.delete_group_success'))
+  return true
 }
 
 async function hide({ group, active }: GroupWrapper) {
