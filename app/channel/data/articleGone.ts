@@ -2,7 +2,7 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
-import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { tellOnce } from '@/ui/modal/tellIfImpossible'
 import type { ChannelWrapper } from '../ChannelWrapper'
 import { removeArticle } from './articleLists'
 import { articleStore } from './articleStore'
@@ -10,7 +10,7 @@ import { channelLoading } from './channelLoading'
 import { ContentDataService } from './ContentDataService'
 
 export const tellArticleIsGone = () =>
-  void ZvPopupService.alert(
+  tellOnce(
     t('mynotifications.notification.title.post_not_available_anymore'),
     t('mynotifications.notification.body.post_not_available_anymore'),
   )
