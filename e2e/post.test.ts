@@ -162,11 +162,11 @@ test('a like that is refused goes back; a comment that is refused stays written,
   await page.getByRole('alertdialog').getByRole('button').click()
   await expect.poll(() => field(page).textContent()).toBe('Half a thought')
 
-  await page.route('**/service/**', (route) => route.fulfill({ status: 401 }))
+  await page.route('**/comment', (route) => route.fulfill({ status: 401 })) // others could end the session before the press
   await footer(page).getByRole('button', { name: 'Send' }).click()
   const reason = page.getByRole('alertdialog', { name: 'Please sign in again' })
   await reason.getByRole('button').click()
-  await page.unroute('**/service/**')
+  await page.unroute('**/comment')
   await app.signIn(page)
   await expect.poll(() => field(page).textContent()).toBe('Half a thought')
   await footer(page).getByRole('button', { name: 'Comment', exact: true }).click() // to write on
