@@ -2,6 +2,7 @@
 import { useBackend } from '@/testing/backend'
 import { storedNow } from '@/testing/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { channelsOf } from '../../../backend/channel/channels'
 import { appEvents } from '@/shell/events'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { UserService } from '@/shell/session/UserService'
@@ -291,6 +292,19 @@ it('who comments where it became impossible is told so, and keeps the post with 
   ])
   expect(closed).not.toHaveBeenCalled()
   stop()
+})
+
+it('the way home from a lost channel begins while a comment is still being saved: later it would ask for the changes', async () => {
+  const wrapper = await post('Lost')
+  const channelWrapper = find('c4')
+  const stored = channelsOf(backend.tenant())
+  const lost = stored.get('c4')!
+  stored.delete('c4')
+  const saving = channels.createArticleComment(channelWrapper, wrapper, 'Thanks', [])
+  await expect(saving).rejects.toMatchObject({ status: 404 })
+  expect(find('c4')).toBeUndefined()
+  stored.set('c4', lost)
+  await channels.refreshChannels()
 })
 
 it('a post that somebody deletes while it is read leaves the screen for good, and its reader is told once', async () => {
