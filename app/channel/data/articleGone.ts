@@ -1,3 +1,4 @@
+import { messageDrafts } from '@/chat/composer/messageDrafts'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
@@ -23,7 +24,7 @@ export function dropIfGone(error: unknown, channelWrapper: ChannelWrapper, artic
   if (!ServerErrorService.notFound(error)) return false
   if (!articleStore.find(articleId)) return true // another request was quicker
   removeArticle(channelWrapper, articleId)
-  appEvents.send('close-article-modal')
+  if (!messageDrafts.isWritten(articleId)) appEvents.send('close-article-modal') // a comment can still be copied
   appEvents.send('update:article-deleted', { channelWrapper })
   void channelLoading.reload() // its whole channel can have gone
   tellArticleIsGone()
