@@ -1,6 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { channelsOf } from '../backend/channel/channels'
 import { postsOf } from '../backend/channel/posts'
 import { PHONE, useApp } from './support'
 
@@ -161,17 +162,26 @@ test('a like that is refused goes back; a comment that is refused stays written,
   await page.getByRole('alertdialog').getByRole('button').click()
   await expect.poll(() => field(page).textContent()).toBe('Half a thought')
 
-  await page.route('**/service/**', (route) => route.fulfill({ status: 401 }))
+  await page.route('**/comment', (route) => route.fulfill({ status: 401 })) // others could end the session before the press
   await footer(page).getByRole('button', { name: 'Send' }).click()
   const reason = page.getByRole('alertdialog', { name: 'Please sign in again' })
   await reason.getByRole('button').click()
-  await page.unroute('**/service/**')
+  await page.unroute('**/comment')
   await app.signIn(page)
   await expect.poll(() => field(page).textContent()).toBe('Half a thought')
   await footer(page).getByRole('button', { name: 'Comment', exact: true }).click() // to write on
   await field(page).and(page.locator(':focus')).waitFor()
   await page.keyboard.type(' more')
   await expect.poll(() => field(page).textContent()).toBe('Half a thought more')
+
+  // Who loses the channel is led home, and can still copy the words.
+  channelsOf(app.tenant()).get('c1')!.readerRestriction = { userIds: [], userGroupIds: [] }
+  await page.keyboard.press('Enter')
+  await page.waitForURL(/#\/dashboard/)
+  await page.getByRole('alertdialog').getByRole('button').click()
+  expect(await field(page).textContent()).toBe('Half a thought more')
+  await post(page).getByRole('button', { name: 'Close' }).click()
+  await gone(page)
 })
 
 test('markup in a comment neither runs nor gets into its menu', async () => {

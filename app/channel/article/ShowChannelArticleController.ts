@@ -1,5 +1,6 @@
 import { computed, reactive } from 'vue'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import { messageDrafts } from '@/chat/composer/messageDrafts'
 import { leaveDialogs } from '@/navigation/leaveDialogs'
 import { NavigationService } from '@/navigation/NavigationService'
 import { appEvents } from '@/shell/events'
@@ -65,9 +66,15 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
   const { backgroundColor, backgroundColorLight } = shownChannel ?? {}
   if (backgroundColorLight) TenantConfigurationService.pushThemeColorToStack(backgroundColorLight, backgroundColor)
   appEvents.use('close-article-modal', () => closeModal())
+
+  /** The way home from a lost channel leaves a comment in sight: it can still be copied. */
+  let staysOnWayHome = false
+  const cancel = () => staysOnWayHome || closeModal()
   appEvents.use('channel:clearcache', (lost) => {
     if (!isLive || lost.channelId !== channelId) return
-    closeModal()
+    staysOnWayHome = messageDrafts.isWritten(articleWrapper.article.id)
+    if (staysOnWayHome) queueMicrotask(() => (staysOnWayHome = false))
+    else closeModal()
     tellArticleIsGone()
   })
 
@@ -101,6 +108,7 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
     mayEdit,
     seesReaders,
     marks,
+    cancel,
     editArticle,
     navigateToChannel: () => leaveDialogs(showChannel),
     showArticleActionSheet,

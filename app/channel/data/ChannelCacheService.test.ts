@@ -2,6 +2,8 @@
 import { useBackend } from '@/testing/backend'
 import { storedNow } from '@/testing/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { channelsOf } from '../../../backend/channel/channels'
+import { messageDrafts } from '@/chat/composer/messageDrafts'
 import { appEvents } from '@/shell/events'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { UserService } from '@/shell/session/UserService'
@@ -293,6 +295,19 @@ it('who comments where it became impossible is told so, and keeps the post with 
   stop()
 })
 
+it('the way home from a lost channel begins while a comment is still being saved: later it would ask for the changes', async () => {
+  const wrapper = await post('Lost')
+  const channelWrapper = find('c4')
+  const stored = channelsOf(backend.tenant())
+  const lost = stored.get('c4')!
+  stored.delete('c4')
+  const saving = channels.createArticleComment(channelWrapper, wrapper, 'Thanks', [])
+  await expect(saving).rejects.toMatchObject({ status: 404 })
+  expect(find('c4')).toBeUndefined()
+  stored.set('c4', lost)
+  await channels.refreshChannels()
+})
+
 it('a post that somebody deletes while it is read leaves the screen for good, and its reader is told once', async () => {
   const load = channels.loadArticlesOfAllChannels
   const [wrapper, ...others] = (await load(undefined, 5)).articleWrappers
@@ -315,6 +330,18 @@ it('a post that somebody deletes while it is read leaves the screen for good, an
   const shown = vi.fn<(stored: ArticleStream) => void>()
   await load(undefined, 5, false, shown)
   expect(idsOf(shown.mock.calls[0]![0].articleWrappers)).toEqual(idsOf(others))
+  stop()
+})
+
+it('a post that somebody deletes stays open for whoever is writing a comment there', async () => {
+  const wrapper = await post('Deleted')
+  messageDrafts.draftOf(wrapper.article.id).messageContent = '<p>Well</p>'
+  await ContentDataService.deleteArticle('c4', wrapper.article.id)
+  const closed = vi.fn<() => void>()
+  const stop = appEvents.on('close-article-modal', closed)
+  await ArticleService.subscribeOrUnsubscribeArticle(find('c4'), wrapper)
+  expect(told.mock.calls.map(([title]) => title)).toEqual(['The post is no longer available'])
+  expect(closed).not.toHaveBeenCalled()
   stop()
 })
 

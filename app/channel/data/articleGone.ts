@@ -1,8 +1,9 @@
+import { messageDrafts } from '@/chat/composer/messageDrafts'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
-import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { tellOnce } from '@/ui/modal/tellIfImpossible'
 import type { ChannelWrapper } from '../ChannelWrapper'
 import { removeArticle } from './articleLists'
 import { articleStore } from './articleStore'
@@ -10,7 +11,7 @@ import { channelLoading } from './channelLoading'
 import { ContentDataService } from './ContentDataService'
 
 export const tellArticleIsGone = () =>
-  void ZvPopupService.alert(
+  tellOnce(
     t('mynotifications.notification.title.post_not_available_anymore'),
     t('mynotifications.notification.body.post_not_available_anymore'),
   )
@@ -23,7 +24,7 @@ export function dropIfGone(error: unknown, channelWrapper: ChannelWrapper, artic
   if (!ServerErrorService.notFound(error)) return false
   if (!articleStore.find(articleId)) return true // another request was quicker
   removeArticle(channelWrapper, articleId)
-  appEvents.send('close-article-modal')
+  if (!messageDrafts.isWritten(articleId)) appEvents.send('close-article-modal') // a comment can still be copied
   appEvents.send('update:article-deleted', { channelWrapper })
   void channelLoading.reload() // its whole channel can have gone
   tellArticleIsGone()

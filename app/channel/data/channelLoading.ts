@@ -57,14 +57,13 @@ function take(channels: Channel[], asked: number) {
 
 /** Takes a channel off this device, with its posts; whoever is looking at it is led home. */
 export function removeChannel(channelId: Id) {
-  if (channelId === channelStore.metaData().activeChannelId) {
-    channelStore.setMetaData({ activeChannelId: undefined })
-    appEvents.send('navigate-request:home')
-  }
   channelStore.remove(channelId)
   articleStore.removeAllOf(channelId)
   articleStream.forget((article) => article.channelId === channelId)
-  appEvents.send('channel:clearcache', { channelId })
+  appEvents.send('channel:clearcache', { channelId }) // first: an open post may stay on the way home
+  if (channelId !== channelStore.metaData().activeChannelId) return
+  channelStore.setMetaData({ activeChannelId: undefined })
+  appEvents.send('navigate-request:home')
 }
 
 /** Loads all channels. Fails when it can't; the loading state tells of it, too. */

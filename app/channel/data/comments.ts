@@ -12,6 +12,7 @@ import { findDocuments } from './articleDocuments'
 import { dropIfGone, tellArticleIsGone } from './articleGone'
 import { articleStore, findWriter } from './articleStore'
 import type { Article, Comment } from './Channel'
+import { channelLoading } from './channelLoading'
 import { channelStore } from './channelStore'
 import { ContentDataService } from './ContentDataService'
 import { newestPosts } from './newestPosts'
@@ -39,6 +40,8 @@ async function tellIfImpossible(error: unknown, { channelId, id }: Article) {
     void ZvPopupService.alert(text('title'), text('body'))
   } catch (reason) {
     if (!ServerErrorService.notFound(reason)) return false
+    // Its whole channel can have gone: the way home, begun later, would ask an editor for its changes over the reason.
+    await channelLoading.reload()
     tellArticleIsGone()
   }
   return true

@@ -89,4 +89,7 @@ function start() {
   ZvUpdateService.onSignInAndSignOut('message-drafts', startOver, startOver)
 }
 
-export const messageDrafts = { start, draftOf, save }
+/** Whether somebody has begun to write there. */
+const isWritten = (id: Id) => Boolean(drafts[id] && !isEmpty(drafts[id]))
+
+export const messageDrafts = { start, draftOf, isWritten, save }

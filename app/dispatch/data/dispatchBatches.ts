@@ -17,8 +17,11 @@ async function ask<T>(request: Promise<T>, what: string, tell = false) {
     return await sameSession(request)
   } catch (error) {
     // For whoever may not send a kind any more there is none.
-    if (tell && ServerErrorService.notFound(error)) tellImpossible()
-    else reportFailure(error, `DocumentDispatchCacheService: Error ${what}`, { tell })
+    if (tell && ServerErrorService.notFound(error)) {
+      // Now, while the editor is still saving: later the way home would ask there whether to drop the changes.
+      await dispatchDefinitions.reload()
+      tellImpossible()
+    } else reportFailure(error, `DocumentDispatchCacheService: Error ${what}`, { tell })
     throw error
   }
 }

@@ -237,6 +237,15 @@ it('tells that a form was withdrawn while somebody filled it in, and keeps the d
   expect(forms.getCachedFormTemplateWrapper('t2')).toBeUndefined()
 })
 
+it('tells that nobody would get a form whose recipients have all left, and keeps the draft', async () => {
+  const form = await newForm('t2')
+  formsOf(backend.tenant()).templates.get('t2')!.recipients!.L1![0]!.restriction.userIds = []
+  const told = vi.spyOn(NotificationFactory, 'error')
+  await expect(forms.doNextStepForForm(form)).rejects.toThrow('400')
+  expect(told.mock.calls.map(([, title]) => title)).toEqual([t('form-view-questions.popup.title.no_recipients')])
+  expect((await forms.loadForm(form.id)).form.flowState).toBe('INIT')
+})
+
 it('a visitor finds the template of a public form and sends it', async () => {
   await backend.signOutHere()
   expect(await forms.findFormTemplateWrapper('t1')).toBeUndefined()

@@ -93,6 +93,11 @@ async function findTaken(form: FormInstance, { actionType }: FormAction) {
   return now?.flowState === wanted ? now : undefined
 }
 
+const NO_RECIPIENTS: [string, string] = [
+  'form-view-questions.popup.body.no_recipients',
+  'form-view-questions.popup.title.no_recipients',
+]
+
 async function send(form: FormInstance, action: FormAction, publicArea: boolean) {
   const process = publicArea ? FormDataService.processPublicForm : FormDataService.processForm
   async function take() {
@@ -115,8 +120,12 @@ async function send(form: FormInstance, action: FormAction, publicArea: boolean)
     if (!publicArea && ServerErrorService.conflict(error)) {
       tellImpossible() // a colleague was faster
       void formAssignments.refreshAnew()
-    } else if (!(await tellIfImpossible(error, () => mayStillSend(form, publicArea))))
-      reportFailure(error, 'FormCacheService: Error processing form', { tell: true })
+    } else if (!(await tellIfImpossible(error, () => mayStillSend(form, publicArea)))) {
+      // The server refuses a form that is still open when nobody would get it, its user group being empty.
+      const isForNobody = ServerErrorService.badRequest(error) && (action.recipientIds || action.restriction)
+      const tell = isForNobody ? NO_RECIPIENTS : true
+      reportFailure(error, 'FormCacheService: Error processing form', { tell })
+    }
     throw error
   }
 }

@@ -143,3 +143,13 @@ it.each([
   expect(popup.title).toBe('This is no longer possible')
   popup.answer()
 })
+
+it('whoever may no longer send personal documents is led home before the editor takes questions again', async () => {
+  await backend.signInHere('tom')
+  const send = await sendBatch()
+  await DocumentDispatchCacheService.refreshDocumentDispatchDefinitions()
+  owners(dispatchOf(tenant()).definitions.get('dd1')).pop()
+  await expect(send()).rejects.toMatchObject({ status: 404 })
+  expect(DocumentDispatchCacheService.getCachedDocumentDispatchDefinition('dd1')).toBeUndefined()
+  popups[0]!.answer()
+})

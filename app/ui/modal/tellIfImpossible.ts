@@ -3,12 +3,14 @@ import { t } from '@/shell/languages/texts'
 import { popups } from './popups'
 import { ZvPopupService } from './ZvPopupService'
 
-/** For what has gone while somebody was writing in it. Several can notice at once. */
-export function tellImpossible(reasonKey = 'common.popup.body.not_possible_anymore') {
-  const reason = t(reasonKey)
-  if (!popups.some(({ body }) => body === reason))
-    void ZvPopupService.alert(t('common.popup.title.not_possible_anymore'), reason)
+/** For what several can notice at once. */
+export function tellOnce(title: string, reason: string) {
+  if (!popups.some(({ body }) => body === reason)) void ZvPopupService.alert(title, reason)
 }
+
+/** For what has gone while somebody was writing in it. */
+export const tellImpossible = (reasonKey = 'common.popup.body.not_possible_anymore') =>
+  tellOnce(t('common.popup.title.not_possible_anymore'), t(reasonKey))
 
 /**
  * For what somebody has written and the server refuses: when the right or the place for it has gone meanwhile, no other try
