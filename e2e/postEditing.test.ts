@@ -129,7 +129,13 @@ test('a post begun is there again after the browser was killed and after the ses
   await newPost(page)
   await expect.poll(() => words(page)).toContain('To be continued soon')
 
-  await page.keyboard.press('Escape')
+  // The address of a post asks before it closes the editor, as every other one does.
+  await page.goto(`${app.origin}/#/content/c1?articleId=c1a25`)
+  await dialog(page)
+    .getByRole('heading', { name: /Margarethe/ })
+    .waitFor()
+  await press(page, 'Close')
+  await page.locator('.ProseMirror').getByText('To be continued soon').waitFor()
   await page.getByRole('button', { name: 'Dismiss changes' }).click()
   await isClosed(page)
   await newPost(page)

@@ -1,5 +1,4 @@
 import { onScopeDispose } from 'vue'
-import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { router } from '@/shell/router'
 import { ArticleService } from '../ArticleService'
@@ -14,7 +13,6 @@ export const isPostLinked = () => Boolean(postOf(router.currentRoute.value))
 export function openPostOfAddress(channelId: Id, hasAccess: boolean) {
   const articleId = postOf(router.currentRoute.value)
   if (!articleId) return
-  appEvents.send('close-all-modals')
   if (hasAccess) void ArticleService.showArticle(channelId, articleId)
   else ArticleService.refusePostOf(channelId)
 }
