@@ -163,6 +163,12 @@ test('Back returns to where the keyboard was, Enter on an answer chooses it, and
   await links.getByRole('button', { name: 'Deactivate user' }).press('Enter')
   await links.getByRole('button', { name: 'Yes, Deactivate' }).press('Enter')
   await expect.poll(() => focused(links)).toBe('Activate user') // not "Delete user", which stands beside it
+
+  await links.goto(`${app.origin}/#/instance/t1/list`)
+  const download = links.waitForEvent('download')
+  await links.getByRole('button', { name: 'Export all as Excel' }).press('Enter')
+  await download
+  await expect.poll(() => focused(links)).toBe('Export all as Excel') // disabled meanwhile
 })
 
 test('menus take the keyboard after a change of screen has cut a tooltip short', async () => {

@@ -14,8 +14,11 @@ interface Place {
 
 /** What has the keyboard and all that it lies in, nearest first. */
 let around: Place[] = []
-const observer = new MutationObserver(() => {
-  if (document.activeElement === document.body && around[0]?.element.isConnected === false) goOn(around)
+const observer = new MutationObserver((changes) => {
+  if (document.activeElement !== document.body || !around[0]) return
+  const { element } = around[0]
+  const isUsableAgain = !element.matches(':disabled') && changes.some(({ type }) => type === 'attributes')
+  if (!element.isConnected || isUsableAgain) goOn(around)
 })
 
 function placesAround(target: Element | null) {
@@ -31,6 +34,7 @@ function follow({ target }: FocusEvent) {
   around = placesAround(target as Element)
   observer.disconnect()
   for (const { parent } of around) observer.observe(parent, { childList: true })
+  if (around[0]) observer.observe(around[0].element, { attributeFilter: ['disabled'] })
 }
 
 /** What stands now between the neighbours of something that has gone, as "Activate" does after "Deactivate". */
@@ -58,8 +62,8 @@ function goOn(places: Place[]) {
 }
 
 /**
- * A row that is deleted and a button that has done its work take the keyboard with them. It then goes on beside them. Phones
- * have none to lose, and would open theirs for a field.
+ * A row that is deleted and a button that has done its work take the keyboard with them. It then goes on beside them, and
+ * returns to a button that was disabled while it worked. Phones have none to lose, and would open theirs for a field.
  */
 export const keptFocus = {
   start: () => Config.isMobileOrTablet || document.addEventListener('focusin', follow),
