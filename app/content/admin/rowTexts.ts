@@ -17,6 +17,8 @@ export interface RowTexts {
   status?: string
   /** It shows nowhere. */
   isOff?: boolean
+  /** Users have no page of it, whatever rights they have: its editor is all there is to see. */
+  hasNoPage?: boolean
   /** How many see it. */
   visibility?: string
   /** Too few see it, or too many. */
@@ -27,8 +29,8 @@ export interface RowTexts {
 export function areaTexts({ activeInInternalArea, activeInPublicArea }: Areas) {
   if (activeInInternalArea && activeInPublicArea) return { status: t('common.label.public_and_internal_enabled') }
   if (activeInInternalArea) return { status: t('common.label.internal_enabled') }
-  if (activeInPublicArea) return { status: t('common.label.public_enabled') }
-  return { status: t('common.label.disabled'), isOff: true }
+  if (activeInPublicArea) return { status: t('common.label.public_enabled'), hasNoPage: true }
+  return { status: t('common.label.disabled'), isOff: true, hasNoPage: true }
 }
 
 /** Who sees a record by its restrictions, with a warning when that is hardly anybody. */

@@ -6,6 +6,7 @@ import { UserService } from '@/shell/session/UserService'
 import { BackgroundUpdateService } from '@/shell/update/BackgroundUpdateService'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { GroupWrapper } from '../GroupWrapper'
 import { activeGroup } from './activeGroup'
 import { deriveWrapper, nameCreator } from './groupDerivation'
@@ -77,8 +78,8 @@ async function forGroupsOf<Change extends { groupId: Id }>(
   groupStore.changed()
 }
 
-/** Any answer can tell of another role; the groups themselves are loaded later. */
-function followRoles() {
+/** Any answer can tell of another role, and the organisation can have other colours; the groups are loaded later. */
+function deriveAll() {
   for (const wrapper of groupStore.list()) deriveWrapper(wrapper, { unchanged: true })
 }
 
@@ -148,7 +149,8 @@ function listenToCaches() {
   // Some groups take their people by their profile.
   appEvents.on('userprofile:changed-own-userprofile', () => void reloadList())
   appEvents.on('user:updated', nameAnew)
-  appEvents.on('usertoken:groups-have-changed', followRoles)
+  appEvents.on('usertoken:groups-have-changed', deriveAll)
+  TenantConfigurationService.getAndNotifyTenantProperties('groups', deriveAll, true, true)
 }
 
 /** Brings back the groups of the last run, so that the first screen has them. Needs the storage and the session. */

@@ -10,7 +10,7 @@ import { useFieldEditor } from './useFieldEditor'
 
 const backend = useBackend()
 
-test('the question before a field or a value goes names the user groups that lose their people with it', async () => {
+test('the question before a field or a value goes names the user groups that lose people with it, and lost fields', async () => {
   await backend.signInHere('mara')
   const asked = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(false)
   const { tenantConfigProfileFieldResponseList: fields = [], tenantKey } = backend.tenant().properties
@@ -24,10 +24,14 @@ test('the question before a field or a value goes names the user groups that los
     await (value ? save() : remove())
     return String(asked.mock.lastCall?.[1])
   }
-  expect(await press(2)).toMatch(/will lose them: “Hamburg office”, “Everybody”/)
+  expect(await press(2)).toMatch(
+    /will lose them: “Hamburg office”, “Everybody”\. .* disappear from profiles: “Desk”\.$/,
+  )
   expect(await press(8)).toMatch(/cannot be undone\.$/)
-  expect(await press(2, '12')).toMatch(/a deleted value and will lose them: “Hamburg office”, “Everybody”/)
-  expect(await press(2, '21')).toMatch(/a deleted value and will lose them: “Everybody”/)
+  expect(await press(2, '12')).toMatch(
+    /a deleted value and will lose them: “Hamburg office”, “Everybody”\. .*: “Desk”\.$/,
+  )
+  expect(await press(2, '21')).toMatch(/a deleted value and will lose them: “Everybody”\.$/)
 
   // It isn't asked without them: whoever says yes wouldn't know.
   asked.mockClear()

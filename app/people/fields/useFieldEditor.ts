@@ -3,7 +3,7 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { quoted } from '@/shell/languages/quoted'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import type { Id } from '@/shell/records'
+import type { Id, Multilingual } from '@/shell/records'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import { useForm } from '@/ui/blocks/form'
@@ -66,18 +66,21 @@ async function update(before: UserProfileCustomField, edited: UserProfileCustomF
 }
 
 /**
- * Names the user groups whose rules go by a field or some of its values: without these their people see nothing of theirs.
- * Fails when nobody knows them.
+ * Names the user groups and profile fields whose rules go by a field or some of its values: without these their people see
+ * nothing of theirs. Fails when nobody knows the groups.
  */
-async function groupsBy({ customFieldId }: UserProfileCustomField, values?: Id[]) {
-  const groups = await withSpinner(UserCacheService.loadUserGroupsForAdminRealm)
-  const names = groups
-    .filter(({ userVisibility }) =>
-      userVisibility?.[`custom${customFieldId}`]?.some((id) => values?.includes(id) ?? true),
-    )
-    .map(({ title }) => quoted(nameOf(title)))
-  const key = `popup.body.user_groups_lose_users${values ? '_by_value' : ''}`
-  return names.length ? text(key, { names: names.join(', ') }) : ''
+async function lostWith({ customFieldId }: UserProfileCustomField, values?: Id[]) {
+  const goesBy = (chosen: Id[] | undefined) => chosen?.some((id) => values?.includes(id) ?? true)
+  const tell = (key: string, names: Multilingual[]) =>
+    names.length ? text(`popup.body.${key}`, { names: names.map((name) => quoted(nameOf(name))).join(', ') }) : ''
+  const groups = (await withSpinner(UserCacheService.loadUserGroupsForAdminRealm))
+    .filter(({ userVisibility }) => goesBy(userVisibility?.[`custom${customFieldId}`]))
+    .map(({ title }) => title)
+  const fields = AppSystemService.getUserProfileCustomFields()
+    .filter(({ visibility }) => goesBy(visibility?.[customFieldId]))
+    .map(({ names }) => names)
+  const losses = [tell(`user_groups_lose_users${values ? '_by_value' : ''}`, groups), tell('fields_disappear', fields)]
+  return losses.join(' ').trim()
 }
 
 const optionIds = ({ multiSelectAttributes = [] }: UserProfileCustomField) =>
@@ -148,7 +151,7 @@ export function useFieldEditor(
       const deleted = optionIds(before).filter((id) => !optionIds(field).includes(id))
       const isSure = await ZvPopupService.confirm(
         text('popup.title.save_changes'),
-        `${text('popup.body.save_changes')} ${deleted.length ? await groupsBy(before, deleted) : ''}`.trim(),
+        `${text('popup.body.save_changes')} ${deleted.length ? await lostWith(before, deleted) : ''}`.trim(),
         t('common.button.yes_save_changes'),
       )
       if (!isSure) return undefined
@@ -161,7 +164,7 @@ export function useFieldEditor(
     finish(async () => {
       const isWanted = await ZvPopupService.confirm(
         text('popup.title.delete_user_custom_profile_field'),
-        `${text('popup.body.delete_user_custom_profile_field')} ${await groupsBy(customField!)}`.trim(),
+        `${text('popup.body.delete_user_custom_profile_field')} ${await lostWith(customField!)}`.trim(),
         t('common.button.yes_delete'),
       )
       return isWanted ? change(() => AppSystemService.deleteUserProfileCustomField(customField!)) : undefined
