@@ -18,7 +18,6 @@ test('rows change places once in a while, and what has just come stands where it
     return order()
   }
   arrange()
-  vi.advanceTimersByTime(10_000)
 
   entries[2]!.newestBadgeDate = '2026-01-05'
   expect(await after(400)).toBe('abc')

@@ -1,6 +1,6 @@
 import { onScopeDispose, shallowRef, watch } from 'vue'
 import type { Id } from '@/shell/records'
-import { idOf, type RecentEntry } from './recentList'
+import { byActivity, idOf, type RecentEntry } from './recentList'
 
 /** Rows change places at most this often, and a moment after the first news of a burst; milliseconds. */
 const EVERY = 5000
@@ -16,20 +16,25 @@ export function useCalmOrder(entries: () => readonly RecentEntry[]) {
   let last = -EVERY
   let timer: ReturnType<typeof setTimeout> | undefined
 
+  /** What has just come stands where it belongs at once. */
+  function dateOf(entry: RecentEntry) {
+    const id = idOf(entry)
+    return shown.value.has(id) ? shown.value.get(id) : entry.newestBadgeDate
+  }
+  const order = () => byActivity(entries(), dateOf).map(idOf).join()
+
   function arrange() {
     timer = undefined
-    last = performance.now()
+    const before = order()
     shown.value = dates()
+    // After a start the stored list comes first: the news that follows needn't wait for it.
+    if (order() !== before) last = performance.now()
   }
   watch(dates, () => (timer ??= setTimeout(arrange, Math.max(BURST, last + EVERY - performance.now()))))
   onScopeDispose(() => clearTimeout(timer))
 
   return {
-    /** What has just come stands where it belongs at once. */
-    dateOf(entry: RecentEntry) {
-      const id = idOf(entry)
-      return shown.value.has(id) ? shown.value.get(id) : entry.newestBadgeDate
-    },
+    dateOf,
     /** Nobody is looking: everything may take its place. */
     arrange,
   }

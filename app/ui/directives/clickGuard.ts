@@ -8,7 +8,9 @@ const SAME_PLACE = 20
 /** A blank or Enter that follows a character within this time belongs to what is being typed. */
 const TYPING_TIME = 1000
 
-const CLICKABLE = 'button, a, [role=button], .q-item--clickable, [data-click]'
+/** Choices belong to them: a second click would take back what the first has ticked. */
+const CLICKABLE =
+  'button, a, [role=button], [role=checkbox], [role=switch], [type=checkbox], [type=radio], .q-item--clickable, [data-click]'
 /** Here people click fast on purpose: to the next month, hour or picture, into a map, and on the tools of a text. */
 const FAST =
   '[zv-allow-fastclick=true], .q-date, .q-time, .q-carousel, .q-color-picker, .zv-month, .zv-month-view, .zv-pin-map__zoom, .zv-tool, .pswp'

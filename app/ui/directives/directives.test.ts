@@ -53,6 +53,18 @@ it.each([
   expect(ran).toEqual(runs)
 })
 
+it('a double click on the text of a choice ticks it', () => {
+  document.body.innerHTML = '<label><input type="checkbox"><span>Tool</span></label>'
+  const click = () => document.querySelector('span')!.click()
+  click()
+  vi.advanceTimersByTime(100)
+  click()
+  expect(document.querySelector('input')!.checked).toBe(true)
+  vi.advanceTimersByTime(600)
+  click()
+  expect(document.querySelector('input')!.checked).toBe(false)
+})
+
 it('the second click of a double click does nothing to what the first has opened, one elsewhere does', () => {
   document.body.innerHTML = '<button>own password</button><button>create account</button>'
   const clicked: string[] = []
