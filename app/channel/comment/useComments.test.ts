@@ -1,6 +1,6 @@
 import { flushPromises } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, reactive } from 'vue'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
 import { later } from '@/testing/later'
@@ -49,4 +49,19 @@ test('comments that came in the background are seen when their reader is back', 
   comeBack()
   scope.stop()
   expect(seen).toHaveBeenCalledTimes(1)
+})
+
+test('whoever does not follow an open post sees its new comments as soon as their number has changed', async () => {
+  const load = vi.spyOn(ChannelCacheService, 'loadArticleComments').mockResolvedValueOnce([comment('a')])
+  const articleWrapper = reactive({ article: { id: 'p', countComments: 1 } })
+  const scope = effectScope()
+  const { comments } = scope.run(() =>
+    useComments({ channel: { id: 'c' } } as never, articleWrapper as never, () => undefined),
+  )!
+  await flushPromises()
+  load.mockResolvedValueOnce([comment('a'), comment('b')])
+  articleWrapper.article = { id: 'p', countComments: 2 }
+  await flushPromises()
+  scope.stop()
+  expect(comments.value.map((wrapper) => wrapper.comment.commentId)).toEqual(['a', 'b'])
 })

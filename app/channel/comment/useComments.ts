@@ -1,4 +1,4 @@
-import { shallowRef } from 'vue'
+import { shallowRef, watch } from 'vue'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import type { BadgeEntry } from '@/shell/Badge'
 import { appEvents } from '@/shell/events'
@@ -49,6 +49,11 @@ export function useComments(channelWrapper: ChannelWrapper, articleWrapper: Arti
     void load()
     read()
   })
+  // Badges tell only those who follow the post: the others hear of a comment when the post itself has been loaded anew.
+  watch(
+    () => articleWrapper.article.countComments,
+    () => void load(),
+  )
   useResumeWhileShown(`comments/${articleWrapper.article.id}`, () => void (counted().length && read()))
   void load()
 

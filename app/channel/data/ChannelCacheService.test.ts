@@ -17,6 +17,7 @@ import { addMorePosts } from '../../../backend/channel/demo/posts'
 import { touch } from '../../../backend/frame/tenant'
 import { ArticleService } from '../ArticleService'
 import type { ArticleStream, ArticleWrapper } from '../ChannelWrapper'
+import { documentsLoaded } from './articleDocuments'
 import { articleStore } from './articleStore'
 import type { Article, Comment } from './Channel'
 import { ChannelCacheService as channels } from './ChannelCacheService'
@@ -191,6 +192,28 @@ it('shows a like at once, keeps it over older answers and takes it back when it 
     channels.toggleArticleReaction(find(), wrapper),
   ])
   expect([channels.likes(wrapper.article), count()]).toEqual([!wasLiked, before + (wasLiked ? -1 : 1)])
+})
+
+it('asks again for an attached file that could not be loaded, and keeps one that could', async () => {
+  await channels.loadAllArticles(find())
+  const wrapper = articleStore.find('c1a25')!
+  await documentsLoaded(wrapper)
+  const names = () => wrapper.languagesArticleDocuments.en!.map(({ filename }) => filename)
+  const [name] = names()
+  expect(name).toBeTruthy()
+  /** For its German text and its English one. */
+  const fail = () => backend.cause('fail', { match: 'gallery/priority/metadata', status: 500, times: 2 })
+
+  await fail()
+  await channels.refreshDocumentInfos(find(), wrapper)
+  expect(names()).toEqual([name])
+
+  wrapper.languagesArticleDocuments = {}
+  await fail()
+  await channels.refreshDocumentInfos(find(), wrapper)
+  expect(names()).toEqual([undefined])
+  await channels.refreshChannelArticles(find())
+  await vi.waitFor(() => expect(names()).toEqual([name]))
 })
 
 it('makes one post of a publication that failed, or of a picture that could not be sent, and is tried again', async () => {

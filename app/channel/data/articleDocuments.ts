@@ -1,4 +1,5 @@
 import { toRaw } from 'vue'
+import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { documentLookup, type ArticleDocumentSelection } from '@/document/data/documentLookup'
 import type { Id } from '@/shell/records'
 import type { ArticleWrapper } from '../ChannelWrapper'
@@ -24,6 +25,10 @@ export async function findDocuments(channelId: Id, galleryIds: Id[], forPublicAr
   return listOf(await find(channelId, galleryIds))
 }
 
+/** A placeholder has no id. */
+const isComplete = (documents: DocumentMetadata[] | undefined, ids: Id[]) =>
+  documents?.length === ids.length && documents.every(({ galleryId }) => ids.includes(galleryId))
+
 interface Lookup {
   /** The documents of unchanged languages stay as they are. */
   before?: Article
@@ -42,9 +47,11 @@ export function loadDocuments(wrapper: ArticleWrapper, { before, forPublicArea, 
   const lookups = languages.map(async (language) => {
     const ids = article.languagesDocumentGalleryIds[language]!
     const wanted = idsOf(article, language)
-    if (lists[language]?.length === ids.length && idsOf(before, language) === wanted) return
+    if (isComplete(lists[language], ids) && idsOf(before, language) === wanted) return
     const documents = await findDocuments(article.channelId, ids, forPublicArea)
     if (!documents || idsOf(wrapper.article, language) !== wanted) return // the post has others now
+    const hasFailed = documents.some(({ loadingDocumentError }) => loadingDocumentError)
+    if (hasFailed && isComplete(lists[language], ids)) return // what is shown still holds
     lists[language] = documents
     changed?.()
   })

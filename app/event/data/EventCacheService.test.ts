@@ -60,6 +60,17 @@ it('has the events of all groups in their order, and again after a restart witho
   expect(again.find('e3').event.selectedDateInfos!.startAsRealDate).toBeInstanceOf(Date)
 })
 
+it('keeps the files of an event on screen when they cannot be loaded again', async () => {
+  const { events } = await openBrowser('tom')
+  const wrapper = events.getEventWrapper('g3', 'e13')!
+  await events.refreshDocumentInfos(wrapper)
+  const name = wrapper.eventDocuments![0]!.filename
+  expect(name).toBeTruthy()
+  await backend.cause('fail', { status: 500, match: 'ed1/event/metadata' })
+  await events.refreshDocumentInfos(wrapper)
+  expect(wrapper.eventDocuments).toMatchObject([{ filename: name }])
+})
+
 it('lets go of the events of a group with the group itself, and not before', async () => {
   const { appEvents, groups, names } = await openBrowser('tom')
   const held = names('g1')

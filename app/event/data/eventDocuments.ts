@@ -20,10 +20,15 @@ export async function refreshDocumentInfos(wrapper: WithDocuments) {
   if (missing.length) show(wrapper, await Promise.all(missing.map((id) => findMetadataForEventDocument(groupId, id))))
 }
 
-/** Others can have come or gone meanwhile. A file without an id is still on its way to the server. */
+/**
+ * Others can have come or gone meanwhile, and what is shown still holds when it can't be loaded again. A file without an id
+ * is still on its way to the server.
+ */
 function show(wrapper: WithDocuments, documents: DocumentMetadata[]) {
   const { eventDocuments: shown = [], event } = wrapper
-  const known = new Map([...shown, ...documents].map((document) => [document.galleryId, document]))
+  const known = new Map(shown.map((document) => [document.galleryId, document]))
+  for (const document of documents)
+    if (!document.loadingDocumentError || !known.has(document.galleryId)) known.set(document.galleryId, document)
   const current = (event.documentGalleryIds ?? []).flatMap((id) => known.get(id) ?? [])
   wrapper.eventDocuments = [...current, ...shown.filter(({ galleryId }) => !galleryId)]
 }
