@@ -88,6 +88,21 @@ test('in an organisation of more people than the list can hold, names beyond it 
   expect(directory.found).toMatchObject({ fullCount: 1, moreHitsAvailable: true })
 })
 
+test('whoever needs a code gets it, also beyond what the list can hold', async () => {
+  vi.spyOn(UserSearchService, 'getAllUsers').mockResolvedValue({ ...answer('a'), moreHitsAvailable: true })
+  const search = vi.spyOn(UserSearchService, 'serverAdvancedSearch').mockResolvedValue(answer('a', 'z'))
+  let shown: UserWrapper[] = []
+  ZvModalService.showInviteesSignUpInstructions = ({ invitedUserWrappers }) => {
+    shown = invitedUserWrappers
+    return Promise.resolve(null)
+  }
+  const directory = useDirectoryController(() => {})
+  await flushPromises()
+  await directory.showCodes()
+  expect(shown.map(({ user }) => user.id)).toEqual(['a', 'z'])
+  expect(search).toHaveBeenCalledWith({ state: 'INVITED', enabled: true })
+})
+
 test('who has come meanwhile joins the list, which stays where it is', async () => {
   const load = vi.spyOn(UserSearchService, 'getAllUsers').mockResolvedValueOnce(answer('a'))
   const directory = useDirectoryController(() => {})

@@ -5,7 +5,9 @@ import type { Id } from '@/shell/records'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
 import { openDialog } from '@/ui/modal/openDialog'
+import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { userStates } from '@/user/search/searchChoices'
 import { usePeopleSearch } from '@/user/search/usePeopleSearch'
 import { UserSearchService } from '@/user/search/UserSearchService'
 
@@ -56,12 +58,22 @@ export function useDirectoryController(showResults: () => void, findsEnabledOnly
     show({ allUsersFromServer: [result.invitedUserWrapper], fullCount: 1, moreHitsAvailable: false })
   }
 
+  /** Who hasn't registered yet. A list that can't hold everybody lacks some of them: they are asked for alone. */
+  async function loadInvited() {
+    const { allUsersFromServer: users, moreHitsAvailable } = found.value
+    if (!moreHitsAvailable || (!isAdvanced.value && text.value.trim())) return users
+    const filter = { ...userStates.user_state_created_or_invited.filter, ...searched.value }
+    return (await withSpinner(() => UserSearchService.serverAdvancedSearch(filter))).allUsersFromServer
+  }
+
   const showCodes = () =>
     openDialog(
-      ZvModalService.showInviteesSignUpInstructions({
-        invitedUserWrappers: found.value.allUsersFromServer,
-        modalId: 'modal-invitees-signup-instructions',
-      }),
+      loadInvited().then((invitedUserWrappers) =>
+        ZvModalService.showInviteesSignUpInstructions({
+          invitedUserWrappers,
+          modalId: 'modal-invitees-signup-instructions',
+        }),
+      ),
       'UserDirectoryController: Close show invitees sign up instructions with error',
     )
 
