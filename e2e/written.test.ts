@@ -65,6 +65,23 @@ test('after a session that ended by itself the same user goes on, and nobody els
   await seeDraft(page, '')
 })
 
+test('a message that is sent after its session has ended, but before the chat has gone, stays a draft', async () => {
+  const page = await app.openGroup('g1')
+  await write(page, 'Good morning')
+  let showVisitorsPage = () => {}
+  const isWanted = new Promise<void>((resolve) => (showVisitorsPage = resolve))
+  await page.route('**/assets/**', (route) => isWanted.then(() => route.continue()))
+  await app.cause('token', { userId: 'u4', action: 'expire' })
+  await page.evaluate(() => window.dispatchEvent(new Event('online'))) // asks the server for news
+  await page.waitForFunction(() => !localStorage.getItem('zv.auth_token'))
+  await page.keyboard.press('Enter')
+  showVisitorsPage()
+  await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
+  await app.signIn(page)
+  await page.waitForURL(/group\/messages.*groupId=g1/)
+  await seeDraft(page, 'Good morning')
+})
+
 test('who signs out of an error finds the words again', async () => {
   const page = await app.openGroup('g1')
   await write(page, 'For the harbour')

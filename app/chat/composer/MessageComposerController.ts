@@ -19,6 +19,7 @@ import type { EditedText } from '@/document/editor/RichTextEditorSettings'
 import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
 import { droppedFiles } from '@/document/upload/droppedFiles'
 import { appEvents } from '@/shell/events'
+import { UserService } from '@/shell/session/UserService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from '../data/CachedMessage'
 import { attachments } from './attachments'
@@ -122,9 +123,9 @@ export function useMessageComposer(props: MessageComposerProps, emit: Emit, { ro
   const canSend = computed(() => !isUploading.value && (isWritten.value || draft.value.addedDocuments.length > 0))
   const isShort = computed(() => plainTextOf(draft.value.messageContent).length < SHORT)
 
-  /** What the editor has told so far. */
+  /** What the editor has told so far. Once the session has ended it stays a draft: nobody could be named as its writer. */
   function send() {
-    if (!canSend.value) return
+    if (!canSend.value || !UserService.signedIn()) return
     const writing = draft.value
     const sent = { ...writing, addedDocuments: [...writing.addedDocuments] }
     const content = messageOf(sent.messageContent)
