@@ -30,6 +30,10 @@ function hitsOther(target: Element, event: MouseEvent) {
   return !area?.contains(last.element)
 }
 
+/** People go over choices with the arrow keys, and come back when they have gone too far. Such clicks have no place. */
+const isByArrow = (clicked: Element, { detail, clientX, clientY }: MouseEvent) =>
+  clicked.matches('[type=radio]') && !detail && !clientX && !clientY
+
 function swallow(event: Event) {
   event.preventDefault()
   event.stopImmediatePropagation()
@@ -41,7 +45,8 @@ function guard(event: MouseEvent) {
   const clicked = event.target.closest(CLICKABLE)
   if (!clicked) return
   const now = performance.now()
-  if (!clicked.closest(FAST) && now - (accepted.get(clicked) ?? -GUARD_TIME) < GUARD_TIME) return swallow(event)
+  const isMeant = clicked.closest(FAST) || isByArrow(clicked, event)
+  if (!isMeant && now - (accepted.get(clicked) ?? -GUARD_TIME) < GUARD_TIME) return swallow(event)
   accepted.set(clicked, now)
   last = event.detail ? { element: clicked, at: now, x: event.clientX, y: event.clientY } : undefined
 }
