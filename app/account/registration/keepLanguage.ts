@@ -7,9 +7,12 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 
 const KEY = 'language of a new user'
 
+/** Who has chosen another one meanwhile keeps that. */
+export const endKeepingLanguage = () => ZvUpdateService.removeResumeOrOnline(KEY)
+
 /** Who is new goes on in the language in which the app was opened, also when the line is lost just then. */
 export async function keepLanguage(language = ZvLanguageService.getLanguage(), userId = UserService.getUserId()) {
-  ZvUpdateService.removeResumeOrOnline(KEY)
+  endKeepingLanguage()
   if (userId !== UserService.getUserId()) return
   await UserCacheService.getCurrentUser().catch(() => undefined)
   // At once: the switch to the language of the new record is still loading and gives way.

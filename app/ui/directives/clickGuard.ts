@@ -30,6 +30,15 @@ function hitsOther(target: Element, event: MouseEvent) {
   return !area?.contains(last.element)
 }
 
+let lastChoice: Element | undefined
+
+/** People go over choices with the arrow keys, and come back at once when they have gone too far. */
+function isOtherChoice(clicked: Element) {
+  if (!clicked.matches('[type=radio]') || clicked === lastChoice) return false
+  lastChoice = clicked
+  return true
+}
+
 function swallow(event: Event) {
   event.preventDefault()
   event.stopImmediatePropagation()
@@ -41,7 +50,8 @@ function guard(event: MouseEvent) {
   const clicked = event.target.closest(CLICKABLE)
   if (!clicked) return
   const now = performance.now()
-  if (!clicked.closest(FAST) && now - (accepted.get(clicked) ?? -GUARD_TIME) < GUARD_TIME) return swallow(event)
+  const isMeant = isOtherChoice(clicked) || clicked.closest(FAST)
+  if (!isMeant && now - (accepted.get(clicked) ?? -GUARD_TIME) < GUARD_TIME) return swallow(event)
   accepted.set(clicked, now)
   last = event.detail ? { element: clicked, at: now, x: event.clientX, y: event.clientY } : undefined
 }

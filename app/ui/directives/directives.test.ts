@@ -65,6 +65,13 @@ it('a double click on the text of a choice ticks it', () => {
   expect(document.querySelector('input')!.checked).toBe(false)
 })
 
+it('who goes over choices with the arrow keys can come back at once', () => {
+  document.body.innerHTML = '<input type="radio" name="scale"><input type="radio" name="scale">'
+  const [three, four] = document.querySelectorAll('input')
+  for (const choice of [three!, four!, three!]) choice.click() // as the keys do
+  expect(three!.checked).toBe(true)
+})
+
 it('the second click of a double click does nothing to what the first has opened, one elsewhere does', () => {
   document.body.innerHTML = '<button>own password</button><button>create account</button>'
   const clicked: string[] = []
