@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
 import { afterEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import type { Calendar, CalendarEntry, CalendarWrapper } from '../data/Calendar'
 import { initCalendarEntryWrapper } from '../data/calendarEntries'
 import { entryOf, formOf } from '../edit/editedEntry'
@@ -65,14 +66,15 @@ test('a new entry is proposed for the picked day, also when that is known from s
   expect(period.date).toMatchObject({ month: 2, day: 28, hour: 18 })
 })
 
-test('a panel that stands open overnight shows the new day', async () => {
+test('a panel that stood open overnight shows the new day as soon as somebody is back', async () => {
   vi.useFakeTimers({ now: new Date(2027, 2, 26, 20) })
   const props = { entries: wrappers, calendarWrapper: { calendar } as CalendarWrapper, state: 'EXPANDED' as const }
   const panel = mount(DayPanel, { props, global: { plugins: [Quasar] } })
   const names = () => panel.findAll('.zv-day-panel__title').map((name) => name.text())
   expect(names()).toEqual(['festival'])
   vi.setSystemTime(new Date(2027, 2, 27, 7))
-  await panel.setProps({ entries: [...wrappers] })
+  document.dispatchEvent(new Event('visibilitychange'))
+  await nextTick()
   expect(names()).toEqual(['festival', 'meeting'])
 })
 

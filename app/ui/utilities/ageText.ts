@@ -20,11 +20,19 @@ const now = shallowRef(0)
 let readers = 0
 let timer: ReturnType<typeof setInterval>
 
+const update = () => void (now.value = Date.now())
+
 /** The present minute for a template, so that what it says of ages stays true. */
 export function useNow() {
-  const update = () => (now.value = Date.now())
   update()
-  if (!readers++) timer = setInterval(update, MINUTE)
-  onScopeDispose(() => --readers || clearInterval(timer))
+  if (!readers++) {
+    timer = setInterval(update, MINUTE)
+    document.addEventListener('visibilitychange', update) // timers stand still while a device sleeps
+  }
+  onScopeDispose(() => {
+    if (--readers) return
+    clearInterval(timer)
+    document.removeEventListener('visibilitychange', update)
+  })
   return now
 }
