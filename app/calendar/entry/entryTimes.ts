@@ -25,7 +25,9 @@ export const timesOf = ({ entry, start, end }: CalendarEntryWrapper) =>
 /** Days and times in one line. */
 export function periodOf({ entry, start, end, isSingleDay }: CalendarEntryWrapper) {
   const text = (date: Date, format: string) => dayjs(date).locale(ZvLanguageService.getLanguage()).format(format)
-  if (entry.isAllDay)
-    return `${isSingleDay ? text(start, 'll') : between(text(start, 'll'), text(end, 'll'))} ${allDay()}`
-  return isSingleDay ? between(text(start, 'llll'), text(end, 'LT')) : between(text(start, 'lll'), text(end, 'lll'))
+  /** On phones the line ends between two days, not within one. */
+  const whole = (date: Date, format: string) => text(date, format).replaceAll(' ', '\u00A0')
+  const days = (format: string) => between(whole(start, format), whole(end, format))
+  if (entry.isAllDay) return `${isSingleDay ? text(start, 'll') : days('ll')} ${allDay()}`
+  return isSingleDay ? between(text(start, 'llll'), text(end, 'LT')) : days('lll')
 }

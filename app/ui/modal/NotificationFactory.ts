@@ -36,7 +36,7 @@ function error(body: PopupText, title: PopupText = '', offerSignOut = false): Pr
   if (shown) return shown
 
   const popup = openPopup<void>({
-    title: () => [h(QIcon, { name: mdiAlertOutline, class: 'zv-popup__warning' }), ' ', h(ShownText, { text: title })],
+    title: () => [h(QIcon, { name: mdiAlertOutline, class: 'zv-popup__warning' }), h(ShownText, { text: title })],
     body: () => [h(ShownText, { text: body }), h('div', { class: 'metadata-bottom--error-notification' }, version())],
     buttons: [...(offerSignOut && UserService.signedIn() ? [signOutButton()] : []), closeButton()],
     kind: 'message',
