@@ -3,12 +3,16 @@ import { rootEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { userServices } from '@/shell/subjects'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { afterSignIn } from './afterSignIn'
 
 const signedIn = vi.spyOn(UserService, 'signedIn').mockReturnValue(false)
 const userId = vi.spyOn(UserService, 'getUserId')
 const push = vi.spyOn(router, 'push').mockResolvedValue(undefined)
 vi.spyOn(router, 'resolve').mockReturnValue({ query: {} } as ReturnType<typeof router.resolve>)
+const afterStartup = vi.spyOn(ZvUpdateService, 'afterStartup').mockReturnValue(undefined)
+const afterEach = vi.spyOn(router, 'afterEach')
+signedIn.mockReturnValueOnce(true)
 afterSignIn.start()
 
 beforeEach(() => {
@@ -24,6 +28,20 @@ const endSession = () => {
 const openLink = () => afterSignIn.keep('/content/c1')
 const register = () => afterSignIn.joins()
 
+const arriveHome = () => (router.currentRoute.value = { ...router.currentRoute.value, name: 'home.main.dashboard' })
+
+test('a session that ends while the app starts: nobody goes on before the history of the next one has begun', () => {
+  endSession()
+  afterStartup.mock.calls[0]![1]()
+  signedIn.mockReturnValue(true)
+  userId.mockReturnValue('tom')
+  const route = arriveHome()
+  afterEach.mock.calls[0]![0](route, route)
+  expect(push).not.toHaveBeenCalled()
+  afterSignIn.begin()
+  expect(push).toHaveBeenCalledWith('/my-events')
+})
+
 test.each([
   ['the same user goes on', [endSession], 'tom', ['/my-events']],
   ['another user begins at home', [endSession], 'lea', []],
@@ -34,7 +52,7 @@ test.each([
   for (const step of before) step()
   signedIn.mockReturnValue(true)
   userId.mockReturnValue(next)
-  router.currentRoute.value = { ...router.currentRoute.value, name: 'home.main.dashboard' }
+  arriveHome()
   afterSignIn.begin()
   await userServices.started
   expect(push.mock.calls.flat()).toEqual(places)

@@ -106,8 +106,9 @@ function start() {
   router.afterEach((_to, _from, failure) => {
     if (!failure) goOn()
   })
-  // After a sign-in in another tab, or on another page, this one has started anew.
-  if (UserService.signedIn()) ZvUpdateService.afterStartup('after-sign-in', begin)
+  // After a sign-in in another tab, or on another page, this one has started anew. By then the session can have ended: the
+  // next one begins by itself, and has to have its history before anybody goes on.
+  if (UserService.signedIn()) ZvUpdateService.afterStartup('after-sign-in', () => UserService.signedIn() && begin())
 }
 
 /**
