@@ -3,6 +3,7 @@ import { useRoute, useRouter } from 'vue-router'
 import { NavigationService } from '@/navigation/NavigationService'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
+import { useIntervalWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/viewEvents'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -69,7 +70,6 @@ export function useCalendar(calendarId: Id) {
     NotificationFactory.info(t('mynotifications.popup.title.does_not_exist_anymore'))
   }
   const refresh = () => CalendarCacheService.refreshCalendars().then(tellIfGone, () => undefined)
-  const intervalKey = `calendar/${calendarId}`
   useViewEvents({
     entered() {
       ZvUpdateService.afterStartup(
@@ -80,10 +80,9 @@ export function useCalendar(calendarId: Id) {
         },
         true,
       )
-      ZvUpdateService.onInterval(intervalKey, refresh, INTERVAL)
     },
-    left: () => ZvUpdateService.removeInterval(intervalKey),
   })
+  useIntervalWhileShown(`calendar/${calendarId}`, refresh, INTERVAL)
 
   return { calendarWrapper, entries, view, pickedDay, panelState, readId, readOn, refresh }
 }

@@ -2,7 +2,7 @@ import { computed, reactive } from 'vue'
 import { AppInvitationService } from '@/account/invitation/AppInvitationService'
 import { mayInvite } from '@/account/invitation/mayInvite'
 import type { Id } from '@/shell/records'
-import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { useIntervalWhileShown } from '@/shell/update/refreshWhileShown'
 import { useViewEvents } from '@/shell/viewEvents'
 import { openDialog } from '@/ui/modal/openDialog'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -16,11 +16,8 @@ const REFRESH_INTERVAL = 600_000
 
 /** Somebody may have come or have another name while a list was out of sight, or left open. */
 export function useNewsOfPeople(key: string, refresh: () => unknown) {
-  useViewEvents({
-    entered: () => ZvUpdateService.onInterval(key, refresh, REFRESH_INTERVAL),
-    returned: refresh,
-    left: () => ZvUpdateService.removeInterval(key),
-  })
+  useIntervalWhileShown(key, refresh, REFRESH_INTERVAL)
+  useViewEvents({ returned: refresh })
 }
 
 /** For the directory, and for the list with which administrators look after the same people. */

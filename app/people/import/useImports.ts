@@ -2,7 +2,7 @@ import { ref, shallowRef } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { newestOnly } from '@/shell/newestOnly'
-import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { useIntervalWhileShown } from '@/shell/update/refreshWhileShown'
 import { useViewEvents } from '@/shell/viewEvents'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -39,13 +39,8 @@ export function useImports() {
     isLoading.value = false
   }
 
-  useViewEvents({
-    entered() {
-      void load()
-      ZvUpdateService.onInterval('user-import', load, REFRESH)
-    },
-    left: () => ZvUpdateService.removeInterval('user-import'),
-  })
+  useViewEvents({ entered: load })
+  useIntervalWhileShown('user-import', load, REFRESH)
 
   /** Asks, does it while a spinner shows, and brings the list up to date. */
   async function change(

@@ -20,6 +20,14 @@ export function useResumeWhileShown(key: string, resumed: (reason: ResumeReason)
   )
 }
 
+/** Repeats something as long as a screen, or a part of it, is shown. */
+export function useIntervalWhileShown(key: string, work: () => unknown, ms: number) {
+  whileShown(
+    () => ZvUpdateService.onInterval(key, work, ms),
+    () => ZvUpdateService.removeInterval(key),
+  )
+}
+
 /** Tells once that what has opened is being looked at: a tapped notification also opens it behind the screen lock. */
 export function useOnceSeen(key: string, seen: () => void) {
   let isSeen = false
@@ -43,10 +51,7 @@ export function useRefreshWhileShown(key: string, refresh: () => unknown) {
     askedAt = Date.now()
     return refresh()
   }
-  whileShown(
-    () => ZvUpdateService.onInterval(key, refreshIfSeen, INTERVAL),
-    () => ZvUpdateService.removeInterval(key),
-  )
+  useIntervalWhileShown(key, refreshIfSeen, INTERVAL)
   onActivated(() => {
     const isBehind = Date.now() - askedAt >= INTERVAL
     if (isBehind && lifecycle.isOnline()) callSafely('screen is back', key, refreshIfSeen, undefined)
