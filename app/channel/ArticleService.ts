@@ -329,7 +329,7 @@ async function showArticle(channelId: Id, articleId: Id, opening: Opening = {}) 
   if (wish !== latestWish) return
   if (found === 'no channel') return refusePostOf(channelId)
   if (typeof found === 'object') {
-    const dialog = ZvModalService.showChannelArticle({ ...found, ...opening, modalId: 'modal-channel-article' })
+    const dialog = ZvModalService.showChannelArticle({ ...found, ...opening })
     return void (await openDialog(dialog, 'ArticleService: Error opening a post'))
   }
   cleanAddress()

@@ -10,14 +10,14 @@ const writesArticles = (wrapper: ChannelWrapper) =>
 export async function createPostIn(channelWrapper: ChannelWrapper) {
   if (!ChannelCacheService.currentUserMayCreatePostOrArticle(channelWrapper)) return
   const dialog = writesArticles(channelWrapper)
-    ? ZvModalService.showEditChannelArticle({ channelWrapper, modalId: 'modal-edit-channel-article' })
-    : ZvModalService.showEditSimplePost({ channelWrapper, modalId: 'modal-edit-simple-post' })
+    ? ZvModalService.showEditChannelArticle({ channelWrapper })
+    : ZvModalService.showEditSimplePost({ channelWrapper })
   await openDialog(dialog, 'createPost: Error opening the editor')
 }
 
 /** For the places that belong to no channel. */
 export async function createPost() {
-  const dialog = ZvModalService.showChooseChannel({ modalId: 'modal-choosechannel' })
+  const dialog = ZvModalService.showChooseChannel()
   const channelWrapper = await openDialog(dialog, 'createPost: Error opening the choice of a channel')
   if (channelWrapper) await createPostIn(channelWrapper)
 }

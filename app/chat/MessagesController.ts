@@ -106,10 +106,7 @@ export function useMessagesController(scrollToBottom: () => unknown) {
     const writtenIn = groupWrapper.value // another chat can be open when the dialog closes
     if (!writtenIn) return
     try {
-      const file = await ZvModalService.showImportantMessageDialog({
-        groupId: writtenIn.group.id,
-        modalId: 'modal-important-message-dialog',
-      })
+      const file = await ZvModalService.showImportantMessageDialog({ groupId: writtenIn.group.id })
       if (!file) return
       const fileInfo = MimeTypeService.lookupFileInfo(file.name, file.name) // no path: a subject can hold a slash
       const upload = { fileInfo, file, isBrowserDocument: true, isImportantMessage: true }

@@ -53,7 +53,7 @@ function gotoPublicLink(channelId: Id, articleId?: Id) {
 function gotoUserProfile(userId?: Id) {
   if (!userId) return
   forUsers('app-config-handle-user-id', () => {
-    const dialog = ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' })
+    const dialog = ZvModalService.showUserProfile({ userId })
     return openDialog(dialog, 'ExternalLinkService: Error opening a profile')
   })
 }
@@ -120,7 +120,7 @@ async function confirmRegistration(code?: string) {
 }
 
 function openRegistrationWith(optionalCode: string) {
-  const dialog = ZvModalService.showRegister({ optionalCode, isAwaited: true, modalId: 'modal-register' })
+  const dialog = ZvModalService.showRegister({ optionalCode, isAwaited: true })
   void openDialog(dialog, 'ExternalLinkService, error: Close register modal with error: ')
 }
 
@@ -129,7 +129,7 @@ async function gotoStateForgotpassword(code?: string) {
   if (!code) return
   const confirmationId = await checkResetCode(code, 'ExternalLinkService')
   if (!confirmationId || !(await askToSignOut())) return
-  const parameters = { modalId: 'modal-forgotpassword-finish', confirmationId, isAwaited: true }
+  const parameters = { confirmationId, isAwaited: true }
   await openDialog(
     ZvModalService.showForgotpasswordFinish(parameters),
     'ExternalLinkService: Error opening the new password',

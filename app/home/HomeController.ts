@@ -14,17 +14,10 @@ const BELL_RINGS = 3000
 
 function showMySpace() {
   SideMenuService.closeSideMenus()
-  void openDialog(
-    ZvModalService.showMySpace({ modalId: 'modal-show-my-space' }),
-    'HomeController: Error opening my space',
-  )
+  void openDialog(ZvModalService.showMySpace(), 'HomeController: Error opening my space')
 }
 
-const fullTextSearch = () =>
-  openDialog(
-    ZvModalService.showFullTextSearch({ modalId: 'modal-full-text-search' }),
-    'HomeController: Error opening the search',
-  )
+const fullTextSearch = () => openDialog(ZvModalService.showFullTextSearch(), 'HomeController: Error opening the search')
 
 /** What the frame of the signed-in app knows; its header shows it. */
 export function useHomeController() {

@@ -4,7 +4,7 @@ import type { Invited } from './records'
 
 /** Creates the account of somebody new and shows how that person signs up. False when nobody was invited. */
 async function inviteUser(): Promise<Invited | false> {
-  const dialog = ZvModalService.showInviteeEditDetails({ modalId: 'modal-invitee-details' })
+  const dialog = ZvModalService.showInviteeEditDetails()
   return (await openDialog(dialog, 'AppInvitationService: Close edit invitee details with error')) ?? false
 }
 

@@ -107,11 +107,6 @@ function confirmWithoutAddress() {
 }
 
 function showInstructions(userWrapper: UserWrapper, code: string) {
-  const dialog = ZvModalService.showInviteeSignUpInstructions({
-    userWrapper,
-    code,
-    isAwaited: true,
-    modalId: 'modal-invitee-signup-instructions',
-  })
+  const dialog = ZvModalService.showInviteeSignUpInstructions({ userWrapper, code, isAwaited: true })
   void openDialog(dialog, 'AppInvitationService: Close show invitee sign up instructions with error')
 }

@@ -57,11 +57,7 @@ export function usePasswordQuestion() {
       )
       void UserService.endSession({ isWanted: true })
       await signedOut
-      const parameters = {
-        modalId: 'modal-forgotpassword',
-        currentEnteredUseremail: username ?? mobilePhoneNumber,
-        sendImmediately: true,
-      }
+      const parameters = { currentEnteredUseremail: username ?? mobilePhoneNumber, sendImmediately: true }
       return openDialog(ZvModalService.showForgotpassword(parameters), 'ScreenLock: Error opening the password reset')
     })
 

@@ -63,7 +63,7 @@ export function useForgotpasswordStartController(
       if (!(await form.submit())) return
       const confirmationId = await checkResetCode(confirmationCode.value, 'ForgotpasswordStartController')
       if (!confirmationId || isGone()) return
-      const parameters = { modalId: 'modal-forgotpassword-finish', confirmationId }
+      const parameters = { confirmationId }
       await openDialog(
         ZvModalService.showForgotpasswordFinish(parameters),
         'ForgotpasswordStartController: Error opening the new password',
@@ -73,7 +73,7 @@ export function useForgotpasswordStartController(
 
   function openSignInModal() {
     closeModal('cancel')
-    const dialog = ZvModalService.showSignin({ modalId: 'modal-signin' })
+    const dialog = ZvModalService.showSignin()
     void openDialog(dialog, 'ForgotpasswordStartController: Error opening the sign-in')
   }
 

@@ -117,12 +117,7 @@ export function useRegisterFinishProfileController(
     }
     closeModal()
     void openDialog(
-      ZvModalService.showRegisterFinishPassword({
-        registrationId: id,
-        username,
-        isAwaited: true,
-        modalId: 'modal-register-finish-password',
-      }),
+      ZvModalService.showRegisterFinishPassword({ registrationId: id, username, isAwaited: true }),
       'RegisterFinishProfileController, error: Close register finish password with error: ',
     )
   }

@@ -97,7 +97,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     const confirmationId = await UserDataService.checkNewPasswordCode(code.value).catch(() => undefined)
     if (isGone()) return
     if (confirmationId) {
-      const parameters = { confirmationId, modalId: 'modal-forgotpassword-finish' }
+      const parameters = { confirmationId }
       const dialog = ZvModalService.showForgotpasswordFinish(parameters)
       void openDialog(dialog, 'RegisterstartController: Error opening the new password')
     } else if (panel.value === 'code') serverErrors.value.code = t('register.error.code.code_not_valid')
@@ -134,7 +134,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   function openRequestCodeModal() {
     closeModal()
     const registration = { optionalCode: code.value }
-    const dialog = ZvModalService.showRequestCode({ registration, modalId: 'modal-request-code' })
+    const dialog = ZvModalService.showRequestCode({ registration })
     void openDialog(dialog, 'RegisterstartController, error: Close request code modal with error')
   }
 

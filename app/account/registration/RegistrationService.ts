@@ -53,7 +53,7 @@ async function showExplicitConfirmationPopup(): Promise<boolean> {
 /** The one way to the registration, so that nobody gets past the question for consent. */
 async function openRegistration(failure = 'RegistrationService: Close register modal with error') {
   if (!(await showExplicitConfirmationPopup())) return false
-  await openDialog(ZvModalService.showRegister({ modalId: 'modal-register' }), failure)
+  await openDialog(ZvModalService.showRegister(), failure)
   return true
 }
 
@@ -66,10 +66,7 @@ async function handleSignIn() {
   if (UserService.signedIn()) return NavigationService.navigateToHome()
   const { outboundAuthenticationLoginEnabled, appLoginEnabled } = getTenantProperties()
   if (outboundAuthenticationLoginEnabled && !appLoginEnabled) return signInWithCompanyAccount()
-  await openDialog(
-    ZvModalService.showSwitchDialog({ modalId: 'modal-switch' }),
-    'RegistrationService: Close sign in with error',
-  )
+  await openDialog(ZvModalService.showSwitchDialog(), 'RegistrationService: Close sign in with error')
 }
 
 /** The ways into the app that several screens share. */

@@ -10,6 +10,6 @@ export async function finishRegistration(registrationDetails: RegistrationDetail
   if (!(await askToSignOut())) return
   if (registrationDetails.username) void ZvLocalSettings.setLastUsedUseremail(registrationDetails.username)
   appEvents.send('close-all-modals')
-  const parameters = { registrationDetails, isAwaited: true, modalId: 'modal-register-finish-profile' }
+  const parameters = { registrationDetails, isAwaited: true }
   await openDialog(ZvModalService.showRegisterFinishProfile(parameters), failure)
 }

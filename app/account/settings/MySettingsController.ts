@@ -31,33 +31,30 @@ export function useMySettingsController(closeModal: CloseModal<'settings_not_loa
 
   const showNotificationSettingsModal = () =>
     openDialog(
-      ZvModalService.showMySettingsNotificationSettings({ modalId: 'modal-mysettings-notificationsettings' }),
+      ZvModalService.showMySettingsNotificationSettings(),
       'MySettingsController modal error: Close mysettings modal with error',
     )
 
   async function showAppearanceSettingsModal() {
-    const dialog = ZvModalService.showAppearanceSettings({ modalId: 'modal-appearance-settings' })
+    const dialog = ZvModalService.showAppearanceSettings()
     await openDialog(dialog, 'MySettingsController: Error opening the appearance settings')
     await readTheme()
   }
 
   const showChooseLanguageModal = () =>
     openDialog(
-      ZvModalService.showChooseLanguage({ modalId: 'modal-chooselanguage' }),
+      ZvModalService.showChooseLanguage(),
       'MySettingsController modal error: Close Choose Language modal with error',
     )
 
   const showSubscribeToEventsModal = () =>
     openDialog(
-      ZvModalService.showSubscribeToEvents({ showForPublicArea: false, modalId: 'modal-subscribe-to-calendar' }),
+      ZvModalService.showSubscribeToEvents({ showForPublicArea: false }),
       'MySettingsController: Error opening the calendar subscription',
     )
 
   const showScreenLockModal = () =>
-    openDialog(
-      ZvModalService.showScreenLock({ modalId: 'modal-screen-lock' }),
-      'MySettingsController: Error opening the screen lock settings',
-    )
+    openDialog(ZvModalService.showScreenLock(), 'MySettingsController: Error opening the screen lock settings')
 
   /** Sends for the code at once, to the address that is known to be the user's own. */
   async function showSetNewPasswordModal() {
@@ -68,7 +65,6 @@ export function useMySettingsController(closeModal: CloseModal<'settings_not_loa
     const dialog = ZvModalService.showForgotpassword({
       currentEnteredUseremail: smallProfile.userEmailAddressIsKnown ? user.email : user.mobilePhoneNumber,
       sendImmediately: true,
-      modalId: 'modal-forgotpassword',
     })
     await openDialog(dialog, 'MySettingsController: Error opening the password reset')
   }

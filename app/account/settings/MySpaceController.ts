@@ -32,28 +32,28 @@ export function useMySpaceController(closeModal: CloseModal) {
 
   function openUserProfileModal() {
     if (!user.value) return
-    const dialog = ZvModalService.showUserProfile({ userId: user.value.user.id, modalId: 'modal-userprofile' })
+    const dialog = ZvModalService.showUserProfile({ userId: user.value.user.id })
     void openDialog(dialog, 'MySpaceController: Close userprofile modal with error')
   }
 
   function openEditProfileModal() {
     if (!user.value) return
-    const dialog = ZvModalService.showEditProfile({ userWrapper: user.value, modalId: 'modal-editprofile' })
+    const dialog = ZvModalService.showEditProfile({ userWrapper: user.value })
     void openDialog(dialog, 'MySpaceController: Close editprofile modal with error')
   }
 
   function openMySettingsModal() {
-    const dialog = ZvModalService.showMySettings({ modalId: 'modal-mysettings' })
+    const dialog = ZvModalService.showMySettings()
     void openDialog(dialog, 'MySpaceController: Close mysettings modal with error')
   }
 
   function openAppInstallationModal() {
-    const dialog = ZvModalService.showAppInstallation({ modalId: 'modal-app-installation' })
+    const dialog = ZvModalService.showAppInstallation()
     void openDialog(dialog, 'MySpaceController: Close app-installation modal with error')
   }
 
   function openInfoAndHelpModal() {
-    const dialog = ZvModalService.showInfoAndHelp({ modalId: 'modal-info-and-help' })
+    const dialog = ZvModalService.showInfoAndHelp()
     void openDialog(dialog, 'MySpaceController: Close info-and-help modal with error')
   }
 

@@ -56,7 +56,7 @@ export function useSignInController(closeModal: CloseModal<'cancel'>, focusPassw
 
   function openForgotpasswordModal() {
     closeModal('cancel')
-    const parameters = { modalId: 'modal-forgotpassword', currentEnteredUseremail: useremailOrPhoneNumber.value }
+    const parameters = { currentEnteredUseremail: useremailOrPhoneNumber.value }
     void openDialog(ZvModalService.showForgotpassword(parameters), 'SignInController: Error opening the password reset')
   }
 

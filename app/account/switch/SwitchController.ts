@@ -37,7 +37,7 @@ export function useSwitchController(closeModal?: CloseModal) {
   }
 
   async function openSigninModal() {
-    const dialog = ZvModalService.showSignin({ modalId: 'modal-signin' })
+    const dialog = ZvModalService.showSignin()
     await openDialog(dialog, 'SwitchController: Close login modal with error')
     closeModal?.()
   }
@@ -50,7 +50,7 @@ export function useSwitchController(closeModal?: CloseModal) {
   }
 
   async function openRequestCodeModal() {
-    const dialog = ZvModalService.showRequestCode({ modalId: 'modal-request-code' })
+    const dialog = ZvModalService.showRequestCode()
     await openDialog(dialog, 'SwitchController, error: Close request code modal with error')
     closeModal?.()
   }

@@ -13,7 +13,4 @@ export function maySwitchTenant() {
 }
 
 export const showTenantSwitch = () =>
-  void openDialog(
-    ZvModalService.showSwitchTenantDialog({ modalId: 'modal-switch-tenant' }),
-    'HomeController: Error opening the switch of organisations',
-  )
+  void openDialog(ZvModalService.showSwitchTenantDialog(), 'HomeController: Error opening the switch of organisations')

@@ -45,7 +45,7 @@ export function useAdminDashboard() {
     inviteUser: () => void AppInvitationService.inviteUser().catch(() => undefined), // the user has been told
     openUserProfileModal: (userId: Id) =>
       openDialog(
-        ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' }),
+        ZvModalService.showUserProfile({ userId }),
         'AppAdminDashboardController: Close userprofile modal with error',
       ),
   })

@@ -42,11 +42,7 @@ async function chooseDates(): Promise<Period | undefined> {
   const shown = chosenPeriod()
   const { start, end } = (customRange ??= shown.days ? lastDays(30) : shown)
   const range = await openDialog(
-    ZvModalService.showChooseCustomTimeRange({
-      startDate: start.toDate(),
-      endDate: end.toDate(),
-      modalId: 'modal-show-choose-custom-time-range',
-    }),
+    ZvModalService.showChooseCustomTimeRange({ startDate: start.toDate(), endDate: end.toDate() }),
     'AppAdminStatisticService: Close choose custom time range with error',
   )
   if (range) customRange = { start: dayjs(range.startDate), end: dayjs(range.endDate) }

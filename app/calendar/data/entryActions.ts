@@ -15,7 +15,7 @@ import { deleteCalendarEntry, momentsOf } from './calendarEntries'
 
 const edit = (parameters: EditCalendarEntryParameters) =>
   openDialog(
-    ZvModalService.showAddOrEditCalendarEvent({ ...parameters, modalId: 'modal-add-or-edit-calendar-event' }),
+    ZvModalService.showAddOrEditCalendarEvent(parameters),
     'CalendarCacheService: Error opening the editor of an entry',
   )
 

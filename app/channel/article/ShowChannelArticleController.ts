@@ -81,8 +81,8 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
   async function editArticle() {
     if (!channelWrapper) return
     const dialog = articleWrapper.article.simplePost
-      ? ZvModalService.showEditSimplePost({ channelWrapper, articleWrapper, modalId: 'modal-edit-simple-post' })
-      : ZvModalService.showEditChannelArticle({ channelWrapper, articleWrapper, modalId: 'modal-edit-channel-article' })
+      ? ZvModalService.showEditSimplePost({ channelWrapper, articleWrapper })
+      : ZvModalService.showEditChannelArticle({ channelWrapper, articleWrapper })
     const result = await openDialog(dialog, 'ShowChannelArticleController: Error opening the editor')
     if (result?.type === 'article_deleted') closeModal()
   }

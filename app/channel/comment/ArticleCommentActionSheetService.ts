@@ -22,10 +22,7 @@ const LONGEST_TITLE = 100
 const shortened = (text: string) => (text.length > LONGEST_TITLE ? `${text.slice(0, LONGEST_TITLE)}...` : text)
 
 const editComment = (place: CommentPlace) =>
-  openDialog(
-    ZvModalService.showEditComment({ ...place, modalId: 'modal-content-text' }),
-    'ArticleCommentActionSheetService: Error opening the editor',
-  )
+  openDialog(ZvModalService.showEditComment(place), 'ArticleCommentActionSheetService: Error opening the editor')
 
 async function deleteComment({ channelWrapper, articleWrapper, commentWrapper }: CommentPlace, deleted: () => void) {
   const isWanted = await ZvPopupService.confirm(

@@ -131,7 +131,6 @@ export function usePostEditor(
       channelWrapper,
       articleWrapper: reactive({ ...shown, imageUrl: imageUrl.value, smallProfile }),
       isPreview: true,
-      modalId: 'modal-channel-article-preview',
     })
     await openDialog(dialog, 'EditChannelArticleController: Error opening the preview')
   }

@@ -17,7 +17,6 @@ async function pickInBrowser() {
     multipleUpload: true,
     cropImages: true,
     resizeImageOptions: { width: 1536, height: 1536 },
-    modalId: 'modal-browser-upload-dialog',
   })
   return openDialog(dialog, 'EditChannelArticleController: Error opening the upload')
 }

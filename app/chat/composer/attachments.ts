@@ -43,12 +43,7 @@ function keyOf(record: DocumentMetadata) {
 async function choose(clickEvent: Event) {
   if (Config.isMobileOrTablet)
     return DocumentActionSheetUploadService.showDocumentActionSheetWithCameraDirectionBack(false, clickEvent)
-  const dialog = ZvModalService.showBrowserUploadDialog({
-    multipleUpload: true,
-    onlyImages: false,
-    cropImages: true,
-    modalId: 'modal-browser-upload-dialog',
-  })
+  const dialog = ZvModalService.showBrowserUploadDialog({ multipleUpload: true, onlyImages: false, cropImages: true })
   return openDialog(dialog, 'MessageFooterController: Error opening the upload dialog')
 }
 

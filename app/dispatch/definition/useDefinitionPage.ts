@@ -49,10 +49,7 @@ export function useDefinitionPage(definitionId: Id) {
 
   async function createBatch() {
     const created = await openDialog(
-      ZvModalService.showAddOrEditDocumentDispatchMapping({
-        dispatchDefinitionWrapper: wrapper.value!,
-        modalId: 'modal-add-or-edit-document-dispatch-mapping',
-      }),
+      ZvModalService.showAddOrEditDocumentDispatchMapping({ dispatchDefinitionWrapper: wrapper.value! }),
       'DocumentDispatchDefinitionController: Close modal with error',
     )
     if (created && typeof created === 'object') openBatch(created)
@@ -62,7 +59,6 @@ export function useDefinitionPage(definitionId: Id) {
     const result = await openDialog(
       ZvModalService.showAddOrEditDocumentDispatchDefinition({
         documentDispatchDefinition: wrapper.value!.documentDispatchDefinition,
-        modalId: 'modal-add-or-edit-document-definition',
       }),
       'DocumentDispatchDefinitionController: Close settings with error',
     )

@@ -71,7 +71,6 @@ export function useDelivery(definitionId: Id, batchId: Id) {
       ZvModalService.showAddOrEditDocumentDispatchMapping({
         dispatchDefinitionWrapper: wrapper.value!,
         documentDispatchMapping: batch.value,
-        modalId: 'modal-add-or-edit-document-dispatch-mapping',
       }),
       'DeliverDispatchMappingController: Close modal with error',
     )
@@ -85,7 +84,7 @@ export function useDelivery(definitionId: Id, batchId: Id) {
   /** Other senders may have added the same files since the page was opened: nobody shall get them twice. */
   async function add() {
     const picked = await openDialog(
-      ZvModalService.showBrowserUploadDialog({ multipleUpload: true, modalId: 'modal-browser-upload-dialog' }),
+      ZvModalService.showBrowserUploadDialog({ multipleUpload: true }),
       'DeliverDispatchMappingController: Error choosing files',
     )
     if (!picked?.length) return

@@ -63,7 +63,6 @@ async function editDetails(document: DocumentMetadata, { isOwner }: DocumentRigh
     documentMetaData: document,
     optionalGroupName: isOfGroup && groupId ? subjects.group?.find(groupId)?.displayName : undefined,
     showImportantFlag: isOwner && isOfChat(document),
-    modalId: 'modal-document-upload',
   })
   await openDialog(dialog, 'DocumentActionSheetDownloadAndMoreService: Error opening the details')
 }

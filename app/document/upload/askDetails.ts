@@ -30,7 +30,6 @@ export function askDetails(title: string, question: DetailsQuestion, signal: Abo
       title,
       furtherDocumentsWillBeUploadedAfterThisOne: waiting > 0,
       isAwaited: true,
-      modalId: 'modal-document-upload',
     })
   })
   last = answer.catch(() => undefined)

@@ -14,7 +14,6 @@ async function pick(clickEvent?: Event) {
     onlyImages: true,
     cropImages: true,
     resizeImageOptions: { width: LONGEST, height: LONGEST },
-    modalId: 'modal-browser-upload-dialog',
   })
   return chosen?.[0]
 }

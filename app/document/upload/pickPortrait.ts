@@ -14,12 +14,7 @@ async function pick(
   cropAreaType: PickOptions['cropAreaType'] = 'square',
 ): Picked {
   if (Config.isMobileOrTablet) return onPhones(clickEvent)
-  const dialog = ZvModalService.showBrowserUploadDialog({
-    onlyImages: true,
-    cropImages: true,
-    cropAreaType,
-    modalId: 'modal-browser-upload-dialog',
-  })
+  const dialog = ZvModalService.showBrowserUploadDialog({ onlyImages: true, cropImages: true, cropAreaType })
   return (await openDialog(dialog, 'pickPortrait: Error opening the upload'))?.[0]
 }
 

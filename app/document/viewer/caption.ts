@@ -12,7 +12,7 @@ export const captionFor = (slides: Slide[]): UIElementData => ({
   onInit(element, viewer) {
     const onProfile = (userId: string) => {
       viewer.close()
-      const profile = ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' })
+      const profile = ZvModalService.showUserProfile({ userId })
       void openDialog(profile, 'FullscreenService: Error opening a profile')
     }
     viewer.on('change', () => {

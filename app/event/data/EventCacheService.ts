@@ -49,7 +49,7 @@ function clearCacheForGroup({ group }: GroupReference) {
 
 const showDetails = (groupWrapper: GroupWrapper, eventWrapper: EventWrapper) =>
   openDialog(
-    ZvModalService.showEventDetails({ groupWrapper, eventWrapper, modalId: 'modal-event-details' }),
+    ZvModalService.showEventDetails({ groupWrapper, eventWrapper }),
     'EventCacheService: Error opening an event',
   )
 

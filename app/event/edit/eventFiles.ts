@@ -32,7 +32,7 @@ export function showEventDocumentActions(
 }
 
 async function chooseInBrowser() {
-  const dialog = ZvModalService.showBrowserUploadDialog({ cropImages: true, modalId: 'modal-browser-upload-dialog' })
+  const dialog = ZvModalService.showBrowserUploadDialog({ cropImages: true })
   return (await openDialog(dialog, 'ZvEditEventService: Error opening the upload'))?.[0]
 }
 

@@ -111,7 +111,7 @@ export function useEventShowController(
   }
   const shown = () => ({ group: groupWrapper.group, eventWrapper: wrapper.value })
   const showVoteEvent = (isFinalizeEventMode: boolean) =>
-    follow(ZvModalService.showVoteEvent({ ...shown(), isFinalizeEventMode, modalId: 'modal-vote-fix' }))
+    follow(ZvModalService.showVoteEvent({ ...shown(), isFinalizeEventMode }))
 
   return {
     wrapper,
@@ -144,24 +144,18 @@ export function useEventShowController(
     reloadDocument: () => EventCacheService.refreshDocumentInfos(wrapper.value),
 
     showEditEvent() {
-      const parameters = { groupWrapper, eventWrapper: wrapper.value, modalId: 'modal-editevent' }
+      const parameters = { groupWrapper, eventWrapper: wrapper.value }
       const dialog = isPoll.value
         ? ZvModalService.showEditEventPoll(parameters)
         : ZvModalService.showEditEventFinalized(parameters)
       return openDialog(dialog, 'EventShowController: Error opening the editor')
     },
     showEventParticipantsModal() {
-      const parameters = { ...shown(), members: members.value ?? [], modalId: 'modal-participation' }
+      const parameters = { ...shown(), members: members.value ?? [] }
       return openDialog(ZvModalService.showEventParticipants(parameters), 'EventShowController: Error opening a dialog')
     },
     showEventSetParticipationModal: () =>
-      follow(
-        ZvModalService.showEventSetParticipation({
-          ...shown(),
-          members: members.value ?? [],
-          modalId: 'modal-setparticipation',
-        }),
-      ),
+      follow(ZvModalService.showEventSetParticipation({ ...shown(), members: members.value ?? [] })),
     showVoteEvent: () => showVoteEvent(false),
     showFinalizeEvent: () => showVoteEvent(true),
   }

@@ -159,7 +159,7 @@ export function useEventVoteAndFinalizeController(
     finalize,
     openUserProfileModal: (userId: Id) =>
       void openDialog(
-        ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' }),
+        ZvModalService.showUserProfile({ userId }),
         'EventVoteAndFinalizeController: Error opening a profile',
       ),
   }

@@ -31,10 +31,7 @@ async function showAnswerInput(wrapper: FormWrapper) {
   const { id, config, flowState, assignedToMe } = wrapper.form
   if (config.multiple && flowState === 'L1' && assignedToMe)
     ZvUpdateService.callWithDelay('form_read', READ_AFTER, markAsRead, id)
-  const dialog = ZvModalService.showFormInstanceAnswerInput({
-    assignedFormWrapper: wrapper,
-    modalId: 'modal-answers-input',
-  })
+  const dialog = ZvModalService.showFormInstanceAnswerInput({ assignedFormWrapper: wrapper })
   await openDialog(dialog, 'FormCacheService: Close modal-answers-input modal with error')
 }
 
@@ -59,14 +56,12 @@ async function showDetails(
   multipleIdValueWrapper?: MultipleIdValueWrapper,
 ) {
   const open = () => {
-    if (formTemplateWrapper.formTemplate.type === 'form') {
-      const modalId = 'modal-form-answers-details'
-      return ZvModalService.showFormAnswerDetails({ formTemplateWrapper, formWrapper: formWrapper!, modalId })
-    }
+    if (formTemplateWrapper.formTemplate.type === 'form')
+      return ZvModalService.showFormAnswerDetails({ formTemplateWrapper, formWrapper: formWrapper! })
     const sending = { formTemplateWrapper, multipleIdValueWrapper: multipleIdValueWrapper! }
     return formTemplateWrapper.formTemplate.type === 'campaign'
-      ? ZvModalService.showCampaignAnswerDetails({ ...sending, modalId: 'modal-campaign-answers-details' })
-      : ZvModalService.showSurveyAnswerDetails({ ...sending, modalId: 'modal-survey-answers-details' })
+      ? ZvModalService.showCampaignAnswerDetails(sending)
+      : ZvModalService.showSurveyAnswerDetails(sending)
   }
   await openDialog(open(), 'FormCacheService: Close form-answers-details modal with error')
 }

@@ -40,7 +40,6 @@ async function chooseList(lists: FormRecipientList[]): Promise<Recipients | unde
     dialogTitle: t('form-template-view.label.choose-recipients'),
     dialogHelptext: t('form-template-view.helptext.choose-recipients'),
     emptyTitleKey: 'form-template-view.label.choose-recipients.title_empty',
-    modalId: 'modal-choose-element',
   })
   const id = await openDialog(dialog, 'FormCacheService, _create: Error choose element')
   return typeof id === 'string' ? { recipientIds: [id] } : undefined
@@ -54,7 +53,6 @@ async function pickPeople(): Promise<Recipients | undefined> {
     disableNextStepButtonIfEmptyList: true,
     titleKey: 'common.label.user_and_user_groups',
     canInviteHimself: true,
-    modalId: 'modal-add-users',
   })
   const picked = await openDialog(dialog, 'FormCacheService: Close recipient selection with error')
   if (!picked) return undefined

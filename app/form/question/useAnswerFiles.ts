@@ -24,7 +24,7 @@ interface AnswerFiles {
   onFileUpload?(uploadInProgress: boolean): unknown
 }
 
-const CHOICE = { multipleUpload: true, cropImages: true, modalId: 'modal-browser-upload-dialog' }
+const CHOICE = { multipleUpload: true, cropImages: true }
 
 /** Pictures come as data URLs. */
 const fileOf = ({ file, fileInfo }: DocumentForUploadResult) =>

@@ -75,10 +75,7 @@ export function useTemplateEditor(
 
   async function openSettings() {
     await flush()
-    const dialog = ZvModalService.showFormTemplateSettings({
-      formTemplate: template as FormTemplate,
-      modalId: 'modal-form-template-settings',
-    })
+    const dialog = ZvModalService.showFormTemplateSettings({ formTemplate: template as FormTemplate })
     const name = 'AddOrEditFormTemplateController: Close form-template-settings modal with error'
     const edited = await openDialog(dialog, name)
     if (edited) Object.assign(template, edited)

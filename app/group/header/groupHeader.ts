@@ -5,12 +5,12 @@ import { GroupNavigationService } from '../GroupNavigationService'
 import type { GroupWrapper } from '../GroupWrapper'
 
 async function showGroupSettings(groupWrapper: GroupWrapper) {
-  const dialog = ZvModalService.showGroupSettings({ groupWrapper, modalId: 'modal-groupsettings' })
+  const dialog = ZvModalService.showGroupSettings({ groupWrapper })
   await openDialog(dialog, 'GroupHeaderController: Error opening the settings')
 }
 
 async function showUserProfile(userId: Id, hideStartChatButton = false) {
-  const dialog = ZvModalService.showUserProfile({ userId, hideStartChatButton, modalId: 'modal-userprofile' })
+  const dialog = ZvModalService.showUserProfile({ userId, hideStartChatButton })
   await openDialog(dialog, 'GroupHeaderController: Close userprofile modal with error')
 }
 

@@ -14,7 +14,7 @@ let asked: AddUsersParameters
 
 /** The user picks these people, or goes back. */
 function answer(ids?: string[]) {
-  ZvModalService.showAddUsersAndUserGroupsFromRight = async (parameters) => {
+  ZvModalService.showAddUsersAndUserGroupsFromRight = async (parameters = {}) => {
     asked = parameters
     return ids ? { users: ids.map((userId) => ({ userId }) as PickedUser), userGroups: [] } : null
   }

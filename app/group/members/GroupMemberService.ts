@@ -46,7 +46,6 @@ async function startChat(pickedUsers?: PickedUser[]): Promise<void> {
       maxNewMembersCountReachedMessage: limit.maxNewMembersCountReachedMessage,
       pickedUsers,
       zvIsNarrowInsetModal: true,
-      modalId: 'modal-add-users',
     }),
     FAILURE,
   )
@@ -83,7 +82,6 @@ async function selectMembersAndCreateGroup(
       alreadyInUserListKey: 'addmembers.notification.info.user_is_already_member',
       currentUserMayInviteOtherNotRegisteredUsers: mayUse(tenant().inviteNotRegisteredUsersProtection),
       pickedUsers: chosen.users,
-      modalId: 'modal-add-users',
     }),
     FAILURE,
   )

@@ -153,16 +153,10 @@ export function useMembersController() {
     refresh,
     showAllMembers,
     openProfile: (userId: Id) =>
-      openDialog(
-        ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' }),
-        'MembersController: Close userprofile modal with error',
-      ),
+      openDialog(ZvModalService.showUserProfile({ userId }), 'MembersController: Close userprofile modal with error'),
     convertChat: () =>
       openDialog(
-        ZvModalService.showConvertChatIntoGroup({
-          groupWrapper: groupWrapper.value!,
-          modalId: 'modal-convert-chat-into-group',
-        }),
+        ZvModalService.showConvertChatIntoGroup({ groupWrapper: groupWrapper.value! }),
         'MembersController: Error converting a chat',
       ),
   })

@@ -65,10 +65,7 @@ export function useGroupSettings(parameters: GroupSettingsParameters, closeModal
   if (!isAdminRealm) closeWithGroup(id, closeModal)
 
   async function convertChat() {
-    const dialog = ZvModalService.showConvertChatIntoGroup({
-      groupWrapper: wrapper.value,
-      modalId: 'modal-convert-chat-into-group',
-    })
+    const dialog = ZvModalService.showConvertChatIntoGroup({ groupWrapper: wrapper.value })
     if (await openDialog(dialog, 'SettingsController: Error converting a chat')) closeModal()
   }
 
@@ -92,10 +89,7 @@ export function useGroupSettings(parameters: GroupSettingsParameters, closeModal
     toggleFavorite: () => GroupCacheService.markGroupAsFavorite(wrapper.value).catch(() => undefined), // told there
     showNotificationSettings: () =>
       openDialog(
-        ZvModalService.showGroupNotificationSettings({
-          group: wrapper.value.group,
-          modalId: 'modal-groupnotificationsettings',
-        }),
+        ZvModalService.showGroupNotificationSettings({ group: wrapper.value.group }),
         'SettingsController: Error opening the notification settings',
       ),
     clearCache: () => CacheService.clearCacheForGroup(wrapper.value),

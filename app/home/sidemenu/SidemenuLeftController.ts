@@ -30,7 +30,7 @@ function useRendered(root: Readonly<Ref<HTMLElement | null>>) {
 export const openApp = () => location.assign(`${BASE_CONFIG.settings.customUrlScheme}://`)
 
 export function showInstallInstructions() {
-  const dialog = ZvModalService.showAppInstallation({ modalId: 'modal-app-installation' })
+  const dialog = ZvModalService.showAppInstallation()
   void openDialog(dialog, 'SidemenuLeftController: Close app-installation modal with error')
 }
 

@@ -24,14 +24,14 @@ export function useUserAdministration(showResults: () => void) {
   useNewsOfPeople('user-administration', people.refresh)
 
   async function editProfile(userWrapper: UserWrapper) {
-    const dialog = ZvModalService.showEditProfile({ userWrapper, modalId: 'modal-editprofile' })
+    const dialog = ZvModalService.showEditProfile({ userWrapper })
     await openDialog(dialog, 'AppAdminUserAdministrationController: Close editprofile modal with error')
     people.sortAnew()
   }
 
   const showCode = (userWrapper: UserWrapper) =>
     openDialog(
-      ZvModalService.showInviteeSignUpInstructions({ userWrapper, modalId: 'modal-invitee-signup-instructions' }),
+      ZvModalService.showInviteeSignUpInstructions({ userWrapper }),
       'AppAdminUserAdministrationController: Close show invitee sign up instructions with error',
     )
 

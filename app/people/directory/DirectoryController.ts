@@ -30,7 +30,7 @@ export function useDirectoryController(showResults: () => void, findsEnabledOnly
   /** Names and states follow by themselves, since the rows show the same objects as the profile. */
   async function openProfile(userId: Id) {
     await openDialog(
-      ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' }),
+      ZvModalService.showUserProfile({ userId }),
       'UserDirectoryController: Close userprofile modal with error',
     )
     sortAnew()
@@ -66,10 +66,7 @@ export function useDirectoryController(showResults: () => void, findsEnabledOnly
   const showCodes = () =>
     openDialog(
       loadInvited().then((invitedUserWrappers) =>
-        ZvModalService.showInviteesSignUpInstructions({
-          invitedUserWrappers,
-          modalId: 'modal-invitees-signup-instructions',
-        }),
+        ZvModalService.showInviteesSignUpInstructions({ invitedUserWrappers }),
       ),
       'UserDirectoryController: Close show invitees sign up instructions with error',
     )

@@ -43,19 +43,14 @@ export const usageKinds = [
     id: channelWrapper.channel.id,
     name: channelWrapper.name,
     picture: () => h(ChannelIcon, { channelWrapper }),
-    edit: () => ZvModalService.showEditChannel({ channelWrapper, modalId: 'modal-editchannel' }),
+    edit: () => ZvModalService.showEditChannel({ channelWrapper }),
   })),
   kind(['common.label.groups'], service.checkInWhichGroupsIsUserGroupActive, (groupWrapper) => ({
     id: groupWrapper.group.id,
     name: groupWrapper.displayName,
     picture: () => h(GroupPicture, { groupWrapper, size: 40 }),
     // It never tells whether something was changed.
-    edit: () =>
-      ZvModalService.showGroupSettings({
-        groupWrapper,
-        calledFromAppAdminRealm: true,
-        modalId: 'modal-groupsettings',
-      }).then(() => true),
+    edit: () => ZvModalService.showGroupSettings({ groupWrapper, calledFromAppAdminRealm: true }).then(() => true),
   })),
   kind(
     Object.values(formSections),
@@ -65,7 +60,7 @@ export const usageKinds = [
       name: formDisplayName,
       icon: formIcons[formTemplate.type],
       section: formSections[formTemplate.type],
-      edit: () => ZvModalService.showAddOrEditFormTemplate({ formTemplate, modalId: 'modal-add-or-edit-form' }),
+      edit: () => ZvModalService.showAddOrEditFormTemplate({ formTemplate }),
     }),
   ),
   kind(
@@ -75,20 +70,20 @@ export const usageKinds = [
       id: calendar.id,
       name: calendarDisplayName,
       icon: mdiCalendarMonthOutline,
-      edit: () => ZvModalService.showAddOrEditCalendar({ calendar, modalId: 'modal-add-or-edit-calendar' }),
+      edit: () => ZvModalService.showAddOrEditCalendar({ calendar }),
     }),
   ),
   kind(['common.label.maps'], service.checkInWhichMapsIsUserGroupActive, ({ map, mapDisplayName }) => ({
     id: map.id,
     name: mapDisplayName,
     icon: mdiMapOutline,
-    edit: () => ZvModalService.showAddOrEditMap({ map, modalId: 'modal-add-or-edit-map' }),
+    edit: () => ZvModalService.showAddOrEditMap({ map }),
   })),
   kind(['common.label.quick-links'], service.checkInWhichLinksIsUserGroupActive, ({ link, linkDisplayName }) => ({
     id: link.id,
     name: linkDisplayName,
     icon: mdiLinkVariant,
-    edit: () => ZvModalService.showAddOrEditLink({ link, modalId: 'modal-add-or-edit-link' }),
+    edit: () => ZvModalService.showAddOrEditLink({ link }),
   })),
   kind(
     ['common.label.document-dispatch'],
@@ -97,11 +92,7 @@ export const usageKinds = [
       id: documentDispatchDefinition.id,
       name: nameOf(documentDispatchDefinition.title),
       icon: mdiTrayArrowUp,
-      edit: () =>
-        ZvModalService.showAddOrEditDocumentDispatchDefinition({
-          documentDispatchDefinition,
-          modalId: 'modal-add-or-edit-document-definition',
-        }),
+      edit: () => ZvModalService.showAddOrEditDocumentDispatchDefinition({ documentDispatchDefinition }),
     }),
   ),
 ]

@@ -50,7 +50,7 @@ export function usePickerController(
 
   async function createUserGroup() {
     const group = await openDialog(
-      ZvModalService.showAddOrEditUserGroup({ modalId: 'modal-add-or-edit-user-group' }),
+      ZvModalService.showAddOrEditUserGroup(),
       'AddUsersAndUserGroupsController: Error opening the user group editor',
     )
     if (!group || typeof group === 'string') return
@@ -75,7 +75,7 @@ export function usePickerController(
     createUserGroup,
     openProfile: (userId: Id) =>
       openDialog(
-        ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' }),
+        ZvModalService.showUserProfile({ userId }),
         'AddUsersAndUserGroupsController: Close userprofile modal with error',
       ),
     done: () => closeModal({ users: [...picks.users.values()], userGroups: [...picks.userGroups.values()] }),

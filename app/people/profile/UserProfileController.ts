@@ -47,16 +47,13 @@ export function useUserProfileController({ userId }: UserProfileParameters, clos
   }
 
   async function sendCode() {
-    const dialog = ZvModalService.showInviteeSignUpInstructions({
-      userWrapper: wrapper.value!,
-      modalId: 'modal-invitee-signup-instructions',
-    })
+    const dialog = ZvModalService.showInviteeSignUpInstructions({ userWrapper: wrapper.value! })
     await openDialog(dialog, 'UserProfileController: Close show invitee sign up instructions with error')
   }
 
   async function edit() {
     close()
-    const dialog = ZvModalService.showEditProfile({ userWrapper: wrapper.value!, modalId: 'modal-editprofile' })
+    const dialog = ZvModalService.showEditProfile({ userWrapper: wrapper.value! })
     await openDialog(dialog, 'UserProfileController: Close editprofile modal with error')
   }
 

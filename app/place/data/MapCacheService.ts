@@ -24,7 +24,7 @@ async function editLocation({ mapId, entryId }: { mapId: Id; entryId: Id }) {
   const map = find(mapId)?.map
   const location = map?.entries.find((entry) => entry.entryId === entryId)
   if (!map || !mayEditEntries(map) || (location && !isEditable(location))) return
-  const dialog = ZvModalService.showAddOrEditLocation({ map, location, modalId: 'modal-add-or-edit-location' })
+  const dialog = ZvModalService.showAddOrEditLocation({ map, location })
   void openDialog(dialog, 'MapCacheService: Error opening the editor of a location')
 }
 

@@ -69,13 +69,10 @@ export function useMapPage(mapId: Id) {
     mayEdit: computed(() => map.value && MapCacheService.mayEdit(map.value)),
     mayAdd: computed(() => map.value && MapCacheService.mayEditEntries(map.value)),
     editMap: () =>
-      openDialog(
-        ZvModalService.showAddOrEditMap({ map: map.value, modalId: 'modal-add-or-edit-map' }),
-        'MapController: Error opening the map editor',
-      ),
+      openDialog(ZvModalService.showAddOrEditMap({ map: map.value }), 'MapController: Error opening the map editor'),
     addLocation: () =>
       openDialog(
-        ZvModalService.showAddOrEditLocation({ map: map.value!, modalId: 'modal-add-or-edit-location' }),
+        ZvModalService.showAddOrEditLocation({ map: map.value! }),
         'MapController: Error opening the location editor',
       ),
   })

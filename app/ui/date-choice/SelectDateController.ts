@@ -30,7 +30,6 @@ export function useSelectDateController(date: Ref<Iso | undefined>, settings: Se
       realDateList: date.value ? [new Date(date.value)] : [],
       minDateInsteadOfToday: settings.minDate,
       maxDateInsteadOfInTwoYears: settings.maxDate,
-      modalId: 'modal-documentaddselecteddate',
       zvIsNarrowInsetModal: true,
     })
     const day = (await openDialog(dialog, 'SelectDateController: Error choosing a day')) as Date | null

@@ -11,11 +11,7 @@ let possibleDates: PossibleEventDate[] = []
 
 async function choose(parameters: EventAddDateParameters) {
   try {
-    return await ZvModalService.showEventAddDate({
-      ...parameters,
-      modalId: 'modal-eventadddate',
-      zvIsNarrowInsetModal: true,
-    })
+    return await ZvModalService.showEventAddDate({ ...parameters, zvIsNarrowInsetModal: true })
   } catch (error) {
     reportFailure(error, 'ZvAddDateService: Error choosing a date', { tell: true })
     throw error

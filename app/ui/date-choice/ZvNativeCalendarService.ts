@@ -108,7 +108,6 @@ async function create(entry: NewCalendarEntry) {
     dialogTitle: 'events.calendar.label.select_calendar',
     dialogHelptext: 'events.calendar.helptext.select_calendar',
     emptyTitleKey: 'common.label.calendar',
-    modalId: 'modal-choose-calendar',
   })
   if (!calendarId) return undefined
   return logged('creating calendar entry', calendar.create(entry, calendarId as string))

@@ -9,7 +9,7 @@ type Text = string | undefined
  */
 const addOrEditDescription = (oldDescription: Text, write: (description: Text) => void) =>
   openDialog(
-    ZvModalService.showEventDescription({ oldDescription, write, modalId: 'modal-eventdescription' }),
+    ZvModalService.showEventDescription({ oldDescription, write }),
     'ZvEventDescriptionService: Error editing a description',
   )
 

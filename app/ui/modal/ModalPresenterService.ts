@@ -8,8 +8,6 @@ import { closeTop, dismissQuestions, watchBrowserBack, watchEscape } from './lay
 export type CloseModal<Result = void> = (result?: Result) => void
 
 export interface ModalParameters {
-  /** The caller's name for the dialog. */
-  modalId?: string
   /** Shown small on tablets and desktops. */
   zvIsNarrowInsetModal?: boolean
   /** Closes the dialog when its opener is gone. */

@@ -6,7 +6,11 @@ import {
 } from './ModalPresenterService'
 
 /** Opens one dialog; resolves with its result, or with null when it was left without one. */
-export type ShowDialog<Parameters, Result = void> = (parameters: Parameters & ModalParameters) => Promise<Result | null>
+export type ShowDialog<Parameters, Result = void> = (
+  ...given: object extends Parameters
+    ? [parameters?: Parameters & ModalParameters]
+    : [parameters: Parameters & ModalParameters]
+) => Promise<Result | null>
 
 interface RowOptions extends Pick<ModalOptions, 'dontCloseOnAutomaticSignOut'> {
   /** Shown small on tablets and desktops: whatever the caller says, or unless the caller says no. */
@@ -19,7 +23,7 @@ const row =
     load: LoadDialog,
     { narrow, ...options }: RowOptions = {},
   ): ShowDialog<Parameters, Result> =>
-  (parameters) => {
+  (parameters = {} as Parameters & ModalParameters) => {
     const isNarrow = narrow === 'always' || (parameters.zvIsNarrowInsetModal ?? Boolean(narrow))
     return ModalPresenterService[side]<Result>(load, parameters, { ...options, narrow: isNarrow })
   }

@@ -15,7 +15,7 @@ export const sortPossibleLocations = <T extends PossibleLocation>(list: T[]) =>
 /** Asks for a place; gives nothing when the user changes their mind. */
 async function addOrEditSelectedLocation(oldLocation = ''): Promise<string | undefined> {
   try {
-    return (await ZvModalService.showAddLocation({ oldLocation, modalId: 'modal-location' })) ?? undefined
+    return (await ZvModalService.showAddLocation({ oldLocation })) ?? undefined
   } catch (error) {
     reportFailure(error, 'ZvAddLocationService: Error choosing a place', { tell: true })
     throw error

@@ -40,10 +40,7 @@ export interface RoleSectionProps {
 }
 
 const showProfile = (userId: Id) =>
-  openDialog(
-    ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' }),
-    'RoleSection: Close userprofile modal with error',
-  )
+  openDialog(ZvModalService.showUserProfile({ userId }), 'RoleSection: Close userprofile modal with error')
 
 async function showUsersOf({ id, additionalUserIds }: UserGroup) {
   try {
@@ -93,7 +90,7 @@ export function useRoleSection(props: RoleSectionProps, tellChange: () => void) 
 
   async function edit(userGroup: UserGroup) {
     const result = await openDialog(
-      ZvModalService.showAddOrEditUserGroup({ userGroup, modalId: 'modal-add-or-edit-user-group' }),
+      ZvModalService.showAddOrEditUserGroup({ userGroup }),
       'RoleSection: Error opening the user group editor',
     )
     if (!result) return
@@ -129,7 +126,6 @@ export function useRoleSection(props: RoleSectionProps, tellChange: () => void) 
         disableNextStepButtonIfEmptyList: true,
         pickedUsers: picked?.users,
         pickedUserGroups: picked?.userGroups,
-        modalId: 'modal-add-users',
         signal: gone.signal,
       }),
       'RoleSection: Error adding users',

@@ -152,6 +152,6 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
 }
 
 async function openUserProfileModal(userId: Id) {
-  const dialog = ZvModalService.showUserProfile({ userId, modalId: 'modal-userprofile' })
+  const dialog = ZvModalService.showUserProfile({ userId })
   await openDialog(dialog, 'StatisticUserDialogController: Error opening a profile')
 }

@@ -3,7 +3,7 @@ import type { StatisticUserDialogParameters } from './StatisticUserDialogControl
 import { openDialog } from '@/ui/modal/openDialog'
 
 function showUsers(parameters: StatisticUserDialogParameters) {
-  const dialog = ZvModalService.showUsers({ ...parameters, modalId: 'modal-read-statistic' })
+  const dialog = ZvModalService.showUsers(parameters)
   void openDialog(dialog, 'StatisticUserDialogService: Error opening the list')
 }
 

@@ -3,14 +3,11 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 
 /** Lets a visitor write to the organisation. */
 export const openInquiry = () =>
-  openDialog(
-    ZvModalService.showSendInquiry({ modalId: 'modal-send-inquirey' }),
-    'PublicStartController, error: Close inquiry modal with error',
-  )
+  openDialog(ZvModalService.showSendInquiry(), 'PublicStartController, error: Close inquiry modal with error')
 
 /** The same with a photo. */
 export const openPhotoMail = () =>
   openDialog(
-    ZvModalService.showGreatPhotoOfOrganisationModal({ modalId: 'modal-create-photo' }),
+    ZvModalService.showGreatPhotoOfOrganisationModal(),
     'PublicSidemenuLeftController, error: Close great photo modal with error',
   )

@@ -34,7 +34,6 @@ export async function showExampleArticle(index: number, tenant: TenantProperties
     articleWrapper: reactive({ article: { ...post, languages }, languagesArticleDocuments: {} }),
     showChannelNameInHeader: true,
     isPreview: true,
-    modalId: 'modal-channel-article',
   })
   await openDialog(dialog, 'AppConfigurationController: Error opening the example post')
 }

@@ -70,7 +70,6 @@ export async function editLegalText({ name, load, save }: LegalText) {
     doneButtonTranslationKey: 'common.button.save',
     name,
     save: saveChanges,
-    modalId: 'modal-edit-rich-text',
   })
   if (await openDialog(dialog, 'AppConfigurationLegalController: Error opening the editor'))
     NotificationFactory.success()
