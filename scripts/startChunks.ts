@@ -14,7 +14,7 @@ const STEPS = {
     'place/data/mapCache.ts',
     'document/list/DocumentList.vue',
   ],
-  signIn: ['account/switch/Switch.vue', 'account/switch/SwitchDialog.vue', 'account/signin/Signin.vue'],
+  signIn: ['account/switch/Switch.vue', 'account/switch/SwitchDialog.vue', 'account/signin/SignIn.vue'],
   home: ['home/Home.vue', 'home/dashboard/Dashboard.vue'],
   menu: [
     'home/dashboard/later.ts',

@@ -11,14 +11,14 @@ import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 
 export const dialogs = {
   showSwitchDialog: fromBottom(() => import('./switch/SwitchDialog.vue'), { narrow: 'always' }),
-  showSignin: fromBottom<object, 'cancel'>(() => import('./signin/Signin.vue'), {
+  showSignin: fromBottom<object, 'cancel'>(() => import('./signin/SignIn.vue'), {
     narrow: 'always',
     dontCloseOnAutomaticSignOut: true,
   }),
   showRequestCode: fromBottom<RequestCodeParameters, 'cancel'>(() => import('./register/RequestCode.vue'), {
     narrow: 'always',
   }),
-  showRegister: fromBottom<RegisterParameters, 'cancel'>(() => import('./register/RegisterStart.vue'), {
+  showRegister: fromBottom<RegisterParameters, 'cancel'>(() => import('./register/Registerstart.vue'), {
     narrow: 'always',
   }),
   showRegisterFinishProfile: fromBottom<RegisterFinishProfileParameters>(

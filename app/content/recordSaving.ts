@@ -4,7 +4,7 @@ import { markupText } from '@/ui/modal/markupText'
 import { newCmId } from '@/ui/modal/newCmId'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { withSpinner } from '@/ui/modal/withSpinner'
-import type { useWorkingCopy } from '@/ui/modal/workingCopy'
+import type { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { PermissionService, type Areas } from '@/user/roles/PermissionService'
 

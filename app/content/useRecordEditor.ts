@@ -6,7 +6,7 @@ import { UserService } from '@/shell/session/UserService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
-import { useWorkingCopy } from '@/ui/modal/workingCopy'
+import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import type { EntryType, RecordWithEntries } from './ContentRecord'
 import { recordSaving, type RecordWrites, type Unsaved } from './recordSaving'
 

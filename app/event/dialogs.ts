@@ -36,7 +36,7 @@ export const dialogs = {
   showEditEventPoll: fromBottom<EditEventParameters, EditEventResult>(() => import('./edit/EditPoll.vue')),
   showEditEventFinalized: fromBottom<EditEventParameters, EditEventResult>(() => import('./edit/EditFinalized.vue')),
   /** Gives the event when votes were saved, or when the poll is closed. */
-  showVoteEvent: fromRight<VoteParameters, EventWrapper>(() => import('./vote/VoteEvent.vue')),
+  showVoteEvent: fromRight<VoteParameters, EventWrapper>(() => import('./vote/EventVoteAndFinalize.vue')),
   showEventParticipants: fromRight<ParticipationParameters, undefined>(
     () => import('./participation/Participants.vue'),
   ),

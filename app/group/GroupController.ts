@@ -10,7 +10,7 @@ import { listState } from '@/ui/blocks/listState'
 import { GroupCacheService } from './data/GroupCacheService'
 import type { GroupWrapper } from './GroupWrapper'
 import { tabsOf } from './groupTabs'
-import { useShownGroup } from './shownGroup'
+import { useShownGroup } from './useShownGroup'
 
 const activeId = () => GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id
 const isGroupOnScreen = () => String(router.currentRoute.value.name).startsWith('home.main.group')

@@ -4,7 +4,7 @@ import { appEvents } from '@/shell/events'
 import type { BadgeTotals } from '@/shell/Badge'
 import { useHomeController } from './HomeController'
 
-vi.mock('@/shell/viewEvents', () => ({ useViewEvents: () => undefined }))
+vi.mock('@/shell/useViewEvents', () => ({ useViewEvents: () => undefined }))
 
 test('the bell rings when the number rises, and only then', () => {
   vi.useFakeTimers()

@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { calendarCache } from '@/calendar/data/calendarCache'
 import { formTemplateUpdates } from '@/form/data/formTemplateUpdates'

@@ -9,7 +9,7 @@ import { inviteeOf, isUnregistered, loadCode, type InviteeWithCode } from './cod
 import { InviteeSignUpInstructionsService } from './InviteeSignUpInstructionsService'
 import type { InviteesParameters } from './records'
 import type { Invitee } from './signUpSheet'
-import { useSignUpPdfs } from './signUpPdfs'
+import { useSignUpPdfs } from './useSignUpPdfs'
 
 const { shareCode, sendAppInvitationReminder } = InviteeSignUpInstructionsService
 

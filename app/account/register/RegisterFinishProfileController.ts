@@ -1,5 +1,5 @@
 import { nextTick, reactive, ref } from 'vue'
-import { useBusy } from '@/ui/blocks/busy'
+import { useBusy } from '@/ui/blocks/useBusy'
 import { useForm } from '@/ui/blocks/form'
 import { toCustomValues, valuesOf } from '@/user/custom-fields/customFields'
 import { DefaultImageService } from '@/document/image/DefaultImageService'

@@ -1,5 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import { useBusy } from '@/ui/blocks/busy'
+import { useBusy } from '@/ui/blocks/useBusy'
 import { useForm } from '@/ui/blocks/form'
 import { ModalPresenterService, type CloseModal } from '@/ui/modal/ModalPresenterService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'

@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { expect, it, vi } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserCacheService } from '@/user/data/UserCacheService'

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { useBusy } from '@/ui/blocks/busy'
+import { useBusy } from '@/ui/blocks/useBusy'
 import { useForm } from '@/ui/blocks/form'
 import { explainFailure } from '../registration/explainFailure'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -8,7 +8,7 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
 import { StartService } from '@/shell/session/StartService'
-import { useViewEvents } from '@/shell/viewEvents'
+import { useViewEvents } from '@/shell/useViewEvents'
 
 /** Finds the organisation of a visitor. */
 export function useStartController() {

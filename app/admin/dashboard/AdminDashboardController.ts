@@ -1,7 +1,7 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { AppInvitationService } from '@/account/invitation/AppInvitationService'
 import type { Id } from '@/shell/records'
-import { useViewEvents } from '@/shell/viewEvents'
+import { useViewEvents } from '@/shell/useViewEvents'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
@@ -11,7 +11,7 @@ import { AppAdminStatisticService, type StatisticOverview } from '../statistics/
 
 const PERIOD_DAYS = 30
 
-export function useAdminDashboard() {
+export function useAdminDashboardController() {
   const figures = shallowRef<StatisticOverview>()
   const errorGettingStatistic = ref(false)
   const adminUsers = shallowRef<UserWrapper[]>([])

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { newestOnly } from '@/shell/newestOnly'
-import { useViewEvents } from '@/shell/viewEvents'
+import { useViewEvents } from '@/shell/useViewEvents'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { AppAdminStatisticService, type StatisticOverview } from './AppAdminStatisticService'
 import { chosenPeriod, type Period } from './period'

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { toRaw } from 'vue'
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { LinkCacheService as links } from '@/link/data/LinkCacheService'
 import { MapCacheService as maps } from '@/place/data/MapCacheService'

@@ -18,7 +18,7 @@ import type { ShowArticleParameters } from '../dialogs'
 import { mayManage } from '../mayManage'
 import { newsMarks } from '../post/newsMarks'
 import { marksOf } from '../post/postMarks'
-import { useArticleAddress } from './articleAddress'
+import { useArticleAddress } from './useArticleAddress'
 import { articleActions } from './articleActions'
 
 /** One post, opened: what its reader may do with it, and what the server hears of the reading. */

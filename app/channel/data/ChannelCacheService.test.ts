@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { storedNow } from '@/testing/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { channelsOf } from '../../../backend/channel/channels'

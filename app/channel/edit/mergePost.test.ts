@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { extend } from 'quasar'
 import { expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'

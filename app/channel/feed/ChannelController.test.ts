@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { later } from '@/testing/later'
 import { effectScope } from 'vue'
 import { expect, test, vi } from 'vitest'
@@ -11,7 +11,7 @@ import { channelAnswers } from '../channelAnswers'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 import { useChannelController } from './ChannelController'
 
-vi.mock('@/shell/viewEvents', () => ({ useViewEvents: ({ entered }: { entered?: () => void }) => entered?.() }))
+vi.mock('@/shell/useViewEvents', () => ({ useViewEvents: ({ entered }: { entered?: () => void }) => entered?.() }))
 vi.mock('@/shell/update/refreshWhileShown', () => ({
   useRefreshWhileShown: () => undefined,
   useResumeWhileShown: () => undefined,

@@ -7,7 +7,7 @@ import type { Article } from '../data/Channel'
 import { newsContent, shortTexts } from './newsContent'
 import { marksOf } from './postMarks'
 import { usePostTexts } from './postTexts'
-import { useShortenedText } from './shortenedText'
+import { useShortenedText } from './useShortenedText'
 
 const texts = (heading = '', contentText = '', teaserText = '') => ({
   heading,

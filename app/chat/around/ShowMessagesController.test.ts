@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { expect, test, vi } from 'vitest'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { messagesOf } from '../../../backend/chat/messages'

@@ -13,7 +13,7 @@ import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { softKeyboard } from '@/ui/keyboard/softKeyboard'
 import { waitsForDialog } from '@/ui/modal/layers'
 import { ZvKeyboardMessagesService } from '@/ui/keyboard/ZvKeyboardMessagesService'
-import { useViewEvents } from '@/shell/viewEvents'
+import { useViewEvents } from '@/shell/useViewEvents'
 import type { Id } from '@/shell/records'
 import type { EditedText } from '@/document/editor/RichTextEditorSettings'
 import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
@@ -71,7 +71,7 @@ const SHEET_LEAVES = 300
 /** Up to this length the user may not know yet how to begin a new line. */
 const SHORT = 40
 
-export function useMessageComposer(props: MessageComposerProps, emit: Emit, { root, editor }: Elements) {
+export function useMessageComposerController(props: MessageComposerProps, emit: Emit, { root, editor }: Elements) {
   const draft = shallowRef(messageDrafts.draftOf(props.uniqueKey))
   const showToolbar = shallowRef(false)
   const noRichTextEditor = shallowRef(false)

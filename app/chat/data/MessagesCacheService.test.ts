@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { later } from '@/testing/later'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { addLine, messagesOf, writeMessage } from '../../../backend/chat/messages'

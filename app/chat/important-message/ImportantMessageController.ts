@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { useEditor } from '@/ui/modal/editor'
+import { useEditor } from '@/ui/modal/useEditor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { PdfMakeService } from '@/document/pdf/PdfMakeService'
 import { printableImage } from '@/document/pdf/printableImage'

@@ -10,7 +10,7 @@ import { messageStore } from '../data/messageStore'
 import { around, follow, opening, withNewer, withOlder } from './drawnRange'
 import { rowsOf } from './rows'
 import { useChatScroll } from './useChatScroll'
-import { useMessageList } from './useMessageList'
+import { useMessageListController } from './MessageListController'
 
 const list = (from: number, to: number) =>
   Array.from({ length: to - from }, (_, n) => ({ id: `m${from + n}` }) as CachedMessage)
@@ -90,7 +90,7 @@ function openScroll(t: TestContext, content = document.createElement('div'), gro
   const moved = vi.fn<(above: number, below: number) => void>()
   let scroll!: ReturnType<typeof useChatScroll>
   const setup = () => {
-    if (groupId) useMessageList(groupId, shallowRef(box), shallowRef(content))
+    if (groupId) useMessageListController(groupId, shallowRef(box), shallowRef(content))
     else scroll = useChatScroll(shallowRef(box), shallowRef(content), moved)
     return () => undefined
   }

@@ -1,6 +1,6 @@
 import { shallowReactive, shallowRef } from 'vue'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { useViewEvents } from '@/shell/viewEvents'
+import { useViewEvents } from '@/shell/useViewEvents'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { withSpinner } from '@/ui/modal/withSpinner'

@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { DocumentDispatchCacheService as dispatch } from './DocumentDispatchCacheService'

@@ -6,7 +6,7 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Id } from '@/shell/records'
 import { useRefreshWhileShown, useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { useViewEvents } from '@/shell/viewEvents'
+import { useViewEvents } from '@/shell/useViewEvents'
 import { rowsOf, type DocumentRow } from './documentRows'
 
 /** What can take documents along. */

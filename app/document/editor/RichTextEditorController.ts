@@ -22,7 +22,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 const typesOf = (settings: RichTextEditorSettings) =>
   [settings.embeddedType, settings.embeddedTypeAdditionalForDisplay].filter((type) => type !== undefined)
 
-export function useRichTextEditor(
+export function useRichTextEditorController(
   settings: RichTextEditorSettings,
   emit: EmitEditorEvent,
   place: Readonly<Ref<HTMLElement | null>>,

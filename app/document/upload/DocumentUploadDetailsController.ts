@@ -2,7 +2,7 @@ import { is } from 'quasar'
 import { computed, watch } from 'vue'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
-import { useEditor } from '@/ui/modal/editor'
+import { useEditor } from '@/ui/modal/useEditor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import type { DetailsQuestion, DocumentDetailsResult } from './askDetails'
 

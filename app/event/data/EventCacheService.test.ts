@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
 import { findEvent, touchEvent } from '../../../backend/event/events'

@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { effectScope, nextTick } from 'vue'
 import { expect, it, vi } from 'vitest'
 import { GroupCacheService } from '@/group/data/GroupCacheService'

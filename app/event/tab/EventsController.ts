@@ -1,6 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
-import { useShownGroup } from '@/group/shownGroup'
+import { useShownGroup } from '@/group/useShownGroup'
 import { isListCovered } from '@/navigation/coveredList'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { router } from '@/shell/router'

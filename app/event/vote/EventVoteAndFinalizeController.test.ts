@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { effectScope } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
 import { GroupCacheService } from '@/group/data/GroupCacheService'

@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { formsOf } from '../../../backend/form/forms'
 import { appEvents } from '@/shell/events'

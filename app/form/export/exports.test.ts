@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { beforeAll, beforeEach, expect, it, onTestFinished, test, vi } from 'vitest'
 import { PdfMakeService, type PdfElement } from '@/document/pdf/PdfMakeService'
 import { XlsxService, type SheetRow } from '@/document/spreadsheet/XlsxService'

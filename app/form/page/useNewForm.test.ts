@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { effectScope } from 'vue'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'

@@ -1,6 +1,6 @@
 import { extend } from 'quasar'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
-import { useWorkingCopy } from '@/ui/modal/workingCopy'
+import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import type { FormTemplate } from '../data/Form'
 import { SETTINGS, type EditedTemplate } from './editedTemplate'
 import { openSettings, type EditedSettings } from './settings'

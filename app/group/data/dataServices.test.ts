@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { beforeAll, expect, it } from 'vitest'
 import { UserService } from '@/shell/session/UserService'
 import { GroupDataService } from './GroupDataService'

@@ -5,7 +5,7 @@ import type { ImageMetadata } from './GalleryDataService'
 import { later } from '@/testing/later'
 
 vi.mock('./useGalleryScroll', () => ({ useGalleryScroll: () => ({}) }))
-vi.mock('@/shell/viewEvents', () => ({ useViewEvents: ({ entered }: { entered: () => void }) => entered() }))
+vi.mock('@/shell/useViewEvents', () => ({ useViewEvents: ({ entered }: { entered: () => void }) => entered() }))
 const minutely: (() => unknown)[] = []
 vi.mock('@/shell/update/refreshWhileShown', () => ({
   useRefreshWhileShown: (_key: string, refresh: () => unknown) => void minutely.push(refresh),

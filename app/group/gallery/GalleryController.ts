@@ -1,7 +1,7 @@
 import { computed, watch, type ShallowRef } from 'vue'
 import { listState } from '@/ui/blocks/listState'
 import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
-import { useViewEvents } from '@/shell/viewEvents'
+import { useViewEvents } from '@/shell/useViewEvents'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { GalleryCacheService } from './GalleryCacheService'
 import { openGallerySwiper } from './galleryPictures'

@@ -4,7 +4,7 @@ import { pictureOf } from '@/document/upload/DocumentForUploadResult'
 import { t } from '@/shell/languages/texts'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { useForm } from '@/ui/blocks/form'
-import { useEditor } from '@/ui/modal/editor'
+import { useEditor } from '@/ui/modal/useEditor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
@@ -23,7 +23,7 @@ export interface GroupSettingsParameters {
   calledFromAppAdminRealm?: boolean
 }
 
-export function useGroupSettings(parameters: GroupSettingsParameters, closeModal: CloseModal) {
+export function useGroupSettingsController(parameters: GroupSettingsParameters, closeModal: CloseModal) {
   const { id, rapid } = parameters.groupWrapper.group
   const isAdminRealm = Boolean(parameters.calledFromAppAdminRealm)
   /** Live: others can change the group and the user's own role in it meanwhile. */

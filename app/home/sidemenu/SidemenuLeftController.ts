@@ -34,7 +34,7 @@ export function showInstallInstructions() {
   void openDialog(dialog, 'SidemenuLeftController: Close app-installation modal with error')
 }
 
-export function useSidemenuLeft(root: Readonly<Ref<HTMLElement | null>>) {
+export function useSidemenuLeftController(root: Readonly<Ref<HTMLElement | null>>) {
   const isBrowserPaused = ref(false)
   const scroller = ref<Element>()
 

@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { expect, test, vi } from 'vitest'
 import { UploadService } from '@/document/upload/UploadService'
 import { UserCacheService } from '@/user/data/UserCacheService'

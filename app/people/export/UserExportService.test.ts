@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { XlsxService, type SheetRow } from '@/document/spreadsheet/XlsxService'
 import { tenant } from '@/tenant/tenantRecord'

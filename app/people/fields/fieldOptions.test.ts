@@ -4,7 +4,7 @@ import { defineComponent } from 'vue'
 import { writtenWords } from '@/shell/session/writtenWords'
 import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
 import { dropDeleted, fieldOptions } from './fieldOptions'
-import { useFieldEditor } from './useFieldEditor'
+import { useEditFieldController } from './EditFieldController'
 
 const option = (id: string, position = 0) =>
   ({ multiSelectAttributeId: id, names: { en: id }, position }) as unknown as MultiSelectAttribute
@@ -35,9 +35,9 @@ const newOption = (en: string) => ({ names: { en } }) as unknown as MultiSelectA
 
 /** The editor as the dialog has it, until the page ends. */
 function open(field?: UserProfileCustomField) {
-  let editor!: ReturnType<typeof useFieldEditor>
+  let editor!: ReturnType<typeof useEditFieldController>
   const setup = () => {
-    editor = useFieldEditor(field, () => undefined)
+    editor = useEditFieldController(field, () => undefined)
     return () => undefined
   }
   const page = mount(defineComponent({ setup }))

@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { beforeEach, expect, it } from 'vitest'
 import { channelsOf } from '../../../backend/channel/channels'
 import { allDefinitions } from '../../../backend/dispatch/dispatch'

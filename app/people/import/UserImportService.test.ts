@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { SheetReadResult } from '@/document/spreadsheet/sheet'
 import { XlsxService } from '@/document/spreadsheet/XlsxService'

@@ -11,7 +11,7 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 import type { AddUsersParameters, AddUsersResult } from '@/user/picker/records'
 import { usePeopleSearch } from '@/user/search/usePeopleSearch'
 import { UserSearchService } from '@/user/search/UserSearchService'
-import { useAllowedUserGroups } from './allowedUserGroups'
+import { useAllowedUserGroups } from './useAllowedUserGroups'
 import { createPicks } from './picks'
 
 /** The people whom a group names, by name. Nobody can pick who is gone. */

@@ -5,7 +5,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { UserWrapper } from '@/user/data/User'
 import type { AddUsersParameters } from '@/user/picker/records'
 import { UserCacheService } from '@/user/data/UserCacheService'
-import { useAllowedUserGroups } from './allowedUserGroups'
+import { useAllowedUserGroups } from './useAllowedUserGroups'
 import { createPicks } from './picks'
 
 const person = (id: string) => ({ user: { id }, smallProfile: { userDisplayName: `Name ${id}` } }) as UserWrapper

@@ -3,10 +3,10 @@ import { effectScope, nextTick, reactive } from 'vue'
 import type { MapWrapper } from '../data/Map'
 import { MapCacheService } from '../data/MapCacheService'
 import { pinsOf, viewOf } from './locations'
-import { useMapPage } from './useMapPage'
+import { useMapPageController } from './MapPageController'
 
 let follow: () => Promise<void>
-vi.mock('@/shell/viewEvents', () => ({ useViewEvents() {} }))
+vi.mock('@/shell/useViewEvents', () => ({ useViewEvents() {} }))
 vi.mock('@/shell/update/refreshWhileShown', () => ({
   useRefreshWhileShown: (_key: string, refresh: typeof follow) => (follow = refresh),
 }))
@@ -48,7 +48,7 @@ test('a location that somebody else adds leaves the part of the map that is look
   const add = (latitude: number) => void wrapper.map.entries.push(location(`at ${latitude}`, latitude))
   vi.spyOn(MapCacheService, 'getCachedMap').mockReturnValue(wrapper)
   vi.spyOn(MapCacheService, 'refreshMaps').mockImplementation(async () => add(51))
-  const page = effectScope().run(() => useMapPage('m1'))!
+  const page = effectScope().run(() => useMapPageController('m1'))!
   const { view } = page
 
   await follow()

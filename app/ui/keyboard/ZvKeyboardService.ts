@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { deviceKeyboard } from '@/device/keyboard'
 import { upperLayers } from '@/shell/upperLayers'
-import { useViewEvents } from '@/shell/viewEvents'
+import { useViewEvents } from '@/shell/useViewEvents'
 import { closeSoftKeyboard, softKeyboard, startSoftKeyboard } from './softKeyboard'
 import { ZvKeyboardMessagesService } from './ZvKeyboardMessagesService'
 

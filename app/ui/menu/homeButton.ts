@@ -1,5 +1,5 @@
 import { getCurrentInstance, onMounted, onScopeDispose, shallowReactive, type Ref } from 'vue'
-import { useViewEvents } from '@/shell/viewEvents'
+import { useViewEvents } from '@/shell/useViewEvents'
 
 const hiddenBy = shallowReactive(new Set<string>())
 /** The heights of panels at the lower end of screens, in pixels. */

@@ -39,7 +39,7 @@ export interface Dialogs {}
  * Every dialog of the app: `await ZvModalService.showSignin({ … })`. Each folder has a `dialogs.ts`, and the app's start
  * brings them together, so that a dialog can be opened from everywhere:
  *
- *     export const dialogs = { showSignin: fromBottom<SigninParameters, boolean>(() => import('./signin/Signin.vue')) }
+ *     export const dialogs = { showSignin: fromBottom<SigninParameters, boolean>(() => import('./signin/SignIn.vue')) }
  *     type Rows = typeof dialogs
  *     declare module '@/ui/modal/ZvModalService' { interface Dialogs extends Rows {} }
  */

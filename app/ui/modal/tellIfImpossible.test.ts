@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { afterEach, expect, it, vi } from 'vitest'
 import { calendarsOf } from '../../../backend/calendar/calendarService'
 import { dispatchOf } from '../../../backend/dispatch/dispatch'

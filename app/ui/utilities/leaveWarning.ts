@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { Config } from '@/shell/config'
 import { router } from '@/shell/router'
-import { useViewEvents } from '@/shell/viewEvents'
+import { useViewEvents } from '@/shell/useViewEvents'
 
 const askBeforeUnload = (event: Event) => event.preventDefault()
 

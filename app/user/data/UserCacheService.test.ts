@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { BASE_CONFIG } from '@/shell/config'
 import { appEvents, rootEvents } from '@/shell/events'

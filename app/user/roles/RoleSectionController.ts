@@ -64,7 +64,7 @@ function choose(title: string | undefined, actions: Actions, event: Event) {
 }
 const signOf = (actions: Actions) => (offered(actions).length > 1 ? 'menu' : 'opens')
 
-export function useRoleSection(props: RoleSectionProps, tellChange: () => void) {
+export function useRoleSectionController(props: RoleSectionProps, tellChange: () => void) {
   const { holders, loadUserGroups } = useRoleHolders(() => props.restriction)
   /** What was opened from a list must not change another one that has taken its place. */
   const gone = new AbortController()

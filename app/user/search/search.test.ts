@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { tenant } from '@/tenant/tenantRecord'
 import type { UserWrapper } from '../data/User'

@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { useBackend } from '@/testing/backend'
+import { useBackend } from '@/testing/useBackend'
 import { effectScope } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { openPost } from '@/channel/post/openPost'
@@ -8,7 +8,7 @@ import { postsOf } from '../../../backend/channel/posts'
 import { PublicOverviewCacheService } from './PublicOverviewCacheService'
 import { usePublicPosts } from './usePublicPosts'
 
-vi.mock('@/shell/viewEvents', () => ({ useViewEvents: ({ entered }: { entered: () => void }) => entered() }))
+vi.mock('@/shell/useViewEvents', () => ({ useViewEvents: ({ entered }: { entered: () => void }) => entered() }))
 
 vi.mock('@/channel/post/openPost')
 const opened = vi.mocked(openPost)

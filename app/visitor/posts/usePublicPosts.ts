@@ -4,7 +4,7 @@ import { sayNotSignedIn } from '@/navigation/signedOut'
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { StartService } from '@/shell/session/StartService'
-import { useViewEvents } from '@/shell/viewEvents'
+import { useViewEvents } from '@/shell/useViewEvents'
 import { PublicOverviewCacheService } from './PublicOverviewCacheService'
 
 const { getLoadingState, getPublicArticles, getPublicArticlesLoadingPromise } = PublicOverviewCacheService

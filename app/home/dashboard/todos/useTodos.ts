@@ -12,7 +12,7 @@ import { appEvents } from '@/shell/events'
 import { singleFlight } from '@/shell/singleFlight'
 import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { useViewEvents } from '@/shell/viewEvents'
+import { useViewEvents } from '@/shell/useViewEvents'
 
 /** One kind of things that wait for the user. */
 export type Todo = { titleKey: string; icon: string } & (

@@ -1,0 +1,88 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { NavigationService } from '@/navigation/NavigationService'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { useIntervalWhileShown } from '@/shell/update/refreshWhileShown'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { useViewEvents } from '@/shell/useViewEvents'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import type { PullUpFooterState } from '@/ui/slide-up/pullUpFooterStates'
+import type { CalendarEntryWrapper } from '../data/Calendar'
+import { CalendarCacheService } from '../data/CalendarCacheService'
+
+/** How often the open calendar looks for what others have written; milliseconds. */
+const INTERVAL = 20_000
+
+/** The screen of one calendar; every calendar has its own. */
+export function useCalendarController(calendarId: Id) {
+  const calendarWrapper = computed(() => CalendarCacheService.getCachedCalendar(calendarId))
+  const entries = computed(() => {
+    const calendar = calendarWrapper.value?.calendar
+    return calendar?.entries.map((entry) => CalendarCacheService.initCalendarEntryWrapper(calendar, entry)) ?? []
+  })
+
+  const view = ref<'calendar' | 'list'>('calendar')
+  const pickedDay = shallowRef<Date>()
+  const panelState = ref<PullUpFooterState>('COLLAPSED')
+  watch(pickedDay, () => (panelState.value = 'EXPANDED_MEDIUM'))
+  /** With which one the list begins. */
+  const readId = shallowRef<Id>()
+
+  function readOn({ entry }: CalendarEntryWrapper) {
+    readId.value = entry.entryId
+    view.value = 'list'
+  }
+  watch(view, (now) => now === 'calendar' && (readId.value = undefined))
+
+  /** A link names one entry: its day is picked once. */
+  const route = useRoute()
+  const router = useRouter()
+  const wantedId = shallowRef(route.query.entryId)
+  watch(
+    [wantedId, entries],
+    () => {
+      const wanted = entries.value.find(({ entry }) => entry.entryId === wantedId.value)
+      if (!wanted) return
+      wantedId.value = null
+      view.value = 'calendar'
+      pickedDay.value = wanted.start
+      // The same link leads there again when the user has turned to another month since.
+      const { entryId, ...query } = route.query
+      if (entryId === wanted.entry.entryId) void router.replace({ query })
+    },
+    { immediate: true },
+  )
+  watch(
+    () => route.query.entryId,
+    (id) => {
+      if (route.params.calendarId !== calendarId) return
+      wantedId.value = id ?? null
+      if (id) void refresh()
+    },
+  )
+
+  /** Somebody can have deleted the entry since the link was sent. */
+  function tellIfGone() {
+    const isThere = entries.value.some(({ entry }) => entry.entryId === wantedId.value)
+    if (!wantedId.value || !calendarWrapper.value || isThere) return
+    wantedId.value = null
+    NotificationFactory.info(t('mynotifications.popup.title.does_not_exist_anymore'))
+  }
+  const refresh = () => CalendarCacheService.refreshCalendars().then(tellIfGone, () => undefined)
+  useViewEvents({
+    entered() {
+      ZvUpdateService.afterStartup(
+        'calendar',
+        () => {
+          NavigationService.closeTheWronglyOpenedArticleDialog()
+          return refresh()
+        },
+        true,
+      )
+    },
+  })
+  useIntervalWhileShown(`calendar/${calendarId}`, refresh, INTERVAL)
+
+  return { calendarWrapper, entries, view, pickedDay, panelState, readId, readOn, refresh }
+}

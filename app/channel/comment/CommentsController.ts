@@ -1,0 +1,79 @@
+import { shallowRef, watch } from 'vue'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import type { BadgeEntry } from '@/shell/Badge'
+import { appEvents } from '@/shell/events'
+import { newestOnly } from '@/shell/newestOnly'
+import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
+import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
+import { ChannelCacheService } from '../data/ChannelCacheService'
+
+/** The comments of an opened post, which follow what others write. */
+export function useCommentsController(
+  channelWrapper: ChannelWrapper,
+  articleWrapper: ArticleWrapper,
+  loaded: () => void,
+) {
+  const comments = shallowRef<CommentWrapper[]>([])
+  const state = shallowRef<'loading' | 'loaded' | 'failed'>('loading')
+  /** An answer that was asked for before the user wrote or deleted something doesn't know of it. */
+  let changes = 0
+
+  const isHere = ({ parentId }: BadgeEntry) => parentId === articleWrapper.article.id
+  const counted = () => (channelWrapper.badges?.articleCommentNewList ?? []).filter(isHere)
+  /** Those that the channel counts, and those that it counted until its screen was opened. */
+  const newComments = () => [
+    ...(BadgeCacheService.getLastCommentBadgesBeforeReset() ?? []).filter(isHere),
+    ...counted(),
+  ]
+  const request = newestOnly((news: BadgeEntry[]) =>
+    ChannelCacheService.loadArticleComments(channelWrapper, articleWrapper, news, comments.value),
+  )
+
+  async function load(news = newComments()): Promise<void> {
+    const before = changes
+    if (state.value === 'failed') state.value = 'loading'
+    try {
+      const answer = await request(news)
+      if (!answer) return
+      if (before !== changes) return await load(news)
+      comments.value = answer
+      state.value = 'loaded'
+      loaded()
+    } catch {
+      state.value = 'failed' // logged there
+    }
+  }
+
+  function read() {
+    ChannelCacheService.clearArticleBadges(articleWrapper)
+    BadgeCacheService.resetBadgeChannelArticleNewForOneArticle(channelWrapper, articleWrapper)
+  }
+  appEvents.use('badges:channels', ({ newComments: hasNews }) => {
+    if (!hasNews) return
+    void load()
+    read()
+  })
+  // Badges tell only those who follow the post: the others hear of a comment when the post itself has been loaded anew.
+  watch(
+    () => articleWrapper.article.countComments,
+    () => void load(),
+  )
+  useResumeWhileShown(`comments/${articleWrapper.article.id}`, () => void (counted().length && read()))
+  void load()
+
+  return {
+    comments,
+    state,
+    load: () => load(),
+    add(comment: CommentWrapper) {
+      changes++
+      const { commentId } = comment.comment
+      // After a lost answer the list can have it already.
+      comments.value = [...comments.value.filter((other) => other.comment.commentId !== commentId), comment]
+    },
+    remove(comment: CommentWrapper) {
+      changes++
+      comments.value = comments.value.filter(({ comment: { commentId } }) => commentId !== comment.comment.commentId)
+    },
+  }
+}

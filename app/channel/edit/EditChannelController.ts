@@ -1,0 +1,117 @@
+import { computed, reactive } from 'vue'
+import { initRestrictions } from '@/group/data/groupRules'
+import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { UserService } from '@/shell/session/UserService'
+import { WHITE } from '@/ui/color-scheme/schemeColors'
+import { isNameMissing } from '@/ui/modal/missingName'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { newCmId } from '@/ui/modal/newCmId'
+import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { PermissionService } from '@/user/roles/PermissionService'
+import type { Channel, ChannelType } from '../data/Channel'
+import { ChannelCacheService } from '../data/ChannelCacheService'
+import type { EditChannelParameters, EditChannelResult } from '../dialogs'
+
+const EDITED = [
+  'cmId',
+  'names',
+  'descriptions',
+  'options',
+  'articleCreateForEveryoneEnabled',
+  'staticContentEnabled',
+  'articleNotificationTypes',
+  'articleCommentAllowed',
+  'articleReactionAllowed',
+  'articleShowAuthorEnabled',
+  'readerRestriction',
+  'authorRestriction',
+  'ownerRestriction',
+] as const satisfies (keyof Channel)[]
+
+const editedFields = (channel: Channel): Partial<Channel> =>
+  Object.fromEntries(EDITED.map((name) => [name, channel[name]]))
+
+/** News of which their creator is the only owner. */
+function newChannel(): Channel {
+  return {
+    names: { [ZvLanguageService.getLanguage()]: '' },
+    articleNotificationTypes: ['PUSH'],
+    articleCommentAllowed: true,
+    articleReactionAllowed: true,
+    articleShowAuthorEnabled: true,
+    articleCreateForEveryoneEnabled: false,
+    staticContentEnabled: false,
+    ownerRestriction: { userIds: [UserService.getUserId()], userGroupIds: [] },
+  } as Partial<Channel> as Channel
+}
+
+function formOf(channel: Channel): Channel {
+  const form = {
+    ...channel,
+    descriptions: channel.descriptions ?? {},
+    options: { ...channel.options, color: String(channel.options?.color ?? '') || WHITE },
+  }
+  initRestrictions(form)
+  return form
+}
+
+export function useEditChannelController(
+  { channelWrapper }: EditChannelParameters,
+  closeModal: CloseModal<EditChannelResult>,
+) {
+  const work = useWorkingCopy<Channel, EditChannelResult>({
+    name: 'EditChannelController',
+    record: formOf(channelWrapper?.channel ?? newChannel()),
+    closeModal,
+    plain: editedFields,
+    keep: { name: `channel/${channelWrapper?.channel.id ?? 'new'}`, fields: [...EDITED], named: 'names', always: true },
+  })
+  const channel = work.copy
+
+  function save() {
+    if (!channelWrapper) channel.cmId ??= newCmId()
+    return work.finish(async (form, before) => {
+      if (isNameMissing(form.names)) return undefined
+      const { readerRestriction, authorRestriction, ownerRestriction } = form
+      const roles = [readerRestriction, authorRestriction, ownerRestriction]
+      if (!(await PermissionService.showReallySaveDialogWithRestrictionWarning(roles))) return undefined
+      // Who can't save has told the user.
+      if (!channelWrapper) {
+        const created = await ChannelCacheService.createChannel(form).catch(() => undefined)
+        return created && { type: 'channel_created', channelWrapper: created }
+      }
+      if (!work.isChanged()) return void work.close()
+      return ChannelCacheService.updateChannel(form, before).then(
+        () => ({ type: 'channel_updated' as const }),
+        () => undefined,
+      )
+    })
+  }
+
+  const deleteChannel = () =>
+    work.finish(async () => {
+      const isWanted = await ZvPopupService.confirm(
+        t('createoreditchannel.popup.title.delete_channel'),
+        t('createoreditchannel.popup.body.delete_channel'),
+        t('common.button.yes_delete'),
+      )
+      if (!isWanted) return undefined
+      return ChannelCacheService.deleteChannel(channelWrapper!).then(
+        () => ({ type: 'channel_deleted' as const }),
+        () => undefined,
+      )
+    })
+
+  return reactive({
+    channel,
+    type: computed<ChannelType>({
+      get: () => ChannelCacheService.channelTypeOf(channel),
+      set: (type) => ChannelCacheService.setChannelType(type, channel),
+    }),
+    save,
+    deleteChannel,
+    cancel: work.cancel,
+  })
+}

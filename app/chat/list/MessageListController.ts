@@ -1,0 +1,148 @@
+import { computed, nextTick, shallowRef, toRaw, watch, type ShallowRef } from 'vue'
+import type { Id } from '@/shell/records'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import type { CachedMessage } from '../data/CachedMessage'
+import { MessagesCacheService } from '../data/MessagesCacheService'
+import { useCutOff } from '../data/messageGaps'
+import { messageLoading } from '../data/messageLoading'
+import { messageMarker } from '../data/messageMarker'
+import { live } from '../data/messageStore'
+import { around, follow, opening, withNewer, withOlder } from './drawnRange'
+import { rowsOf } from './rows'
+import { useChatScroll } from './useChatScroll'
+
+/** So near to an end of what is drawn, in pixels, more is drawn; then more is loaded. */
+const DRAW = 1200
+const LOAD = 800
+/** What comes so soon after the opening belongs to it, in milliseconds. */
+const OPENS = 1000
+
+type Box = Readonly<ShallowRef<HTMLElement | null>>
+
+/** The messages of one group from its opening on, with their place on the screen. */
+export function useMessageListController(groupId: Id, box: Box, content: Box) {
+  const entry = () => MessagesCacheService.getCachedMessagesMap()[groupId]
+  const read = (): readonly CachedMessage[] => toRaw(entry()?.cachedSubmittedOrReceivedMessages) ?? []
+  const newId = () => entry()?.firstNewMessage?.id
+  const placeOf = (id?: Id) => list.value.findIndex((message) => message.id === id)
+
+  const list = shallowRef(read())
+  const range = shallowRef(openingRange())
+  const rows = computed(() => rowsOf(list.value.slice(range.value.from, range.value.to).map(live)))
+  const isLoadingOlder = shallowRef(false)
+  const openedAt = Date.now()
+
+  const scroll = useChatScroll(box, content, fill)
+  const { hold, isAtBottom } = scroll
+  if (newId()) hold.value = 'new'
+
+  /** Nobody looks at the chat: the page sleeps, or another tab of the group is in front. */
+  const isUnwatched = () => ZvUpdateService.isPaused() || !messageMarker.isViewActive()
+
+  function openingRange() {
+    const marked = placeOf(newId())
+    return opening(list.value, marked < 0 ? undefined : marked)
+  }
+
+  const isOpening = () => Date.now() - openedAt < OPENS || messageLoading.isLoading(groupId) // on a slow line that takes longer
+
+  const isCutOff = useCutOff(groupId, isOpening)
+  /** The first new message, when it has come with the last change of the list. */
+  let cameNew: Id | undefined
+
+  /** The list begins anew below what the user reads, though its last messages may have stayed. */
+  function beginsBelowSight([oldest]: readonly CachedMessage[], before: readonly CachedMessage[]) {
+    const elementId = scroll.inSight()?.id
+    const inSight = before.find(({ id }) => `message_id_${id}` === elementId)
+    return inSight && oldest && inSight.creationDate < oldest.creationDate
+  }
+
+  watch(read, (now, before) => {
+    if (isCutOff() && beginsBelowSight(now, before)) hold.value ??= 'bottom'
+    if (isCutOff() || (isUnwatched() && !isOpening()))
+      messageMarker.moveToMissed(groupId, now, before, { isReadPast: hold.value === 'bottom' })
+    // Who looks at the new messages follows the chat from now on.
+    else if (hold.value === 'new' && !isOpening()) scroll.release()
+    list.value = now
+    cameNew = before.some(({ id }) => id === newId()) ? undefined : newId()
+    // So much was missed that the reader's place has gone.
+    if (!before.slice(range.value.from, range.value.to).some(({ id }) => placeOf(id) >= 0)) hold.value ??= 'bottom'
+    const followed = follow(range.value, before, now, hold.value === 'bottom')
+    // The topmost message loses its day to older ones. They are drawn with that: at the very top the view couldn't make up for it.
+    const areOlderDue = !hold.value && !range.value.from && followed.from > 0 && (box.value?.scrollTop ?? DRAW) < DRAW
+    range.value = areOlderDue ? withOlder(followed) : followed
+  })
+  watch(newId, (id, before) => {
+    // The mark goes, or moves on, when the user comes back to the app: what is still to be read below it isn't skipped.
+    const isPassed = placeOf(before) >= 0 && (!id || placeOf(id) > placeOf(before))
+    if (hold.value === 'new' && isPassed && !isOpening()) scroll.release()
+    // Who wasn't looking, or had no line, finds the first new message. One that has just come is seen at the bottom, with
+    // all that came together with it.
+    const hasJustCome = id === cameNew && !messageLoading.isLoading(groupId)
+    const isFurtherUp = !hasJustCome && placeOf(id) < list.value.length - 1
+    const isMissed = Date.now() - openedAt < OPENS || isUnwatched() || isCutOff() || isFurtherUp
+    if (!id || !hold.value || !isMissed) return
+    hold.value = 'new'
+    range.value = openingRange()
+  })
+  watch(rows, update, { flush: 'post' })
+  watch(MessagesCacheService.getMessagesLoadingStatus, update, { flush: 'post' })
+
+  function update() {
+    scroll.settle()
+    setTimeout(scroll.tell) // what is in sight comes first
+  }
+
+  /** Draws and loads more before the user gets there. */
+  function fill(above: number, below: number) {
+    if (above < DRAW && range.value.from > 0) range.value = withOlder(range.value)
+    else if (below < DRAW && range.value.to < list.value.length) range.value = withNewer(range.value, list.value)
+    else if (above < LOAD) void loadMoreMessages()
+  }
+
+  async function loadMoreMessages() {
+    if (isLoadingOlder.value || !MessagesCacheService.areMoreOldMessagesAvailable()) return
+    isLoadingOlder.value = true
+    // Refused while the newest ones load; a failure is logged. The next movement tries again.
+    const result = await MessagesCacheService.loadMoreMessages().catch(() => undefined)
+    await nextTick()
+    isLoadingOlder.value = false
+    if (result === 'success') update()
+  }
+
+  /** At once: what is drawn or loaded meanwhile would stop a smooth movement halfway. */
+  async function scrollToBottom() {
+    hold.value = undefined
+    if (range.value.to < list.value.length) range.value = opening(list.value)
+    await nextTick()
+    scroll.settle() // a list that still rolls has moved meanwhile
+    hold.value = 'bottom'
+    scroll.settle()
+  }
+
+  /** Brings a message into the middle; false when it isn't held. */
+  async function show(id: Id) {
+    const place = placeOf(id)
+    if (place < 0) return false
+    hold.value = undefined
+    const isDrawn = place >= range.value.from && place < range.value.to
+    if (!isDrawn) range.value = around(place, list.value)
+    await nextTick()
+    const element = document.getElementById(`message_id_${id}`)
+    element?.scrollIntoView({ block: 'center', behavior: isDrawn ? 'smooth' : 'instant' })
+    return true
+  }
+
+  return {
+    list,
+    rows,
+    /** Older messages are known, or can be loaded. */
+    hasOlder: () => range.value.from > 0 || MessagesCacheService.areMoreOldMessagesAvailable(),
+    isAtBottom,
+    isLoadingOlder,
+    scrolled: scroll.scrolled,
+    loadMoreMessages,
+    scrollToBottom,
+    show,
+  }
+}

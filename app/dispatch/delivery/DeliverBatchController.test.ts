@@ -1,0 +1,61 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/useBackend'
+import { effectScope } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { NavigationService } from '@/navigation/NavigationService'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { dispatchOf } from '../../../backend/dispatch/dispatch'
+import { DocumentDispatchCacheService } from '../data/DocumentDispatchCacheService'
+import { useDeliverBatchController } from './DeliverBatchController'
+
+let enter: () => void
+vi.mock('@/shell/useViewEvents', () => ({ useViewEvents: (events: { entered(): void }) => (enter = events.entered) }))
+
+const backend = useBackend(() => DocumentDispatchCacheService.start())
+
+async function openPage() {
+  const page = effectScope().run(() => useDeliverBatchController('dd1', 'dm2'))!
+  enter()
+  await vi.waitUntil(() => page.rows.value.length)
+  return page
+}
+beforeEach(async () => {
+  await backend.cause('reset')
+  await backend.signInHere('lea')
+})
+
+test('the sender sees what another one has added before anything leaves', async () => {
+  const page = await openPage()
+  const { entries } = dispatchOf(backend.tenant()).batches.get('dm2')!
+  entries.set('new', { ...entries.get('de4')!, id: 'new' })
+  const asked = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(false)
+  await page.deliver()
+  expect(asked).toHaveBeenCalledOnce()
+  expect(page.rows.value.map(({ id }) => id)).toContain('new')
+  expect(entries.get('new')!.state).toBe('NEW')
+})
+
+test('a file that another sender has added meanwhile is asked about before it is there twice', async () => {
+  const page = await openPage()
+  const { entries } = dispatchOf(backend.tenant()).batches.get('dm2')!
+  entries.set('new', { ...entries.get('de4')!, id: 'new', documentName: 'Bonus_P-1005.pdf' })
+  const picked = { fileInfo: { filename: 'Bonus_P-1005.pdf' } } as DocumentForUploadResult
+  ZvModalService.showBrowserUploadDialog = async () => [picked]
+  const asked = vi.spyOn(ZvPopupService, 'show').mockResolvedValue('CANCEL')
+  await page.add()
+  expect(asked).toHaveBeenCalledOnce()
+})
+
+test('a batch that another sender has deleted leads to the others, and a kind that is gone leads home', async () => {
+  const toBatches = vi.spyOn(NavigationService, 'navigateToDocumentDispatchDefinition').mockReturnValue()
+  const page = await openPage()
+  await DocumentDispatchCacheService.deleteDocumentDispatchMapping(page.batch.value!)
+  await page.loadEntries()
+  expect(toBatches).toHaveBeenCalledWith('dd1')
+
+  dispatchOf(backend.tenant()).definitions.delete('dd1')
+  await expect(DocumentDispatchCacheService.loadDocumentDispatchMappings('dd1')).rejects.toMatchObject({ status: 404 })
+  expect(DocumentDispatchCacheService.getCachedDocumentDispatchDefinition('dd1')).toBeUndefined()
+})

@@ -1,0 +1,145 @@
+import { computed, ref, shallowRef } from 'vue'
+import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
+import { NavigationService } from '@/navigation/NavigationService'
+import { Config } from '@/shell/config'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { singleFlight } from '@/shell/singleFlight'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { useViewEvents } from '@/shell/useViewEvents'
+import { useBusy } from '@/ui/blocks/useBusy'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { openDialog } from '@/ui/modal/openDialog'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { DocumentDispatchMapping } from '../data/Dispatch'
+import { DocumentDispatchCacheService } from '../data/DocumentDispatchCacheService'
+import { addFiles } from './addFiles'
+import { rowOf, type EntryRow } from './entryRows'
+
+/** One batch of personal documents: its files, who gets them, and the delivery. Without the batch the page leads home. */
+export function useDeliverBatchController(definitionId: Id, batchId: Id) {
+  const wrapper = computed(() => DocumentDispatchCacheService.getCachedDocumentDispatchDefinition(definitionId))
+  const batch = shallowRef<DocumentDispatchMapping>()
+  const rows = shallowRef<EntryRow[]>([])
+  const loadingState = ref<`mapping_entries_${'loading' | 'loaded' | 'loading_error'}`>('mapping_entries_loading')
+  let isShown = false
+
+  const loads = singleFlight(async () => {
+    loadingState.value = 'mapping_entries_loading'
+    try {
+      rows.value = (await DocumentDispatchCacheService.loadDocumentDispatchMappingEntries(batchId)).map(rowOf)
+      loadingState.value = 'mapping_entries_loaded'
+    } catch (error) {
+      loadingState.value = 'mapping_entries_loading_error' // the cache has reported it
+      if (ServerErrorService.notFound(error)) showOtherBatches()
+    }
+  })
+  /** What has changed before is in the answer. */
+  const loadEntries = () => loads.joinNext()
+
+  /** Somebody has deleted this one. */
+  function showOtherBatches() {
+    if (isShown) NavigationService.navigateToDocumentDispatchDefinition(definitionId)
+  }
+
+  async function enter() {
+    try {
+      const found = await DocumentDispatchCacheService.findDocumentDispatchDefinition(definitionId)
+      batch.value = found && (await DocumentDispatchCacheService.getOrLoadCachedDispatchMapping(definitionId, batchId))
+    } catch (error) {
+      if (!isShown) return
+      NavigationService.navigateToHome()
+      if (!ServerErrorService.notFound(error)) NotificationFactory.unexpectedError()
+      return
+    }
+    if (batch.value) await loadEntries()
+    else if (isShown) NavigationService.navigateToHome()
+  }
+  useViewEvents({
+    entered() {
+      isShown = true
+      ZvUpdateService.afterStartup('document-dispatch-controller', enter, true)
+    },
+    left: () => (isShown = false),
+  })
+
+  async function edit() {
+    const result = await openDialog(
+      ZvModalService.showAddOrEditDocumentDispatchMapping({
+        dispatchDefinitionWrapper: wrapper.value!,
+        documentDispatchMapping: batch.value,
+      }),
+      'DeliverDispatchMappingController: Close modal with error',
+    )
+    if (result === 'document_dispatch_definition_deleted') showOtherBatches()
+    else if (result) {
+      batch.value = result
+      await loadEntries() // with another marker the files find other people
+    }
+  }
+
+  /** Other senders may have added the same files since the page was opened: nobody shall get them twice. */
+  async function add() {
+    const picked = await openDialog(
+      ZvModalService.showBrowserUploadDialog({ multipleUpload: true }),
+      'DeliverDispatchMappingController: Error choosing files',
+    )
+    if (!picked?.length) return
+    await loadEntries()
+    if (await addFiles(batch.value!, rows.value, picked)) await loadEntries()
+  }
+
+  async function remove(row: EntryRow) {
+    if (!(await ZvPopupService.showReallyDeleteQuestion())) return
+    const { deleteDocumentDispatchMappingEntry } = DocumentDispatchCacheService
+    const isGone = await withSpinner(() => deleteDocumentDispatchMappingEntry(batch.value!, row)).then(
+      () => true,
+      () => false, // the user has been told
+    )
+    if (!isGone) return
+    NotificationFactory.success()
+    await loadEntries()
+  }
+
+  /** Other senders may have added files: nothing leaves that this one hasn't been shown. */
+  async function deliver() {
+    await loadEntries()
+    if (loadingState.value !== 'mapping_entries_loaded') return
+    const name = 'document-dispatch-delivery.notification'
+    const isWanted = await ZvPopupService.confirm(
+      t(`${name}.title.really_deliver`),
+      t(`${name}.body.really_deliver`),
+      t('document-dispatch-delivery.button.yes_deliver'),
+    )
+    if (!isWanted) return
+    await withSpinner(() => DocumentDispatchCacheService.deliverDocumentDispatchMappingEntries(batch.value!)).then(
+      () => NotificationFactory.success(),
+      () => undefined, // the user has been told
+    )
+    await loadEntries()
+  }
+
+  function openFile({ id, documentGalleryId, mimeType, documentName }: EntryRow) {
+    const { saveFileInBrowser, openFileInDevice } = ZvDocumentCacheService
+    const open = Config.IsBuildTargetBrowser ? saveFileInBrowser : openFileInDevice
+    const file = { firstLevelKey: id, galleryId: documentGalleryId!, mimeType, filename: documentName }
+    void open(id, { ...file, type: 'dispatch_mapping' })
+  }
+
+  const { busy } = useBusy()
+  return {
+    wrapper,
+    batch,
+    rows,
+    loadingState,
+    loadEntries,
+    edit,
+    add,
+    remove,
+    deliver: () => busy(deliver),
+    openFile,
+  }
+}

@@ -1,0 +1,72 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/useBackend'
+import { effectScope } from 'vue'
+import { afterEach, expect, it, vi } from 'vitest'
+import { findEvent } from '../../../backend/event/events'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { popups } from '@/ui/modal/popups'
+import { EventCacheService } from '../data/EventCacheService'
+import { useSetParticipationController } from './SetParticipationController'
+
+const backend = useBackend(() => {
+  GroupCacheService.start()
+  EventCacheService.start()
+})
+afterEach(async () => {
+  await backend.signOutHere()
+  await backend.cause('reset')
+})
+
+/** The answer of tom to a scheduled event of his group, as it is edited. */
+async function edit(closeModal: () => void) {
+  await backend.signInHere('tom')
+  const { group } = await vi.waitUntil(() => GroupCacheService.getGroupWrapper('g1'))
+  const eventWrapper = await vi.waitUntil(() => EventCacheService.getEventWrapper('g1', 'e3'))
+  return effectScope().run(() => useSetParticipationController({ group, eventWrapper, members: [] }, closeModal))!
+}
+
+it.each([
+  ['the server is in trouble', ''],
+  ['the event is canceled', 'The event is canceled'],
+  ['the event is deleted', 'This event doesn’t exist anymore'],
+])('when %s, an answer stays only as long as there is hope for it', async (what, reason) => {
+  const closeModal = vi.fn<() => void>()
+  const editor = await edit(closeModal)
+  Object.assign(editor.copy, { participationState: 'DECLINE', personalNote: 'On holiday' })
+  const act = (path: string, body = {}) =>
+    backend.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path: `event/v1/e3/group/g1/${path}`, body })
+  if (!reason) await backend.cause('fail', { status: 500, match: 'userparticipation' })
+  else await (what.includes('canceled') ? act('cancellation') : act('trash', { markedAsTrash: true }))
+
+  const saving = editor.save()
+  const popup = await vi.waitUntil(() => popups[0])
+  expect(typeof popup.title === 'string' ? popup.title : '').toBe(reason)
+  popup.answer()
+  await saving
+  expect(closeModal).toHaveBeenCalledTimes(reason ? 1 : 0)
+  expect(editor.copy.personalNote).toBe('On holiday')
+})
+
+it.each(['before', 'while'])('whoever answers an event that moves %s the answer is sent hears of it', async (when) => {
+  const closeModal = vi.fn<() => void>()
+  const editor = await edit(closeModal)
+  Object.assign(editor.copy, { participationState: 'DECLINE' })
+  const saved = () => findEvent(backend.tenant(), 'e3')!.answers.get('u4')?.participationState
+  const changes = { selectedLocation: 'Quay 9' }
+  const move = () => backend.cause('act', { action: 'saveEvent', userId: 'u1', groupId: 'g1', eventId: 'e3', changes })
+  const look = when === 'while' ? await backend.hold('GET /service/event/v1/e3') : undefined
+  if (!look) await move()
+  const saving = editor.save()
+  await look?.asked()
+  if (look) await move()
+  await look?.release()
+  const popup = await vi.waitUntil(() => popups[0])
+  expect(popup.title).toBe('The event has changed')
+  // In the first case nothing was sent yet, and the user decides anew.
+  expect(saved()).toBe(look ? 'DECLINE' : undefined)
+  popup.answer()
+  await saving
+  if (!look) await editor.save()
+  expect(saved()).toBe('DECLINE')
+  expect(closeModal).toHaveBeenCalledOnce()
+})

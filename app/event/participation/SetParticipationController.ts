@@ -1,0 +1,136 @@
+import { is } from 'quasar'
+import { h, reactive } from 'vue'
+import { Config } from '@/shell/config'
+import { t } from '@/shell/languages/texts'
+import { UserService } from '@/shell/session/UserService'
+import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
+import type { Editor } from '@/ui/modal/useEditor'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { showAmount } from '../data/currencies'
+import type { EventRecord, EventWrapper, UserParticipation } from '../data/Event'
+import { EventCacheService } from '../data/EventCacheService'
+import type { ParticipationParameters } from '../dialogs'
+import EventDate from '../EventDate.vue'
+import { saveEventToCalendar } from '../saveToCalendar'
+import { findRefusal } from './findRefusal'
+
+const priceText = ({ options, price }: EventWrapper['event']) => {
+  if (!options.payable) return ''
+  if (price?.amount === undefined) return t('events.popup.template.payable_event_without_amount')
+  return t('events.popup.template.payable_event_with_amount', {
+    amount: showAmount(price.amount),
+    currency: price.currency,
+  })
+}
+
+/** Coming is binding: asks for it, and on devices whether the event shall stand in the calendar. Nothing after a "no". */
+async function confirmJoining({ event, calendarEntryId }: EventWrapper) {
+  const choice = reactive({ saveToCalendar: Boolean(deviceCalendar.service) && !Config.IsBuildTargetBrowser })
+  const body = () => [
+    h('p', priceText(event)),
+    deviceCalendar.service &&
+      !calendarEntryId &&
+      h('label', { class: 'zv-popup__tick' }, [
+        h('input', {
+          type: 'checkbox',
+          checked: choice.saveToCalendar,
+          onChange: ({ target }: Event) => void (choice.saveToCalendar = (target as HTMLInputElement).checked),
+        }),
+        t('events.popup.template.save_to_calendar'),
+      ]),
+  ]
+  const isSure = await ZvPopupService.confirm(
+    t('events.popup.title.confirm_binding_registration'),
+    body,
+    t('events.button.confirm_binding_registration'),
+    { cssClass: 'book-event-confirm-popup' },
+  )
+  return isSure ? choice : undefined
+}
+
+/** What an answer is about: whoever comes on Tuesday hasn't said so of Friday. */
+const termsOf = ({ selectedDate, selectedEnd, selectedLocation, price }: EventRecord) => ({
+  selectedDate,
+  selectedEnd,
+  selectedLocation,
+  price,
+})
+
+/** Shows when and where the event takes place now. */
+const tellChange = ({ selectedDate: start, selectedEnd: end, selectedLocation }: EventRecord) =>
+  ZvPopupService.alert(t('events.participation.title.event_changed'), () => [
+    h('p', [h(EventDate, { type: 'details', start, end })]),
+    selectedLocation && h('p', selectedLocation),
+    h('p', t('events.participation.body.event_changed')),
+  ])
+
+/** The user's own answer as it is edited. */
+export function useSetParticipationController(
+  { group, eventWrapper }: ParticipationParameters,
+  closeModal: CloseModal<EventWrapper>,
+) {
+  const { event } = eventWrapper
+  const before = event.userParticipation
+  let seen = event
+  const record: UserParticipation = {
+    userId: UserService.getUserId() ?? '',
+    participationState: before?.participationState,
+    personalNote: before?.personalNote ?? '',
+    additionalParticipants: before?.additionalParticipants ?? 0,
+  }
+
+  const hasOtherTerms = (now: EventRecord) => !is.deepEqual(termsOf(now), termsOf(seen))
+
+  async function save({ participationState, personalNote = '', additionalParticipants }: UserParticipation) {
+    const isNew = participationState === 'JOIN' && participationState !== before?.participationState
+    const choice = isNew ? await confirmJoining(eventWrapper) : { saveToCalendar: false }
+    if (!choice) return undefined
+    /** Nothing when the event has changed since the user has looked. */
+    async function request() {
+      const now = await EventCacheService.load(group, event.id)
+      if (now && hasOtherTerms(now)) return void (seen = now)
+      const { saveUserParticipation } = EventCacheService
+      return saveUserParticipation(group, event.id, participationState, personalNote, additionalParticipants)
+    }
+    try {
+      const saved = await withSpinner(request, t('common.notification.save_progress'))
+      if (!saved) return void (await tellChange(seen))
+      if (hasOtherTerms(saved.event)) await tellChange(saved.event) // changed in this very moment
+      NotificationFactory.success(t('common.notification.save_success'))
+      if (choice.saveToCalendar) void saveEventToCalendar(saved, false)
+      return saved
+    } catch (error) {
+      await tell(error)
+      return undefined
+    }
+  }
+
+  /** An event that takes no more answers closes the dialog, else the answer stays for another attempt. */
+  async function tell(error: unknown) {
+    const refusal = await findRefusal(group, event.id, error)
+    if (refusal) {
+      await ZvPopupService.alert(...refusal)
+      return void close()
+    }
+    const text = 'save_participation_error'
+    reportFailure(error, 'EventSetParticipationController: Error saving an answer', {
+      tell: [`events.participation.body.${text}`, `events.participation.title.${text}`],
+    })
+  }
+
+  const { copy, cancel, close, finish } = useWorkingCopy({
+    name: 'EventSetParticipationController',
+    record,
+    closeModal,
+    keep: {
+      name: `eventAnswer/${event.id}`,
+      fields: ['participationState', 'personalNote', 'additionalParticipants'],
+    },
+  })
+  return { copy, cancel, save: () => finish(save) } satisfies Editor & { copy: UserParticipation }
+}

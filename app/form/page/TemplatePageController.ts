@@ -1,0 +1,74 @@
+import { computed, ref, watch } from 'vue'
+import { NavigationService } from '@/navigation/NavigationService'
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
+import { userServices } from '@/shell/subjects'
+import { useRefreshWhileShown, useResumeWhileShown } from '@/shell/update/refreshWhileShown'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { useViewEvents } from '@/shell/useViewEvents'
+import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import type { FormTemplateWrapper } from '../data/Form'
+import { FormCacheService } from '../data/FormCacheService'
+import { useNewForm } from './useNewForm'
+import { useTemplateLists } from './useTemplateLists'
+
+/** The page of one template; every template has its own. */
+export function useTemplatePageController(templateId: Id) {
+  const newForm = useNewForm(templateId, () => follow())
+  /** Whoever is writing a form keeps the page when the template is closed, and with it the words. */
+  const wrapper = computed<FormTemplateWrapper | undefined>(
+    (before) =>
+      FormCacheService.getCachedFormTemplateWrapper(templateId) ?? (newForm.isOpen.value ? before : undefined),
+  )
+  /** The templates couldn't be loaded: nobody knows whether there is this one. */
+  const hasFailed = ref(false)
+  /** What was new at the last visit is not marked any more. */
+  const visit = ref(0)
+  let isShown = false
+
+  /** Whoever follows a link to one form hasn't seen the others below it. */
+  const isInSight = () => isShown && !ModalPresenterService.isModalDialogOpen()
+  const lists = useTemplateLists(templateId, isInSight)
+  const seeAll = () => wrapper.value && lists.seeAll(wrapper.value)
+
+  async function load(isFirst = false) {
+    hasFailed.value = false
+    await userServices.started
+    const found = await FormCacheService.findFormTemplateWrapper(templateId).catch(() => 'failed' as const)
+    hasFailed.value = found === 'failed'
+    if (!isShown || found === 'failed') return
+    if (found) await lists.load(found, isFirst)
+    else if (!newForm.isOpen.value) {
+      NotificationFactory.info(t('navigation.notification.error.title.no_access_to_this_entry'))
+      NavigationService.leaveLostPlace(templateId)
+    }
+  }
+  const reload = () => load()
+  /** A hidden page loads when it is shown again. */
+  const follow = () => void (isShown && reload())
+
+  function entered() {
+    isShown = true
+    visit.value++
+    NavigationService.closeTheWronglyOpenedArticleDialog()
+    // The badges begin to load then, and the rows show them.
+    ZvUpdateService.afterStartup('instance-list', () => void load(true), true)
+  }
+  useViewEvents({ entered, left: () => void (isShown = false) })
+  useResumeWhileShown(`template/${templateId}`, seeAll)
+  watch(ModalPresenterService.isModalDialogOpen, (isCovered) => isCovered || seeAll())
+  // Somebody has deleted or withdrawn the template: its reader is led home.
+  watch(wrapper, (now) => now || !UserService.signedIn() || follow())
+  appEvents.use('badges:forms', follow)
+  appEvents.use('form-questions-answered', follow)
+  appEvents.use('form:deleted', follow)
+  // No badge tells how far a campaign or survey has come.
+  useRefreshWhileShown(`sendings/${templateId}`, () => {
+    if (wrapper.value?.formTemplate.config.multiple) return lists.refreshOthers(wrapper.value)
+  })
+
+  return { wrapper, hasFailed, visit, lists, newForm, reload }
+}

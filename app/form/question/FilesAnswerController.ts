@@ -1,0 +1,118 @@
+import { reactive, ref, watch, type Ref } from 'vue'
+import type { DocumentMetadata, FormDocumentRef } from '@/document/data/DocumentMetadata'
+import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
+import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
+import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
+import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
+import { Config } from '@/shell/config'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
+import { useBusy } from '@/ui/blocks/useBusy'
+import { openDialog } from '@/ui/modal/openDialog'
+import { showActions as offerActions } from '@/ui/modal/showActions'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import type { FormItem } from '../data/Form'
+
+interface AnswerFiles {
+  item: FormItem
+  reference: FormDocumentRef
+  readonly?: boolean
+  publicArea?: boolean
+  /** True when the first upload starts, false when the last one has ended; also when the question has left the screen. */
+  onFileUpload?(uploadInProgress: boolean): unknown
+}
+
+const CHOICE = { multipleUpload: true, cropImages: true }
+
+/** Pictures come as data URLs. */
+const fileOf = ({ file, fileInfo }: DocumentForUploadResult) =>
+  typeof file === 'string'
+    ? new File([ZvFileSystemService.convertBase64ToBlob(file, fileInfo.mimeType)], fileInfo.filename, {
+        type: fileInfo.mimeType,
+      })
+    : file
+
+/** Visitors can't ask the server for their files: who comes back to an unsent form finds them with its questions. */
+const visitorsFiles = new WeakMap<FormItem, Ref<DocumentMetadata[]>>()
+
+/** The files of a question. They are uploaded at once, and belong to the answer with the form's next save. */
+export function useFilesAnswerController(options: AnswerFiles) {
+  const { item, reference } = options
+  const onlyImages = item.type === 'UPLOAD_IMAGE'
+  const list = visitorsFiles.get(item) ?? ref<DocumentMetadata[]>([])
+  if (options.publicArea) visitorsFiles.set(item, list)
+  const isLoading = ref(false)
+  const { busy } = useBusy()
+  let uploads = 0
+
+  const galleryIds = () => (item.values ?? []).filter((id): id is Id => typeof id === 'string')
+  const remove = ({ galleryId }: DocumentMetadata) => {
+    item.values = galleryIds().filter((id) => id !== galleryId)
+  }
+
+  async function load(galleryId: Id) {
+    const { templateId = '', formId = '', itemId = '' } = reference
+    const found = await ZvDocumentCacheService.findMetadataForFormDocument(templateId, formId, itemId, galleryId)
+    if (typeof found === 'string') return // visitors only know what they have uploaded themselves
+    const at = list.value.findIndex((document) => document.galleryId === galleryId)
+    if (at < 0) list.value.push(found)
+    else list.value[at] = found
+  }
+
+  /** Shows what belongs to the answer, and what is on its way there. */
+  async function follow(ids: Id[]) {
+    list.value = list.value.filter(({ galleryId, uploadInProgress }) => uploadInProgress || ids.includes(galleryId))
+    const unknown = ids.filter((id) => !list.value.some(({ galleryId }) => galleryId === id))
+    if (!unknown.length) return
+    isLoading.value = true
+    await Promise.all(unknown.map(load))
+    isLoading.value = false
+  }
+  watch(galleryIds, (ids) => void follow(ids), { immediate: true })
+
+  async function startUploads(event: Event) {
+    if (Config.isMobileOrTablet) return UploadDocumentService.showFormActionSheet(reference, onlyImages, event)
+    const dialog = ZvModalService.showBrowserUploadDialog({ ...CHOICE, onlyImages })
+    const picked = (await openDialog(dialog, 'FormFieldController: Error opening the upload')) ?? []
+    const files = picked.map(fileOf).filter((file) => file !== undefined)
+    return files.map((file) => UploadDocumentService.addFormDocumentOnBrowser(reference, file))
+  }
+
+  async function add(event: Event) {
+    for (const { record, done } of (await startUploads(event)) ?? []) {
+      list.value.push(record)
+      if (!uploads++) options.onFileUpload?.(true)
+      void done
+        .catch(() => undefined) // the user has been told
+        .then((stored) => {
+          if (stored) item.values = [...galleryIds(), stored.galleryId]
+          if (!--uploads) options.onFileUpload?.(false)
+        })
+    }
+  }
+
+  function showActions({ documentMetaData, event }: { documentMetaData: DocumentMetadata; event?: Event }) {
+    if (options.publicArea) {
+      const text = t('messages.asbutton.delete_document')
+      return void offerActions(undefined, [{ text, isNegative: true, run: () => remove(documentMetaData) }], event)
+    }
+    const { uploadByUserId } = documentMetaData
+    const rights = {
+      isOwner: uploadByUserId === UserService.getUserId(),
+      isDeletable: !options.readonly,
+      uploadedBy: uploadByUserId,
+      onDelete: remove,
+    }
+    DocumentActionSheetDownloadAndMoreService.showFormDocumentActionSheet(reference, documentMetaData, rights, event)
+  }
+
+  return reactive({
+    list,
+    isLoading,
+    add: (event: Event) => busy(() => add(event)),
+    showActions,
+    reload: () => Promise.all(galleryIds().map(load)),
+  })
+}

@@ -1,0 +1,171 @@
+import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
+import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { isReplacing, mergeRecords } from '@/tenant/mergeChanges'
+import { askToReplaceText } from '@/ui/modal/askToReplaceText'
+import { isNameMissing } from '@/ui/modal/missingName'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { openDialog } from '@/ui/modal/openDialog'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { PermissionService } from '@/user/roles/PermissionService'
+import type { FormTemplate } from '../data/Form'
+import { FormCacheService } from '../data/FormCacheService'
+import type { EditTemplateParameters, EditTemplateResult } from '../dialogs'
+import { duplicateTemplate, keptName, newTemplate, SETTINGS, type EditedTemplate } from './editedTemplate'
+import { keyOf, removeLanguage } from './questions'
+
+/** Whoever changes a cache is told of failures there. */
+const succeeds = (work: () => Promise<unknown>, text?: string) =>
+  withSpinner(work, text).then(
+    () => true,
+    () => false,
+  )
+
+/** Brings the last words of the description, which its editor tells a moment later. */
+type Flush = () => Promise<unknown>
+
+/** A template that administrators write: it lies on the server from the beginning, as a draft. */
+export function useEditTemplateController(
+  { formTemplate, type = 'form' }: EditTemplateParameters,
+  closeModal: CloseModal<EditTemplateResult>,
+  flush: Flush,
+) {
+  const work = useWorkingCopy<EditedTemplate, EditTemplateResult>({
+    name: 'AddOrEditFormTemplateController',
+    record: formTemplate ?? newTemplate(type),
+    closeModal,
+    keep: {
+      name: keptName,
+      fields: ['title', 'description', 'languagesDocumentEmbeddedGalleryIds', ...SETTINGS],
+      always: 'now and then',
+    },
+  })
+  const template = work.copy
+  /** It began here, as a new one or a duplicate. */
+  const isNew = ref(!formTemplate)
+  const isDuplicate = ref(false)
+  const language = ref(Object.keys(template.title).toSorted()[0] ?? ZvLanguageService.getLanguage())
+  template.title[language.value] ??= ''
+  /** The question that is edited, by its key. */
+  const openKey = shallowRef<string | number>()
+
+  /** The editing goes on with what the server has made of it. */
+  async function create(draft: EditedTemplate) {
+    const created = await FormCacheService.createFormTemplate(draft)
+    work.saved(created)
+    const [first] = template.items
+    openKey.value = first && template.type !== 'campaign' ? keyOf(first) : undefined
+    await nextTick()
+  }
+
+  async function start() {
+    if (formTemplate) return
+    if (!(await succeeds(() => create(template)))) work.close()
+  }
+
+  async function duplicate() {
+    await flush()
+    const isCreated = await succeeds(() => create(duplicateTemplate(template)), t('common.notification.save_progress'))
+    if (isCreated) isNew.value = isDuplicate.value = true
+  }
+
+  async function openSettings() {
+    await flush()
+    const dialog = ZvModalService.showFormTemplateSettings({ formTemplate: template as FormTemplate })
+    const name = 'AddOrEditFormTemplateController: Close form-template-settings modal with error'
+    const edited = await openDialog(dialog, name)
+    if (edited) Object.assign(template, edited)
+  }
+
+  const askFirst = ({ selectRestriction, config }: EditedTemplate) =>
+    PermissionService.showReallySaveDialogWithRestrictionWarningFormCampaignSurvey(
+      selectRestriction,
+      () => void openSettings(),
+      config,
+    )
+
+  /**
+   * What the server has now, once the user has agreed to what saving will do to it. Others can save while a question is open,
+   * so that it is loaded anew after each.
+   */
+  async function loadAndAsk(copy: EditedTemplate, before: EditedTemplate, published: boolean) {
+    let newest = before
+    let { description } = before
+    let isAsked = false
+    const load = async () => void (newest = (await FormCacheService.loadNewestFormTemplate(copy)) ?? before)
+    while (await succeeds(load)) {
+      // Somebody else can have published a draft, and changed who sees it.
+      if (!isAsked && (published || newest.published)) {
+        isAsked = true
+        if (!(await askFirst(mergeRecords(before, copy, newest)))) return undefined
+      } else if (isReplacing(description, copy.description, newest.description)) {
+        ;({ description } = newest)
+        if (!(await askToReplaceText())) return undefined
+      } else return newest
+    }
+    return undefined
+  }
+
+  async function save(published: boolean) {
+    await flush()
+    await work.finish(async (copy, before) => {
+      if (isNameMissing(copy.title)) return undefined
+      const newest = await loadAndAsk(copy, before, published)
+      if (!newest) return undefined
+      const versions = [{ ...copy, published }, before, newest] as [FormTemplate, FormTemplate, FormTemplate]
+      const progress = t('common.notification.save_progress')
+      if (!(await succeeds(() => FormCacheService.updateFormTemplate(...versions), progress))) return undefined
+      NotificationFactory.success(t('common.notification.save_success'))
+      return 'form_template_updated_or_created'
+    })
+  }
+
+  const remove = () =>
+    work.finish(async (copy) => {
+      const isWanted = await ZvPopupService.confirm(
+        t(`add-or-edit-form-template.popup.title.delete-${copy.type}-template`),
+        t('add-or-edit-form-template.popup.body.delete-form-template'),
+        t('common.button.yes_delete'),
+      )
+      if (!isWanted || !(await succeeds(() => FormCacheService.deleteFormTemplate(copy as FormTemplate))))
+        return undefined
+      NotificationFactory.success()
+      return 'form_template_deleted'
+    })
+
+  return reactive({
+    template,
+    language,
+    otherLanguage: computed(() => {
+      const fallback = ZvLanguageService.getFallbackLanguage()
+      return language.value === fallback ? ZvLanguageService.getLanguage() : fallback
+    }),
+    openKey,
+    isNew,
+    isDuplicate,
+    /** Decided once: the duplicate can be deleted as well. */
+    mayDelete: Boolean(formTemplate),
+    start,
+    duplicate,
+    openSettings,
+    save: () => save(template.published),
+    publish: () => save(true),
+    unpublish: () => save(false),
+    remove,
+    removeLanguage(removed: string) {
+      const { title, description, languagesDocumentEmbeddedGalleryIds: pictures, items } = template
+      for (const texts of [title, description, pictures]) delete texts[removed]
+      removeLanguage(items, removed)
+    },
+    async cancel() {
+      await flush()
+      work.cancel()
+    },
+  })
+}
+
+export type TemplateEditor = ReturnType<typeof useEditTemplateController>

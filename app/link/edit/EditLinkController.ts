@@ -1,0 +1,100 @@
+import { computed, reactive, shallowRef } from 'vue'
+import { recordSaving, type Unsaved } from '@/content/recordSaving'
+import { DefaultImageService } from '@/document/image/DefaultImageService'
+import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { UserService } from '@/shell/session/UserService'
+import { isNameMissing } from '@/ui/modal/missingName'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
+import { isWebAddress } from '@/ui/open-url/isWebAddress'
+import type { NewQuickLink } from '../data/Link'
+import { LinkCacheService } from '../data/LinkCacheService'
+import { networkOf } from '../data/networks'
+import type { EditLinkParameters, EditLinkResult } from '../dialogs'
+import { networkPicture } from './networkPictures'
+
+type EditedLink = NewQuickLink & Unsaved
+
+const nobody = { userIds: [], userGroupIds: [] }
+
+/** Only its creator sees it at first. */
+const newLink = (network: EditLinkParameters['embedSocialLink']): EditedLink => ({
+  names: { [ZvLanguageService.getLanguage()]: '' },
+  urls: {},
+  imageBase64: network ? networkPicture(network) : '',
+  embedded: Boolean(network),
+  activeInInternalArea: true,
+  activeInPublicArea: false,
+  favorite: false,
+  readerRestriction: { userIds: [UserService.getUserId()!], userGroupIds: [] },
+})
+
+/** A language in which the title or a right address is missing: tells the user in which. */
+const isIncomplete = ({ names, urls }: EditedLink) =>
+  isNameMissing(
+    Object.fromEntries(
+      Object.entries(names).map(([language, name]) => [language, isWebAddress(urls[language]) ? name : '']),
+    ),
+  )
+
+export function useEditLinkController(
+  { link, embedSocialLink }: EditLinkParameters,
+  closeModal: CloseModal<EditLinkResult>,
+) {
+  const before = link && { ...link, readerRestriction: { ...nobody, ...link.readerRestriction } }
+  const work = useWorkingCopy<EditedLink, EditLinkResult>({
+    name: 'AddOrEditLinkController',
+    record: before ?? newLink(embedSocialLink),
+    closeModal,
+    keep: { name: `link/${link?.id ?? 'new'}`, fields: ['cmId', 'names', 'urls'], always: true },
+  })
+  const { copy } = work
+
+  async function loadDefaultPicture() {
+    try {
+      const picture = await ZvFileSystemService.toDataURL(DefaultImageService.getDefaultImageForLink())
+      copy.imageBase64 ||= picture ?? ''
+    } catch (error) {
+      reportFailure(error, 'AddOrEditLinkController: Error loading the default picture')
+    }
+  }
+  if (!copy.imageBase64) void loadDefaultPicture()
+
+  const language = shallowRef('')
+  const network = () => networkOf(...Object.values(copy.urls))
+  /** An address on another social network brings its picture. */
+  const address = computed({
+    get: () => copy.urls[language.value] ?? '',
+    set(url) {
+      const before = network()
+      copy.urls[language.value] = url
+      const now = network()
+      if (now && now !== before) copy.imageBase64 = networkPicture(now)
+    },
+  })
+  function removeLanguage(removed: string) {
+    delete copy.names[removed]
+    delete copy.urls[removed]
+  }
+
+  return reactive({
+    isNew: !link,
+    link: copy,
+    language,
+    address,
+    removeLanguage,
+    ...recordSaving<EditedLink, EditLinkResult>({
+      kind: 'link',
+      work,
+      isReady: (form) => !isIncomplete(form),
+      restrictionsOf: ({ readerRestriction }) => [readerRestriction],
+      create: LinkCacheService.createLink,
+      update: LinkCacheService.updateLink,
+      remove: LinkCacheService.deleteLink,
+    }),
+    /** Without a question: little is lost. */
+    cancel: () => work.close(),
+  })
+}

@@ -1,0 +1,177 @@
+import { computed, reactive, shallowRef, watch } from 'vue'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { quoted } from '@/shell/languages/quoted'
+import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import type { Id, Multilingual } from '@/shell/records'
+import { AppSystemService } from '@/tenant/AppSystemService'
+import type { UserProfileCustomField } from '@/tenant/TenantProperties'
+import { useForm } from '@/ui/blocks/form'
+import { isNameMissing } from '@/ui/modal/missingName'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { newCmId } from '@/ui/modal/newCmId'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { nameOf } from '@/user/custom-fields/customFields'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { mergeRecords } from '@/tenant/mergeChanges'
+import { newestRecord } from '@/tenant/tenantChanges'
+import { fieldOptions } from './fieldOptions'
+
+const text = (key: string, values?: Record<string, string>) => t(`add-or-edit-custom-field.${key}`, values)
+
+const newField = () => ({
+  names: { [ZvLanguageService.getLanguage()]: '' },
+  type: 'text' as const,
+  enabled: true,
+  mandatory: false,
+  unique: false,
+  refId: false,
+  multiFactorAuth: false,
+  readProtection: [],
+  writeProtection: [],
+})
+
+/** All that the editor shows. */
+const EDITED = [
+  'cmId',
+  'names',
+  'type',
+  'multiSelectAttributes',
+  'enabled',
+  'mandatory',
+  'unique',
+  'refId',
+  'multiFactorAuth',
+  'readProtection',
+  'writeProtection',
+  'outboundAuthenticationMapping',
+  'visibility',
+] as const
+
+/** Only text fields have these. */
+const noTextFlags = { unique: false, refId: false, multiFactorAuth: false }
+
+/** Saves what was changed here on top of what others have saved: an option that got lost would be lost in all profiles. */
+async function update(before: UserProfileCustomField, edited: UserProfileCustomField) {
+  const { tenantConfigProfileFieldResponseList: fields } = await newestRecord()
+  const newest = fields?.find(({ customFieldId }) => customFieldId === before.customFieldId) ?? before
+  const multiSelectAttributes = fieldOptions.byPosition(newest.multiSelectAttributes)
+  const merged = mergeRecords(before, edited, { ...newest, multiSelectAttributes })
+  fieldOptions.number(merged.multiSelectAttributes ?? [])
+  return AppSystemService.updateUserProfileCustomField(merged)
+}
+
+/**
+ * Names the user groups and profile fields whose rules go by a field or some of its values: without these their people see
+ * nothing of theirs. Fails when nobody knows the groups.
+ */
+async function lostWith({ customFieldId }: UserProfileCustomField, values?: Id[]) {
+  const goesBy = (chosen: Id[] | undefined) => chosen?.some((id) => values?.includes(id) ?? true)
+  const tell = (key: string, names: Multilingual[]) =>
+    names.length ? text(`popup.body.${key}`, { names: names.map((name) => quoted(nameOf(name))).join(', ') }) : ''
+  const groups = (await withSpinner(UserCacheService.loadUserGroupsForAdminRealm))
+    .filter(({ userVisibility }) => goesBy(userVisibility?.[`custom${customFieldId}`]))
+    .map(({ title }) => title)
+  const fields = AppSystemService.getUserProfileCustomFields()
+    .filter(({ visibility }) => goesBy(visibility?.[customFieldId]))
+    .map(({ names }) => names)
+  const losses = [tell(`user_groups_lose_users${values ? '_by_value' : ''}`, groups), tell('fields_disappear', fields)]
+  return losses.join(' ').trim()
+}
+
+const optionIds = ({ multiSelectAttributes = [] }: UserProfileCustomField) =>
+  multiSelectAttributes.map(({ multiSelectAttributeId }) => multiSelectAttributeId)
+
+export function useEditFieldController(
+  customField: UserProfileCustomField | undefined,
+  closeModal: CloseModal<UserProfileCustomField[]>,
+) {
+  const { copy, cancel, finish } = useWorkingCopy({
+    name: 'AddOrEditUserProfileCustomFieldController',
+    record: {
+      ...newField(),
+      ...customField,
+      multiSelectAttributes: fieldOptions.byPosition(customField?.multiSelectAttributes),
+    } as UserProfileCustomField & Required<Pick<UserProfileCustomField, 'multiSelectAttributes'>>,
+    closeModal,
+    keep: {
+      name: `profileField/${customField?.customFieldId ?? 'new'}`,
+      fields: [...EDITED],
+      named: 'names',
+      always: true,
+    },
+  })
+  const form = useForm()
+  const others = computed(() =>
+    AppSystemService.getUserProfileCustomFields().filter(({ customFieldId }) => customFieldId !== copy.customFieldId),
+  )
+  /** One field at most can have such a flag. */
+  const isTaken = (flag: 'refId' | 'multiFactorAuth') => copy[flag] && others.value.some((field) => field[flag])
+  const hasTried = shallowRef(false)
+  const lacksOptions = computed(() => copy.type === 'multi-select' && !copy.multiSelectAttributes.length)
+
+  watch(
+    () => copy.type,
+    (type) => {
+      copy.multiSelectAttributes = []
+      if (type !== 'text') Object.assign(copy, noTextFlags)
+      if (type === 'multi-select') delete copy.outboundAuthenticationMapping
+    },
+  )
+  watch(
+    () => copy.multiFactorAuth,
+    (isOn) => void (isOn && (copy.mandatory = true)),
+  )
+
+  async function change(request: () => Promise<UserProfileCustomField[]>) {
+    const fields = await withSpinner(request, t('common.notification.save_progress'))
+    NotificationFactory.success()
+    return fields
+  }
+
+  /** Of all conflicts people can solve only this one. */
+  async function explainFailure(error: unknown) {
+    if (!copy.unique || customField?.unique || !ServerErrorService.conflict(error))
+      return void (await reportAdminFailure(error, 'AddOrEditUserProfileCustomFieldController: Error saving'))
+    const name = 'cannot_be_made_unique'
+    void NotificationFactory.error(text(`notification.body.${name}`), text(`notification.title.${name}`))
+    return undefined
+  }
+
+  async function save() {
+    hasTried.value = true
+    if (isTaken('refId') || isTaken('multiFactorAuth') || !(await form.submit())) return
+    if (!customField) copy.cmId ??= newCmId()
+    await finish(async (field, before) => {
+      if (isNameMissing(field.names) || lacksOptions.value) return undefined
+      const deleted = optionIds(before).filter((id) => !optionIds(field).includes(id))
+      const isSure = await ZvPopupService.confirm(
+        text('popup.title.save_changes'),
+        `${text('popup.body.save_changes')} ${deleted.length ? await lostWith(before, deleted) : ''}`.trim(),
+        t('common.button.yes_save_changes'),
+      )
+      if (!isSure) return undefined
+      const save = () => (customField ? update(before, field) : AppSystemService.createUserProfileCustomField(field))
+      return change(save).catch(explainFailure)
+    })
+  }
+
+  const remove = () =>
+    finish(async () => {
+      const isWanted = await ZvPopupService.confirm(
+        text('popup.title.delete_user_custom_profile_field'),
+        `${text('popup.body.delete_user_custom_profile_field')} ${await lostWith(customField!)}`.trim(),
+        t('common.button.yes_delete'),
+      )
+      return isWanted ? change(() => AppSystemService.deleteUserProfileCustomField(customField!)) : undefined
+    })
+
+  /** The language whose texts are edited. */
+  const language = shallowRef('')
+
+  return reactive({ copy, others, isTaken, hasTried, lacksOptions, language, save, remove, cancel })
+}

@@ -1,0 +1,114 @@
+import { reactive, shallowRef } from 'vue'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { useForm } from '@/ui/blocks/form'
+import { isNameMissing } from '@/ui/modal/missingName'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { newCmId } from '@/ui/modal/newCmId'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { UserGroup } from '@/user/data/User'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { PermissionService } from '@/user/roles/PermissionService'
+import { mergeRecords } from '@/tenant/mergeChanges'
+import { UsagesOfUserGroupService } from './UsagesOfUserGroupService'
+
+type Result = UserGroup | 'user_group_deleted'
+
+const popup = (name: string) =>
+  [t(`add-or-edit-user-group.popup.title.${name}`), t(`add-or-edit-user-group.popup.body.${name}`)] as const
+
+const newGroup = () => ({ title: { [ZvLanguageService.getLanguage()]: '' } })
+
+/** Tells the user when the group is in use, or when that can't be found out. */
+async function mayDelete({ id }: UserGroup) {
+  try {
+    const usages = await withSpinner(() => UsagesOfUserGroupService.checkAll(id))
+    if (usages.every((list) => !list.length)) return true
+  } catch (error) {
+    reportFailure(error, 'AddOrEditUserGroupController: Error checking usages of user group', { tell: true })
+    return false
+  }
+  await ZvPopupService.alert(...popup('usage_found_cannot_be_deleted'))
+  return false
+}
+
+type Edited = Omit<UserGroup, 'id'> & { id?: Id; cmId?: string }
+
+/** Saves what was changed here on top of what others have saved since the group was opened. */
+async function update(id: Id, before: Edited, edited: Edited) {
+  const groups = await UserCacheService.loadUserGroupsForAdminRealm().catch(async (error) => {
+    await reportAdminFailure(error, 'AddOrEditUserGroupController: Error loading the newest user group')
+    throw error
+  })
+  const newest = groups.find((group) => group.id === id) ?? before
+  return UserCacheService.updateUserGroup({ ...mergeRecords<Edited>(before, edited, newest), id })
+}
+
+/** Who changes a group is told of failures there. */
+const change = async <T>(request: () => Promise<T>, text?: string) => {
+  try {
+    return await withSpinner(request, text)
+  } catch {
+    return undefined
+  }
+}
+
+export function useEditUserGroupController(group: UserGroup | undefined, closeModal: CloseModal<Result>) {
+  const { copy, close, finish } = useWorkingCopy<Edited, Result>({
+    name: 'AddOrEditUserGroupController',
+    record: { description: {}, additionalUserIds: [], readProtection: [], ...(group ?? newGroup()) },
+    closeModal,
+    keep: {
+      name: `userGroup/${group?.id ?? 'new'}`,
+      fields: ['cmId', 'title', 'description', 'additionalUserIds', 'userVisibility', 'readProtection'],
+      named: 'title',
+      always: true,
+    },
+  })
+  const form = useForm()
+
+  async function save() {
+    if (!(await form.submit())) return
+    if (!group) copy.cmId ??= newCmId()
+    await finish(async (record, before) => {
+      if (isNameMissing(record.title)) return undefined
+      if (!record.userVisibility && !record.additionalUserIds.length)
+        return void ZvPopupService.alert(...popup('no_user_selected'))
+      if (!(await PermissionService.showReallySaveDialog())) return undefined
+      const saved = await change(
+        () => (group ? update(group.id, before, record) : UserCacheService.createUserGroup(record)),
+        t('common.notification.save_progress'),
+      )
+      if (saved) NotificationFactory.success(t('common.notification.save_success'))
+      return saved
+    })
+  }
+
+  const remove = () =>
+    finish(async () => {
+      if (!(await mayDelete(group!))) return undefined
+      if (!(await ZvPopupService.confirm(...popup('delete_user_group'), t('common.button.yes_delete'))))
+        return undefined
+      // Somebody else can have used it while the question was open.
+      if (!(await mayDelete(group!))) return undefined
+      const isDeleted = await change(() => UserCacheService.deleteUserGroup(group!).then(() => true))
+      if (!isDeleted) return undefined
+      NotificationFactory.success()
+      return 'user_group_deleted'
+    })
+
+  /** The language whose texts are edited. */
+  const language = shallowRef('')
+  function removeLanguage(removed: string) {
+    delete copy.title[removed]
+    delete copy.description[removed]
+  }
+
+  return reactive({ copy, language, removeLanguage, save, remove, cancel: () => close() })
+}

@@ -1,0 +1,123 @@
+import { ref, shallowRef } from 'vue'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
+import { newestOnly } from '@/shell/newestOnly'
+import { useIntervalWhileShown } from '@/shell/update/refreshWhileShown'
+import { useViewEvents } from '@/shell/useViewEvents'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { showActions } from '@/ui/modal/showActions'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { UserImportHeader } from '@/user/data/UserImport'
+import { UserDataService } from '@/user/data/UserDataService'
+import { UserExportService } from '../export/UserExportService'
+import { importMoves } from './importMoves'
+
+/** Milliseconds between two looks at how far the imports are. */
+const REFRESH = 10_000
+
+const loadNewest = newestOnly(UserDataService.loadUserImports)
+
+/** All imports of the organisation and what can be done with each. */
+export function useUserImportController() {
+  const imports = shallowRef<UserImportHeader[]>([])
+  const isLoading = ref(false)
+  const hasFailed = ref(false)
+
+  async function load() {
+    isLoading.value = true
+    try {
+      const loaded = await loadNewest()
+      if (!loaded) return // a newer call will tell
+      imports.value = loaded.toSorted((a, b) => b.lastModified.localeCompare(a.lastModified))
+      hasFailed.value = false
+    } catch (error) {
+      hasFailed.value = true
+      reportFailure(error, 'UserImportController: Error loading import meta data')
+    }
+    isLoading.value = false
+  }
+
+  useViewEvents({ entered: load })
+  useIntervalWhileShown('user-import', load, REFRESH)
+
+  /** Asks, does it while a spinner shows, and brings the list up to date. */
+  async function change(
+    question: string,
+    okText: string,
+    logText: string,
+    work: () => Promise<unknown>,
+    text?: string,
+  ) {
+    const [title, body] = [t(`users.popup.title.${question}`), t(`users.popup.body.${question}`)]
+    if (!(await ZvPopupService.confirm(title, body, t(`common.button.${okText}`)))) return
+    try {
+      await withSpinner(work, text)
+      NotificationFactory.success(text && t('common.notification.delete_success'))
+    } catch (error) {
+      const isOver = question === 'cancel_import' && ServerErrorService.conflict(error)
+      const over = 'can_not_cancel_import_already_done'
+      if (isOver)
+        NotificationFactory.warning(t(`users.notification.body.${over}`), t(`users.notification.title.${over}`))
+      else reportFailure(error, `UserImportController: Error ${logText}`, { tell: true })
+    }
+    void load()
+  }
+
+  async function saveReport(id: string) {
+    try {
+      await withSpinner(async () => UserExportService.generateReportFile(await UserDataService.loadUserImport(id)))
+    } catch (error) {
+      reportFailure(error, 'UserImportController: Error loading import for report', { tell: true })
+    }
+  }
+
+  function showImportActionSheet({ id, state }: UserImportHeader, clickEvent: Event) {
+    const isOver = state.startsWith('DONE') || state === 'CANCEL'
+    const process = (action: 'INVITE' | 'CANCEL') => () => UserDataService.processImport(id, action)
+    void showActions(
+      undefined,
+      [
+        state === 'DRAFT' && {
+          text: t('users.label.continue_import'),
+          icon: 'next',
+          run: () => importMoves.enter(2, id),
+        },
+        isOver && { text: t('users.label.download_import_report'), icon: 'downloadSmall', run: () => saveReport(id) },
+        state === 'DONE_RUN_WITHOUT_INVITATION' && {
+          text: t('users.label.invite_created_users'),
+          icon: 'unread',
+          run: () => change('invite_import_users', 'yes_invite', 'inviting users', process('INVITE')),
+        },
+        {
+          text: t('users.label.copy_configuration_for_new_import'),
+          icon: 'copySmall',
+          run: () => importMoves.enter(1, id),
+        },
+        state.startsWith('RUN') && {
+          text: t('users.label.cancel_import'),
+          icon: 'cancel',
+          isNegative: true,
+          run: () => change('cancel_import', 'yes_cancel', 'canceling import', process('CANCEL')),
+        },
+        {
+          text: t('users.label.delete_import'),
+          icon: 'delete',
+          isNegative: true,
+          run: () =>
+            change(
+              'delete_import',
+              'yes_delete',
+              'deleting import meta data',
+              () => UserDataService.deleteUserImport(id),
+              t('common.notification.delete_progress'),
+            ),
+        },
+      ],
+      clickEvent,
+    )
+  }
+
+  return { imports, isLoading, hasFailed, load, showImportActionSheet }
+}

@@ -1,0 +1,107 @@
+import { computed, reactive, shallowRef } from 'vue'
+import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import type { Id } from '@/shell/records'
+import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { markupText } from '@/ui/modal/markupText'
+import { newCmId } from '@/ui/modal/newCmId'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { MapEntry, MapView, NewMapEntry } from '../data/Map'
+import { MapCacheService } from '../data/MapCacheService'
+import type { EditLocationParameters } from '../dialogs'
+import { isComplete, useAddressSearch, type EditedInfo } from './addressSearch'
+
+interface LocationForm {
+  entryId?: Id
+  cmId?: string
+  typeId?: Id
+  infos: Record<string, EditedInfo>
+}
+
+const emptyInfo = (): EditedInfo => ({ title: '', address: '' })
+
+/** Tells in which language something is missing, or that its address isn't known: that field can be out of view. */
+function tellIncomplete(language: string, problem?: string) {
+  const name = 'form_not_valid_in_this_language'
+  const title = t(`common.notification.title.${name}`, { language: t(`common.language.${language}`) })
+  void ZvPopupService.alert(title, problem ?? t(`common.notification.body.${name}`))
+}
+
+const confirmRemoval = () =>
+  ZvPopupService.confirm(
+    t('common.notification.title.really_remove_entry'),
+    markupText('common.notification.body.really_remove_entry'),
+    t('common.button.yes_remove'),
+  )
+const confirmSaving = () =>
+  ZvPopupService.confirm(
+    t('common.notification.title.really_save_changes'),
+    markupText('common.notification.body.really_save_changes'),
+    t('common.button.yes_save_changes'),
+  )
+
+/** Changes one location of a map, or adds one. */
+export function useEditLocationController({ map, location }: EditLocationParameters, closeModal: CloseModal<MapView>) {
+  const work = useWorkingCopy<LocationForm, MapView>({
+    name: 'AddOrEditLocationController',
+    record: location ?? { typeId: map.types[0]?.typeId, infos: { [ZvLanguageService.getLanguage()]: emptyInfo() } },
+    closeModal,
+    keep: { name: `map/${map.id}/${location?.entryId ?? 'new'}`, fields: ['cmId', 'typeId', 'infos'], always: true },
+  })
+  const { infos } = work.copy
+  const language = shallowRef('')
+  const info = computed(() => infos[language.value])
+  const search = useAddressSearch(() => infos)
+
+  /** What is wrong with the address in a language. */
+  function problemText(key: string) {
+    const problem = search.problemOf(key)
+    return (
+      problem && t(`add-or-edit-map.link.label.${problem === 'unknown' ? 'no_lat_lng_found' : 'map_not_initialized'}`)
+    )
+  }
+
+  /** The service has told the user of a failure. */
+  async function write(request: () => Promise<MapView | undefined>, spinnerText?: string, doneText?: string) {
+    const changed = await withSpinner(request, spinnerText).catch(() => undefined)
+    if (changed) NotificationFactory.success(doneText)
+    return changed
+  }
+
+  async function save() {
+    await search.finish()
+    if (!location) work.copy.cmId ??= newCmId()
+    return work.finish(async (form, before) => {
+      const incomplete = Object.keys(form.infos).find((key) => !isComplete(form.infos[key]!))
+      if (incomplete) return tellIncomplete(incomplete, problemText(incomplete)) as undefined
+      if (!(await confirmSaving())) return undefined
+      const send = () =>
+        form.entryId
+          ? MapCacheService.saveMapEntry(map.id, form as MapEntry, before as MapEntry)
+          : MapCacheService.addMapEntry(map.id, form as NewMapEntry)
+      return write(send, t('common.notification.save_progress'), t('common.notification.save_success'))
+    })
+  }
+
+  const remove = () =>
+    work.finish(async ({ entryId }) =>
+      (await confirmRemoval()) ? write(() => MapCacheService.deleteMapEntry(map.id, entryId!)) : undefined,
+    )
+
+  return reactive({
+    isNew: !location,
+    location: work.copy,
+    language,
+    info,
+    addLanguage: (added: string) => void (infos[added] = emptyInfo()),
+    removeLanguage: (removed: string) => void delete infos[removed],
+    /** What is wrong with the address of the language in view. */
+    problem: computed(() => problemText(language.value)),
+    save,
+    remove,
+    cancel: work.cancel,
+  })
+}
