@@ -25,3 +25,6 @@ export interface Restriction {
 
 /** Everybody, administrators only, or superiors and administrators. */
 export type Protection = ('ADMIN' | 'SUPERIOR')[]
+
+/** A record in which each of its fields stands, also one that may be without a value: the compiler names whoever forgets a field. */
+export type Whole<T> = { [Field in keyof Required<T>]: T[Field] }
