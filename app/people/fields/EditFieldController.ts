@@ -23,9 +23,9 @@ import { fieldOptions } from './fieldOptions'
 
 const text = (key: string, values?: Record<string, string>) => t(`add-or-edit-custom-field.${key}`, values)
 
-const newField = () => ({
+const newField = (): Omit<UserProfileCustomField, 'customFieldId' | 'position'> => ({
   names: { [ZvLanguageService.getLanguage()]: '' },
-  type: 'text' as const,
+  type: 'text',
   enabled: true,
   mandatory: false,
   unique: false,
@@ -34,23 +34,6 @@ const newField = () => ({
   readProtection: [],
   writeProtection: [],
 })
-
-/** All that the editor shows. */
-const EDITED = [
-  'cmId',
-  'names',
-  'type',
-  'multiSelectAttributes',
-  'enabled',
-  'mandatory',
-  'unique',
-  'refId',
-  'multiFactorAuth',
-  'readProtection',
-  'writeProtection',
-  'outboundAuthenticationMapping',
-  'visibility',
-] as const
 
 /** Only text fields have these. */
 const noTextFlags = { unique: false, refId: false, multiFactorAuth: false }
@@ -98,12 +81,7 @@ export function useEditFieldController(
       multiSelectAttributes: fieldOptions.byPosition(customField?.multiSelectAttributes),
     } as UserProfileCustomField & Required<Pick<UserProfileCustomField, 'multiSelectAttributes'>>,
     closeModal,
-    keep: {
-      name: `profileField/${customField?.customFieldId ?? 'new'}`,
-      fields: [...EDITED],
-      named: 'names',
-      always: true,
-    },
+    keep: { name: `profileField/${customField?.customFieldId ?? 'new'}`, named: 'names', always: true },
   })
   const form = useForm()
   const others = computed(() =>
