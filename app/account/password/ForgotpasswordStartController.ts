@@ -26,7 +26,7 @@ export function useForgotpasswordStartController(
   const form = useForm()
   const { isLoading, busy, isGone } = useBusy()
   const useremailOrPhoneNumber = ref(currentEnteredUseremail)
-  /** Not what has been typed since. */
+  /** Where the message was sent, whatever has been typed since. */
   const sentTo = ref('')
   const forgotPasswordWithPhoneNumberRequested = ref(false)
   const panel = ref<'request' | 'code' | 'sent'>('request')
