@@ -27,7 +27,7 @@ export function kindOf(contact: string) {
 
 type Effect = 'executeFunctionSetRoleSuperior' | 'executeFunctionEnableFlagCanBeFoundByAllUsers'
 
-/** Options of the profile can bring something with them. All fields count, not only the one that was changed last. */
+/** Whether an option is chosen that has this effect. All fields count, not only the one that was changed last. */
 const isChosen = (effect: Effect, values: CustomFieldValues) =>
   AppSystemService.getUserProfileCustomFields().some(({ customFieldId, multiSelectAttributes = [] }) =>
     multiSelectAttributes.some(

@@ -9,7 +9,6 @@ import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import { useForm } from '@/ui/blocks/form'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
-import { newCmId } from '@/ui/modal/newCmId'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -37,7 +36,6 @@ const newField = () => ({
 
 /** All that the editor shows. */
 const EDITED = [
-  'cmId',
   'names',
   'type',
   'multiSelectAttributes',
@@ -97,6 +95,7 @@ export function useEditFieldController(
       ...customField,
       multiSelectAttributes: fieldOptions.byPosition(customField?.multiSelectAttributes),
     } as UserProfileCustomField & Required<Pick<UserProfileCustomField, 'multiSelectAttributes'>>,
+    isNew: !customField,
     closeModal,
     keep: {
       name: `profileField/${customField?.customFieldId ?? 'new'}`,
@@ -145,7 +144,6 @@ export function useEditFieldController(
   async function save() {
     hasTried.value = true
     if (isTaken('refId') || isTaken('multiFactorAuth') || !(await form.submit())) return
-    if (!customField) copy.cmId ??= newCmId()
     await finish(async (field, before) => {
       if (isNameMissing(field.names) || lacksOptions.value) return undefined
       const deleted = optionIds(before).filter((id) => !optionIds(field).includes(id))

@@ -5,7 +5,6 @@ import type { Id } from '@/shell/records'
 import { useForm } from '@/ui/blocks/form'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
-import { newCmId } from '@/ui/modal/newCmId'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -63,10 +62,11 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
   const { copy, close, finish } = useWorkingCopy<Edited, Result>({
     name: 'AddOrEditUserGroupController',
     record: { description: {}, additionalUserIds: [], readProtection: [], ...(group ?? newGroup()) },
+    isNew: !group,
     closeModal,
     keep: {
       name: `userGroup/${group?.id ?? 'new'}`,
-      fields: ['cmId', 'title', 'description', 'additionalUserIds', 'userVisibility', 'readProtection'],
+      fields: ['title', 'description', 'additionalUserIds', 'userVisibility', 'readProtection'],
       named: 'title',
       always: true,
     },
@@ -75,7 +75,6 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
 
   async function save() {
     if (!(await form.submit())) return
-    if (!group) copy.cmId ??= newCmId()
     await finish(async (record, before) => {
       if (isNameMissing(record.title)) return undefined
       if (!record.userVisibility && !record.additionalUserIds.length)
