@@ -12,7 +12,7 @@ import { isOfHiddenChat } from './parentLinks'
 type Rights = Omit<DocumentRights, 'refId' | 'allowStatistics' | 'showTopButtonBar'>
 
 function show(document: DocumentMetadata, rights: DocumentRights, clickEvent?: Event) {
-  // Who fails has told the user.
+  // An action that fails has told the user.
   showActions(document.filename, actionsOf(document, rights), clickEvent).catch(() => undefined)
 }
 
@@ -28,7 +28,7 @@ function confirmAndDelete(document: DocumentMetadata) {
   })
 }
 
-/** Works out by itself what the user may do. */
+/** Shows the actions of a document; works out by itself what the user may do. */
 function showGenericDocumentActionSheet(
   document: DocumentMetadata,
   { withJump, allowStatistics }: { withJump?: boolean; allowStatistics?: boolean } = {},

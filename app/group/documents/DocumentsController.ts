@@ -31,9 +31,7 @@ export function useDocumentsController() {
   )
   const marks = createDocumentMarks()
   let isViewActive = false
-  /**
-   * Documents that were new there were reset when the tab was entered; leaving it says nothing about the other group.
-   */
+  /** What was new in that group was reset when the tab was entered; leaving it says nothing about the other one. */
   let hasGroupChanged = false
   let isOver = false
 
