@@ -11,7 +11,7 @@ import { profileRights } from './profileRights'
 
 export interface UserProfileParameters {
   userId: Id
-  /** For places that are the chat with this person. */
+  /** Set where the dialog is opened from the chat with this person. */
   hideStartChatButton?: boolean
 }
 
