@@ -1,6 +1,5 @@
 import { t } from '@/shell/languages/texts'
 import type { DocumentMetadata, FormDocumentRef } from '../data/DocumentMetadata'
-import { getRefId, getRefType } from '../data/documentReference'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { showActions } from '@/ui/modal/showActions'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -35,8 +34,8 @@ function showGenericDocumentActionSheet(
   { withJump, allowStatistics }: { withJump?: boolean; allowStatistics?: boolean } = {},
   clickEvent?: Event,
 ) {
-  const refId = getRefId(document)
-  const refType = getRefType(document)
+  const refId = ZvDocumentCacheService.getRefId(document)
+  const refType = ZvDocumentCacheService.getRefType(document)
   const rights: DocumentRights = {
     refId,
     uploadedBy: document.uploadByUserId,

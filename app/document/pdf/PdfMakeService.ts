@@ -5,7 +5,7 @@ import { http } from '@/shell/http/http'
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { warnAboutAdBlockerIfActive } from '../data/openInBrowser'
+import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { ZvFileSystemService, type FileRequest } from '../data/ZvFileSystemService'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -132,7 +132,7 @@ async function deliver(
 }
 
 async function generateAndOpenPdf(...pdf: Parameters<typeof generatePdf>) {
-  if (warnAboutAdBlockerIfActive()) return
+  if (ZvDocumentCacheService.warnAboutAdBlockerIfActive()) return
   // Browsers only open a window right after the click, so it can't wait for the PDF.
   await deliver(Config.IsBuildTargetBrowser ? window.open('', '_blank') : null, ...pdf)
 }

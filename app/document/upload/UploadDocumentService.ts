@@ -1,9 +1,9 @@
 import { UserService } from '@/shell/session/UserService'
 import type { DocumentMetadata, FormDocumentRef } from '../data/DocumentMetadata'
 import { DocumentDataService } from '../data/DocumentDataService'
-import { documentLookup } from '../data/documentLookup'
 import { documentStore } from '../data/documentStore'
 import { MimeTypeService, type FileInfo } from '../data/MimeTypeService'
+import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { ZvFileCacheService } from '../data/ZvFileCacheService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import type { Id } from '@/shell/records'
@@ -23,7 +23,7 @@ interface Place extends Pick<UploadPlan, 'hideError' | 'withdraw'> {
 function takeDocument(record: DocumentMetadata, { documentMetadata }: UploadAnswer) {
   if (!documentMetadata) throw new Error('UploadDocumentService: The answer names no document')
   Object.assign(record, documentMetadata)
-  documentLookup.enrichDocumentData(record, true, !UserService.signedIn())
+  ZvDocumentCacheService.enrichDocumentData(record, true, !UserService.signedIn())
   // A group's list has it at once, not only with the next change from the server.
   const { groupId } = documentMetadata
   if (groupId) documentStore.merge(groupId, documentMetadata)
