@@ -59,6 +59,7 @@ export function useEditLinkController(
   const work = useWorkingCopy<EditedLink, EditLinkResult>({
     name: 'AddOrEditLinkController',
     record: before ?? newLink(embedSocialLink),
+    isNew: !link,
     closeModal,
     keep: { name: `link/${link?.id ?? 'new'}`, except: SETTINGS, always: true },
   })

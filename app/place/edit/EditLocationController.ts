@@ -3,7 +3,6 @@ import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { markupText } from '@/ui/modal/markupText'
-import { newCmId } from '@/ui/modal/newCmId'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
@@ -44,6 +43,7 @@ export function useEditLocationController({ map, location }: EditLocationParamet
   const work = useWorkingCopy<LocationForm, MapView>({
     name: 'AddOrEditLocationController',
     record: location ?? { typeId: map.types[0]?.typeId, infos: { [ZvLanguageService.getLanguage()]: emptyInfo() } },
+    isNew: !location,
     closeModal,
     keep: { name: `map/${map.id}/${location?.entryId ?? 'new'}`, always: true },
   })
@@ -69,7 +69,6 @@ export function useEditLocationController({ map, location }: EditLocationParamet
 
   async function save() {
     await search.finish()
-    if (!location) work.copy.cmId ??= newCmId()
     return work.finish(async (form, before) => {
       const incomplete = Object.keys(form.infos).find((key) => !isComplete(form.infos[key]!))
       if (incomplete) return tellIncomplete(incomplete, problemText(incomplete)) as undefined

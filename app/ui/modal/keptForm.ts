@@ -79,7 +79,7 @@ export function keptForm<T extends object>({ name, fields, except = [] }: Keep<T
     const key = keyOf(record)
     if (key in zvStorage.p) zvStorage.set(key, undefined)
   }
-  /** Gives it once. */
+  /** Gives what was left, once. */
   function take(record: T) {
     const key = findLeft(usualKey(record))
     if (!key) return undefined

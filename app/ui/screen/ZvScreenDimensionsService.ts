@@ -71,7 +71,7 @@ function onInitAndResize(callback: ScreenCallback) {
   screenCallbacks.push(callback)
 }
 
-/** The same for one element; a key that has a size already keeps it. */
+/** As `onInitAndResize`, for one element. A key that has a size already keeps it. */
 function onInitAndResizeElement(key: string, element: HTMLElement, callback: ElementCallback) {
   const watched = elements.get(key) ?? { element, callbacks: [] }
   elements.set(key, watched)
