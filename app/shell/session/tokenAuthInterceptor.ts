@@ -37,7 +37,7 @@ export const tokenAuthInterceptor = {
     }
     if (!isBackendUrl(url) || SIGN_IN_ADDRESS.test(url)) return
     appEvents.send('close-all-modals', { automaticSignOut: true })
-    if (UserService.signedIn()) void UserService.endSession()
+    if (UserService.signedIn()) void UserService.signOut('expired')
     else UserService.redirectToStartScreen()
   },
 }
