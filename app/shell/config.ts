@@ -136,10 +136,7 @@ export const zvHelper = {
 }
 
 /** The first screen of somebody who isn't signed in. */
-export function chooseStartState(tenantKeyRequired: boolean, enablePublicArea: boolean | undefined) {
-  if (tenantKeyRequired) return 'start'
-  return enablePublicArea ? 'public.main.start' : 'switch'
+export function startState() {
+  if (BASE_CONFIG.features.tenantKeyRequired) return 'start'
+  return BASE_CONFIG.switches.enablePublicArea ? 'public.main.start' : 'switch'
 }
-
-export const startState = () =>
-  chooseStartState(BASE_CONFIG.features.tenantKeyRequired, BASE_CONFIG.switches.enablePublicArea)
