@@ -58,7 +58,7 @@ async function addTime(sameDay: PossibleEventDate[]): Promise<TimeOfDay | null |
   return isTaken(sameDay, picked) ? undefined : picked
 }
 
-/** The end keeps its distance. Gives nothing when the user changes their mind. */
+/** Asks for a start, from which the end keeps its distance. Gives nothing when the user changes their mind. */
 async function editStartTime(option: PossibleEventDate, sameDay: PossibleEventDate[]) {
   const start = { ...option.date }
   const end = { ...(option.end ?? option.date) }

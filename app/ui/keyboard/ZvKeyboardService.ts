@@ -5,7 +5,7 @@ import { useViewEvents } from '@/shell/useViewEvents'
 import { closeSoftKeyboard, startSoftKeyboard } from './softKeyboard'
 import { ZvKeyboardMessagesService } from './ZvKeyboardMessagesService'
 
-/** Those whose selection lists need the row above the keys: without it nobody can leave them. */
+/** The screens whose selection lists need the row above the keys: without it nobody can leave the lists. */
 const barOwners = new Set<string>()
 
 const placeBar = () =>

@@ -36,7 +36,7 @@ export interface OpenModal {
   from: Side
   narrow: boolean
   options: ModalOptions
-  /** How many presses there had been when it was asked for. */
+  /** How many presses there had been when the dialog was asked for. */
   presses: number
   isOpen: boolean
   /** Set once it is on screen: from then on it leaves with an animation. */

@@ -6,7 +6,7 @@ interface PossibleLocation {
   location: string
 }
 
-/** Those of the poll being edited. */
+/** The places of the poll that is being edited. */
 let possibleLocations: PossibleLocation[] = []
 
 const sortPossibleLocations = <T extends PossibleLocation>(list: T[]) =>

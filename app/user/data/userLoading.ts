@@ -102,7 +102,7 @@ async function reloadUser(id: Id): Promise<UserWrapper> {
   }
 }
 
-/** As `reloadUser`, but without an answer what is held must do. */
+/** As `reloadUser`, but without an answer the held record must do. */
 async function refreshUser(held: UserWrapper) {
   const { id } = held.user
   try {
