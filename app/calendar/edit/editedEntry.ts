@@ -42,7 +42,7 @@ export function formOf({ calendarWrapper, calendarEntry, selectedDate }: EditCal
   }
 }
 
-/** Texts that were taken away aren't sent. */
+/** The texts that are given: those that were taken away aren't sent. */
 const given = (texts: Multilingual) => Object.fromEntries(Object.entries(texts).filter(([, text]) => text?.trim()))
 
 export function entryOf({ cmId, typeId = '', names, descriptions, locations, period }: EntryForm): EditedCalendarEntry {

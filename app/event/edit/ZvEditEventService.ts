@@ -108,7 +108,7 @@ async function deleteEvent(
   written: MemberNotice,
 ): Promise<'deleted' | undefined> {
   const question = `delete_event_${isPoll(event) ? 'poll' : 'scheduled'}`
-  // Nobody needs to hear of an event that they have never seen, or that was called off already.
+  // Nobody needs to hear of the deletion of an event that they have never seen, or that was called off already.
   const isSeen = event.published && !event.canceled
   const notice = await ask(question, 'common.button.yes_delete', isSeen ? written : undefined)
   if (!notice) return undefined

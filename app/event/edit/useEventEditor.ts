@@ -16,9 +16,9 @@ import { watchOthers } from './watchOthers'
 import { ZvEditEventService } from './ZvEditEventService'
 
 interface EventForm extends EditedEvent {
-  /** Chosen, and not on the server yet. */
+  /** A picture that was chosen, and isn't on the server yet. */
   picked?: DocumentForUploadResult
-  /** As a new one it was sent like this: the answer can be lost, with the app or on its way. */
+  /** The new event as it was sent: the answer can be lost, with the app or on its way. */
   sentAsNew?: EditedEvent
 }
 
@@ -69,7 +69,7 @@ export function useEventEditor(
     work.finish(async ({ picked, sentAsNew, ...form }) => {
       const missing = missingIn(form)
       if (missing) {
-        // The message gives the keyboard back to where it was.
+        // The message gives the keyboard back to this field.
         if (missing.endsWith('name_missing')) document.getElementById(EVENT_NAME)?.focus()
         return void ZvPopupService.alert(t(`events.popup.title.${missing}`), t(`events.popup.body.${missing}`))
       }
@@ -107,7 +107,7 @@ export function useEventEditor(
     savePublishedEvent: saveBy(ZvEditEventService.savePublishedEvent),
     cancelEvent: () => work.finish(() => ZvEditEventService.cancelEvent(group, event as StoredEvent, farewell)),
     deleteEvent: () => work.finish(() => ZvEditEventService.deleteEvent(group, event as StoredEvent, farewell)),
-    /** There is no way to save a canceled event. */
+    /** Leaves the editor. That of a canceled event asks nothing: there is no way to save one. */
     cancel: opened.canceled ? () => work.close() : work.cancel,
   })
 }

@@ -17,7 +17,7 @@ const filesOf = ({ documentGalleryIds }: EditedEvent) => ({ documentGalleryIds }
 
 type News = 'reload_event' | 'event_poll_closed_by_other_person' | 'event_deleted_by_other_person'
 
-/** Only a change leaves a choice. */
+/** Tells what has happened to the event. Only a change leaves the user a choice. */
 function tell(what: News, userDisplayName: string) {
   const texts = [t(`events.popup.title.${what}`), t(`events.popup.body.${what}`, { userDisplayName })] as const
   return what === 'reload_event'
@@ -35,7 +35,7 @@ export function watchOthers(
   close: (result?: EventWrapper | 'deleted') => void,
 ) {
   let { id } = opened
-  /** What the user has seen, sent or decided to overwrite. */
+  /** The states of the event that the user has seen, sent or decided to overwrite. */
   let known = [opened]
   let files = filesOf(opened)
   let isOverwriting = false
