@@ -43,7 +43,7 @@ export interface ArticleToSave {
 }
 
 export interface SaveResult {
-  /** All that was asked for is done: the editor closes. Else it stays open; the user has been told. */
+  /** All that was asked for is done, and the editor closes. Else it stays open; the user has been told. */
   done: boolean
   /** The server's record, when there is one: a retry has to go on from it, or there would be two posts. */
   articleWrapper?: ArticleWrapper
@@ -64,7 +64,7 @@ function notificationLine({ notificationTypes }: Article) {
   return t(`channel.popup.body.publish_post.${name}`)
 }
 
-/** A post whose date has passed comes out at once, like one without a date. */
+/** Asks before a post comes out. One whose date has passed comes out at once, like one without a date. */
 function askToPublish(article: Article) {
   const start = createRealDate(article.publishedScheduledStart)
   if (start.getTime() <= Date.now())
@@ -256,7 +256,7 @@ async function makeArticlePublic(channelWrapper: ChannelWrapper, articleWrapper:
   return isWanted ? setPublic(channelWrapper, articleWrapper, true) : undefined
 }
 
-/** Whether the user hears of new comments. */
+/** Switches whether the user hears of new comments. */
 async function subscribeOrUnsubscribeArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   const subscribes = !articleWrapper.article.notificationActive
   const change: Change = async (...post) => {
@@ -300,13 +300,13 @@ async function findArticle(channelId: Id, articleId: Id) {
   return { channelWrapper, articleWrapper }
 }
 
-/** The address no longer names a post that can't be shown. */
+/** Takes a post that can't be shown out of the address. */
 function cleanAddress() {
   const { articleId, ...query } = router.currentRoute.value.query
   if (articleId) void router.replace({ query })
 }
 
-/** The channel isn't one of the user's: its post may well be there for others. Its empty screen is left. */
+/** Refuses a post whose channel isn't one of the user's: it may well be there for others. Its empty screen is left. */
 function refusePostOf(channelId: Id) {
   void ZvPopupService.alert(t('channel.popup.title.post_not_accessible'), t('channel.popup.body.post_not_accessible'))
   if (router.currentRoute.value.params.channelId === channelId) NavigationService.leaveLostPlace(channelId)

@@ -19,7 +19,7 @@ import { EDITED, editedFields, hasContent, isScheduled, newPost, noTexts, postOf
 import { usePostFiles } from './usePostFiles'
 
 interface Settings {
-  /** For the short editor. */
+  /** The post is written with the short editor. */
   simplePost: boolean
   /** Brings the last words, which the text editors tell a moment later. */
   flush(): Promise<unknown>
@@ -43,7 +43,7 @@ export function usePostEditor(
     keep: { name: ({ id }) => `post/${id || `new/${channel.id}`}`, fields: [...EDITED], always: true },
   })
   const post = work.copy
-  /** As the server has it; a new post has none before it was saved. */
+  /** The post as the server has it; a new one has none before it was saved. */
   const stored = shallowRef<ArticleWrapper | undefined>(articleWrapper)
 
   const language = ref(ZvLanguageService.getLanguage())
@@ -94,7 +94,7 @@ export function usePostEditor(
     })
   }
 
-  /** What was typed and not saved stays on screen. */
+  /** Withdraws the post. What was typed and not saved stays on screen. */
   async function unpublish() {
     await flush()
     await work.finish(async (_form, before) => {
@@ -121,7 +121,7 @@ export function usePostEditor(
     if (picked) Object.assign(post, { picked, imageDeleted: undefined })
   }
 
-  /** The preview gets a copy: it may do with it what it likes. */
+  /** Shows the post as readers will see it. The preview gets a copy, with which it may do what it likes. */
   async function preview() {
     await flush()
     const smallProfile = stored.value?.smallProfile ?? (await findAuthor(post.authorUserId))
