@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import { initRestrictions } from '@/group/data/groupRules'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
@@ -51,7 +51,7 @@ function formOf(channel: Channel): Channel {
     descriptions: channel.descriptions ?? {},
     options: { ...channel.options, color: String(channel.options?.color ?? '') || WHITE },
   }
-  initRestrictions(form)
+  GroupCacheService.initRestrictions(form)
   return form
 }
 

@@ -50,7 +50,7 @@ const EDITED = [
   'visibility',
 ] as const
 
-/** Only text fields have these. */
+/** These flags are for text fields only. */
 const noTextFlags = { unique: false, refId: false, multiFactorAuth: false }
 
 /** Saves what was changed here on top of what others have saved: an option that got lost would be lost in all profiles. */
@@ -108,7 +108,7 @@ export function useEditFieldController(
   const others = computed(() =>
     AppSystemService.getUserProfileCustomFields().filter(({ customFieldId }) => customFieldId !== copy.customFieldId),
   )
-  /** One field at most can have such a flag. */
+  /** Whether another field has the flag already: one field at most can have it. */
   const isTaken = (flag: 'refId' | 'multiFactorAuth') => copy[flag] && others.value.some((field) => field[flag])
   const hasTried = shallowRef(false)
   const lacksOptions = computed(() => copy.type === 'multi-select' && !copy.multiSelectAttributes.length)
@@ -132,7 +132,7 @@ export function useEditFieldController(
     return fields
   }
 
-  /** Of all conflicts people can solve only this one. */
+  /** Tells why a field couldn't be saved. Of all conflicts people can solve only that of values that aren't unique. */
   async function explainFailure(error: unknown) {
     if (!copy.unique || customField?.unique || !ServerErrorService.conflict(error))
       return void (await reportAdminFailure(error, 'AddOrEditUserProfileCustomFieldController: Error saving'))

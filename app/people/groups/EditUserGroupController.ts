@@ -24,7 +24,7 @@ const popup = (name: string) =>
 
 const newGroup = () => ({ title: { [ZvLanguageService.getLanguage()]: '' } })
 
-/** Tells the user when the group is in use, or when that can't be found out. */
+/** Whether nothing uses the group. The user is told when something does, or when that can't be found out. */
 async function mayDelete({ id }: UserGroup) {
   try {
     const usages = await withSpinner(() => UsagesOfUserGroupService.checkAll(id))
@@ -49,7 +49,7 @@ async function update(id: Id, before: Edited, edited: Edited) {
   return UserCacheService.updateUserGroup({ ...mergeRecords<Edited>(before, edited, newest), id })
 }
 
-/** Who changes a group is told of failures there. */
+/** Runs a change of the group. The user has been told of a failure where it happens. */
 const change = async <T>(request: () => Promise<T>, text?: string) => {
   try {
     return await withSpinner(request, text)
@@ -94,7 +94,7 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
       if (!(await mayDelete(group!))) return undefined
       if (!(await ZvPopupService.confirm(...popup('delete_user_group'), t('common.button.yes_delete'))))
         return undefined
-      // Somebody else can have used it while the question was open.
+      // Somebody else can have used the group while the question was open.
       if (!(await mayDelete(group!))) return undefined
       const isDeleted = await change(() => UserCacheService.deleteUserGroup(group!).then(() => true))
       if (!isDeleted) return undefined

@@ -31,7 +31,7 @@ export const tokenAuthInterceptor = {
     const { status, config } = failure
     const { url } = config
     if (status !== 401 && status !== 403) {
-      // A refusal tells whoever has lost a right of it.
+      // The refusal of what a user may do no longer carries the token with the present rights.
       if (UserService.signedIn()) await takeToken(failure)
       return
     }
