@@ -12,10 +12,12 @@ import { createRealDate, dayOf } from '@/ui/date-choice/serverDates'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { saveMerged, type Merging } from '@/ui/modal/saveMerged'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
+import { PermissionService } from '@/user/roles/PermissionService'
 import type { ArticleWrapper, ChannelWrapper } from './ChannelWrapper'
 import type { ShowArticleParameters } from './dialogs'
 import type { Article } from './data/Channel'
@@ -35,8 +37,8 @@ export interface ArticleToSave {
   /** As it was when the editor opened: unchanged posts aren't sent. */
   originalArticle?: Article
   publish?: boolean
-  /** Brings it up to date once the user has answered: others can have changed it meanwhile. Nothing: it isn't saved. */
-  merge?(article: Article): Promise<Article | undefined>
+  /** Of one that others can have changed meanwhile. */
+  merging?: Merging<Article>
   /** A picked teaser picture. */
   image?: DocumentForUploadResult
   imageDeleted?: boolean
@@ -149,14 +151,19 @@ async function unpublish(channelWrapper: ChannelWrapper, articleWrapper: Article
 }
 
 /** Saves what an editor holds, and publishes it when that is wanted. The short editor's posts come out without a question. */
-async function save({ channelWrapper, publish: publishes, ...rest }: ArticleToSave): Promise<SaveResult> {
-  const { image, imageDeleted, originalArticle, merge } = rest
-  let article: Article | undefined = rest.article
-  if ((publishes || article.scheduledEnabled) && tellIfOverAtOnce(article)) return { done: false }
-  if (publishes && !article.simplePost) {
-    if (!(await askToPublish(article))) return { done: false }
-    if (merge && !(article = await merge(article))) return { done: false }
+async function save({ publish: publishes, article, merging, ...rest }: ArticleToSave): Promise<SaveResult> {
+  function confirm(merged: Article) {
+    if ((publishes || merged.scheduledEnabled) && tellIfOverAtOnce(merged)) return Promise.resolve(false)
+    if (publishes) return merged.simplePost ? undefined : askToPublish(merged)
+    // A draft that somebody else has published meanwhile.
+    return merged.published && !article.published ? PermissionService.showReallySaveDialog() : undefined
   }
+  const send = (merged: Article) => saveAndPublish({ ...rest, article: merged, publish: publishes })
+  return (await saveMerged<Article, SaveResult>({ ...merging, edited: article, confirm, send })) ?? { done: false }
+}
+
+async function saveAndPublish(post: ArticleToSave): Promise<SaveResult> {
+  const { channelWrapper, article, originalArticle, publish: publishes, image, imageDeleted } = post
   const isChanged = !article.id || image || imageDeleted || !is.deepEqual(article, originalArticle)
   let articleWrapper = ChannelCacheService.findArticle(article.id)
   if (isChanged || !articleWrapper) {

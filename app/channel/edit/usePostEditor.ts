@@ -14,7 +14,7 @@ import { ArticleService } from '../ArticleService'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import { findAuthor } from '../data/articleStore'
 import type { EditArticleParameters, EditArticleResult } from '../dialogs'
-import { createPostMerge } from './mergePost'
+import { mergePost } from './mergePost'
 import { EDITED, editedFields, hasContent, isScheduled, newPost, noTexts, postOf, type PostForm } from './postForm'
 import { usePostFiles } from './usePostFiles'
 
@@ -70,15 +70,12 @@ export function usePostEditor(
     await work.finish(async (form, before) => {
       const { picked: image, imageDeleted } = form
       const isChanged = work.isChanged()
-      const merge = form.id && isChanged ? createPostMerge(postOf(before), publish) : undefined
-      const article = merge ? await merge(postOf(form)) : postOf(form)
-      if (!article) return undefined
-      const originalArticle = isChanged ? undefined : article
+      const article = postOf(form)
       const saved = await ArticleService.save({
         channelWrapper,
         article,
-        originalArticle,
-        merge,
+        originalArticle: isChanged ? undefined : article,
+        merging: form.id && isChanged ? mergePost(postOf(before)) : undefined,
         publish,
         image,
         imageDeleted,

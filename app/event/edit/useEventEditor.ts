@@ -8,10 +8,10 @@ import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { EditedEvent } from '../data/Event'
 import type { EditEventParameters, EditEventResult } from '../dialogs'
-import { newNotice, type MemberNotice } from './askAndNotify'
+import { newNotice } from './askAndNotify'
 import { editedFields, missingIn, readyToSend, completed } from './editedEvent'
 import { useEventFiles } from './eventFiles'
-import type { SaveOutcome, StoredEvent } from './sendEvent'
+import type { StoredEvent } from './sendEvent'
 import { watchOthers } from './watchOthers'
 import { ZvEditEventService } from './ZvEditEventService'
 
@@ -57,15 +57,8 @@ export function useEventEditor(
   onScopeDispose(() => ZvKeyboardService.deactivateWorkaroundForHtmlSelects(barOwner))
 
   const [notice, farewell] = [newNotice(), newNotice()]
-  type Save = (
-    group: { id: string },
-    event: EditedEvent,
-    image: DocumentForUploadResult | undefined,
-    notice: MemberNotice,
-    mayOverwrite: () => Promise<boolean>,
-  ) => Promise<SaveOutcome>
   /** What the server has got is not sent as new again, even if a later step has failed. */
-  const saveBy = (save: Save) => () =>
+  const saveBy = (save: typeof ZvEditEventService.saveDraft) => () =>
     work.finish(async ({ picked, sentAsNew, ...form }) => {
       const missing = missingIn(form)
       if (missing) {
@@ -74,10 +67,12 @@ export function useEventEditor(
         return void ZvPopupService.alert(t(`events.popup.title.${missing}`), t(`events.popup.body.${missing}`))
       }
       const ready = readyToSend(form)
-      const mayOverwrite = () => others.mayOverwrite(ready, sentAsNew)
-      if (!(await mayOverwrite())) return undefined
-      if (!ready.id) event.sentAsNew = ready
-      const outcome = await save(group, ready, picked, notice, mayOverwrite)
+      async function load() {
+        const newest = await others.loadNewest(sentAsNew)
+        if (newest === undefined) event.sentAsNew = ready
+        return newest
+      }
+      const outcome = await save(group, ready, picked, notice, { load, merge: others.merge })
       if (outcome.isDone) return outcome.event
       if (!outcome.event) return undefined
       others.know(outcome.event)

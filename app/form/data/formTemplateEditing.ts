@@ -1,6 +1,5 @@
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
-import { mergeRecords } from '@/tenant/mergeChanges'
 import { newCmId } from '@/ui/modal/newCmId'
 import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -71,16 +70,14 @@ const numberedOptions = (options: FormOption[] | undefined) => options && number
 const loadNewestFormTemplate = async ({ id }: { id?: Id }) =>
   (await loadAll(true)).find((template) => template.id === id)
 
-/** Saves what was changed since `before` on top of what others have saved meanwhile: `newest` has just been loaded. */
-async function updateFormTemplate(template: FormTemplate, before: FormTemplate, newest: FormTemplate) {
-  const merged = mergeRecords(before, template, newest)
-  merged.items = numbered(merged.items).map((item) => ({
+async function updateFormTemplate(template: FormTemplate) {
+  const items = numbered(template.items).map((item) => ({
     ...item,
     choices: numberedOptions(item.choices),
     rows: numberedOptions(item.rows),
     columns: numberedOptions(item.columns),
   }))
-  await request(FormDataService.updateFormTemplate(merged), 'Error updating formTemplate')
+  await request(FormDataService.updateFormTemplate({ ...template, items }), 'Error updating formTemplate')
   await follow(formTemplates.refresh())
 }
 
