@@ -33,7 +33,7 @@ export function formOf({ calendarWrapper, calendarEntry, selectedDate }: EditCal
   return { ...fields, period: { date: dateOf(start, isAllDay), end: dateOf(end, isAllDay) } }
 }
 
-/** Texts that were taken away aren't sent. */
+/** The texts that are given: those that were taken away aren't sent. */
 const given = (texts: Multilingual) => Object.fromEntries(Object.entries(texts).filter(([, text]) => text?.trim()))
 
 export function entryOf({ typeId = '', period, ...fields }: EntryForm): EditedCalendarEntry {

@@ -33,7 +33,7 @@ const idsOf = (list: ArticleWrapper[] = []) => list.map(({ article }) => article
 
 beforeEach(async () => {
   vi.spyOn(ZvUpdateService, 'callWithDelayAndLowPrio').mockImplementation(async (_key, _delay, task) => {
-    await task(undefined as never)
+    await task()
     return 'success'
   })
   vi.spyOn(ZvPopupService, 'confirm').mockReturnValue(Promise.resolve(true) as PopupPromise<boolean>)

@@ -31,7 +31,7 @@ const SETTINGS: (keyof EditedLink)[] = [
 
 const nobody = { userIds: [], userGroupIds: [] }
 
-/** Only its creator sees it at first. */
+/** A new link, which only its creator sees at first. */
 const newLink = (network: EditLinkParameters['embedSocialLink']): EditedLink => ({
   names: { [ZvLanguageService.getLanguage()]: '' },
   urls: {},
@@ -77,7 +77,7 @@ export function useEditLinkController(
 
   const language = shallowRef('')
   const network = () => networkOf(...Object.values(copy.urls))
-  /** An address on another social network brings its picture. */
+  /** The address in the language in view. One on another social network brings its picture. */
   const address = computed({
     get: () => copy.urls[language.value] ?? '',
     set(url) {
@@ -102,7 +102,7 @@ export function useEditLinkController(
       update: LinkCacheService.updateLink,
       remove: LinkCacheService.deleteLink,
     }),
-    /** Without a question: little is lost. */
+    /** Closes the editor without a question: little is lost. */
     cancel: () => work.close(),
   })
 }

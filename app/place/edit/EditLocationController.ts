@@ -60,7 +60,7 @@ export function useEditLocationController({ map, location }: EditLocationParamet
     )
   }
 
-  /** The service has told the user of a failure. */
+  /** Saves a change. Gives nothing after a failure, of which the service has told the user. */
   async function write(request: () => Promise<MapView | undefined>, spinnerText?: string, doneText?: string) {
     const changed = await withSpinner(request, spinnerText).catch(() => undefined)
     if (changed) NotificationFactory.success(doneText)

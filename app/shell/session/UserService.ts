@@ -123,7 +123,6 @@ export const UserService = {
   signedIn,
   signedInNonVolatile,
   getToken,
-  retrieve: getToken,
   getUserId,
   ...roles,
   signIn,

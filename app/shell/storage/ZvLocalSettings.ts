@@ -35,7 +35,6 @@ export const ZvLocalSettings = {
   /** E-mail address or phone number. */
   setLastUsedUseremail: set<string>('lastUsedUseremail'),
   getLastUsedUseremail: get<string>('lastUsedUseremail'),
-  setLastActiveGroupId: set<string>('lastActiveGroupId'),
   setFeatureIntroWalkthroughAlreadySeen: set<boolean>('featureIntroWalkthroughAlreadySeen'),
   getFeatureIntroWalkthroughAlreadySeen: get<boolean>('featureIntroWalkthroughAlreadySeen'),
   setDashboardHideArticles: set<BooleanText>('dashboardHideArticles'),

@@ -89,29 +89,10 @@ async function editEndTime({ date, end }: PossibleEventDate, sameDay: PossibleEv
   setEndTime(date, end, picked)
 }
 
-/** Asks for a start, from which the end keeps its distance. */
-async function addOrEditStartTimeForSelectedDate(start: ServerDate, end?: ServerDate) {
-  const duration = end ? calculateDurationInMinutes(start, end) : 0
-  const picked = await showDatePicker(timeOf(start), START)
-  if (!picked) return
-  Object.assign(start, picked)
-  if (end) moveEndDateRelativeToDuration(start, end, duration)
-}
-
-async function addOrEditEndTimeForSelectedDate(start: ServerDate, end: ServerDate) {
-  const picked = await showDatePicker(timeOf(end), END)
-  if (picked) setEndTime(start, end, picked)
-}
-
 /** The times of events and of other dated records. What a picker operation can't do, it rejects with. */
 export const ZvAddTimeService = {
   showDatePicker,
   addTime,
   editStartTime,
   editEndTime,
-  addOrEditStartTimeForSelectedDate,
-  addOrEditEndTimeForSelectedDate,
-  calculateDurationInMinutes,
-  moveEndDateRelativeToDuration,
-  toggleAllDay,
 }

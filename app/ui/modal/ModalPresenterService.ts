@@ -207,8 +207,6 @@ export const ModalPresenterService = {
     open<Result>('bottom', load, parameters, options),
   showFromRight: <Result>(load: LoadDialog, parameters: ModalParameters, options?: ModalOptions) =>
     open<Result>('right', load, parameters, options),
-  /** Loads a dialog that the user will probably open. */
-  preload: (load: LoadDialog) => load(),
   isModalDialogOpen: () => modals.length > 0,
   closeWithUpper,
   closeOthers: (closeModal: CloseModal<never>) => closeAll(closeModal),
