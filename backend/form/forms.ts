@@ -47,9 +47,7 @@ export const isPublicTemplate = ({ published, config }: StoredTemplate) => publi
 /** An id that nobody can guess. */
 export const secretId = () => `f${randomBytes(16).toString('hex')}`
 
-/**
- * An empty form from a template, without who may see and start that: it isn't the business of those who get the form.
- */
+/** An empty form. Who may see and start the template isn't the business of those who get it. */
 export function draftOf(template: StoredTemplate, id: Id, startedBy: Id | undefined): StoredForm {
   const { version, position: _p, published: _, selectRestriction: _s, startRestriction: _t, ...content } = template
   return {

@@ -59,7 +59,7 @@ export function topOf(tenant: Tenant, userId: Id, topType: TopType, topId: Id): 
 }
 
 /**
- * Lists what users have besides groups, with the moment of the newest entry: that decides its place on the start page.
+ * Lists what users have besides groups, with the moment of the newest entry: it decides the place on the start page.
  */
 type Lister = (user: User) => Iterable<[id: Id, newest: Iso]>
 /** Whether the user may still open what an entry tells of. */

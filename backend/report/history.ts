@@ -19,9 +19,7 @@ export const startReport = (tenant: Tenant) => void started(tenant)
 export const firstRealDay = (tenant: Tenant) => dayOf(started(tenant))
 export const isReal = (tenant: Tenant, moment: string | number = 0) => new Date(moment).getTime() >= started(tenant)
 
-/**
- * A number between 0 and 1, always the same for the same input: yesterday's figures stay when they are asked for again.
- */
+/** Between 0 and 1, always the same for the same numbers: yesterday's figures stay when they are asked for again. */
 export function share(...numbers: number[]) {
   const value =
     Math.sin(numbers.reduce((sum, number, place) => sum + number * (12.9898 + 65.2431 * place), 1)) * 43758.5

@@ -7,9 +7,7 @@ import type { ImportColumn } from './userImport'
 
 type Sent = Record<string, string>
 
-/**
- * Finds a value that would be nobody's: written, it would bring the next row with the same words to the wrong person.
- */
+/** Finds a value that would be nobody's: written, it would bring the next row with the same to the wrong person. */
 export function mistakeIn({ username, mobilePhoneNumber, language }: Sent) {
   if (username && !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(username)) return `no email address: ${username}`
   // Only a whole number signs in. A spreadsheet that is saved as text makes "4,91716E+11" of one.

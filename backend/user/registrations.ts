@@ -46,9 +46,7 @@ export function sendCode(tenant: Tenant, registration: Registration) {
   registration.isSent = true
 }
 
-/**
- * Begins the invitation anew of somebody whose address was corrected: the code may lie in the mail of somebody else.
- */
+/** Makes a sent code void whose address was corrected: it may lie in the mail of somebody else. */
 export function renewSentCode(tenant: Tenant, user: User) {
   const registration = registrationOf(tenant, user.id)
   if (!registration || registration.completed || !(registration.isSent || user.invitationSent)) return
