@@ -30,7 +30,7 @@ export type { SavedArticle } from './articleSaving'
 const REACH_HOLDS = 6 * 60_000
 const reachAsked = new Map<Id, Ms>()
 
-/** The channel, loaded with all others when it isn't held; nothing when the user has no such channel. */
+/** Gives a channel, loaded with all others when it isn't held; nothing when the user has no such channel. */
 async function getOrLoadChannelWrapper(channelId: Id) {
   if (!channelStore.find(channelId)) await channelLoading.loadChannels()
   return channelStore.find(channelId)
@@ -53,7 +53,7 @@ async function loadUserReachCount(wrapper: ChannelWrapper) {
 const getArticleLink = (channelId: Id, articleId: Id) =>
   ZvUtilsService.getAppLink(`/content/${encodeURIComponent(channelId)}?articleId=${encodeURIComponent(articleId)}`)
 
-/** Opens a public post for everybody, also without a sign-in. */
+/** The address that opens a public post for everybody, also without a sign-in. */
 const getPublicLink = (channelId: Id, articleId: Id) =>
   ZvUtilsService.getAppLink(`/publiclink?${new URLSearchParams({ channelId, articleId })}`)
 
@@ -91,7 +91,7 @@ export const ChannelCacheService = {
   setChannelType,
   channelTypeOf,
   initChannelForAppAdminRealm: createChannelWrapper,
-  /** In the colours of an organisation that is only being tried. */
+  /** Gives the wrapper the colours of an organisation that is only being tried. */
   initChannelColor: (wrapper: ChannelWrapper, tenant: TenantProperties) =>
     void Object.assign(wrapper, colorsOfChannel(wrapper.channel, tenant)),
   loadUserReachCount,
@@ -104,7 +104,7 @@ export const ChannelCacheService = {
   /** A post that was loaded before, wherever it is shown. */
   findArticle: articleStore.find,
   ...articleBadges,
-  /** Whose posts these are. */
+  /** The channels whose posts these are. */
   getStreamedChannelIds: articleStream.getStreamedChannelIds,
   loadArticlesOfAllChannels: articleStream.loadArticlesOfAllChannels,
   loadMoreArticlesOfAllChannels: articleStream.loadMoreArticlesOfAllChannels,
