@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { Id } from '@/shell/records'
+import type { Id, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { ContentRecord } from '@/content/ContentRecord'
 import { bodyOf, byLanguage, refuse, signedIn, signedInAdmin, textOf, type Call, type CallEnv } from '../frame/call'
@@ -14,7 +14,7 @@ interface Kind<T> {
   /** How the ids of new ones begin. */
   prefix: string
   /** What the kind has of its own of what a client has sent. */
-  read(tenant: Tenant, body: Body, before?: T): Omit<T, keyof ContentRecord>
+  read(tenant: Tenant, body: Body, before?: T): Whole<Omit<T, keyof ContentRecord>>
   /** What it adds for one user, or for a visitor. */
   complete?(tenant: Tenant, record: T, user: User | undefined, call: Call): T
   /** Leaves some out, by who asks. */
@@ -75,7 +75,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
     return found.me.admin || isOwner(found.tenant, found.record, found.me) ? found : refuse(400, 'for owners only')
   }
 
-  const commonFields = (tenant: Tenant, body: Body) => ({
+  const commonFields = (tenant: Tenant, body: Body): Whole<Omit<ContentRecord, 'id' | 'favorite'>> => ({
     names: neededNames(body.names),
     activeInInternalArea: body.activeInInternalArea === true,
     activeInPublicArea: body.activeInPublicArea === true,

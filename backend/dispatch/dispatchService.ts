@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { Id } from '@/shell/records'
+import type { Id, Whole } from '@/shell/records'
 import { takeUpload, tenantLimit } from '../document/documentService'
 import {
   bodyOf,
@@ -60,7 +60,7 @@ const textsIn = ({ title, description, documentMarker }: Sent) => ({
 
 function store(call: Call, sent: Sent, own: Pick<StoredDefinition, 'id' | 'position'>) {
   const { tenant, me } = signedInAdmin(call)
-  const definition: StoredDefinition = {
+  const definition: Whole<Omit<StoredDefinition, 'cmId'>> = {
     ...textsIn(sent),
     ...own,
     customFieldId: sent.customFieldId ? String(sent.customFieldId) : undefined,
@@ -143,9 +143,9 @@ calls.post('/mapping', async (call) => {
   const { tenant, me } = senderOf(call, dispatchDefinitionId)
   const sentBefore = dispatchOf(tenant).batches.get(created.find(tenant, me, sent.cmId) ?? '')
   if (sentBefore) return call.json(batchRecord(tenant, Object.assign(sentBefore, textsIn(sent))))
-  const { important, notification, customFieldId } = dispatchOf(tenant).definitions.get(dispatchDefinitionId)!
-  const settings = { dispatchDefinitionId, important, notification, customFieldId }
-  const batch: Batch = { ...textsIn(sent), ...settings, id: newId('dm'), entries: new Map() }
+  const definition = dispatchOf(tenant).definitions.get(dispatchDefinitionId)!
+  const { ownerRestriction: _senders, position: _position, ...settings } = definition
+  const batch: Batch = { ...settings, ...textsIn(sent), id: newId('dm'), dispatchDefinitionId, entries: new Map() }
   dispatchOf(tenant).batches.set(batch.id, batch)
   created.note(tenant, me, sent.cmId, batch.id)
   return call.json(batchRecord(tenant, batch))
