@@ -50,7 +50,7 @@ export interface Quote {
   imageEmbeddedGalleryIds: Id[]
 }
 
-export type MessageType = 'TEXT' | 'IMAGE' | 'DOCUMENT' | 'VOICE'
+type MessageType = 'TEXT' | 'IMAGE' | 'DOCUMENT' | 'VOICE'
 
 export interface ChatMessage {
   id: Id

@@ -24,7 +24,7 @@ export function typesFrom(value: unknown, before: EntryType[] = []): Whole<Omit<
   })
 }
 
-/** Who may write entries and change the record. */
+/** Reads who may write entries, and who may change the record. */
 export const rolesFrom = (tenant: Tenant, body: Body) => ({
   authorRestriction: restrictionFrom(tenant, body.authorRestriction),
   ownerRestriction: restrictionFrom(tenant, body.ownerRestriction),

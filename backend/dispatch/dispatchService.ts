@@ -111,7 +111,7 @@ calls.delete('/definition/:definitionId', (call) => {
   return call.body(null, 204)
 })
 
-/** For the senders only; for everybody else there is no such kind. */
+/** The caller, who must be one of the senders; for everybody else there is no such kind. */
 function senderOf(call: Call, definitionId: Id) {
   const { tenant, me } = signedIn(call)
   return maySend(tenant, me, definitionId) ? { tenant, me } : refuse(404, 'no such documents')
@@ -202,5 +202,5 @@ calls.post('/mapping/:batchId/document', (call) => {
   })
 })
 
-/** Below the address of the forms' service. */
+/** The calls lie below the address of the forms' service. */
 export const dispatchService = new Hono<CallEnv>().route('/dispatch', calls)

@@ -20,7 +20,7 @@ const { calls, recordsOf, writableRecordOfCall } = recordCalls<MapView>({
     const customFieldId = userLocationEnabled ? String(body.customFieldId ?? '') || undefined : undefined
     return { types, userLocationEnabled, customFieldId, entries: before?.entries ?? [], ...rolesFrom(tenant, body) }
   },
-  // Where people are is for users only.
+  // Only users see maps that show where people are.
   isFor: ({ userLocationEnabled }, call) => !userLocationEnabled || Boolean(call.get('me')),
   complete: (tenant, map, user) =>
     map.userLocationEnabled && user ? { ...map, entries: [...map.entries, ...userLocations(tenant, user, map)] } : map,

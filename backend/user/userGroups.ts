@@ -21,7 +21,7 @@ export const userGroups = new Hono<CallEnv>()
 const created = createdByClients()
 
 const deletions = ownFollowers<[Id]>()
-/** Told while the group still has its people. */
+/** Tells of a user group that is deleted, while it still has its people. */
 export const onDeletedUserGroup = deletions.add
 
 function groupFrom(sent: Record<string, unknown>, id: string): Whole<UserGroup> {

@@ -4,7 +4,7 @@ import type { Article } from '../data/Channel'
 import { ContentDataService } from '../data/ContentDataService'
 import { noTexts, TEXTS } from './postForm'
 
-/** Two people have written the same text: only one of them can stay. */
+/** Whether two people have written the same text: only one of them can stay. */
 function haveSameTextsChanged(before: Article, edited: Article, newest: Article) {
   return Object.keys(edited.languages).some((language) => {
     const [old, own, now] = [before, edited, newest].map(({ languages }) => languages[language] ?? noTexts())

@@ -130,10 +130,7 @@ export const EventCacheService = {
   start,
 
   getEventWrapper: eventStore.find,
-  getOrLoadEventWrapper,
-  getCachedEventWrapperWithoutGroupId: eventStore.findAnywhere,
   getAllUpcomingAndCanceledEventWrappers,
-  getEventInfos: eventChanges.getEventInfos,
   /** Live. */
   getEventsMetaData: () => eventStore.metaData,
   initEventComplete: eventChanges.initEventComplete,
@@ -147,7 +144,6 @@ export const EventCacheService = {
   getArchivedEvents: eventLoading.getArchivedEvents,
 
   ...eventOperations,
-  removeFromCachedList: eventChanges.removeFromCachedList,
   refreshDocumentInfos,
   createUpdateOrDeleteCalendarEntry: eventCalendar.save,
 
