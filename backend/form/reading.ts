@@ -1,7 +1,6 @@
 import type {
   FlowState,
   FormAnswer,
-  FormConfig,
   FormItem,
   FormItemType,
   FormOption,
@@ -105,7 +104,7 @@ export function templateOf(sent: Sent): Whole<Omit<StoredTemplate, 'id' | 'versi
     config: {
       ...flagsOf(config, ['activeInInternalArea', 'activeInPublicArea', 'anonymous', 'oncePerUser', 'multiple']),
       waitSecondsBeforeNextRunPerUser: numberOf(config.waitSecondsBeforeNextRunPerUser),
-    } satisfies Whole<FormConfig>,
+    } satisfies Whole<StoredTemplate['config']>,
     flowType: oneOf(sent.flowType, ['LEVEL_ZERO', 'LEVEL_ONE', 'LEVEL_TWO'] as const),
     flowState: 'L1',
     items: byIndex(recordsOf(sent.items)).map(itemOf),
