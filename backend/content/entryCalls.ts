@@ -37,7 +37,7 @@ export function addEntryCalls<E extends Entry, T extends RecordWithEntries<Entry
   writableRecordOfCall: ReturnType<typeof recordCalls<T>>['writableRecordOfCall'],
   read: (body: Body) => Omit<E, keyof Entry>,
 ) {
-  const created = createdByClients()
+  const created = createdByClients('entries')
 
   async function write(call: Call, changed?: E) {
     const body = await bodyOf(call)
