@@ -1,7 +1,6 @@
 import { t } from '@/shell/languages/texts'
 import type { Id, Restriction } from '@/shell/records'
 import { markupText } from '@/ui/modal/markupText'
-import { newCmId } from '@/ui/modal/newCmId'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import type { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
@@ -44,10 +43,8 @@ export function recordSaving<T extends Areas & Unsaved, Result>(options: Options
       () => false,
     )
 
-  function save() {
-    const unsaved: Unsaved = work.copy
-    if (!unsaved.id) unsaved.cmId ??= newCmId()
-    return work.finish(async (form, before) => {
+  const save = () =>
+    work.finish(async (form, before) => {
       if (!options.isReady(form)) return undefined
       const restrictions = options.restrictionsOf(form)
       if (!(await PermissionService.showReallySaveDialogWithRestrictionWarning(restrictions, form))) return undefined
@@ -57,7 +54,6 @@ export function recordSaving<T extends Areas & Unsaved, Result>(options: Options
       NotificationFactory.success(t('common.notification.save_success'))
       return `${kind}_updated_or_created` as Result
     })
-  }
 
   const remove = () =>
     work.finish(async (form) => {

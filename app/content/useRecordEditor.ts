@@ -50,10 +50,11 @@ export function useRecordEditor<T extends Edited, Result extends RecordEditorRes
   const work = useWorkingCopy<T, Result>({
     name: `Editor of a ${kind}`,
     record: record ? { ...roles, ...record } : ({ ...newRecord(), ...initial } as unknown as T),
+    isNew: !record,
     closeModal,
     // Entries are saved one by one.
     plain: ({ entries: _entries, favorite: _favorite, ...edited }) => edited as unknown as Partial<T>,
-    keep: { name: `${kind}/${record?.id ?? 'new'}`, fields: ['cmId', 'names', 'types'], named: 'names', always: true },
+    keep: { name: `${kind}/${record?.id ?? 'new'}`, fields: ['names', 'types'], named: 'names', always: true },
   })
   const copy = work.copy
 

@@ -4,9 +4,9 @@ import type { Id, Iso } from './records'
 export interface BadgeEntry {
   id: Id
   createdAt?: Iso
-  /** Comments and likes: the post. */
+  /** The post of a comment or like. */
   parentId?: Id
-  /** Members and events: who caused it. */
+  /** Who has caused the news of a member or an event. */
   originatorUserId?: Id
 }
 export interface BadgeList {
@@ -47,7 +47,7 @@ export type BadgeKey = GroupBadgeKey | ChannelBadgeKey | FormBadgeKey
 
 /** What the server holds of one group, channel or form template. */
 export type ServerBadges<Key extends BadgeKey = BadgeKey> = Partial<Record<Key, BadgeList>> & {
-  /** When something last happened there. */
+  /** When something last happened in the group, channel or form template. */
   lastModifiedDisplay?: Iso
   /** Groups: false while the user hasn't opened the group since being added. */
   groupSeen?: boolean
@@ -55,7 +55,7 @@ export type ServerBadges<Key extends BadgeKey = BadgeKey> = Partial<Record<Key, 
 
 export interface UserBadges {
   badges: Record<Id, ServerBadges<GroupBadgeKey> | null>
-  /** Without them, channels and form templates keep what they have. */
+  /** Without these lists, channels and form templates keep the badges that they have. */
   channelBadges?: Record<Id, ServerBadges<ChannelBadgeKey> | null>
   formBadges?: Record<Id, ServerBadges<FormBadgeKey> | null>
   /** Personal documents; without the list there are no new ones. */
@@ -154,6 +154,6 @@ export interface GroupBadgeChange {
   newMessage: boolean
   newMember: boolean
   newEventChanges: boolean
-  /** The user has seen something, here. */
+  /** The badges have changed because the user has seen something, in this tab. */
   triggeredByReset: boolean
 }

@@ -42,7 +42,7 @@ export interface GroupAnswers extends Shown, WithNews {
   sendInvitationReminder(groupId: Id, userId: Id): Promise<unknown>
   /** A group that is held. */
   find(groupId: Id): { displayName: string; group: { rapid?: boolean }; isCurrentUserGroupOwner?: boolean } | undefined
-  /** The same, loaded when it isn't held yet: nothing when the user doesn't belong to it. */
+  /** Loads the group when it isn't held yet; gives nothing when the user doesn't belong to it. */
   load(groupId: Id): Promise<unknown>
   /** Everybody who can see the group's documents. */
   membersOf(groupId: Id): { userIds: Id[]; userGroupIds: Id[] }
@@ -62,7 +62,7 @@ interface EventAnswers {
   removeFromCachedList(groupId: Id, eventId: Id, deleteCalendarEntry: boolean): unknown
   /** Opens the details of an event; gives nothing when the event isn't held. */
   showDetails(groupId: Id, eventId: Id): Promise<unknown> | undefined
-  /** The same over whatever is on screen, also for one that has to be loaded; tells the user when it can't. */
+  /** Shows the details over whatever is on screen, also of an event that has to be loaded; tells the user when it can't. */
   loadAndShow(groupId: Id, eventId: Id): Promise<void>
 }
 
@@ -85,7 +85,7 @@ interface LoadedForm {
 }
 
 interface FormAnswers extends WithNews {
-  /** Of templates that the user sees, has to fill in, or for which `loadTemplateNames` has asked. */
+  /** Knows the templates that the user sees or has to fill in, and those for which `loadTemplateNames` has asked. */
   templateOf(templateId: Id): { name: string; type: 'form' | 'campaign' | 'survey' } | undefined
   /** Loads the names that are still missing, by a form of each template. Never fails. */
   loadTemplateNames(forms: { templateId: Id; formId: Id }[]): Promise<void>

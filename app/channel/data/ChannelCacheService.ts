@@ -7,7 +7,7 @@ import type { TenantProperties } from '@/tenant/TenantProperties'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { articleBadges } from './articleBadges'
-import { documentsLoaded, loadDocuments } from './articleDocuments'
+import { loadDocuments } from './articleDocuments'
 import { articleMarks } from './articleMarks'
 import { articlePages } from './articlePages'
 import { articleSaving } from './articleSaving'
@@ -19,7 +19,7 @@ import './channelEvents'
 import { channelLifecycle } from './channelLifecycle'
 import { channelLoading } from './channelLoading'
 import { channelOperations } from './channelOperations'
-import { channelTypeOf, colorsOfChannel, containsLimitedContent, likes, mayWrite, setChannelType } from './channelRules'
+import { channelTypeOf, colorsOfChannel, containsLimitedContent, mayWrite, setChannelType } from './channelRules'
 import { channelStore } from './channelStore'
 import { comments } from './comments'
 import { ContentDataService } from './ContentDataService'
@@ -120,11 +120,8 @@ export const ChannelCacheService = {
   initInternalArticle: articleStore.take,
   getArticleDisplayName,
   containsLimitedContent,
-  likes,
   /** Loads the attached documents again. */
   refreshDocumentInfos: (_channelWrapper: ChannelWrapper, wrapper: ArticleWrapper) => loadDocuments(wrapper),
-  /** Resolves when documents that are being loaded are there. */
-  documentsLoaded,
 
   ...articleSaving,
   ...articleMarks,

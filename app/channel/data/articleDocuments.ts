@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
-import { documentLookup, type ArticleDocumentSelection } from '@/document/data/documentLookup'
+import type { ArticleDocumentSelection } from '@/document/data/documentLookup'
+import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import type { Id } from '@/shell/records'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import type { Article } from './Channel'
@@ -20,8 +21,8 @@ const listOf = (selection: ArticleDocumentSelection | string) =>
 /** Pictures, then videos, then the others; nothing when the user has left. */
 export async function findDocuments(channelId: Id, galleryIds: Id[], forPublicArea = false) {
   const find = forPublicArea
-    ? documentLookup.findMetadataForArticleDocumentsForPublicAreaWithLimit
-    : documentLookup.findMetadataForArticleDocumentsWithLimit
+    ? ZvDocumentCacheService.findMetadataForArticleDocumentsForPublicAreaWithLimit
+    : ZvDocumentCacheService.findMetadataForArticleDocumentsWithLimit
   return listOf(await find(channelId, galleryIds))
 }
 

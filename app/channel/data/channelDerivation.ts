@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { initRestrictions } from '@/group/data/groupRules'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { UserService } from '@/shell/session/UserService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { ChannelWrapper } from '../ChannelWrapper'
@@ -20,7 +20,7 @@ function derive({ channel }: Pick<ChannelWrapper, 'channel'>) {
 }
 
 export function createChannelWrapper(channel: Channel): ChannelWrapper {
-  initRestrictions(channel)
+  GroupCacheService.initRestrictions(channel)
   return reactive({ channel, articlesMetaData: createLists(), ...derive({ channel }) })
 }
 
@@ -39,7 +39,7 @@ export function mergeChannel(channel: Channel, asked?: number): ChannelWrapper {
     channelStore.add(createChannelWrapper(channel))
     return channelStore.find(channel.id)!
   }
-  initRestrictions(channel)
+  GroupCacheService.initRestrictions(channel)
   held.channel = channel
   return Object.assign(held, derive(held))
 }

@@ -23,7 +23,6 @@ export const EDITED = [
   'reactionAllowed',
   'notificationTypes',
   'imageDeleted',
-  'cmId',
 ] as const satisfies (keyof PostForm)[]
 
 export const noTexts = (): ArticleLanguage => ({ heading: '', subHeading: '', teaserText: '', contentText: '' })
@@ -86,7 +85,6 @@ export const editedFields = (form: PostForm): Partial<PostForm> => ({
   ...Object.fromEntries(EDITED.map((name) => [name, form[name]])),
   ...usedLanguages(form),
   picked: form.picked,
-  cmId: form.id ? undefined : form.cmId,
 })
 
 /** It waits for its date. Without the date it is a draft again, and the same date brings the wait back. */

@@ -7,7 +7,6 @@ import { pickPicture } from '@/document/upload/pickPortrait'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
-import { newCmId } from '@/ui/modal/newCmId'
 import { openDialog } from '@/ui/modal/openDialog'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
@@ -38,6 +37,7 @@ export function usePostEditor(
   const work = useWorkingCopy<PostForm, EditArticleResult>({
     name: 'EditChannelArticleController',
     record: { ...(articleWrapper?.article ?? newPost(channel)), simplePost },
+    isNew: !articleWrapper,
     closeModal,
     plain: editedFields,
     keep: { name: ({ id }) => `post/${id || `new/${channel.id}`}`, fields: [...EDITED], always: true },
@@ -67,7 +67,6 @@ export function usePostEditor(
 
   async function save(publish: boolean) {
     await flush()
-    post.cmId ??= newCmId()
     await work.finish(async (form, before) => {
       const { picked: image, imageDeleted } = form
       const isChanged = work.isChanged()

@@ -65,8 +65,6 @@ export const FormCacheService = {
 
   /** Those that the user sees, in their order. */
   getCachedFormTemplateWrappers: formTemplateStore.visible,
-  /** For `listState`. */
-  getFormTemplatesLoadingState: formTemplateStore.state,
   getCachedFormTemplateWrapper: formTemplateStore.find,
   existsCachedForm: (templateId: Id) => Boolean(formTemplateStore.find(templateId)),
   findFormTemplateWrapper: formTemplates.findFormTemplateWrapper,
@@ -82,9 +80,7 @@ export const FormCacheService = {
   ...formInstances,
   ...formSteps,
   ...formDialogs,
-  initForm: formWrappers.initForm,
-  initHistoryUsers: formWrappers.initHistoryUsers,
-  initMultipleIdValue: formWrappers.initMultipleIdValue,
+  ...formWrappers,
   getStateMessage,
 
   ...formTemplateEditing,

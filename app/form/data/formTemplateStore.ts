@@ -118,7 +118,6 @@ export const formTemplateStore = {
   reset,
   reader: () => metaData.userId,
   setState,
-  state: () => metaData.formTemplatesLoadingState,
   take,
   merge,
   changed,

@@ -13,8 +13,9 @@ import { tellImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import type { FormInstance } from '../data/Form'
+import { FormCacheService } from '../data/FormCacheService'
 import { FormDataService } from '../data/FormDataService'
-import { ALREADY_SENT, formInstances } from '../data/formInstances'
+import { ALREADY_SENT } from '../data/formInstances'
 import { contentOf, mergeFiles, restoreContent, type WrittenContent } from './writtenContent'
 
 /** Between the end of a save and the next one. */
@@ -191,7 +192,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
       if (!globalThis.document?.hidden) await refresh() // a page that is left has time for one request
       const content = contentOf(draft.form)
       known = content // also when the answer gets lost
-      known = contentOf((await formInstances.updateForm(draft.form)).form)
+      known = contentOf((await FormCacheService.updateForm(draft.form)).form)
       saved = content
       draft.wasSaved = true
       withdrawWarning()

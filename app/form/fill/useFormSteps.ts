@@ -2,8 +2,7 @@ import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { FlowState, FormInstance } from '../data/Form'
-import { formInstances } from '../data/formInstances'
-import { formSteps } from '../data/formSteps'
+import { FormCacheService } from '../data/FormCacheService'
 import type { FormDraft } from './formDraft'
 
 declare module '@/shell/events' {
@@ -55,22 +54,22 @@ export function useFormSteps({ draft, isPublic, flush, isComplete, onSent, onDel
 
   async function submitForm() {
     await flush()
-    if (isComplete()) await take((form) => formSteps.doNextStepForForm(form, false, isPublic()))
+    if (isComplete()) await take((form) => FormCacheService.doNextStepForForm(form, false, isPublic()))
   }
 
   async function sendPreviewToMyself() {
     await flush()
-    await take((form) => formSteps.doNextStepForForm(form, true), true)
+    await take((form) => FormCacheService.doNextStepForForm(form, true), true)
   }
 
   async function deletePreview() {
     try {
       const { form, send } = draft()
-      if (await send(() => formInstances.deleteFormWithPopup(form.id))) onDeleted()
+      if (await send(() => FormCacheService.deleteFormWithPopup(form.id))) onDeleted()
     } catch {
       NotificationFactory.unexpectedError()
     }
   }
 
-  return { submitForm, sendPreviewToMyself, deletePreview, reject: () => take(formSteps.rejectForm) }
+  return { submitForm, sendPreviewToMyself, deletePreview, reject: () => take(FormCacheService.rejectForm) }
 }

@@ -6,7 +6,6 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { FormInstance } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
-import { formTemplates } from '../data/formTemplates'
 import { openFormDraft, type FormDraft } from '../fill/formDraft'
 import type { SentForm } from '../fill/useFormSteps'
 import { contentOf, restoreContent } from '../fill/writtenContent'
@@ -40,7 +39,7 @@ export function useNewForm(templateId: Id, onGone: () => void) {
     // The template can have been changed since it was loaded: a campaign would begin with its old text.
     const [found] = await Promise.all([
       next ? undefined : FormCacheService.loadMyInitForm(templateId),
-      formTemplates.refresh().catch(() => undefined), // reported there
+      FormCacheService.refreshFormTemplates().catch(() => undefined), // reported there
     ])
     // One was sent from another device meanwhile, and no second one would be taken: the page says so now.
     if (FormCacheService.getCachedFormTemplateWrapper(templateId)?.formTemplate.disabledForUser) return undefined

@@ -47,8 +47,9 @@ export function useEditLinkController(
   const work = useWorkingCopy<EditedLink, EditLinkResult>({
     name: 'AddOrEditLinkController',
     record: before ?? newLink(embedSocialLink),
+    isNew: !link,
     closeModal,
-    keep: { name: `link/${link?.id ?? 'new'}`, fields: ['cmId', 'names', 'urls'], always: true },
+    keep: { name: `link/${link?.id ?? 'new'}`, fields: ['names', 'urls'], always: true },
   })
   const { copy } = work
 
