@@ -41,13 +41,14 @@ export const signInsOf = (tenant: Tenant, { password = '', passwords = {} }: Dem
     return { name, password: isPassword(tenant, id, first) ? first : '(has been changed)', who }
   })
 
-/** Shows them in the terminal, as a table. */
-export function printSignIns(signIns: ReturnType<typeof signInsOf>) {
+/** Tells in the terminal where the data lies, and who can sign in. */
+export function printDemo(folder: string | undefined, signIns: ReturnType<typeof signInsOf>) {
   const [nameWidth, passwordWidth] = (['name', 'password'] as const).map((column) =>
     Math.max(...signIns.map((row) => row[column].length)),
   )
   const rows = signIns.map(
     ({ name, password, who }) => `  ${name.padEnd(nameWidth!)}   ${password.padEnd(passwordWidth!)}   ${who}`,
   )
+  if (folder) console.log(`Everything is kept in ${folder}. To begin anew, with dates of today, delete that folder.`)
   console.log(`\nSign in with\n${rows.join('\n')}\n`)
 }

@@ -68,7 +68,7 @@ export function openStore(folder: string) {
   const isEnded = () => !take
 
   async function write() {
-    if (isEnded()) return
+    if (isEnded()) throw new Error('this server has ended')
     clearTimeout(timer)
     timer = undefined
     const released = held
