@@ -33,7 +33,7 @@ interface Disturbance {
   holdBack?(): Promise<void>
 }
 
-/** Something that happens once, and who waits for it. */
+/** A promise of something that happens once, with the way to make it happen. */
 function moment() {
   let happen = () => {}
   const happened = new Promise<void>((resolve) => (happen = resolve))

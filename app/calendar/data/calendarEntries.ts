@@ -15,7 +15,7 @@ function typeInfoOf({ types }: Pick<Calendar, 'types'>, typeId: Id) {
   return type ? { type, isFontWhite: ColorService.getContrastColor(type.color) === 'white' } : UNKNOWN_TYPE
 }
 
-/** The clocks that are furthest ahead of UTC. */
+/** How far the first clocks are ahead of UTC. */
 const AHEAD = 13 * 3_600_000
 
 /** Midnight of the day that it was on the clock of whoever wrote the entry, somewhere between New Zealand and Hawaii. */
@@ -30,7 +30,7 @@ export function momentsOf({ isAllDay, start, end }: Pick<CalendarEntry, 'isAllDa
   return { start: read(start), end: read(end) }
 }
 
-/** Whole days end at the midnight after the last one. */
+/** The last day of an entry: whole days end at the midnight after it. */
 function lastDayOf(start: Date, end: Date) {
   const last = startOfDay(end, -1)
   return last < start ? start : last
@@ -53,12 +53,12 @@ export function initCalendarEntryWrapper(
 }
 
 /** What the server takes of an entry. */
-function requestOf({ typeId, names, descriptions, locations, selectedDateInfos: infos }: EditedCalendarEntry) {
+function requestOf({ selectedDateInfos: infos, ...entry }: EditedCalendarEntry) {
   const { isAllDay, startAsRealDate: start, endAsRealDate: end } = infos
-  return { typeId, names, descriptions, locations, isAllDay, start: start.toISOString(), end: end.toISOString() }
+  return { ...entry, isAllDay, start: start.toISOString(), end: end.toISOString() }
 }
 
-/** Authors, owners and administrators add and change entries. */
+/** Whether the user may add and change entries, as authors, owners and administrators do. */
 export const mayEditEntries = (calendarId: Id) =>
   UserService.hasRoleAdmin() || UserService.isCalendarAuthor(calendarId) || UserService.isCalendarOwner(calendarId)
 
@@ -68,11 +68,7 @@ const change = (calendarId: Id, request: () => Promise<Calendar>, failure: strin
 /* Each of these tells the user of a failure, and fails then; otherwise it gives the calendar as it is now. */
 
 export const addCalendarEntry = (calendarId: Id, entry: EditedCalendarEntry) =>
-  change(
-    calendarId,
-    () => CalendarDataService.addEntry(calendarId, { cmId: entry.cmId, ...requestOf(entry) }),
-    'creating an entry',
-  )
+  change(calendarId, () => CalendarDataService.addEntry(calendarId, requestOf(entry)), 'creating an entry')
 
 const periodOf = ({ isAllDay, start, end }: CalendarEntry) => ({ isAllDay, start, end })
 
@@ -85,11 +81,11 @@ export async function saveCalendarEntry(
   before: EditedCalendarEntry,
 ) {
   const findNewest = () => calendarCache.find(calendarId)?.calendar.entries.find((other) => other.entryId === entryId)
-  const versions = { before: { entryId, ...requestOf(before) }, edited: { entryId, ...requestOf(entry) } }
+  const versions = { before: { ...requestOf(before), entryId }, edited: { ...requestOf(entry), entryId } }
   const merged = await mergeEntry<CalendarEntry>(calendarCache, findNewest, versions, descriptionsOf)
   if (!merged) return undefined
   const [old, own] = [versions.before, versions.edited].map(periodOf)
-  // As a whole: with the start of one and the end of the other it could end before it begins.
+  // The period is taken as a whole: with the start of one and the end of the other it could end before it begins.
   if (!is.deepEqual(old, own)) Object.assign(merged, own)
   return change(calendarId, () => CalendarDataService.saveEntry(calendarId, merged), 'saving an entry')
 }

@@ -30,37 +30,30 @@ export type { SavedArticle } from './articleSaving'
 const REACH_HOLDS = 6 * 60_000
 const reachAsked = new Map<Id, Ms>()
 
-/** The channel, loaded with all others when it isn't held; nothing when the user has no such channel. */
+/** Gives a channel, loaded with all others when it isn't held; nothing when the user has no such channel. */
 async function getOrLoadChannelWrapper(channelId: Id) {
   if (!channelStore.find(channelId)) await channelLoading.loadChannels()
   return channelStore.find(channelId)
 }
 
-/** Everybody who can see the channel. */
-async function loadUserVisibilityForChannel({ channel }: Pick<ChannelWrapper, 'channel'>) {
-  const { readerRestriction, authorRestriction, ownerRestriction } = channel
-  try {
-    return await UserCacheService.loadUserVisibility(readerRestriction, authorRestriction, ownerRestriction)
-  } catch (error) {
-    reportFailure(error, 'ChannelCacheService: Error loading user visibility')
-    throw error
-  }
-}
-
 /** Brings `userReachCount`, at most once in some minutes. */
 async function loadUserReachCount(wrapper: ChannelWrapper) {
-  const { id } = wrapper.channel
+  const { id, readerRestriction, authorRestriction, ownerRestriction } = wrapper.channel
   if (Date.now() - (reachAsked.get(id) ?? 0) < REACH_HOLDS) return
   reachAsked.set(id, Date.now())
-  const users = await loadUserVisibilityForChannel(wrapper).catch(() => undefined)
-  if (users) wrapper.userReachCount = users.length
-  else reachAsked.delete(id)
+  try {
+    const users = await UserCacheService.loadUserVisibility(readerRestriction, authorRestriction, ownerRestriction)
+    wrapper.userReachCount = users.length
+  } catch (error) {
+    reportFailure(error, 'ChannelCacheService: Error loading user visibility')
+    reachAsked.delete(id)
+  }
 }
 
 const getArticleLink = (channelId: Id, articleId: Id) =>
   ZvUtilsService.getAppLink(`/content/${encodeURIComponent(channelId)}?articleId=${encodeURIComponent(articleId)}`)
 
-/** Opens a public post for everybody, also without a sign-in. */
+/** The address that opens a public post for everybody, also without a sign-in. */
 const getPublicLink = (channelId: Id, articleId: Id) =>
   ZvUtilsService.getAppLink(`/publiclink?${new URLSearchParams({ channelId, articleId })}`)
 
@@ -98,10 +91,9 @@ export const ChannelCacheService = {
   setChannelType,
   channelTypeOf,
   initChannelForAppAdminRealm: createChannelWrapper,
-  /** In the colours of an organisation that is only being tried. */
+  /** Gives the wrapper the colours of an organisation that is only being tried. */
   initChannelColor: (wrapper: ChannelWrapper, tenant: TenantProperties) =>
     void Object.assign(wrapper, colorsOfChannel(wrapper.channel, tenant)),
-  loadUserVisibilityForChannel,
   loadUserReachCount,
 
   refreshChannelArticles: articlePages.refreshChannelArticles,
@@ -112,7 +104,7 @@ export const ChannelCacheService = {
   /** A post that was loaded before, wherever it is shown. */
   findArticle: articleStore.find,
   ...articleBadges,
-  /** Whose posts these are. */
+  /** The channels whose posts these are. */
   getStreamedChannelIds: articleStream.getStreamedChannelIds,
   loadArticlesOfAllChannels: articleStream.loadArticlesOfAllChannels,
   loadMoreArticlesOfAllChannels: articleStream.loadMoreArticlesOfAllChannels,

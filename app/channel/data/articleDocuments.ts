@@ -18,7 +18,7 @@ const listOf = (selection: ArticleDocumentSelection | string) =>
         ...selection.documentMetaDataDocuments,
       ]
 
-/** Pictures, then videos, then the others; nothing when the user has left. */
+/** Finds documents: pictures, then videos, then the others. Nothing when the user has left. */
 export async function findDocuments(channelId: Id, galleryIds: Id[], forPublicArea = false) {
   const find = forPublicArea
     ? ZvDocumentCacheService.findMetadataForArticleDocumentsForPublicAreaWithLimit
@@ -26,7 +26,7 @@ export async function findDocuments(channelId: Id, galleryIds: Id[], forPublicAr
   return listOf(await find(channelId, galleryIds))
 }
 
-/** A placeholder has no id. */
+/** Whether all documents are there: a placeholder has no id. */
 const isComplete = (documents: DocumentMetadata[] | undefined, ids: Id[]) =>
   documents?.length === ids.length && documents.every(({ galleryId }) => ids.includes(galleryId))
 

@@ -24,7 +24,7 @@ export function createChannelWrapper(channel: Channel): ChannelWrapper {
   return reactive({ channel, articlesMetaData: createLists(), ...derive({ channel }) })
 }
 
-/** After a change of language, colours or rights. */
+/** Derives all wrappers anew, after a change of language, colours or rights. */
 export function deriveAll() {
   for (const wrapper of channelStore.list()) Object.assign(wrapper, derive(wrapper))
   channelStore.sort()

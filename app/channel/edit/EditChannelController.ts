@@ -31,7 +31,7 @@ const EDITED = [
 const editedFields = (channel: Channel): Partial<Channel> =>
   Object.fromEntries(EDITED.map((name) => [name, channel[name]]))
 
-/** News of which their creator is the only owner. */
+/** A new channel for news, of which its creator is the only owner. */
 function newChannel(): Channel {
   return {
     names: { [ZvLanguageService.getLanguage()]: '' },
@@ -75,7 +75,7 @@ export function useEditChannelController(
       const { readerRestriction, authorRestriction, ownerRestriction } = form
       const roles = [readerRestriction, authorRestriction, ownerRestriction]
       if (!(await PermissionService.showReallySaveDialogWithRestrictionWarning(roles))) return undefined
-      // Who can't save has told the user.
+      // A save that fails has told the user.
       if (!channelWrapper) {
         const created = await ChannelCacheService.createChannel(form).catch(() => undefined)
         return created && { type: 'channel_created', channelWrapper: created }

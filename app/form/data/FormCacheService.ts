@@ -63,7 +63,7 @@ export const FormCacheService = {
   start,
   clearCache: formTemplateUpdates.clearCache,
 
-  /** Those that the user sees, in their order. */
+  /** The templates that the user sees, in their order. */
   getCachedFormTemplateWrappers: formTemplateStore.visible,
   getCachedFormTemplateWrapper: formTemplateStore.find,
   existsCachedForm: (templateId: Id) => Boolean(formTemplateStore.find(templateId)),

@@ -15,9 +15,9 @@ declare module '@/shell/events' {
 export interface SentForm {
   formId: Id
   templateId: Id
-  /** The one that it has reached. */
+  /** The state that the form has reached. */
   flowState: FlowState
-  /** Only its author got it; the answers are to be gone on with in a new form. */
+  /** Only its author got the form; the answers are to be gone on with in a new one. */
   isPreviewForm: boolean
 }
 
@@ -34,7 +34,7 @@ interface StepOptions {
 
 /** What the buttons under a form do. */
 export function useFormSteps({ draft, isPublic, flush, isComplete, onSent, onDeleted }: StepOptions) {
-  /** The buttons stay enabled meanwhile: a disabled one would lose the keyboard. */
+  /** A step is on its way. The buttons stay enabled meanwhile: a disabled one would lose the keyboard. */
   let isBusy = false
 
   async function take(step: (form: FormInstance) => Promise<FormInstance | undefined>, isPreviewForm = false) {

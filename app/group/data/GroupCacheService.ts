@@ -84,7 +84,6 @@ export const GroupCacheService = {
   setActiveGroup: activeGroup.setActiveGroup,
   getOrLoadGroupWrapper: activeGroup.getOrLoadGroupWrapper,
   refreshActiveGroup: activeGroup.refreshActiveGroup,
-  refreshEventsAndGroups: groupEventsLink.refreshEventsAndGroups,
   loadOrRefreshEventAndGroup: groupEventsLink.loadOrRefreshEventAndGroup,
   refreshLatestMessagesForGroupsIfDirty: newestEntries.loadIfDirty,
 

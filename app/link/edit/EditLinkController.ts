@@ -17,9 +17,21 @@ import { networkPicture } from './networkPictures'
 
 type EditedLink = NewQuickLink & Unsaved
 
+/** All but the words. */
+const SETTINGS: (keyof EditedLink)[] = [
+  'imageBase64',
+  'embedded',
+  'activeInInternalArea',
+  'activeInPublicArea',
+  'readerRestriction',
+  'iosOnly',
+  'androidOnly',
+  'webOnly',
+]
+
 const nobody = { userIds: [], userGroupIds: [] }
 
-/** Only its creator sees it at first. */
+/** A new link, which only its creator sees at first. */
 const newLink = (network: EditLinkParameters['embedSocialLink']): EditedLink => ({
   names: { [ZvLanguageService.getLanguage()]: '' },
   urls: {},
@@ -49,7 +61,7 @@ export function useEditLinkController(
     record: before ?? newLink(embedSocialLink),
     isNew: !link,
     closeModal,
-    keep: { name: `link/${link?.id ?? 'new'}`, fields: ['names', 'urls'], always: true },
+    keep: { name: `link/${link?.id ?? 'new'}`, except: SETTINGS, always: true },
   })
   const { copy } = work
 
@@ -65,7 +77,7 @@ export function useEditLinkController(
 
   const language = shallowRef('')
   const network = () => networkOf(...Object.values(copy.urls))
-  /** An address on another social network brings its picture. */
+  /** The address in the language in view. One on another social network brings its picture. */
   const address = computed({
     get: () => copy.urls[language.value] ?? '',
     set(url) {
@@ -75,17 +87,12 @@ export function useEditLinkController(
       if (now && now !== before) copy.imageBase64 = networkPicture(now)
     },
   })
-  function removeLanguage(removed: string) {
-    delete copy.names[removed]
-    delete copy.urls[removed]
-  }
 
   return reactive({
     isNew: !link,
     link: copy,
     language,
     address,
-    removeLanguage,
     ...recordSaving<EditedLink, EditLinkResult>({
       kind: 'link',
       work,
@@ -95,7 +102,7 @@ export function useEditLinkController(
       update: LinkCacheService.updateLink,
       remove: LinkCacheService.deleteLink,
     }),
-    /** Without a question: little is lost. */
+    /** Closes the editor without a question: little is lost. */
     cancel: () => work.close(),
   })
 }

@@ -46,7 +46,7 @@ declare module '@/shell/events' {
     'update:new-message-entry': {
       groupWrapper: { group: { id: Id } }
       receivedInThePast?: boolean
-      /** As the server has it, when it has just come from there. */
+      /** The message as the server has it, when it has just come from there. */
       message?: ChatMessage
     }
     'update:new-article-published': { channelWrapper: BadgedChannel }
@@ -59,7 +59,7 @@ declare module '@/shell/events' {
       thirdLevelKey?: Id
       galleryId?: Id
       currentUserRead?: boolean
-      /** The server has it no more. */
+      /** The server doesn't have the file any more. */
       fileAlreadyDeleted?: boolean
     }
   }

@@ -36,7 +36,10 @@ async function resetOne(request: Promise<unknown>, failure: string) {
 
 const clearNotifications = (kind: NotificationKind, id?: Id, subId?: Id) =>
   appEvents.send('badges:seen', { kind, id, subId })
-/** For lists that also fill while the app isn't in front: what the device tells of then is still to be seen. */
+/**
+ * Clears the device's notifications, unless the app isn't in front: its lists fill then, too, and what the device tells
+ * of is still to be seen.
+ */
 const clearIfInFront: typeof clearNotifications = (...about) =>
   void (ZvUpdateService.isPaused() || clearNotifications(...about))
 
@@ -137,7 +140,7 @@ export const badgeResets = {
     void resetOne(BadgeDataService.resetAllDispatchBadges(UserService.getUserId()), 'Error reset all dispatch badges')
   },
 
-  /** Everything counts as seen. Fails when the server can't do it. */
+  /** Marks everything as seen. Fails when the server can't do it. */
   async resetAllBadges() {
     const isOver = watchSession()
     try {

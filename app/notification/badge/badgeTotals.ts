@@ -10,7 +10,7 @@ import type { BadgeTotals } from '@/shell/Badge'
 import { totalsOf } from './badgeRules'
 import { subjects } from '@/shell/subjects'
 
-/** Changes come in bursts. */
+/** In milliseconds: changes come in bursts, which are told together. */
 const TELL_AFTER = 600
 
 const told = shallowRef<BadgeTotals>()
@@ -41,7 +41,7 @@ function changed() {
   timer = setTimeout(tell, TELL_AFTER)
 }
 
-/** Finds also what changes the numbers without a change of badges, such as a group that has gone. */
+/** Compares the numbers: some change without a change of badges, as when a group has gone. */
 function compare() {
   if (!is.deepEqual(told.value, current())) changed()
 }
