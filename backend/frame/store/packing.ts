@@ -7,11 +7,9 @@ const END = 'end'
 /** Longer bytes are uploads, which have files of their own. */
 const LONGEST_INSIDE = 1000
 
-interface Packer {
-  /** Missing in the types of Node. */
-  _setTreatArrayBufferViewsAsHostObjects(isOn: boolean): void
-}
 class Packer extends Serializer {
+  /** Missing in the types of Node. */
+  declare _setTreatArrayBufferViewsAsHostObjects: (isOn: boolean) => void
   constructor(private readonly nameOf: (bytes: Uint8Array) => string) {
     super()
     this._setTreatArrayBufferViewsAsHostObjects(true)
