@@ -47,7 +47,7 @@ export interface StoredFile {
   content: Content
 }
 
-export interface FileDetails {
+interface FileDetails {
   comment?: string
   important?: boolean
   message?: boolean
