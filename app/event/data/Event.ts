@@ -91,8 +91,6 @@ export interface EventRecord extends EventDetails {
 export interface Event extends EventRecord {
   imageUrl?: string
   earliestPossibleEventDate?: ServerDate
-  latestPossibleEventDate?: ServerDate
-  earliestAndLatestPossibleEventDateAreOnTheSameDay?: boolean
   selectedDateInfos?: DateInfos
   /** The date by which lists are ordered. */
   sortDate?: Iso
@@ -140,8 +138,6 @@ export interface Participant extends UserParticipation {
 }
 
 export interface ParticipationInfos {
-  /** The user's own answer. */
-  userParticipationWrapper: Participant
   participationLists: {
     participantsJoin: Participant[]
     participantsDecline: Participant[]
