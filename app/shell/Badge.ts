@@ -25,8 +25,8 @@ export const PARTICIPATION_KEYS = [
 ] as const
 
 /**
- * Every kind of news about groups, channels and form templates, under the sum that counts it. Whoever looks at what a sum
- * counts has seen all of it.
+ * Every kind of news about groups, channels and form templates, under the sum that counts it. A sum is the number of one
+ * place in the app: a look at that place clears all kinds of the sum.
  */
 export const newsSums = {
   group: {
@@ -55,7 +55,10 @@ export const newsSums = {
   },
 } as const
 
-/** News of other subjects, which are counted for the user as a whole, with the server's names for their lists and calls. */
+/**
+ * Kinds of news of all other subjects, whose records carry no numbers of their own: `total` counts them for the user. The
+ * server lists them as `lists` and clears them at `path`.
+ */
 export const otherNews = {
   dispatch: {
     keys: ['dispatchMappingEntryNew'],
@@ -68,11 +71,10 @@ export const otherNews = {
 type GroupSums = typeof newsSums.group
 type ChannelSums = typeof newsSums.channel
 type FormSums = typeof newsSums.form
-/** The news that one of these sums counts. */
-export type KeyIn<Sum extends keyof GroupSums | keyof ChannelSums | keyof FormSums> = (GroupSums &
-  ChannelSums &
-  FormSums)[Sum][number]
-/** Pictures are counted, but nobody is told of them. */
+type Sums = GroupSums & ChannelSums & FormSums
+/** The kinds of news that one of these sums counts. */
+export type KeyIn<Sum extends keyof Sums> = Sums[Sum][number]
+/** New pictures are counted, but nobody is told of them. */
 export type GroupBadgeKey = KeyIn<keyof GroupSums> | 'galleryNew'
 export type ChannelBadgeKey = KeyIn<keyof ChannelSums>
 export type FormBadgeKey = KeyIn<keyof FormSums>
@@ -83,7 +85,7 @@ export type OtherBadgeKey<Top extends OtherTop = OtherTop> = OtherNews[Top]['key
 export type OtherTotals = Partial<Record<OtherNews[OtherTop]['total'], number>>
 
 export type BadgeKey = GroupBadgeKey | ChannelBadgeKey | FormBadgeKey | OtherBadgeKey
-/** What news can hang on. */
+/** What a piece of news belongs to. */
 export type TopType = keyof typeof newsSums | OtherTop
 
 /** How the server calls a list when it is to be emptied. */
@@ -98,10 +100,9 @@ export type ServerBadges<Key extends BadgeKey = BadgeKey> = Partial<Record<Key, 
   groupSeen?: boolean
 }
 
-/** Of the others an absent list means that there is nothing new. */
+/** Channels and form templates keep their badges when the answer lacks theirs; other subjects then have no news. */
 export interface UserBadges extends Partial<Record<OtherNews[OtherTop]['lists'], ServerBadges<OtherBadgeKey>[]>> {
   badges: Record<Id, ServerBadges<GroupBadgeKey> | null>
-  /** Without them, channels and form templates keep what they have. */
   channelBadges?: Record<Id, ServerBadges<ChannelBadgeKey> | null>
   formBadges?: Record<Id, ServerBadges<FormBadgeKey> | null>
 }
@@ -154,7 +155,7 @@ export interface FormBadgeSummary extends Summary, Record<keyof FormSums, number
   formCancelList: BadgeEntry[]
 }
 
-/** What is new everywhere. Those of other subjects are absent until the first load. */
+/** What is new everywhere. The totals of `otherNews` are absent until the first load. */
 export interface BadgeTotals extends OtherTotals {
   groupBadgeCount: number
   rapidGroupBadgeCount: number
