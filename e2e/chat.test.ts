@@ -213,7 +213,7 @@ test('a chat opens where its new messages begin, and they are not new any more, 
   await page.locator('.home-logo:visible').click()
   await expect.poll(() => count(page).textContent()).toBe('1')
 
-  // Over a slow line the user leaves before it has come, so nobody has seen it.
+  // Over a slow line the user leaves before the message has come, so nobody has seen it.
   const answer = await app.hold('GET /service/message/v1/group/g1/new')
   await entry(page).click()
   await answer.asked()

@@ -25,7 +25,7 @@ const seeEnd = (page: Page) =>
     .toBeLessThanOrEqual(3)
 
 const KITCHEN = 'g6'
-/** Another chat, without a moment between. */
+/** Opens another chat, without a moment between. */
 const switchTo = (page: Page, groupId: string) =>
   page.evaluate((id) => void (location.hash = `#/group/messages?groupId=${id}`), groupId)
 

@@ -40,7 +40,7 @@ test('whoever loses the role leaves the console, at a refused call as at a reloa
   const menu = page.locator('#app-home-sidemenu-left')
   await menu.getByRole('button', { name: 'Karten' }).waitFor()
   lea.admin = false
-  // Any call may have told it already, and then the menu has gone.
+  // Any call may have told the app already, and then the menu has gone.
   await page.evaluate(() => void (location.hash = '#/app-admin/maps'))
   await page.waitForURL(/#\/dashboard/)
 
@@ -59,7 +59,7 @@ test('what is being written when the role is lost can still be copied; then the 
   const name = page.getByRole('textbox').first()
   await name.fill('Hafen')
   lea.admin = false
-  // Any call may have told it already, and then the explanation lies over the button.
+  // Any call may have told the app already, and then the explanation lies over the button.
   await page.getByRole('button', { name: 'Speichern' }).dispatchEvent('click')
   await page.getByRole('alertdialog').getByRole('button').click()
   expect(await name.inputValue()).toBe('Hafen')

@@ -13,7 +13,7 @@ export async function provideDevice(page: Page, plugins: Record<string, Methods>
   const methods = Object.entries(plugins).map(([name, own]) => [name, Object.keys(own)] as const)
   await page.addInitScript((names) => {
     const listeners = new Map<string, (data: unknown) => void>()
-    /** What has started the app waits for it. */
+    /** Events that have started the app, and wait until it listens. */
     const waiting = new Map<string, unknown>()
     const { callDevice } = window as any
     const standIn = (plugin: string, own: readonly string[]) => ({

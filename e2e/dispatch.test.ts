@@ -56,7 +56,7 @@ test('a sender prepares a batch, replaces a file and delivers; the member sees i
   await row(elsewhere, 'Januar_P-1004.pdf').waitFor()
   expect(await row(elsewhere, 'Januar_P-1004.pdf').locator('.zv-new-mark, [role=img]').count()).toBe(0)
 
-  // Its kind is deleted while the member looks at the list.
+  // The document's kind is deleted while the member looks at the list.
   const path = 'flow/v1/dispatch/definition/dd1'
   await app.cause('act', { userId: 'u1', action: 'call', method: 'DELETE', path })
   await row(elsewhere, 'Januar_P-1004.pdf').getByRole('button', { name: 'Januar_P-1004.pdf' }).click()

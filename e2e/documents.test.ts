@@ -66,7 +66,7 @@ test('a file that was sent is in the list of the group at once, and nobody undoe
   const reader = await app.openGroup('g1', { as: 'lea' })
   await message(reader, 'Dieses Dokument wurde gelöscht').waitFor()
 
-  // Behind the start page the tab with the documents sees nothing.
+  // The tab with the documents lies behind the start page: nobody sees there what comes.
   await tab(reader, 'Dokumente').click()
   await reader.locator('.documents .file', { hasText: 'Interview' }).waitFor()
   await reader.locator('.home-logo:visible').click()

@@ -44,7 +44,7 @@ test('a survey is previewed, sent and answered, and its sender sees who has done
     .filter({ hasText: /More coffee.*Preview.*Please answer survey/ })
     .waitFor()
 
-  // The text is there again, for everybody else. The browser's way back only leaves the form.
+  // After the preview the text is there again, to be sent to the others. The browser's way back only leaves the form.
   await button(lea, 'Send new survey').click()
   await button(lea, 'English').waitFor()
   await lea.goBack()

@@ -84,7 +84,7 @@ test('thousands of pictures: only those in sight are drawn and loaded, and nothi
     userId: 'u1',
     uploadAt: new Date(Date.now() - (5000 - index) * (day / 8)).toISOString(),
   }))
-  // Before the group opens: it loads its pictures on its own as well.
+  // The route is there before the group opens, which loads its pictures on its own as well.
   await page.route(METADATA, (route) => route.fulfill({ json: { imageMetadata } }))
   let loaded = 0
   await page.route('**/gallery/*/medium*', (route) => {
@@ -112,7 +112,7 @@ test('thousands of pictures: only those in sight are drawn and loaded, and nothi
 
 test('an empty gallery leads to the chat; one that could not be loaded tries again', async () => {
   const page = await app.openHome()
-  // Before the group opens: it loads its pictures on its own as well.
+  // The route is there before the group opens, which loads its pictures on its own as well.
   const isPressed = () => page.evaluate(() => 'isPressed' in window)
   await page.route(METADATA, async (route) =>
     (await isPressed()) ? route.continue() : route.fulfill({ status: 500, json: {} }),

@@ -77,7 +77,7 @@ test('a code that fails to load can be asked for again, and never stands in a do
   const again = eva.getByRole('button', { name: 'Try again' })
   await again.waitFor()
 
-  // Browsers that can't show it save it, perhaps before the click is over.
+  // Browsers that can't show the PDF save it, perhaps before the click is over.
   const isThere = new Promise((resolve) =>
     page.once('popup', (pdf) => resolve(Promise.any([pdf.waitForURL(/^blob:/), pdf.waitForEvent('download')]))),
   )

@@ -37,7 +37,7 @@ test('a chat begins with the people who were picked, and two people have one cha
   await app.cause('fail', { match: 'POST /service/group/v1', status: 400, times: 1 })
   await dialog(page).getByRole('button', { name: 'Start (2)' }).click()
   await dialog(page).waitFor({ state: 'detached' })
-  // What tells of it isn't covered; then the people are still picked.
+  // Nothing covers the message about the failure; after it the people are still picked.
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await dialog(page).getByRole('button', { name: 'Start (2)' }).click()
   await page.locator('.connected').waitFor({ state: 'attached' })
@@ -72,7 +72,7 @@ test('who is made an admin gets the buttons, and who is removed leaves the group
   await app.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path, body: without })
   await news.waitFor({ state: 'detached' })
 
-  // What he sees happen is no news any more.
+  // What Tom sees happen is no news to him any more.
   const seen = tom.waitForResponse(/MEMBER_ADMIN_NEW/)
   await choose(mara, 'Members', 'Keller, Tom', 'Make group admin')
   await row(tom, 'Group Admins', 'Keller, Tom').waitFor()

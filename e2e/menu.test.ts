@@ -68,7 +68,7 @@ test('on a phone the menu closes when something was chosen; a hidden chat comes 
   await page.waitForURL(/groupId=r1/)
   await expect.poll(() => menu().isVisible()).toBe(false)
 
-  // The browser's way back closes one after the other.
+  // The browser's way back closes first the sheet, then the menu.
   await page.locator('#header-burger-button').click()
   await chat.hover()
   await entry('Menu: Lindt, Mara').click()

@@ -131,7 +131,7 @@ test('a new post counts as seen when it has come, and is marked while its reader
   await expect.poll(() => entry.locator('.q-badge').textContent()).toBe('1')
   await entry.click()
   await page.waitForURL(/content/)
-  // It comes above what somebody reads, which stays where it is.
+  // The new post comes above what somebody reads, which stays where it is.
   await page.locator('[data-ready=home]').waitFor({ state: 'detached' })
   const read = (await posts(page).nth(2).elementHandle())!
   const top = () =>

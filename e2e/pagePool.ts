@@ -25,7 +25,7 @@ export function createPagePool(origin: string, open: (options: BrowserContextOpt
     return next.page
   }
 
-  /** After a test. One that has failed may still be pressing buttons: its pages close. */
+  /** To be called after a test. One that has failed may still be pressing buttons: its pages close. */
   async function takeBack(hasPassed: boolean) {
     const close = ({ page }: Lent) => page.context().close()
     async function take(each: Lent) {

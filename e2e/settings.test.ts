@@ -26,7 +26,7 @@ test('notifications: a switch stays as the server has it, for everything and for
   await chats.click()
   await page.getByText('Saved!').waitFor()
 
-  // Opened again while a switch is still on its way to the server.
+  // The settings open again while a switch is still on its way to the server.
   await app.cause('delay', { ms: 1500, times: 1, match: '/notification/channelarticle/email' })
   await page.getByRole('switch', { name: 'Channels: Email' }).click()
   await press(page, 'Close')

@@ -20,7 +20,7 @@ test('the start page tells what is new and what to do; a group opens from it, an
   expect(new Set(edges).size).toBe(3) // the first one leads, and the others stand in pairs
 
   const asked: string[] = []
-  // Their likes and views come a moment after them.
+  // The posts' likes and views come a moment later, and don't count.
   page.on('request', (request) => /article(?!\/info)/.test(request.url()) && asked.push(request.url()))
   await page.setViewportSize({ width: 390, height: 844 })
   await expect.poll(() => news(page).count()).toBe(4)

@@ -70,7 +70,7 @@ try {
     // The texts of the one language in use are extra.
     if (type === 'Script' && !/\/(en|de)(_\w+)?-[^/]*$/.test(response.url)) scripts.set(requestId, response.url)
   })
-  // Without the headers, which weigh a sixth of it here and next to nothing behind a server with HTTP/2.
+  // Headers don't count: they weigh a sixth of it here, and next to nothing behind a server with HTTP/2.
   network.on('Network.dataReceived', ({ requestId, encodedDataLength }) => {
     if (scripts.has(requestId)) received += encodedDataLength
   })

@@ -41,7 +41,7 @@ export async function storeMessages(page, address, groupId) {
   await page.locator('[data-ready=home]').waitFor()
 }
 
-/** From the click on the home screen to the drawn messages. */
+/** How long a chat takes to open: from the click on the home screen to the drawn messages. */
 export const timeOfOpening = (page) =>
   page.evaluate(async (name) => {
     const rows = [...document.querySelectorAll('[data-ready=home] li button')]
@@ -51,7 +51,7 @@ export const timeOfOpening = (page) =>
     return performance.now() - start
   }, CHAT)
 
-/** From the key that sends it to the other screen. Both browsers run on one clock. */
+/** How long a message takes from the key that sends it to the other screen. Both browsers run on one clock. */
 export async function timeOfMessage(from, to, text) {
   const seen = to.evaluate(async (wanted) => {
     while (![...document.querySelectorAll('.zv-message')].at(-1)?.textContent.includes(wanted))

@@ -18,7 +18,10 @@ export const adminScreens = [
 
 const show = (page, address) => page.evaluate((hash) => void (location.hash = hash), address)
 
-/** From the click or the new address until the screen has been drawn. The first time also loads it, and doesn't count. */
+/**
+ * How long a screen takes, from the click or the new address until it is drawn. The first time also loads it, and doesn't
+ * count.
+ */
 export async function timesOfScreen(page, { address, press, shown }, runs) {
   const times = []
   for (let run = 0; run <= runs; run++) {

@@ -18,7 +18,7 @@ function node(args, stdio = 'inherit', env = {}) {
   )
 }
 
-/** Goes on beside others, so that it shows what it says at its end. */
+/** Runs a check beside others, so that what it says shows at its end. */
 async function check(name, ...args) {
   const start = performance.now()
   const { status, signal, output } = await node(args, ['ignore', 'pipe', 'pipe'])

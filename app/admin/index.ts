@@ -3,7 +3,10 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 
 const PREPARES_NEXT = 1000
 
-/** From here administrators mostly go to the people, whose screen comes while nobody waits for it. */
+/**
+ * Loads the frame of the console, and a moment later the administration of people, to which administrators mostly go
+ * from here.
+ */
 function frame() {
   setTimeout(() => {
     import('@/people/admin/UserAdministration.vue').catch(() => undefined)

@@ -2,7 +2,7 @@ import { h } from 'vue'
 import type { Subject } from '@/shell/Subject'
 import { dialogs } from './dialogs'
 
-/** Its section of the left menu also has the user's events, and stands with them. */
+/** The section of calendars in the left menu also has the user's events, and stands with them. */
 export const calendar: Subject = {
   screens: {
     'app-admin.main.calendar': () => import('./admin/CalendarsAdmin.vue'),

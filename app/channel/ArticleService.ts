@@ -12,10 +12,12 @@ import { createRealDate, dayOf } from '@/ui/date-choice/serverDates'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { saveMerged, type Merging } from '@/ui/modal/saveMerged'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
+import { PermissionService } from '@/user/roles/PermissionService'
 import type { ArticleWrapper, ChannelWrapper } from './ChannelWrapper'
 import type { ShowArticleParameters } from './dialogs'
 import type { Article } from './data/Channel'
@@ -35,15 +37,15 @@ export interface ArticleToSave {
   /** As it was when the editor opened: unchanged posts aren't sent. */
   originalArticle?: Article
   publish?: boolean
-  /** Brings it up to date once the user has answered: others can have changed it meanwhile. Nothing: it isn't saved. */
-  merge?(article: Article): Promise<Article | undefined>
+  /** Of one that others can have changed meanwhile. */
+  merging?: Merging<Article>
   /** A picked teaser picture. */
   image?: DocumentForUploadResult
   imageDeleted?: boolean
 }
 
 export interface SaveResult {
-  /** All that was asked for is done: the editor closes. Else it stays open; the user has been told. */
+  /** All that was asked for is done, and the editor closes. Else it stays open; the user has been told. */
   done: boolean
   /** The server's record, when there is one: a retry has to go on from it, or there would be two posts. */
   articleWrapper?: ArticleWrapper
@@ -64,7 +66,7 @@ function notificationLine({ notificationTypes }: Article) {
   return t(`channel.popup.body.publish_post.${name}`)
 }
 
-/** A post whose date has passed comes out at once, like one without a date. */
+/** Asks before a post comes out. One whose date has passed comes out at once, like one without a date. */
 function askToPublish(article: Article) {
   const start = createRealDate(article.publishedScheduledStart)
   if (start.getTime() <= Date.now())
@@ -149,14 +151,19 @@ async function unpublish(channelWrapper: ChannelWrapper, articleWrapper: Article
 }
 
 /** Saves what an editor holds, and publishes it when that is wanted. The short editor's posts come out without a question. */
-async function save({ channelWrapper, publish: publishes, ...rest }: ArticleToSave): Promise<SaveResult> {
-  const { image, imageDeleted, originalArticle, merge } = rest
-  let article: Article | undefined = rest.article
-  if ((publishes || article.scheduledEnabled) && tellIfOverAtOnce(article)) return { done: false }
-  if (publishes && !article.simplePost) {
-    if (!(await askToPublish(article))) return { done: false }
-    if (merge && !(article = await merge(article))) return { done: false }
+async function save({ publish: publishes, article, merging, ...rest }: ArticleToSave): Promise<SaveResult> {
+  function confirm(merged: Article) {
+    if ((publishes || merged.scheduledEnabled) && tellIfOverAtOnce(merged)) return Promise.resolve(false)
+    if (publishes) return merged.simplePost ? undefined : askToPublish(merged)
+    // A draft that somebody else has published meanwhile.
+    return merged.published && !article.published ? PermissionService.showReallySaveDialog() : undefined
   }
+  const send = (merged: Article) => saveAndPublish({ ...rest, article: merged, publish: publishes })
+  return (await saveMerged<Article, SaveResult>({ ...merging, edited: article, confirm, send })) ?? { done: false }
+}
+
+async function saveAndPublish(post: ArticleToSave): Promise<SaveResult> {
+  const { channelWrapper, article, originalArticle, publish: publishes, image, imageDeleted } = post
   const isChanged = !article.id || image || imageDeleted || !is.deepEqual(article, originalArticle)
   let articleWrapper = ChannelCacheService.findArticle(article.id)
   if (isChanged || !articleWrapper) {
@@ -256,7 +263,7 @@ async function makeArticlePublic(channelWrapper: ChannelWrapper, articleWrapper:
   return isWanted ? setPublic(channelWrapper, articleWrapper, true) : undefined
 }
 
-/** Whether the user hears of new comments. */
+/** Switches whether the user hears of new comments. */
 async function subscribeOrUnsubscribeArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   const subscribes = !articleWrapper.article.notificationActive
   const change: Change = async (...post) => {
@@ -300,13 +307,13 @@ async function findArticle(channelId: Id, articleId: Id) {
   return { channelWrapper, articleWrapper }
 }
 
-/** The address no longer names a post that can't be shown. */
+/** Takes a post that can't be shown out of the address. */
 function cleanAddress() {
   const { articleId, ...query } = router.currentRoute.value.query
   if (articleId) void router.replace({ query })
 }
 
-/** The channel isn't one of the user's: its post may well be there for others. Its empty screen is left. */
+/** Refuses a post whose channel isn't one of the user's: it may well be there for others. Its empty screen is left. */
 function refusePostOf(channelId: Id) {
   void ZvPopupService.alert(t('channel.popup.title.post_not_accessible'), t('channel.popup.body.post_not_accessible'))
   if (router.currentRoute.value.params.channelId === channelId) NavigationService.leaveLostPlace(channelId)

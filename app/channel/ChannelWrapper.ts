@@ -4,7 +4,7 @@ import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import type { SmallProfile } from '@/user/data/User'
 import type { Article, Channel, ChannelType, Comment } from './data/Channel'
 
-/** The newest of a channel in one line. */
+/** The newest post, comment or like of a channel, in one line. */
 export interface NewestEntry {
   /** Absent until the user is there, and where the post hides its author. */
   author?: SmallProfile
@@ -30,7 +30,7 @@ export interface ChannelWrapper extends ChannelBadgeFields {
   isCurrentUserChannelAuthor: boolean
   backgroundColor?: string
   backgroundColorLight?: string
-  /** Text on it is to be dark. */
+  /** The text on it is to be dark. */
   brightBackgroundColor: boolean
   brightBackgroundColorLight: boolean
   articlesMetaData: ArticlesMetaData
@@ -49,7 +49,7 @@ type Loading<Area extends string> =
 export interface ArticlesMetaData {
   /** The published posts in their order; absent until the first page was loaded. */
   articleWrappers?: ArticleWrapper[]
-  /** Those that the user may see. */
+  /** The drafts that the user may see. */
   articleWrappersDraft?: ArticleWrapper[]
   loadingState?: Loading<'posts'>
   loadingStateDraft?: Loading<'draft_posts'>
@@ -80,12 +80,12 @@ export interface CommentWrapper {
   commentDocuments: DocumentMetadata[]
   /** The author; absent until known. */
   smallProfile?: SmallProfile
-  /** It was among the new ones when the comments were loaded. */
+  /** The comment was among the new ones when the comments were loaded. */
   commentWasReportedAsNew?: boolean
 }
 
 export interface ContentMetaData {
-  /** By their position. The list object stays the same. */
+  /** The channels by their position. The list object stays the same. */
   cachedChannelWrappers: ChannelWrapper[]
   /** The channel on screen. */
   activeChannelId?: Id

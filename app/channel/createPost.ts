@@ -6,7 +6,7 @@ import { ChannelCacheService } from './data/ChannelCacheService'
 const writesArticles = (wrapper: ChannelWrapper) =>
   wrapper.isCurrentUserChannelOwner || wrapper.isCurrentUserChannelAuthor
 
-/** Owners and authors write with the full editor, all others with the short one. */
+/** Opens the editor for a new post: owners and authors write with the full one, all others with the short one. */
 export async function createPostIn(channelWrapper: ChannelWrapper) {
   if (!ChannelCacheService.currentUserMayCreatePostOrArticle(channelWrapper)) return
   const dialog = writesArticles(channelWrapper)
@@ -15,7 +15,7 @@ export async function createPostIn(channelWrapper: ChannelWrapper) {
   await openDialog(dialog, 'createPost: Error opening the editor')
 }
 
-/** For the places that belong to no channel. */
+/** Asks for a channel before a new post, in places that belong to none. */
 export async function createPost() {
   const dialog = ZvModalService.showChooseChannel()
   const channelWrapper = await openDialog(dialog, 'createPost: Error opening the choice of a channel')

@@ -2,10 +2,10 @@ import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from './ChannelWrapper'
 
 export interface ShowArticleParameters {
-  /** Found by the post when it is absent; visitors have none. */
+  /** The post's channel: found by the post when it is absent. Visitors have none. */
   channelWrapper?: ChannelWrapper
   articleWrapper: ArticleWrapper
-  /** A post that isn't saved yet: pass a copy. */
+  /** The post isn't saved yet: pass a copy. */
   isPreview?: boolean
   scrolltoLastComment?: boolean
   showChannelNameInHeader?: boolean
@@ -43,11 +43,11 @@ export const dialogs = {
   showChannelArticle: fromRight<ShowArticleParameters>(() => import('./article/ShowChannelArticle.vue')),
   showEditChannelArticle: fromRight<EditArticleParameters, EditArticleResult>(() => import('./edit/EditPost.vue')),
   showEditSimplePost: fromRight<EditArticleParameters, EditArticleResult>(() => import('./edit/EditSimplePost.vue')),
-  /** Saves what was changed. */
+  /** Changes a comment and saves it. */
   showEditComment: fromRight<EditCommentParameters>(() => import('./comment/EditComment.vue')),
   showReorderChannelArticles: fromRight<{ channelWrapper: ChannelWrapper }>(() => import('./reorder/ReorderPosts.vue')),
   showEditChannel: fromBottom<EditChannelParameters, EditChannelResult>(() => import('./edit/EditChannel.vue')),
-  /** One of those in which the user may write. */
+  /** Gives one of the channels in which the user may write. */
   showChooseChannel: fromBottom<object, ChannelWrapper>(() => import('./choose/ChooseChannel.vue'), {
     narrow: 'always',
   }),

@@ -26,7 +26,7 @@ export function useMessagesController(scrollToBottom: () => unknown) {
   const isViewActive = shallowRef(false)
   /** Counts how often a chat was opened: each time it is shown anew, from its newest messages on. */
   const opening = shallowRef(1)
-  /** The caches follow a change of the group a moment later, and tell nobody. */
+  /** Counts the changes of the group that the caches have followed: they do so a moment later, and tell nobody. */
   const cachesFollowed = shallowRef(0)
   const quoteMessage = shallowRef<CachedMessage>()
 
@@ -57,11 +57,12 @@ export function useMessagesController(scrollToBottom: () => unknown) {
     seenOpening = opening.value
     seenGroupId = groupWrapper.value.group.id
   })
-  /** With what came since the last visit, so that none of them is new any more. */
+  /** The user sees every message, also what came since the last visit, so that none of them is new any more. */
   const isAllSeen = computed(() => isSeen.value && !messageGaps.of(groupId.value!))
   watch([isAllSeen, groupId], ([seen]) => {
     if (!seen) return
-    // After a lost line only what is counted already: the next count can hold what comes when the user has left.
+    // After a lost line only badges that are there are reset: the next count can hold what comes when the user has
+    // left.
     if (!isNoted || groupWrapper.value?.badges?.messageSum) BadgeCacheService.resetBadgeMessageNew(groupWrapper.value)
     isNoted = true
   })

@@ -4,17 +4,17 @@ import type { Id, Multilingual, Restriction } from '@/shell/records'
 export interface ContentRecord {
   id: Id
   names: Multilingual
-  /** Shown to users. */
+  /** Users see the record. */
   activeInInternalArea: boolean
-  /** Shown to visitors. */
+  /** Visitors see the record. */
   activeInPublicArea: boolean
-  /** One of the user's own favourites. */
+  /** The record is one of the user's own favourites. */
   favorite: boolean
-  /** Who may see it. */
+  /** Who may see the record. */
   readerRestriction: Restriction
 }
 
-/** With entries that authors write, in colours of its own. */
+/** A record with entries that authors write, in colours of its own. */
 export interface RecordWithEntries<Type, Entry> extends ContentRecord {
   /** At least one. */
   types: Type[]
@@ -27,9 +27,9 @@ export interface RecordWithEntries<Type, Entry> extends ContentRecord {
 
 /** A kind of entries. */
 export interface EntryType {
-  /** Absent until it has been saved. */
+  /** The server's id; absent until the type has been saved. */
   typeId?: Id
-  /** What an editor knows a new one by until then. */
+  /** The editor's number for a new type until then. */
   tempId?: number
   /** "#rrggbb" */
   color: string

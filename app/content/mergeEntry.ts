@@ -3,7 +3,7 @@ import { isReplacing, mergeRecords } from '@/tenant/mergeChanges'
 import { askToReplaceText } from '@/ui/modal/askToReplaceText'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 
-/** An empty text is none. */
+/** The texts that are given: an empty one is none. */
 const given = (texts: Multilingual) => Object.fromEntries(Object.entries(texts).filter(([, text]) => text))
 
 /**

@@ -7,6 +7,6 @@ export const reader = () => UserService.getUserId() ?? `visitors of ${BASE_CONFI
 /** Whether a cache holds what somebody else has read: a visitor who has signed in, for one. */
 export const isOfOthers = (held: string | undefined) => Boolean(held) && held !== reader()
 
-/** Somebody can see records: without a public area only a user. */
+/** Whether there is anybody to see records: without a public area only a user. */
 export const hasReader = () =>
   UserService.signedIn() || Boolean(BASE_CONFIG.switches.enablePublicArea && BASE_CONFIG.settings.serverTenantKey)

@@ -23,11 +23,11 @@ type Entry = Pick<ContentRecord, 'id' | 'favorite'>
 interface Kind<Entity extends Entry, Wrapper> extends Wrapping<Entity, Wrapper> {
   name: 'calendars' | 'maps' | 'links' | 'documentDispatchDefinitions'
   calls: Omit<RecordCalls<Entity>, 'reorder' | `${string}Entry`>
-  /** Whether the organisation uses them. */
+  /** Whether the organisation uses such records. */
   isEnabled(): boolean
-  /** Whether one is on screen: when it is gone, its reader is led home. */
+  /** Whether a record is on screen: when it is gone, its reader is led home. */
   isOpen(id: Id): boolean
-  /** Some have owners, who change them as administrators do. */
+  /** Whether the user owns a record. Some kinds have owners, who change them as administrators do. */
   isOwner?(id: Id): boolean
 }
 
@@ -58,12 +58,15 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   })
 
   const dropOthers = () => void (isOfOthers(store.reader()) && reset())
-  /** Loads them: those of the user, or of the public area. Fails when it can't; the loading state tells of it, too. */
+  /**
+   * Loads the records: those of the user, or of the public area. Fails when it can't; the loading state tells of it,
+   * too.
+   */
   function refresh() {
     dropOthers()
     return loads.joinNext()
   }
-  /** For those who don't wait. */
+  /** Loads the records for callers that don't wait. */
   const reload = async () => {
     if (hasReader()) await refresh().catch(() => undefined)
   }
@@ -77,19 +80,19 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     reset()
     return reload()
   }
-  /** Signed-out start screens tell it at each entry: what visitors have already stays. */
+  /** Signed-out start screens call this at each entry: what visitors have already stays. */
   const signedOut = () => store.reader() === reader() || clearCache()
 
-  /** Somebody else can have deleted meanwhile what the user wants to change. */
+  /** Reports a failure, and looks what there is now: somebody else can have deleted what the user wants to change. */
   function report(error: unknown, failure: string, tell = true) {
     reportFailure(error, log(failure), { tell })
     if (ServerErrorService.notFound(error)) void reload()
   }
 
-  /** Owners and administrators change the record itself. */
+  /** Whether the user may change the record itself, as owners and administrators do. */
   const mayEdit = ({ id }: Pick<Entity, 'id'>) => UserService.hasRoleAdmin() || isOwner(id)
 
-  /** What the user has asked for: tells of a failure, and fails then. */
+  /** Does what the user has asked for: tells of a failure, and fails then. */
   async function perform<T>(work: Promise<T>, failure: string, tell = true, isStillPossible = () => true) {
     try {
       return await sameSession(work)
@@ -100,7 +103,9 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     }
   }
 
-  /** When two answers have crossed, only the server knows what is in the record now. */
+  /**
+   * Takes over the answer to a change. When two answers have crossed, only the server knows what is in the record now.
+   */
   async function take({ record, asked }: { record: Entity; asked: number }) {
     if (store.order.isNews(record.id, asked)) store.merge(record)
     else await reload()
@@ -139,18 +144,18 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     }
   }
 
-  /** A write that the server has done is done, also when the list can't be loaded after it. */
+  /** Writes to the server. What it has done is done, also when the list can't be loaded after it. */
   async function write<T>(work: Promise<T>, failure: string, isStillPossible?: () => boolean) {
     const result = await perform(work, failure, true, isStillPossible)
     await reload()
     return result
   }
 
-  /** For administrators: all that there are. Whoever shows them says by itself when they can't be loaded. */
+  /** For administrators: all records that there are. Whoever shows them says by itself when they can't be loaded. */
   const loadAll = (tell = false) =>
     perform(calls.loadAll(), 'loading all of the organisation', tell, () => !tell || UserService.hasRoleAdmin())
 
-  /** As the server has it now. Owners see theirs only among those that they read. */
+  /** The record as the server has it now. Owners see theirs only among those that they read. */
   async function loadNewest(id: Id) {
     if (UserService.hasRoleAdmin()) return (await loadAll(true)).find((record) => record.id === id)
     await perform(refresh(), 'loading the newest one')
@@ -158,7 +163,10 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     return held && recordOf(held)
   }
 
-  /** The server takes a record as a whole: it gets the newest one, so that what others have saved meanwhile holds. */
+  /**
+   * Saves a record. The server takes it as a whole: it gets the newest one, so that what others have saved meanwhile
+   * holds.
+   */
   async function update(edited: Entity, before: Entity) {
     const newest = (await loadNewest(edited.id)) ?? before
     const request = calls.update(mergeRecords(before, edited, newest))
@@ -188,7 +196,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     )
     rootEvents.on('user:signin', dropOthers) // the loading itself begins a moment later
     ZvUpdateService.onChangedLanguage(name, store.derive)
-    // Who sends personal documents doesn't stand in the token.
+    // Who may send personal documents doesn't stand in the token.
     if (name !== 'documentDispatchDefinitions') {
       appEvents.on(`usertoken:${name}-have-changed`, reload)
       // That event doesn't tell of the first one that a user may see. A sign-in loads by itself.
@@ -204,7 +212,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   return {
     start,
     clearCache,
-    /** In their order; live. */
+    /** The records in their order; live. */
     list: () => (isEnabled() ? store.list() : []),
     find: (id: Id | undefined) => (isEnabled() ? store.find(id) : undefined),
     /** For `listState`. */

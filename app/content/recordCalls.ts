@@ -8,10 +8,10 @@ export function recordCalls<Entity extends { id: Id }>(kind: string) {
   const url = (...path: string[]) => BaseUrl.content + [kind, ...path].map(encodeURIComponent).join('/')
 
   return {
-    /** Those that the user may see. */
+    /** Loads the records that the user may see. */
     load: async () => (await http.get<Entity[]>(url())).data,
     loadPublic: async () => (await http.get<Entity[]>(url('public'))).data,
-    /** For administrators: all that there are. */
+    /** For administrators: loads all records that there are. */
     loadAll: async () => (await http.get<Entity[]>(url('admin'))).data,
     create: async (record: Omit<Entity, 'id'>) => (await http.post<Entity>(url(), record)).data,
     update: async (record: Entity) => (await http.put<Entity>(url(record.id), record)).data,

@@ -1,19 +1,18 @@
 import { t } from '@/shell/languages/texts'
 import type { Id, Restriction } from '@/shell/records'
 import { markupText } from '@/ui/modal/markupText'
-import { newCmId } from '@/ui/modal/newCmId'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import type { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { PermissionService, type Areas } from '@/user/roles/PermissionService'
 
-/** It begins the keys of the editor's texts, and its results. */
+/** The keys of the editor's texts begin with this name, and so do its results. */
 type Kind = 'calendar' | 'map' | 'link'
 
 export interface Unsaved {
   id?: Id
-  /** The editor's number for a new one: sent again after a lost answer, it stays one. */
+  /** The editor's number for a new record: sent again after a lost answer, it stays one. */
   cmId?: string
 }
 
@@ -27,9 +26,9 @@ export interface RecordWrites<T> {
 interface Options<T extends object, Result> extends RecordWrites<T> {
   kind: Kind
   work: ReturnType<typeof useWorkingCopy<T, Result>>
-  /** Whether it can be saved; it tells the user itself. */
+  /** Whether the record can be saved; it tells the user itself what is missing. */
   isReady(record: T): boolean
-  /** All that say who sees it. */
+  /** All restrictions that say who sees the record. */
   restrictionsOf(record: T): Restriction[]
 }
 
@@ -37,17 +36,15 @@ interface Options<T extends object, Result> extends RecordWrites<T> {
 export function recordSaving<T extends Areas & Unsaved, Result>(options: Options<T, Result>) {
   const { kind, work } = options
 
-  /** Whether it has worked. */
+  /** Runs a request; tells whether it has worked. */
   const perform = (request: () => Promise<unknown>, text?: string) =>
     withSpinner(request, text).then(
       () => true,
       () => false,
     )
 
-  function save() {
-    const unsaved: Unsaved = work.copy
-    if (!unsaved.id) unsaved.cmId ??= newCmId()
-    return work.finish(async (form, before) => {
+  const save = () =>
+    work.finish(async (form, before) => {
       if (!options.isReady(form)) return undefined
       const restrictions = options.restrictionsOf(form)
       if (!(await PermissionService.showReallySaveDialogWithRestrictionWarning(restrictions, form))) return undefined
@@ -57,7 +54,6 @@ export function recordSaving<T extends Areas & Unsaved, Result>(options: Options
       NotificationFactory.success(t('common.notification.save_success'))
       return `${kind}_updated_or_created` as Result
     })
-  }
 
   const remove = () =>
     work.finish(async (form) => {

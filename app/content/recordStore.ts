@@ -8,14 +8,14 @@ import { reader } from './readers'
 type Progress = 'loading' | 'refreshing' | 'loaded' | 'loading_error' | 'refreshing_error'
 
 interface MetaData<Wrapper> {
-  /** Whose they are; `reader` gives it. */
+  /** Whose records these are; `reader` gives it. */
   userId?: Id
   wrappers: Wrapper[]
   progress: Progress
 }
 
 export interface Wrapping<Entity, Wrapper> {
-  /** Where they are stored. */
+  /** The key under which the records are stored. */
   key: string
   /** Computes what the app shows of a record, in the user's language and with the user's rights. */
   wrap(record: Entity): Wrapper
@@ -34,7 +34,7 @@ export function createRecordStore<Entity extends Pick<ContentRecord, 'id'>, Wrap
   })
   const order = createAnswerOrder()
   const empty = (): MetaData<Wrapper> => ({ userId: undefined, wrappers: [], progress: 'loading' })
-  /** Screens can hold it before the cache has started, so that it stays the same. */
+  /** This object always stays the same: screens can hold it before the cache has started. */
   const metaData = reactive(empty()) as MetaData<Wrapper>
 
   const changed = () => stored.changed('metaData')
@@ -91,7 +91,7 @@ export function createRecordStore<Entity extends Pick<ContentRecord, 'id'>, Wrap
     changed()
   }
 
-  /** After a change of language. */
+  /** Derives all wrappers anew, after a change of language. */
   function derive() {
     for (const wrapper of metaData.wrappers) Object.assign(wrapper, wrap(toRaw(recordOf(wrapper))))
     changed()

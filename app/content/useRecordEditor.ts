@@ -10,7 +10,7 @@ import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import type { EntryType, RecordWithEntries } from './ContentRecord'
 import { recordSaving, type RecordWrites, type Unsaved } from './recordSaving'
 
-/** They begin the keys of the editor's texts, and its results. */
+/** The keys of the editor's texts begin with one of these names, and so do its results. */
 export type RecordKind = 'calendar' | 'map'
 export type RecordEditorResult = `${RecordKind}_updated_or_created` | `${RecordKind}_deleted`
 
@@ -18,16 +18,16 @@ type Edited = Omit<RecordWithEntries<EntryType, object>, 'id'> & Unsaved
 
 interface Options<T extends Edited, Result> extends RecordWrites<T> {
   kind: RecordKind
-  /** Absent for a new one. */
+  /** The record that is edited; absent for a new one. */
   record?: T
-  /** What a new one has of its own. */
+  /** What a new record has of its own kind. */
   initial: Omit<T, keyof Edited> & Partial<T>
   closeModal: CloseModal<Result>
 }
 
 const nobody = (): Restriction => ({ userIds: [], userGroupIds: [] })
 
-/** In the organisation's colours; its creator is the only owner. */
+/** A new record in the organisation's colours; its creator is the only owner. */
 function newRecord(): Edited {
   const { primaryColor = '', secondaryColor = '' } = TenantConfigurationService.getTenantProperties()
   return {
@@ -50,10 +50,11 @@ export function useRecordEditor<T extends Edited, Result extends RecordEditorRes
   const work = useWorkingCopy<T, Result>({
     name: `Editor of a ${kind}`,
     record: record ? { ...roles, ...record } : ({ ...newRecord(), ...initial } as unknown as T),
+    isNew: !record,
     closeModal,
-    // Entries are saved one by one.
+    // The entries stay out: they are saved one by one.
     plain: ({ entries: _entries, favorite: _favorite, ...edited }) => edited as unknown as Partial<T>,
-    keep: { name: `${kind}/${record?.id ?? 'new'}`, fields: ['cmId', 'names', 'types'], named: 'names', always: true },
+    keep: { name: `${kind}/${record?.id ?? 'new'}`, fields: ['names', 'types'], named: 'names', always: true },
   })
   const copy = work.copy
 
@@ -88,7 +89,7 @@ export function useRecordEditor<T extends Edited, Result extends RecordEditorRes
   })
 }
 
-/** Without what depends on the kind. */
+/** What the editor holds, without what depends on the kind. */
 export type RecordEditorState = Omit<
   ReturnType<typeof useRecordEditor<Edited, RecordEditorResult>>,
   'remove' | 'save'

@@ -6,9 +6,9 @@ const formats = [
 ] as const
 
 export interface Recording {
-  /** Ends it and gives the sound. */
+  /** Ends the recording and gives the sound. */
   stop(): Promise<File>
-  /** Ends it and forgets the sound. */
+  /** Ends the recording and forgets the sound. */
   cancel(): void
 }
 

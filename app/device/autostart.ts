@@ -1,6 +1,6 @@
 import { withPlugin } from './plugin'
 
-/** A small one of our own: only some makers of Android phones have such a setting. */
+/** A small plugin of our own: only some makers of Android phones have such a setting. */
 interface AutostartPlugin {
   isAvailable(): Promise<{ available: boolean }>
   openSettings(): Promise<void>
@@ -10,7 +10,7 @@ const use = <Result>(work: (plugin: AutostartPlugin) => Promise<Result>) => with
 
 /** Whether the system lets the app start by itself, without which notifications come late. */
 export const autostart = {
-  /** Fails where there is no such thing. */
+  /** Whether the phone has such a setting; fails where there is no plugin to ask. */
   hasSetting: async () => (await use((plugin) => plugin.isAvailable())).available,
   openSettings: () => use((plugin) => plugin.openSettings()),
 }

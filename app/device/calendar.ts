@@ -30,7 +30,7 @@ interface CalendarPlugin {
   openCalendar(options: { date: number }): Promise<void>
 }
 
-/** What the device's calendar holds. It ends at `end`, which no longer belongs to it. */
+/** An entry of the device's calendar. `end` itself no longer belongs to it. */
 export interface CalendarEntry {
   id: string
   title: string
@@ -75,7 +75,7 @@ const toEntry = (entry: PluginEntry): CalendarEntry => ({
   isAllDay: entry.isAllDay,
 })
 
-/** What is missing stays as it was: a place that the event no longer has is emptied. */
+/** The plugin keeps what it isn't given: the place is emptied when the event no longer has one. */
 const toPlugin = ({ title, notes, location = '', start, end }: NewCalendarEntry) => ({
   title,
   description: notes,
@@ -87,7 +87,7 @@ const toPlugin = ({ title, notes, location = '', start, end }: NewCalendarEntry)
 /** The user's own calendar. */
 export const calendar = {
   mayBeThere: () => mayHavePlugin(NAME),
-  /** Without asking. */
+  /** Whether the app may read the calendar, without asking the user. */
   hasAccess: () => use(async (plugin) => isGranted(await plugin.checkPermission({ scope: 'readCalendar' }))),
   /** For reading and writing: systems put it as one question, and only until it was answered. */
   requestAccess: () => use(async (plugin) => isGranted(await plugin.requestFullCalendarAccess())),
@@ -99,7 +99,7 @@ export const calendar = {
         .map(toEntry)
         .filter(({ start, end }) => start < to && (end > from || start >= from)),
     ),
-  /** With its name, and whether entries can be added. */
+  /** The calendars with their names, and whether entries can be added. */
   listCalendars: () =>
     use(async (plugin) =>
       (await plugin.listCalendars()).result.map(({ id, title, type, allowsContentModifications }) => ({

@@ -7,7 +7,7 @@ const filesystemModule = () => import('@capacitor/filesystem')
 export const FILE_NOT_FOUND = 1
 const PATH_EXISTS = 12
 
-/** Fails as the device's file service does; `code` says why where it matters to callers. */
+/** A failure of the device's file service; `code` says why where it matters to callers. */
 export interface DeviceFileError {
   code?: number
   message: string
@@ -93,7 +93,7 @@ export const deviceFiles = {
   write,
   copy: (from: string, to: string) => run(async ({ Filesystem }) => (await Filesystem.copy({ from, to })).uri),
   ensureFolder,
-  /** With everything below it. */
+  /** Removes a folder with everything below it. */
   removeFolder: (path: string) => run(({ Filesystem }) => Filesystem.rmdir({ path, recursive: true })),
 
   toPageAddress: (address: string) => bridge()?.convertFileSrc?.(address) ?? address,

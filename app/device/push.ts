@@ -31,7 +31,7 @@ interface Listeners {
   registered(token: string): void
   failed(reason: string): void
   received(data: PushData): void
-  /** Also for the notification that has started the app. */
+  /** Called for each tapped notification, also for the one that has started the app. */
   tapped(data: PushData): void
 }
 

@@ -31,7 +31,7 @@ export function addressInApp(rawLink: string): string | undefined {
   if (known) return known + search
   if (hostname === 'authorize') return undefined
   if (hostname === BASE_CONFIG.settings.webappHostname) return hash.slice(1) || undefined
-  // The app's own scheme: "tellimora://group/messages?groupId=…"
+  // The link has the app's own scheme: "tellimora://group/messages?groupId=…"
   const address = link.replace(/^[^:]+:\//, '')
   return address === '/' ? undefined : address
 }
@@ -70,7 +70,7 @@ function openGroup({ groupId, eventId, reloadEvent }: Target) {
   else NavigationService.navigateToGroupEventTab(groupId, eventId)
 }
 
-/** A group, an event, or an invitation into a group. */
+/** Opens what a link names: a group, an event, or an invitation into a group. */
 function handleTarget(target: Target) {
   const { code, groupId, userId, invitationAccept } = target
   ZvUpdateService.afterStartup('deeplink-handle-target', () =>

@@ -36,13 +36,13 @@ export const ExternalLinkService = {
   gotoUnknown,
 }
 
-/** For what only users can see: when the app has started, as the latest link wants it. */
+/** Opens what only users can see: when the app has started, as the latest link wants it. */
 function forUsers(key: string, open: () => unknown) {
   if (!UserService.signedIn()) return sayNotSignedIn()
   ZvUpdateService.afterStartup(key, () => userServices.started.then(open), true)
 }
 
-/** A post that somebody has shared; the signed-out see it in the public area. */
+/** Shows a post that somebody has shared; the signed-out see it in the public area. */
 function gotoPublicLink(channelId: Id, articleId?: Id) {
   forUsers('app-config-handle-public-link', () => {
     appEvents.send('close-all-modals', { asks: true })
@@ -70,7 +70,7 @@ function gotoOrganisationCalendarEntry(calendarId?: Id, entryId?: Id) {
   if (calendarId && entryId) NavigationService.navigateToCalendar(calendarId, entryId)
 }
 
-/** The cache of maps opens the editor for those who may. */
+/** Asks for the editor of a location, which the cache of maps opens for those who may. */
 function editLocation(mapId?: Id, entryId?: Id) {
   if (mapId && entryId) forUsers('edit-location', () => appEvents.send('app-config:edit-location', { mapId, entryId }))
 }
@@ -91,12 +91,12 @@ function gotoDocumentMyDocuments() {
   forUsers('goto-my-documents', () => NavigationService.navigateToMyDocuments())
 }
 
-/** What a notification was about that was tapped while its user's session had ended. */
+/** Opens what a notification was about that was tapped while its user's session had ended. */
 function gotoNotification(push: PushMessage) {
   forUsers('goto-notification', async () => (await import('@/navigation/tappedPush')).openTappedPush(push))
 }
 
-/** The code of an invitation or registration, from a mail or text message. */
+/** Takes the code of an invitation or registration, from a mail or text message. */
 async function confirmRegistration(code?: string) {
   if (!code) {
     zvRemoteLogger.error('ExternalLinkService, confirmRegistration: Missing code in deep link url')
@@ -124,7 +124,7 @@ function openRegistrationWith(optionalCode: string) {
   void openDialog(dialog, 'ExternalLinkService, error: Close register modal with error: ')
 }
 
-/** The code of a password reset, from a mail or text message. */
+/** Takes the code of a password reset, from a mail or text message. */
 async function gotoStateForgotpassword(code?: string) {
   if (!code) return
   const confirmationId = await checkResetCode(code, 'ExternalLinkService')
@@ -136,7 +136,7 @@ async function gotoStateForgotpassword(code?: string) {
   )
 }
 
-/** For links to what this version doesn't have. */
+/** Refuses links to what this version doesn't have. */
 function gotoUnknown() {
   void NotificationFactory.error(
     t('appconfig.notification.body.url_not_found'),

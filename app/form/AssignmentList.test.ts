@@ -4,7 +4,7 @@ import { beforeAll, expect, test, vi } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import AssignmentList from './AssignmentList.vue'
 import type { FormWrapper } from './data/Form'
-import { formDialogs } from './data/formDialogs'
+import { FormCacheService } from './data/FormCacheService'
 
 beforeAll(() => ZvLanguageService.setLanguage('en'))
 
@@ -20,7 +20,7 @@ test('a form that waits tells who has sent it and who has worked on it, and open
       disconnect() {}
     },
   )
-  const open = vi.spyOn(formDialogs, 'showAnswerInput').mockResolvedValue()
+  const open = vi.spyOn(FormCacheService, 'showAnswerInput').mockResolvedValue()
   const assignedFormWrappers = [
     waiting('1', { formStartUserWrapper: person('Tom'), formL1UserWrapper: person('Jonas') }),
     waiting('2', { formStartAnonymous: true, formWasReportedAsNew: true }, true),

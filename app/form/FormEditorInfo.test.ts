@@ -3,7 +3,7 @@ import { Quasar } from 'quasar'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { FormWrapper } from './data/Form'
-import { formWrappers } from './data/formWrappers'
+import { FormCacheService } from './data/FormCacheService'
 import FormEditorInfo from './FormEditorInfo.vue'
 
 beforeAll(() => ZvLanguageService.setLanguage('en'))
@@ -12,7 +12,7 @@ test.each([
   [false, /^Filled by.*Tom.*Mar 4, 2026/],
   [true, /^Filled by\W*anonymous$/],
 ])('the minute of an answer stands beside a name only (anonymous: %s)', (isAnonymous, expected) => {
-  vi.spyOn(formWrappers, 'initHistoryUsers').mockResolvedValue()
+  vi.spyOn(FormCacheService, 'initHistoryUsers').mockResolvedValue()
   const formWrapper = {
     form: { type: 'survey', flowType: 'LEVEL_ONE', flowState: 'CONFIRM', config: { multiple: true } },
     formDoneAt: '2026-03-04T12:00:00Z',

@@ -10,7 +10,7 @@ const done = { form: 'completed_by', campaign: 'confirmed_by', survey: 'filled_b
 
 const isOver = ({ flowState }: FormInstance) => flowState === 'CONFIRM' || flowState === 'CANCEL'
 
-/** An anonymous sender is only named as such where somebody is expected. */
+/** Whether the sender is named: an anonymous one only where somebody is expected. */
 const hasCreator = ({ form, formStartAnonymous }: FormWrapper) =>
   form.flowType !== 'LEVEL_ZERO' && (!formStartAnonymous || form.type === 'form')
 
@@ -27,12 +27,14 @@ export function editorStages(wrapper: FormWrapper, hideCreator = false): EditorS
   ]
 }
 
-/** Nothing for the forms of a campaign or survey, and before a form is sent. */
+/**
+ * The state of a form as the key of its text. Nothing for the forms of a campaign or survey, and before a form is sent.
+ */
 export function stateKey({ config, flowState }: FormInstance) {
   if (config.multiple || flowState === 'INIT') return undefined
   return { L1: 'in_process', L2: 'in_process', CONFIRM: 'completed', CANCEL: 'rejected' }[flowState]
 }
 
-/** While it is worked on, people should know that someone's name is hidden. */
+/** Whether people should know that someone's name is hidden: they should while the form is worked on. */
 export const isAnonymous = ({ type, anonymous, flowState }: FormInstance) =>
   flowState === 'L1' && ((type === 'form' && anonymous.INIT) || (type === 'survey' && anonymous.L1))

@@ -36,7 +36,10 @@ const isAwaited = () => {
 /** The frame around the tabs of the open group. */
 export function useGroupController() {
   const shownGroup = useShownGroup()
-  /** Stays as it is behind other screens: tabs that came back there would take themselves for a part of that screen. */
+  /**
+   * The open group; the one before while another screen is in front: tabs that came back there would take themselves
+   * for a part of that screen.
+   */
   const groupWrapper = computed<GroupWrapper | undefined>((before) =>
     isGroupOnScreen() ? (isAwaited() ? undefined : shownGroup.value) : before,
   )
@@ -53,7 +56,7 @@ export function useGroupController() {
         if (!failure) synchroniseAddress()
       })
       const opened = activeId()
-      // Who went back at once is on the way to another screen.
+      // Somebody who went back at once is on the way to another screen.
       if (opened && navigationHistory.current() === place) NavigationService.pushGroupToHistory(opened)
     },
     true,

@@ -8,7 +8,7 @@ export interface NewestEntry {
   /** Absent until the user is there, and for the system's own lines. The name follows when it changes. */
   author?: SmallProfile
   text: string
-  /** The newest message, when that one has no line of its own. */
+  /** The id of the newest message, when that one has no line of its own. */
   until?: Id
 }
 
@@ -34,7 +34,7 @@ export interface GroupWrapper extends GroupBadgeFields, GroupEventFields, GroupD
   group: Group
   /** In chats the names of the others; empty until they are known. */
   displayName: string
-  /** Chats only, as are the next five. */
+  /** This and the next five are for chats only. */
   displayNameWithSuffixYourself?: string
   otherPersonUserId?: Id
   rapidGroupAvatarImageUrls?: string[]

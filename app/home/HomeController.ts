@@ -8,7 +8,7 @@ import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { SideMenuService } from '@/ui/menu/SideMenuService'
 import { openDialog } from '@/ui/modal/openDialog'
 
-/** Totals that come together count as the last of them; milliseconds, as below. */
+/** In milliseconds, as below: of totals that come together the last one counts. */
 const TOTALS_SETTLE = 100
 const BELL_RINGS = 3000
 

@@ -9,7 +9,7 @@ import { appEvents } from '@/shell/events'
 export function enterHome({ path, query, hash }: RouteLocationNormalized, from: RouteLocationNormalized) {
   const tenantKey = BASE_CONFIG.settings.serverTenantKey
   if (!query.tenantKey && tenantKey) return { path, query: { ...query, tenantKey }, hash, replace: true }
-  // Between the console and the rest of the app somebody may still be writing.
+  // On the way between the console and the rest of the app somebody may still be writing: dialogs ask first then.
   const asks = from.matched.some(({ beforeEnter }) => beforeEnter === enterHome)
   appEvents.send('close-all-modals', { asks })
   return true

@@ -4,8 +4,8 @@ import { installed, type Subject } from '@/shell/Subject'
 const PREPARES_NEXT = 2000
 
 /**
- * From here people mostly go into a chat, whose code comes while nobody waits for it, as does the way out: signing out
- * needs no connection.
+ * Loads the frame, and a moment later what mostly follows: the code of a chat, and that of the way out, since signing
+ * out needs no connection.
  */
 function frame() {
   const chat = () => [
@@ -22,7 +22,7 @@ function frame() {
   return import('./Home.vue')
 }
 
-/** Few builds name the service for them. */
+/** Loads the guided tours in the few builds that name a service for them. */
 async function guidedTours() {
   const { userGuidanceAccountId, userGuidanceScriptUrl } = BASE_CONFIG.settings
   if (!userGuidanceAccountId || !userGuidanceScriptUrl) return []

@@ -12,14 +12,14 @@ interface Mark {
 
 /** The entries around are drawn when a box has kept its height for so many frames. */
 const DRAWN = 3
-/** After so many the box is its reader's again, whatever still grows in it. */
+/** After so many frames the box is its reader's again, whatever still grows in it. */
 const MOST_FRAMES = 15
 /** A box that hasn't moved for so long, in milliseconds, is being read. */
 const RESTS = 150
 
 const topOf = (element: Element) => element.getBoundingClientRect().top
 
-/** Entries inside others may not be drawn: asking for them would draw them. */
+/** The mark of the place that a box shows. Entries inside others are left out: asking for them would draw them. */
 function markIn(box: Element): Mark | undefined {
   const top = topOf(box)
   const entries = [...box.querySelectorAll('li:not(li li), tbody')]

@@ -19,7 +19,8 @@ export function useWayIntoScreen(screens: Readonly<ShallowRef<HTMLElement | null
       const screen = shown()
       if (screen && target !== screens.value) left.set(screen, target as HTMLElement)
     })
-    // After the sign-in or the way into the console. When the app has only just started, the keyboard begins at its top.
+    // The frame opens after the sign-in or on the way into the console. When the app has only just started, the
+    // keyboard begins at its top.
     if (keptFocus.isLost()) focusScreen(screens.value!)
   })
   onScopeDispose(
@@ -28,11 +29,12 @@ export function useWayIntoScreen(screens: Readonly<ShallowRef<HTMLElement | null
       await nextTick()
       if (!screens.value?.isConnected) return
       const isInMenu = document.activeElement?.closest(MENUS)
-      // It went with the screen that had it, was on that screen as a whole, or is on a button that leads no further back.
+      // The focus went with the screen that had it, was on that screen as a whole, or is on a button that leads no
+      // further back.
       const isLost = () =>
         to.path !== from.path &&
         (document.activeElement === screens.value || document.activeElement?.matches('body, :disabled'))
-      // On phones a field would open their keyboard.
+      // On phones a field that gets the focus would open their keyboard.
       if (!Config.isMobileOrTablet && !isInMenu && isLost()) left.get(shown()!)?.focus({ preventScroll: true })
       // A screen with a field to write in has the cursor by now.
       if (isInMenu || isLost()) focusScreen(screens.value)
@@ -41,9 +43,9 @@ export function useWayIntoScreen(screens: Readonly<ShallowRef<HTMLElement | null
 }
 
 function focusScreen(screens: HTMLElement) {
-  // For screen readers, which tell what has the keyboard.
+  // The screen gets a name for screen readers, which tell what has the keyboard.
   screens.ariaLabel = screens.querySelector('h1')?.textContent.trim() ?? null
-  // Only for now: a click beside the controls would else take the scrolling by key from the screen.
+  // The screen takes the focus only for now: a click beside the controls would else take the scrolling by key from it.
   screens.tabIndex = -1
   const left = () => ['tabindex', 'aria-label'].forEach((name) => screens.removeAttribute(name))
   screens.addEventListener('blur', left, { once: true })

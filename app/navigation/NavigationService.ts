@@ -34,7 +34,7 @@ declare module '@/shell/events' {
 
 const ARTICLE_CLOSES = 600
 
-/** A state that isn't part of the app's own history. */
+/** Goes to a state that isn't part of the app's own history. */
 const navigate = (stateName: string, params: Record<string, string> = {}) => router.replace({ name: stateName, params })
 
 /** Visitors have no history of the app's own: the browser's back button leads back. */
@@ -81,7 +81,7 @@ function start() {
   appEvents.on('channel:clearcache', ({ channelId }) => navigationHistory.remove(channelId))
   ZvUpdateService.afterStartup('navigation-activate', () => setTimeout(navigationHistory.announce))
   ZvUpdateService.onSignInAndSignOut('navigation', signedIn, navigationHistory.clear)
-  // Only phones have them.
+  // Only phones have push notifications.
   ZvUpdateService.onPushNotification('navigation', undefined, async (push) => {
     void import('./tappedPush').then(({ openTappedPush }) => openTappedPush(push))
   })

@@ -19,7 +19,7 @@ interface Place {
   isForNewcomer?: boolean
 }
 
-/** Of this tab: some sign-ins lead over another page. */
+/** Key in the storage of this tab, which stays while a sign-in leads over another page. */
 const KEY = 'zv.afterSignIn'
 
 /** Where the user is, or is on the way to. */
@@ -49,14 +49,14 @@ const keep = (address: string) => write({ ...read(), address, userId: undefined 
 
 const wants = (address: string) => void (newest = address)
 
-/** The same for a tapped notification, which can come after the session has ended. */
+/** As `wants`, for a tapped notification, which can come after the session has ended. */
 function wantsNews(address: string) {
   wants(address)
   const place = read()
   if (place?.userId && !UserService.signedIn()) write({ ...place, address })
 }
 
-/** Somebody who was in the middle of something finds the start screen. */
+/** Tells whoever was in the middle of something why the start screen is there. */
 function tell() {
   hasBegun = false
   const place = read()
@@ -77,7 +77,7 @@ function goOn() {
   else if (!place.userId || isOwn) void router.push(place.address)
 }
 
-/** An error about somebody else's group would be the first thing to read in the app. */
+/** Leads only to a group that opens: an error about somebody else's would be the first thing to read in the app. */
 async function leadNewcomer(address: string) {
   const { groupId } = router.resolve(address).query
   await userServices.started
@@ -120,7 +120,7 @@ export const afterSignIn = {
   begin,
   joins,
   keep,
-  /** By itself, and nobody has opened another address since. */
+  /** Whether the session has ended by itself, and nobody has opened another address since. */
   sessionHasEnded: () => Boolean(read()?.userId),
   /** To be told of each address that only users can open, when somebody wants to go there. */
   wants,

@@ -26,7 +26,7 @@ export function followBrowserBack(goBack: () => boolean) {
   function act() {
     if (goBack()) return
     if (UserService.signedIn()) return backEntry.leavePage()
-    // Signed out there is no history of our own: past the entry below, which shows the same screen.
+    // Signed out there is no history of our own: we go past the entry below, which shows the same screen.
     isLetThrough = true
     history.go(-2)
   }

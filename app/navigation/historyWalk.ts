@@ -6,7 +6,7 @@ import { toAdminState, toArea, toChannel, toExternalContent, toGroup } from './m
 import { navigationHistory } from './navigationHistory'
 import { areas, type AreaType, type NavigationHistoryEntry } from './places'
 
-/** The frame of the other side is there by then. */
+/** After so many milliseconds the frame of the other side is there. */
 const FRAME_CHANGES = 100
 
 function open({ type, id, params }: NavigationHistoryEntry) {

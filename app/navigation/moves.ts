@@ -12,7 +12,7 @@ import { areas, type AreaType, type NavigationHistoryEntry } from './places'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
 const ADMIN_CONSOLE = 'app-admin.main.dashboard'
-/** By then the console's frame is there. */
+/** After so many milliseconds the console's frame is there. */
 const MENU_OPENS = 300
 
 interface Move {
@@ -37,7 +37,7 @@ export function reachArea(type: AreaType, move: Move & { id?: Id; query?: Locati
   closeSoftKeyboard() // it would cover the next screen
   const leaving = goTo(area.state, area.param ? { [area.param]: id } : {}, move.query)
   const arrived = async () => {
-    // The screen of a group is the way back to it as long as it is there.
+    // A group whose screen stays, since the move has failed, stays the active one.
     const failure = await leaving
     if (!failure || isNavigationFailure(failure, NavigationFailureType.duplicated)) setActive()
     if (type === 'formTemplate') ZvUpdateService.setSwitchingVerySoonToAnotherEntity()

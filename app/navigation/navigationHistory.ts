@@ -86,7 +86,7 @@ function stayAt(entry: NavigationHistoryEntry) {
   announce(entry)
 }
 
-/** Whoever is elsewhere stays there. No step leads from a place to the same. */
+/** Removes a place from the history. Whoever is elsewhere stays there, and no step leads from a place to the same. */
 function remove(id: Id) {
   const left: NavigationHistoryEntry[] = []
   let here = -1

@@ -24,7 +24,7 @@ export async function openForm(formId: Id) {
   if (!forms) throw new Error('Forms are not there yet.')
   const form = await withSpinner(() => forms.loadForm(formId)).catch(tellIfRefused)
   if (!form) return false
-  // The way out of the console closes all dialogs.
+  // The form comes after the list: the way out of the console closes all dialogs.
   await reachArea('formTemplate', { id: form.formTemplateId })
   forms.showAnswerInput(form)
   return true

@@ -15,7 +15,7 @@ export const areas = {
     state: 'home.main.dispatch-definition',
     key: 'dispatch-definition',
     param: 'dispatchDefinitionId',
-    /** Its batches are no places of their own: back leads from them to it. */
+    /** The screen of a delivery's batches, which are no places of their own: back leads from them to the delivery. */
     below: 'home.main.deliver-dispatch-mapping',
   },
 } as const
@@ -28,6 +28,6 @@ export interface NavigationHistoryEntry {
   type: EntryType
   /** In the admin console the name of the state. */
   id: Id
-  /** Of states of the admin console. */
+  /** The parameters of a state of the admin console. */
   params?: Record<string, string>
 }

@@ -35,7 +35,7 @@ function open(push: Target): unknown {
   return push.dispatchMappingId && toArea('myDocuments')
 }
 
-/** The link that opens the same. */
+/** The link that opens what a notification is about. */
 export const linkToPush = (data: Record<string, string | undefined>) =>
   router.resolve({ path: '/external/notification', query: data }).fullPath
 

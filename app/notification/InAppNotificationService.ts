@@ -8,7 +8,7 @@ import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { tenant } from '@/tenant/tenantRecord'
 import { closeAllToasts, showToast } from '@/ui/notices/toasts'
 
-/** By their texts. The computer keeps them in its list until somebody closes them. */
+/** The browser's notices by their texts. The computer keeps them in its list until somebody closes them. */
 const browserNotices = new Map<string, Notification>()
 
 /** Shows a notice of the browser itself, which is also seen when the app isn't. Asks for the permission when it must. */
@@ -45,7 +45,7 @@ const showInAppNotification = (text: string, clickAction?: () => void, about?: s
   showToast('info', text, clickAction, about)
 const showInAppNotificationWarning = (text: string, clickAction?: () => void) => showToast('warning', text, clickAction)
 
-/** Notices name the user's groups and chats, and lead there: they aren't for whoever comes next. */
+/** Closes all notices. They name the user's groups and chats, and lead there: they aren't for whoever comes next. */
 function closeAll() {
   closeAllToasts()
   for (const notice of browserNotices.values()) notice.close()

@@ -13,12 +13,12 @@ export const dialogs = {
   /** Gives the person, who may have been deleted there. */
   showUserProfile: fromRight<UserProfileParameters, UserWrapper>(() => import('./profile/UserProfile.vue')),
   showEditProfile: fromBottom<{ userWrapper: UserWrapper }>(() => import('./edit/EditProfile.vue')),
-  /** A new group without one. Gives what the server has saved. */
+  /** Makes a new group without one. Gives what the server has saved. */
   showAddOrEditUserGroup: fromBottom<{ userGroup?: UserGroup }, UserGroup | 'user_group_deleted'>(
     () => import('./groups/EditUserGroup.vue'),
   ),
   showUsagesOfUserGroup: fromBottom<{ userGroupId: Id }>(() => import('./groups/UsagesOfUserGroup.vue')),
-  /** A new field without one. Gives all fields as they are now. */
+  /** Makes a new field without one. Gives all fields as they are now. */
   showAddOrEditUserProfileCustomField: fromBottom<{ customField?: UserProfileCustomField }, UserProfileCustomField[]>(
     () => import('./fields/EditField.vue'),
   ),

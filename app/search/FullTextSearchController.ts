@@ -47,7 +47,7 @@ export function useFullTextSearchController(initialText = '') {
   const searchText = ref(initialText)
   const state = ref<'idle' | 'loading' | 'loaded' | 'failed'>('idle')
   const loaded = shallowRef<FoundRecords>()
-  /** Without what others have deleted since. */
+  /** The hits without what others have deleted since. */
   const found = computed(
     () =>
       loaded.value && {
@@ -58,14 +58,14 @@ export function useFullTextSearchController(initialText = '') {
   const people = shallowRef(nobody)
   const isFindingPeople = ref(false)
   const selectedContentType = ref<ContentType>()
-  /** Nothing after a failure, so that the same text can be searched again. */
+  /** The text that is being searched, or was. Nothing after a failure, so that the same text can be searched again. */
   let searchStartedForText: string | undefined = ''
   let newest = 0
 
   const countOf = (type: ContentType) =>
     type === 'users' ? people.value.allUsersFromServer.length : (found.value?.[type].length ?? 0)
   const isCut = (type: ContentType) => (type === 'users' ? people.value.moreHitsAvailable : countOf(type) >= MOST)
-  /** Before a search all of them, so that people see what can be found. */
+  /** The tabs of kinds with hits; before a search all of them, so that people see what can be found. */
   const tabs = computed(() =>
     (Object.keys(labels) as ContentType[])
       .filter((type) => isEnabled(type) && (state.value === 'idle' || countOf(type)))
@@ -135,7 +135,7 @@ export function useFullTextSearchController(initialText = '') {
     if (state.value === 'loaded') selectTab()
   }
 
-  /** Somebody has been deleted in his profile. */
+  /** Drops people who have been deleted in their profile, which was opened from here. */
   function dropDeletedUsers() {
     const present = people.value.allUsersFromServer.filter(({ smallProfile }) => !smallProfile.deleted)
     people.value = { ...people.value, allUsersFromServer: present }
@@ -150,7 +150,7 @@ export function useFullTextSearchController(initialText = '') {
   appEvents.use('update:document-changed', searchAgain)
   appEvents.use('update:document-updated', ({ fileAlreadyDeleted }) => fileAlreadyDeleted && searchAgain())
   appEvents.use('channel:clearcache', searchAgain)
-  // It is also sent for groups that were only not opened for long.
+  // The event is also sent for groups that were only not opened for long.
   appEvents.use('group:clearcache', ({ groupId }) => GroupCacheService.existsCachedGroup(groupId) || searchAgain())
   watch(
     () => found.value?.events.length,

@@ -4,9 +4,9 @@ import type { Id, Iso } from './records'
 export interface BadgeEntry {
   id: Id
   createdAt?: Iso
-  /** Comments and likes: the post. */
+  /** The post of a comment or like. */
   parentId?: Id
-  /** Members and events: who caused it. */
+  /** Who has caused the news of a member or an event. */
   originatorUserId?: Id
 }
 export interface BadgeList {
@@ -94,7 +94,7 @@ export const resetTypeOf = (key: BadgeKey) =>
 
 /** What the server holds of one group, channel or form template. */
 export type ServerBadges<Key extends BadgeKey = BadgeKey> = Partial<Record<Key, BadgeList>> & {
-  /** When something last happened there. */
+  /** When something last happened in the group, channel or form template. */
   lastModifiedDisplay?: Iso
   /** Groups: false while the user hasn't opened the group since being added. */
   groupSeen?: boolean
@@ -187,6 +187,6 @@ export interface GroupBadgeChange {
   newMessage: boolean
   newMember: boolean
   newEventChanges: boolean
-  /** The user has seen something, here. */
+  /** The badges have changed because the user has seen something, in this tab. */
   triggeredByReset: boolean
 }

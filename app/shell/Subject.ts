@@ -1,7 +1,7 @@
 /** Loads a component on its first visit. */
 export type LoadScreen = () => Promise<unknown>
 
-/** The sections of the left menu, as they stand there. */
+/** The sections of the left menu, from top to bottom. */
 export const menuSectionNames = [
   'favorites',
   'channels',
@@ -38,9 +38,9 @@ export interface Subject {
   services?: Startable[]
   /** Services that only somebody who is signed in needs. They start as the others do, a moment later. */
   servicesWhenSignedIn?: LoadServices
-  /** Those that hold what visitors see, too. They start with the public area, or else with those of users. */
+  /** Services that also hold what visitors see. They start with the public area, or else with those of users. */
   servicesOfPublicArea?: LoadServices
-  /** Others rely on what it holds for users: their services of users start after these. */
+  /** Other subjects rely on what this one holds for users: their services of users start after its own. */
   startsFirst?: boolean
 }
 

@@ -1,10 +1,13 @@
 import type { RouteLocation } from 'vue-router'
 import { router } from './router'
 
-/** The app has marked this entry: it has made one below, so that "back" reaches the app before it leaves the page. */
+/**
+ * Whether the app has marked the present entry: it has made one below, so that "back" reaches the app before it leaves the
+ * page.
+ */
 const isMarked = () => (history.state as { ownHistory?: boolean } | null)?.ownHistory === true
 
-/** By then the browser has gone back, if there is anything to go back to. */
+/** After so many milliseconds the browser has gone back, if there is anything to go back to. */
 const GOES_BACK = 1000
 
 /** Whether the app's present entry is its own. The browser has left it already when it tells of "back". */
@@ -46,7 +49,7 @@ interface Taker {
 const takers: Taker[] = []
 
 /**
- * The first who wants it gets the next press of the browser's back button. By then the router has returned to the entry
+ * The first taker who wants it gets the next press of the browser's back button. By then the router has returned to the entry
  * that was left: what opens now finds the history as it was.
  */
 function takeOver(taker: Taker) {

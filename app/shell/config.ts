@@ -67,7 +67,7 @@ const Devices = {
   DEVICE_XXLARGE: 'isXXLarge',
 } as const
 
-export interface PlatformRecord {
+interface PlatformRecord {
   IOS: 'IOS'
   ANDROID: 'ANDROID'
   WEB: 'WEB'
@@ -89,12 +89,10 @@ export interface UserAgentRecord {
   isIeOrEdge?: boolean
 }
 export interface ConfigRecord {
-  Colors: { TEXT: string; LINK: string }
   Devices: typeof Devices
   /** Fixed at build time; many decisions branch on it. */
   IsBuildTargetBrowser: boolean
   imagePath: string
-  svgIconPath: string
   /** On devices the installed app's version, once it is known. */
   AppVersion: string
   AppVersionCode?: string
@@ -114,11 +112,9 @@ export interface ConfigRecord {
 
 /** What this build is, and what start-up has found out about the device. A field that isn't set counts as false. */
 export const Config: ConfigRecord = {
-  Colors: { TEXT: '#333333', LINK: '#428BCA' },
   Devices,
   IsBuildTargetBrowser: __TARGET__ === 'browser',
   imagePath: 'images/',
-  svgIconPath: 'images/svgIcons/',
   AppVersion: '3.8.2',
   CurrentDevice: 'isSmall',
   OS: { IOS: 'IOS', ANDROID: 'ANDROID', WEB: 'WEB', isIOS: false, isAndroid: false, platformName: 'UNKNOWN_OS' },
@@ -133,19 +129,14 @@ export const NECESSARY_BROWSER_CACHE_VERSION = '1.0'
 export const NECESSARY_UPLOAD_DEVICETOKEN_VERSION = '1.1'
 
 export const zvHelper = {
-  isUndefinedOrNull: (value: unknown): value is undefined | null => value === undefined || value === null,
   /** True inside the native app. */
   isNativeShellPresent: () =>
     Boolean((globalThis as { Capacitor?: { isNativePlatform?(): boolean } }).Capacitor?.isNativePlatform?.()),
   isNativeShellPresentOrMocked: () => zvHelper.isNativeShellPresent() || ENV.mockNativeShellInBrowser,
-  mockNativeShellInBrowser: () => ENV.mockNativeShellInBrowser,
 }
 
 /** The first screen of somebody who isn't signed in. */
-export function chooseStartState(tenantKeyRequired: boolean, enablePublicArea: boolean | undefined) {
-  if (tenantKeyRequired) return 'start'
-  return enablePublicArea ? 'public.main.start' : 'switch'
+export function startState() {
+  if (BASE_CONFIG.features.tenantKeyRequired) return 'start'
+  return BASE_CONFIG.switches.enablePublicArea ? 'public.main.start' : 'switch'
 }
-
-export const startState = () =>
-  chooseStartState(BASE_CONFIG.features.tenantKeyRequired, BASE_CONFIG.switches.enablePublicArea)

@@ -2,9 +2,9 @@ import { onScopeDispose } from 'vue'
 
 /** Application events that every listener hears, screens included, with what they carry. */
 export interface AppEvents {
-  /** A page that leaves the screen takes pictures over it with it. */
+  /** Pictures that lie over a page close when it leaves the screen. */
   'close-fullscreen-view': undefined
-  /** `asks`: a dialog with changes stays and asks. */
+  /** With `asks`, a dialog with changes stays and asks. */
   'close-all-modals': { automaticSignOut?: boolean; asks?: boolean } | undefined
   'user:signout': undefined
   'language:changed': string

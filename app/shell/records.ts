@@ -23,7 +23,7 @@ export interface Restriction {
   emails?: string[]
 }
 
-/** Everybody, administrators only, or superiors and administrators. */
+/** Who may do something: everybody when the list is empty, else administrators, alone or with superiors. */
 export type Protection = ('ADMIN' | 'SUPERIOR')[]
 
 /** A record in which each of its fields stands, also one that may be without a value: the compiler names whoever forgets a field. */

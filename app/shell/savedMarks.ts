@@ -2,7 +2,7 @@ import type { Id } from './records'
 import { sameSession, watchSession } from './session/sameSession'
 
 interface Mark<Answer> {
-  /** As the user has seen it when pressing. */
+  /** Whether the mark was set when the user pressed. */
   isOn: boolean
   show(isOn: boolean): void
   send(isOn: boolean): Promise<Answer>

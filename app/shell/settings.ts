@@ -121,7 +121,7 @@ export interface Settings {
 
 export interface QuizConfig {
   names: Multilingual
-  /** Stands in the visitors' menu. */
+  /** The quiz stands in the visitors' menu, too. */
   activeInPublicArea: boolean
   /** In the order in which they are asked; one answer of each is right. */
   questions: { question: Multilingual; answers: { answer: Multilingual; correctAnswer: boolean }[] }[]

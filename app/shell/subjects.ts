@@ -37,7 +37,7 @@ export interface GroupAnswers extends Shown, WithNews {
   sendInvitationReminder(groupId: Id, userId: Id): Promise<unknown>
   /** A group that is held. */
   find(groupId: Id): { displayName: string; group: { rapid?: boolean }; isCurrentUserGroupOwner?: boolean } | undefined
-  /** The same, loaded when it isn't held yet: nothing when the user doesn't belong to it. */
+  /** Loads the group when it isn't held yet; gives nothing when the user doesn't belong to it. */
   load(groupId: Id): Promise<unknown>
   /** Everybody who can see the group's documents. */
   membersOf(groupId: Id): { userIds: Id[]; userGroupIds: Id[] }
@@ -57,7 +57,7 @@ interface EventAnswers {
   removeFromCachedList(groupId: Id, eventId: Id, deleteCalendarEntry: boolean): unknown
   /** Opens the details of an event; gives nothing when the event isn't held. */
   showDetails(groupId: Id, eventId: Id): Promise<unknown> | undefined
-  /** The same over whatever is on screen, also for one that has to be loaded; tells the user when it can't. */
+  /** Shows the details over whatever is on screen, also of an event that has to be loaded; tells the user when it can't. */
   loadAndShow(groupId: Id, eventId: Id): Promise<void>
 }
 
@@ -75,7 +75,7 @@ interface LoadedForm {
 }
 
 interface FormAnswers extends WithNews {
-  /** Nothing of one that the user neither sees nor has to do with. */
+  /** Knows the templates that the user sees or has to fill in, and those of which the list of news tells. */
   templateOf(templateId: Id): { name: string; type: 'form' | 'campaign' | 'survey' } | undefined
   showForm(templateId: Id, formId: Id): unknown
   /** Loads a form that somebody has filled in or is to fill in. */

@@ -25,7 +25,7 @@ function take(fields: Fields) {
   return fields
 }
 
-/** It comes last. */
+/** The new field comes last. */
 async function createUserProfileCustomField(field: UserProfileCustomField) {
   const position = (getUserProfileCustomFields().at(-1)?.position ?? 0) + 1
   return take(await TenantDataService.createUserProfileCustomField({ ...field, position }))

@@ -5,7 +5,7 @@ const cases: [string, unknown, unknown][] = [
   ['hsl of red', colors.hexToHsl('#ff0000'), 'hsl(0,100%,50%)'],
   ['hsl with decimals', colors.hexToHsl('#c33c33'), 'hsl(4,58.5%,48.2%)'],
   ['hsl of the warning colour', colors.hexToHsl('#EE441B'), 'hsl(12,86.1%,52%)'],
-  ['hsl of a short colour', colors.getHslObject('#abc'), { h: 210, s: 25, l: 73.3 }],
+  ['hsl of a short colour', colors.hexToHslObject('#abc'), { h: 210, s: 25, l: 73.3 }],
   ['a hue just below red', colors.hexToHsl('#ff0001'), 'hsl(0,100%,50%)'],
   ['a hue far below red', colors.hexToHsl('#ff0080'), 'hsl(330,100%,50%)'],
   ['an exact half is rounded up', colors.hexToHsl('#110f0f'), 'hsl(0,6.3%,6.3%)'],

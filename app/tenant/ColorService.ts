@@ -71,7 +71,6 @@ function adjustBrightness(color: string, delta: number) {
 
 export const ColorService = {
   hexToHslObject,
-  getHslObject: hexToHslObject,
   hexToHsl: (hex: string) => toText(hexToHslObject(hex), hexToHslObject(hex).l),
   darkenHsl: (hsl: HslObject, amount: number) => toText(hsl, clamp(hsl.l - amount, 100)),
   lightenHsl: (hsl: HslObject, amount: number) => toText(hsl, clamp(hsl.l + amount, 100)),

@@ -33,7 +33,7 @@ let requests = 0
 let newestChoice = 0
 let newestApplied = 0
 
-/** Each later request carries this key: the HTTP layer reads it when it sends. */
+/** Each later request carries this key, since the HTTP layer reads it when it sends. */
 function setKey(tenantKey: string | undefined) {
   if (tenantKey) BASE_CONFIG.settings.serverTenantKey = tenantKey
 }

@@ -8,7 +8,7 @@ export type LegalTextByLanguage = Record<string, { value: string; lastModified: 
 
 export interface PrivacyTexts {
   defaultPrivacy: LegalTextByLanguage
-  /** The organisation's own addition. */
+  /** What the organisation has added to the default text. */
   extraPrivacy: LegalTextByLanguage
 }
 
@@ -56,7 +56,7 @@ export const TenantDataService = {
   updateLegalTerm: (terms: HtmlByLanguage) => put('legal/term', { terms, ...keys() }),
   updateLegalPrivacy: (extraPrivacies: HtmlByLanguage) => put('legal/privacy', { extraPrivacies, ...keys() }),
 
-  // Each of these answers with the whole new list.
+  // Each change of the profile fields is answered with the whole new list.
   createUserProfileCustomField: async (field: UserProfileCustomField) =>
     (await http.post<Fields>(url('field'), { ...field, ...keys() })).data,
   updateUserProfileCustomField: (field: UserProfileCustomField) =>

@@ -16,9 +16,9 @@ export interface MultiSelectAttribute {
 }
 
 export interface UserProfileCustomField {
-  /** 1 to 10: the user's value stands in `custom1` to `custom10`. */
+  /** From 1 to 10: users have their values in `custom1` to `custom10`. */
   customFieldId: number
-  /** Its creator's own number for it: sent again after a lost answer, it stays one field. */
+  /** The number that the field's creator has given it: sent again after a lost answer, it stays one field. */
   cmId?: string
   position: number
   names: Multilingual
@@ -26,13 +26,13 @@ export interface UserProfileCustomField {
   enabled: boolean
   mandatory: boolean
   unique: boolean
-  /** Identifies users in imports. */
+  /** The field identifies users in imports. */
   refId: boolean
   multiFactorAuth: boolean
   readProtection: Protection
   writeProtection: Protection
   outboundAuthenticationMapping?: string
-  /** Shown when one of these options of another field is held; an empty record hides the field. */
+  /** The field shows when the user holds one of these options of another field; an empty record hides it. */
   visibility?: Record<string, Id[]>
   multiSelectAttributes?: MultiSelectAttribute[]
 }
@@ -53,7 +53,7 @@ export type DesignColor =
   | 'externalLinkColor'
   | 'titleColorDashboardArticle'
 
-/** Added each time a record is applied; nobody edits them. */
+/** Colours that are added each time a record is applied; nobody edits them. */
 type DerivedColors = { [color in DesignColor as `${color}Default`]?: string } & {
   backgroundColorSchemeDefault?: string[]
   /** The seven background colours of groups and channels, by their colour index. */

@@ -5,7 +5,7 @@ import { changesOf } from './tenantChanges'
 /** A date or a period that two people have changed isn't mixed: it would be one that neither has chosen. */
 const isWhole = (value: object) => 'year' in value || 'end' in value
 
-/** Without the languages that were taken off: their keys would still stand for empty texts. */
+/** The record without the languages that were taken off: their keys would still stand for empty texts. */
 const present = <T extends object>(record: T) =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
 

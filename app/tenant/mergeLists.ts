@@ -5,13 +5,13 @@ const isRecord = (value: unknown): value is Fields => is.object(value)
 
 /** What tells the entries of a list apart, once the server has them. */
 const IDS = ['id', 'typeId', 'multiSelectAttributeId']
-/** What says nothing about a new entry but where an editor has it. */
+/** Fields that only say where an editor has a new entry. */
 const PLACES = ['notPersistedClientId', 'tempId', 'tempIdUntilEntityWasSaved', 'index', 'position']
 
 const idOf = (entry: unknown) => (isRecord(entry) ? IDS.map((name) => entry[name]).find(Boolean) : entry)
 const byId = (list: unknown[]) => new Map(list.map((entry) => [idOf(entry) ?? entry, entry]))
 
-/** Ids, or records that have one. Others, such as reminders, are changed as a whole. */
+/** A list of ids, or of records that have one. Other lists, such as reminders, are changed as a whole. */
 export const isList = (value: unknown): value is unknown[] =>
   Array.isArray(value) && value.every((entry) => typeof entry === 'string' || (isRecord(entry) && idOf(entry)))
 
@@ -26,7 +26,7 @@ function isStored(own: unknown, stored: unknown): boolean {
   return fields && fields.every((name) => [...IDS, ...PLACES].includes(name) || isStored(own[name], stored[name]))
 }
 
-/** What only `other` has stands before the same entry as there, or at the end. */
+/** Puts what only `other` has before the same entry as there, or at the end. */
 function arrange(ids: unknown[], other: unknown[]) {
   const present = new Set(ids)
   const before = new Map<unknown, unknown[]>()

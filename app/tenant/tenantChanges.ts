@@ -3,7 +3,7 @@ import { TenantConfigurationService } from './TenantConfigurationService'
 import { TenantDataService } from './TenantDataService'
 import type { TenantProperties } from './TenantProperties'
 
-/** What differs in `edited`, also what it no longer has. */
+/** The fields that differ in `edited`, also those that it no longer has. */
 export function changesOf<T extends object>(before: T, edited: T): Partial<T> {
   const keys = [...new Set([...Object.keys(before), ...Object.keys(edited)])] as (keyof T)[]
   const changed = keys.filter((key) => !is.deepEqual(before[key], edited[key]))
@@ -18,7 +18,7 @@ export function editableOf({ tenantConfigProfileFieldResponseList: _fields, ...r
   return extend<TenantProperties>(true, {}, Object.fromEntries(entries))
 }
 
-/** As the server has it now. What is saved as a whole begins with it, so that what others have saved meanwhile holds. */
+/** The record as the server has it now. What is saved as a whole begins with it, so that others' changes hold. */
 export const newestRecord = () =>
   TenantDataService.getTenantPropertiesFromServerViaTenantKey(
     TenantConfigurationService.getTenantProperties().tenantKey ?? '',

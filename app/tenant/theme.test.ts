@@ -125,7 +125,7 @@ describe('painting', () => {
 describe('theme colour', () => {
   const primaryColorLight = '#aabbcc'
   const current = () => meta.getAttribute('content')
-  // As an administrator's record that isn't saved yet.
+  // An administrator sees colours that aren't saved yet.
   beforeEach(() => paint({ ...base, primaryColorLight }))
 
   it('follows dialogs that close in any order', () => {

@@ -14,7 +14,7 @@ let stack: Entry[] = []
 /** What the app is painted with: an administrator sees new colours before they are saved. */
 let painted: TenantProperties = {}
 
-export function setThemeColor(color: string) {
+function setThemeColor(color: string) {
   statusBar.setColor(color, ColorService.getContrastColor(color) !== 'white')
 }
 

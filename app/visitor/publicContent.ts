@@ -9,6 +9,6 @@ export const publicContent = {
   forms: () => byName(formTemplateStore.visible(), ({ formDisplayName }) => formDisplayName),
   calendars: () => byName(calendarCache.list(), ({ calendarDisplayName }) => calendarDisplayName),
   maps: () => byName(mapCache.list(), ({ mapDisplayName }) => mapDisplayName),
-  /** In the organisation's order. */
+  /** The links stand in the organisation's order. */
   links: LinkCacheService.getCachedLinks,
 }

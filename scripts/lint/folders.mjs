@@ -2,7 +2,7 @@
 // can arise. What lies at app/ or backend/ itself stands on everything. Tests may look anywhere.
 import { dirname, join, relative, resolve } from 'node:path'
 
-const root = resolve(import.meta.dirname, '../..')
+export const root = resolve(import.meta.dirname, '../..')
 const orders = {
   app: `shell device tenant ui user navigation document account group notification chat
     content link place calendar dispatch form channel event people search entrance home admin visitor routes start`,
@@ -16,8 +16,8 @@ const places = new Map(
 )
 
 const folderOf = (path) => path.split('/').slice(0, 2).join('/')
-const isTest = (path) => /\.test\.ts$|\/testdata\/|^app\/testing\//.test(path)
-const pathOf = (file, name) =>
+export const isTest = (path) => /\.test\.ts$|\/testdata\/|^app\/testing\//.test(path)
+export const pathOf = (file, name) =>
   name.startsWith('@/') ? `app/${name.slice(2)}` : name.startsWith('.') && join(dirname(file), name)
 
 function check(context, node) {

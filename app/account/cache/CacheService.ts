@@ -94,7 +94,7 @@ async function clearGroup(groupWrapper: GroupReference) {
   caches.BadgeCacheService?.reset()
 
   const groupsLoaded = caches.GroupCacheService?.refreshGroupWrappers()
-  // It waits for the list, also for a later one when this one fails, unless the user goes elsewhere.
+  // The group waits for the list, also for a later one when this one fails, unless the user goes elsewhere.
   caches.GroupCacheService?.setActiveGroup(id)
   await groupsLoaded
   caches.ZvDocumentCacheService?.clearCacheForGroup(groupWrapper)

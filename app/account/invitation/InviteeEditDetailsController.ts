@@ -5,7 +5,6 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { useForm } from '@/ui/blocks/form'
 import { useEditor } from '@/ui/modal/useEditor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
-import { newCmId } from '@/ui/modal/newCmId'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -31,10 +30,11 @@ export function useInviteeEditDetailsController(closeModal: CloseModal<Invited>)
   const editor = useEditor<InviteeForm, Invited & { code: string }>({
     name: 'AppInvitationService',
     record: emptyForm(),
+    isNew: true,
     save,
     keep: {
       name: 'invitee',
-      fields: ['cmId', 'contact', 'firstname', 'lastname', 'values'],
+      fields: ['contact', 'firstname', 'lastname', 'values'],
       named: 'contact',
       always: true,
     },
@@ -55,7 +55,6 @@ export function useInviteeEditDetailsController(closeModal: CloseModal<Invited>)
       reportFailure(error, 'AppInvitationService: Error loading the numbering plans', { tell: true }),
     )
     if (!isReady || !(invitee.contact ? await lookUp.isFree() : await confirmWithoutAddress())) return
-    invitee.cmId ??= newCmId()
     await editor.save()
   }
 

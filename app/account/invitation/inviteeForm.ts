@@ -5,7 +5,7 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ZvEmailService } from '@/ui/utilities/ZvEmailService'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import { splitIds, toCustomValues, valuesOf, type CustomFieldValues } from '@/user/custom-fields/customFields'
-import { generateUserDisplayName } from '@/user/data/smallProfile'
+import { UserCacheService } from '@/user/data/UserCacheService'
 import type { InviteeEntry } from '../registration/records'
 
 export const emptyForm = () => ({
@@ -27,7 +27,7 @@ export function kindOf(contact: string) {
 
 type Effect = 'executeFunctionSetRoleSuperior' | 'executeFunctionEnableFlagCanBeFoundByAllUsers'
 
-/** Options of the profile can bring something with them. All fields count, not only the one that was changed last. */
+/** Whether an option is chosen that has this effect. All fields count, not only the one that was changed last. */
 const isChosen = (effect: Effect, values: CustomFieldValues) =>
   AppSystemService.getUserProfileCustomFields().some(({ customFieldId, multiSelectAttributes = [] }) =>
     multiSelectAttributes.some(
@@ -49,7 +49,7 @@ export function entryOf({ cmId, contact, values, ...names }: InviteeForm): Invit
     mobilePhoneNumber: kind === 'phone' ? contact : undefined,
     firstname: firstname || undefined,
     lastname,
-    alias: generateUserDisplayName(firstname, lastname),
+    alias: UserCacheService.generateUserDisplayName(firstname, lastname),
     notSearchable: Boolean(userNotSearchable) && !isChosen('executeFunctionEnableFlagCanBeFoundByAllUsers', values),
     superior: (mayGiveRole && isChosen('executeFunctionSetRoleSuperior', values)) || undefined,
     language: ZvLanguageService.getLanguage(),

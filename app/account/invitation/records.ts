@@ -15,10 +15,10 @@ export interface InvitingGroup {
 /** Somebody who hasn't registered yet, and the code if it is known already. */
 export interface InviteeParameters {
   userWrapper?: UserWrapper
-  /** In place of the record. */
+  /** The id of the invited person, in place of the record. */
   userId?: Id
   code?: string
-  /** Where the user only may invite as the group's owner. */
+  /** The group as whose owner the user invites, for want of the right to invite everywhere. */
   groupWrapper?: InvitingGroup
 }
 

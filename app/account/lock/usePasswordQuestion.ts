@@ -55,7 +55,7 @@ export function usePasswordQuestion() {
       const signedOut = new Promise<void>((resolve) =>
         ZvUpdateService.onSignInAndSignOut('forgotten-password', undefined, resolve, true),
       )
-      void UserService.endSession({ isWanted: true })
+      void UserService.signOut('paused')
       await signedOut
       const parameters = { currentEnteredUseremail: username ?? mobilePhoneNumber, sendImmediately: true }
       return openDialog(ZvModalService.showForgotpassword(parameters), 'ScreenLock: Error opening the password reset')

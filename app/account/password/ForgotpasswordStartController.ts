@@ -26,11 +26,10 @@ export function useForgotpasswordStartController(
   const form = useForm()
   const { isLoading, busy, isGone } = useBusy()
   const useremailOrPhoneNumber = ref(currentEnteredUseremail)
-  /** Not what has been typed since. */
+  /** Where the message was sent, whatever has been typed since. */
   const sentTo = ref('')
   const forgotPasswordWithPhoneNumberRequested = ref(false)
-  const showSuccessConfirmation = ref(false)
-  const showConfirmWithCode = ref(false)
+  const panel = ref<'request' | 'code' | 'sent'>('request')
   const confirmationCode = ref('')
   const message = ref<string>()
 
@@ -49,7 +48,7 @@ export function useForgotpasswordStartController(
       forgotPasswordWithPhoneNumberRequested.value = Boolean(phone)
       await UserDataService.requestNewPassword(phone ? undefined : identifier, phone, inAppPassword)
       sentTo.value = ZvPhoneNumberService.getFormattedPhoneNumber(identifier) ?? identifier
-      showSuccessConfirmation.value = true
+      panel.value = 'sent'
     } catch (error) {
       const kind = forgotPasswordWithPhoneNumberRequested.value ? 'phone_number' : 'useremail'
       message.value = ServerErrorService.notFound(error)
@@ -87,11 +86,11 @@ export function useForgotpasswordStartController(
     message,
     sentTo,
     forgotPasswordWithPhoneNumberRequested,
-    panel: computed(() => (showSuccessConfirmation.value ? 'sent' : showConfirmWithCode.value ? 'code' : 'request')),
+    panel,
     /** An immediate request is on its way: there is nothing to type yet. */
-    isSending: computed(() => sendImmediately && isLoading.value && !showSuccessConfirmation.value),
+    isSending: computed(() => sendImmediately && isLoading.value && panel.value !== 'sent'),
     sendPasswordResetLink,
-    confirmPasswordWithCode: () => void (showConfirmWithCode.value = true),
+    confirmPasswordWithCode: () => void (panel.value = 'code'),
     checkPasswordConfirmationCode,
     openSignInModal,
   }

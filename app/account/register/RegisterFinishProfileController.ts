@@ -17,7 +17,7 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { pickPortrait } from '@/document/upload/pickPortrait'
 import { UploadService } from '@/document/upload/UploadService'
-import { generateUserDisplayName } from '@/user/data/smallProfile'
+import { UserCacheService } from '@/user/data/UserCacheService'
 import { BASE_CONFIG } from '@/shell/config'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
@@ -79,7 +79,7 @@ export function useRegisterFinishProfileController(
 
   async function save() {
     uniqueValueAlreadyExistsCustomFieldId.value = undefined
-    userEntry.alias = generateUserDisplayName(userEntry.firstname, userEntry.lastname)
+    userEntry.alias = UserCacheService.generateUserDisplayName(userEntry.firstname, userEntry.lastname)
     try {
       const details = { ...userEntry, ...toCustomValues(userCustomFields) }
       const update = () => RegistrationDataService.updateRegistration(userEntry.id, details)

@@ -21,7 +21,7 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { router } from '@/shell/router'
 
 export interface RegisterParameters {
-  /** From a link. */
+  /** The code that a link has brought. */
   optionalCode?: string
 }
 type Panel = 'choice' | 'code' | 'address' | 'sent'
@@ -40,14 +40,14 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   const code = ref(optionalCode ?? '')
   const twoFactorAuthentication = ref('')
   const useremailOrPhoneNumber = ref('')
-  /** Not what has been typed since. */
+  /** Where the message was sent, whatever has been typed since. */
   const sentTo = ref('')
   const wasSentByPhone = ref(false)
-  /** Beside the input that the server refuses. */
+  /** What the server has against the inputs, to be shown beside them. */
   const serverErrors = ref<{ code?: string; twoFactorAuth?: string; address?: string }>({})
   watch([code, twoFactorAuthentication, useremailOrPhoneNumber], () => (serverErrors.value = {}))
 
-  /** Of an invitation that knows no address: the one that is given next belongs to it. */
+  /** An invitation that knows no address: the one that is given next belongs to it. */
   const registrationId = ref<string>()
   let lastCode: string | undefined
 

@@ -7,7 +7,7 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 
 const KEY = 'language of a new user'
 
-/** Who has chosen another one meanwhile keeps that. */
+/** Who has chosen another language meanwhile keeps that. */
 export const endKeepingLanguage = () => ZvUpdateService.removeResumeOrOnline(KEY)
 
 /** Who is new goes on in the language in which the app was opened, also when the line is lost just then. */

@@ -11,7 +11,7 @@ import { explainSignIn } from '../signin/explainSignIn'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { tenantTokens } from './tenantTokens'
 
-/** With the session that the user leaves now. */
+/** The sessions to return to, with the one that the user leaves now. */
 function remembered(useremail: string) {
   const { tenantKey = '', tenantName = '' } = TenantConfigurationService.getTenantProperties()
   const others = tenantTokens.of(useremail).filter((entry) => entry.tenantKey !== tenantKey)
@@ -24,7 +24,7 @@ function remembered(useremail: string) {
  */
 export async function switchTenant(record: TenantProperties, useremail: string) {
   const tokens = remembered(useremail)
-  await UserService.signOutAndStay() // forgets the stored ones
+  await UserService.signOutAndStay() // forgets the stored sessions
   TenantConfigurationService.overwriteTenantProperties(record)
   const known = tokens.find(({ tenantKey }) => tenantKey === record.tenantKey)
   tenantTokens.store(tokens.filter((entry) => entry !== known))

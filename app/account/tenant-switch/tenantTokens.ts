@@ -12,7 +12,7 @@ export interface TenantToken {
 
 const all = () => (zvStorage.p[SWITCH_TOKENS] as TenantToken[] | undefined) ?? []
 
-/** Without those of anybody else. */
+/** The user's own sessions, without those of anybody else. */
 const tokensOf = (useremail: string) => all().filter((entry) => entry.useremail === useremail)
 
 export const tenantTokens = { of: tokensOf, store: (tokens: TenantToken[]) => zvStorage.set(SWITCH_TOKENS, tokens) }

@@ -5,11 +5,14 @@ import type { FieldErrors } from '@/ui/blocks/form'
 import { isWebAddress } from '@/ui/open-url/isWebAddress'
 import { ZvEmailService } from '@/ui/utilities/ZvEmailService'
 
-/** Members of a chat; without a number there is no limit. */
+/** So many members the setting can allow for a chat; without a number there is no limit. */
 const FEWEST = 2
 const MOST = 999
 
-/** Browsers give nothing for "8 people" in a field for numbers. Such a text stays as it is, and is told to be wrong. */
+/**
+ * The number that was typed. Browsers give nothing for "8 people" in a field for numbers: such a text stays as it is,
+ * and is told to be wrong.
+ */
 export function numberOf(typed: unknown) {
   const text = String(typed ?? '').trim()
   if (!text) return undefined

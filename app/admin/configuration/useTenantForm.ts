@@ -26,9 +26,9 @@ interface Options<T extends object> {
   merge(before: T, edited: T, newest: T): T
   /** Saves what `merged` makes of the newest settings, and gives what the server has now. */
   save(merged: (newest: T) => T): Promise<T>
-  /** For the log. */
+  /** What the log says of a failure. */
   failure: string
-  /** After everything typed was dropped. */
+  /** Called after everything typed was dropped. */
   dropped?(): void
   /** Whether what was typed may be stored when the session ends by itself: nothing that is secret. */
   isKept?: boolean
@@ -44,7 +44,7 @@ export const ofSettings: Options<TenantProperties> = {
   isKept: true,
 }
 
-/** Blanks come along with what is pasted, and the server refuses an address that has any. */
+/** Takes off the blanks that come along with what is pasted: the server refuses an address that has any. */
 function trimTexts(record: Record<string, unknown>) {
   for (const [name, value] of Object.entries(record)) if (typeof value === 'string') record[name] = value.trim()
 }
@@ -103,14 +103,14 @@ export function useTenantForm<T extends object>(form: Form, { of, merge, save, f
   }
   const keep = () => kept().keep(toRaw(copy.value), before, before)
   if (isKept) appEvents.use('close-all-modals', (data) => data?.automaticSignOut && keep())
-  // Not before whoever paints the settings watches them.
+  // What was kept comes back now, and not sooner: whoever paints the settings has to watch them by then.
   onBeforeMount(() => {
     const left = isKept && kept().take(before)
     if (left) take(before, { ...before, ...left.before }, { ...before, ...left.edited })
   })
 
   onScopeDispose(askBeforeReload(() => isChanged.value))
-  // A guard of the screen itself would come before dialogs that the back button closes.
+  // This is no guard of the screen itself: that would come before dialogs that the back button closes.
   const stopAsking = router.beforeEach(async (to, from) => {
     if (!isChanged.value || to.name === from.name) return true
     if (backEntry.returnFirst(to)) return false

@@ -24,7 +24,7 @@ import {
 import type { TenantProperties } from '@/tenant/TenantProperties'
 
 interface AdminEntry {
-  /** The state without "app-admin.main.". */
+  /** The name of the state without "app-admin.main.". */
   state: string
   /** For the states that show several kinds of a thing. */
   type?: 'form' | 'campaign' | 'survey'

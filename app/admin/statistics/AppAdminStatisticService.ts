@@ -21,7 +21,7 @@ async function getStatisticForPeriod(start: Period['start'], end: Period['end'])
   const report = await loadReport(start.format(DATE), end.format(DATE))
   return {
     ...figuresOf(report),
-    /** Each time in the language of now, which can change while they are on screen. */
+    /** Makes the charts anew at each call, in the language of now: it can change while they are on screen. */
     charts: () => chartsOf(report.days ?? [], { start, end }),
   }
 }

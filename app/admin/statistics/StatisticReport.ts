@@ -3,9 +3,9 @@ export interface StatisticDay {
   /** "2026-01-31" */
   date: string
   userSummary?: {
-    /** Who used the app. */
+    /** How many people used the app. */
     activeCount: number
-    /** Who registered. */
+    /** How many people registered. */
     confirmedCount: number
     invitedCount: number
     summary: {
@@ -24,11 +24,11 @@ export interface StatisticDay {
   }
   messageSummary?: { textSentCount: number; voiceSentCount: number; docSentCount: number; imageSentCount: number }
   eventSummary?: {
-    /** Published with a date. */
+    /** Events that were published with a date. */
     fixPublishedCount: number
-    /** Published with a poll for the date. */
+    /** Events that were published with a poll for the date. */
     pollPublishedCount: number
-    /** Those that are still to come. */
+    /** How many events are still to come. */
     summary: { fixCount: number; pollCount: number }
   }
   groupSummary?: {
@@ -41,7 +41,7 @@ export interface StatisticDay {
 }
 
 export interface StatisticReport {
-  /** Earliest first. */
+  /** The days, earliest first. */
   days: StatisticDay[]
   countActiveUsers: number
   countTextMessages: number

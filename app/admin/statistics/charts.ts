@@ -6,12 +6,12 @@ import type { Period } from './period'
 import type { StatisticDay } from './StatisticReport'
 
 export interface StatisticChart {
-  /** One for each day. */
+  /** The names of the days. */
   labels: string[]
   lines: ChartLine[]
 }
 
-/** Around each day, over at least 17 days where there are as many. */
+/** For each day the average around it, over at least 17 days where there are as many. */
 export function movingAverage(values: number[]) {
   const half = Math.max(8, values.length / 10)
   return values.map((_, index) => {
@@ -31,7 +31,7 @@ function daysOf(reported: StatisticDay[], { start, end }: Pick<Period, 'start' |
   return [...empty, ...reported]
 }
 
-/** What the screens draw. */
+/** The curves that the screens draw. */
 export function chartsOf(reported: StatisticDay[], period: Pick<Period, 'start' | 'end'>) {
   const days = daysOf(reported, period)
   const labels = days.map(({ date }) => dayjs(date).locale(ZvLanguageService.getLanguage()).format('DD. MMM'))

@@ -24,7 +24,7 @@ function userFigures({ userSummary, notificationTargetSummary: targets }: Partia
   }
 }
 
-/** What there is at the end of a period. */
+/** How many groups, chats and events there are at the end of a period. */
 const collaborationFigures = ({ groupSummary, eventSummary }: Partial<StatisticDay> = {}) => ({
   privateGroupCount: groupSummary?.summary?.privateCount ?? 0,
   oneToOneChatCount: groupSummary?.summary?.rapidCount ?? 0,
@@ -53,7 +53,7 @@ export function figuresOf({ days = [], countActiveUsers = 0 }: Partial<Statistic
       articleLikesInPeriod: sumOf((day) => day.channelSummary?.reactionCount),
     },
     collaborationStatisticForPeriod: {
-      /** Text and voice; pictures and documents come with a text. */
+      /** Texts and voice messages count; pictures and documents come with a text. */
       messagesSentInPeriod:
         sumOf((day) => day.messageSummary?.textSentCount) + sumOf((day) => day.messageSummary?.voiceSentCount),
       finalizedEventsPublishedInPeriod,

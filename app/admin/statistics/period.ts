@@ -9,7 +9,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 export interface Period {
   start: Dayjs
   end: Dayjs
-  /** Given when it is the last so many days, whatever day it is. */
+  /** How many days back the period goes, whatever day it is; absent for chosen dates. */
   days?: number
 }
 
@@ -23,7 +23,7 @@ function lastMonth(): Period {
   return { start: month.startOf('month'), end: month.endOf('month') }
 }
 
-/** The one chosen last, which all statistics show, also after a reload. */
+/** The period chosen last, which all statistics show, also after a reload. */
 export function chosenPeriod(): Period {
   const { days, start, end } = (zvStorage.p[KEY] ?? { days: 30 }) as { days?: number; start?: string; end?: string }
   return days ? lastDays(days) : { start: dayjs(start), end: dayjs(end) }

@@ -22,7 +22,7 @@ export function useStatistics(controller: string) {
     return days.map((day) => (isThisYear ? formatDateShort(day) : formatDate(day, true))) as [string, string]
   })
   const overview = shallowRef<StatisticOverview>()
-  /** To which the figures on screen belong. */
+  /** The period to which the figures on screen belong. */
   const shownPeriod = shallowRef(period.value)
 
   const ask = newestOnly(AppAdminStatisticService.getStatisticForPeriod)

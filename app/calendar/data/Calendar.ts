@@ -38,7 +38,7 @@ export interface CalendarEntryWrapper {
   entry: CalendarEntry
   typeInfo: { type: Pick<CalendarEntryType, 'color'> & Partial<CalendarEntryType>; isFontWhite: boolean }
   start: Date
-  /** Of whole days the last one. */
+  /** The end; of whole days the last one. */
   end: Date
   isSingleDay: boolean
 }
@@ -46,7 +46,7 @@ export interface CalendarEntryWrapper {
 /** An entry as its editor holds it: a new one has no id yet. */
 export interface EditedCalendarEntry extends Omit<CalendarEntry, 'entryId' | 'start' | 'end' | 'isAllDay'> {
   entryId?: Id
-  /** The editor's number for a new one: sent again after a lost answer, it stays one entry. */
+  /** The editor's number for a new entry: sent again after a lost answer, it stays one. */
   cmId?: string
   selectedDateInfos: Pick<DateInfos, 'isAllDay' | 'startAsRealDate' | 'endAsRealDate'>
 }

@@ -18,7 +18,7 @@ export const CalendarCacheService = {
   },
   clearCache,
 
-  /** By their names. */
+  /** The calendars by their names. */
   getCachedCalendars: () => byName(list(), ({ calendarDisplayName }) => calendarDisplayName),
   getCachedCalendar: find,
   /** For `listState`. */

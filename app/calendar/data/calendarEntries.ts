@@ -15,7 +15,7 @@ function typeInfoOf({ types }: Pick<Calendar, 'types'>, typeId: Id) {
   return type ? { type, isFontWhite: ColorService.getContrastColor(type.color) === 'white' } : UNKNOWN_TYPE
 }
 
-/** The clocks that are furthest ahead of UTC. */
+/** How far the first clocks are ahead of UTC. */
 const AHEAD = 13 * 3_600_000
 
 /** Midnight of the day that it was on the clock of whoever wrote the entry, somewhere between New Zealand and Hawaii. */
@@ -30,7 +30,7 @@ export function momentsOf({ isAllDay, start, end }: Pick<CalendarEntry, 'isAllDa
   return { start: read(start), end: read(end) }
 }
 
-/** Whole days end at the midnight after the last one. */
+/** The last day of an entry: whole days end at the midnight after it. */
 function lastDayOf(start: Date, end: Date) {
   const last = startOfDay(end, -1)
   return last < start ? start : last
@@ -58,7 +58,7 @@ function requestOf({ typeId, names, descriptions, locations, selectedDateInfos: 
   return { typeId, names, descriptions, locations, isAllDay, start: start.toISOString(), end: end.toISOString() }
 }
 
-/** Authors, owners and administrators add and change entries. */
+/** Whether the user may add and change entries, as authors, owners and administrators do. */
 export const mayEditEntries = (calendarId: Id) =>
   UserService.hasRoleAdmin() || UserService.isCalendarAuthor(calendarId) || UserService.isCalendarOwner(calendarId)
 
@@ -89,7 +89,7 @@ export async function saveCalendarEntry(
   const merged = await mergeEntry<CalendarEntry>(calendarCache, findNewest, versions, descriptionsOf)
   if (!merged) return undefined
   const [old, own] = [versions.before, versions.edited].map(periodOf)
-  // As a whole: with the start of one and the end of the other it could end before it begins.
+  // The period is taken as a whole: with the start of one and the end of the other it could end before it begins.
   if (!is.deepEqual(old, own)) Object.assign(merged, own)
   return change(calendarId, () => CalendarDataService.saveEntry(calendarId, merged), 'saving an entry')
 }

@@ -31,11 +31,11 @@ async function remove({ calendar }: CalendarWrapper, { entry }: CalendarEntryWra
     await withSpinner(() => deleteCalendarEntry(calendar.id, entry.entryId), progress)
     NotificationFactory.success(t('common.notification.delete_success'))
   } catch {
-    // The user has been told.
+    // The user has been told that the entry couldn't be deleted.
   }
 }
 
-/** For those who may write in the calendar. */
+/** Offers what can be done with an entry, to those who may write in the calendar. */
 const showCalendarEventActionSheet = (wrapper: CalendarEntryWrapper, calendarWrapper: CalendarWrapper, click?: Event) =>
   showActions<unknown>(
     nameOf(wrapper.entry.names),
@@ -70,7 +70,7 @@ const saveEventToCalendar = ({ entry }: CalendarEntryWrapper) =>
 /** What people do with an entry. */
 export const entryActions = {
   showCalendarEventActionSheet,
-  /** A new entry, on the given day if there is one. */
+  /** Opens the editor for a new entry, on the given day if there is one. */
   addEvent: (calendarWrapper: CalendarWrapper, selectedDate?: Date) => edit({ calendarWrapper, selectedDate }),
   openMaps: ({ entry }: CalendarEntryWrapper) => ZvOpenUrlService.openGoogleMaps(nameOf(entry.locations ?? {})),
   saveEventToCalendar,

@@ -5,7 +5,7 @@ import { eveningPeriod, withEndCorrected, type Period } from '@/ui/date-choice/p
 import { dateInfosOf } from '@/ui/date-choice/possibleEventDates'
 import { dayOf } from '@/ui/date-choice/serverDates'
 import type { EditedCalendarEntry } from '../data/Calendar'
-import { initCalendarEntryWrapper } from '../data/calendarEntries'
+import { CalendarCacheService } from '../data/CalendarCacheService'
 import type { EditCalendarEntryParameters } from '../dialogs'
 
 /** What the form changes of an entry. */
@@ -32,7 +32,7 @@ export function formOf({ calendarWrapper, calendarEntry, selectedDate }: EditCal
       period: eveningPeriod(selectedDate && startOfDay(selectedDate)),
     }
   const { typeId, names, descriptions = {}, locations = {}, isAllDay } = calendarEntry
-  const { start, end } = initCalendarEntryWrapper(calendar, calendarEntry)
+  const { start, end } = CalendarCacheService.initCalendarEntryWrapper(calendar, calendarEntry)
   return {
     typeId,
     names,
@@ -42,7 +42,7 @@ export function formOf({ calendarWrapper, calendarEntry, selectedDate }: EditCal
   }
 }
 
-/** Texts that were taken away aren't sent. */
+/** The texts that are given: those that were taken away aren't sent. */
 const given = (texts: Multilingual) => Object.fromEntries(Object.entries(texts).filter(([, text]) => text?.trim()))
 
 export function entryOf({ cmId, typeId = '', names, descriptions, locations, period }: EntryForm): EditedCalendarEntry {

@@ -25,7 +25,7 @@ export const timesOf = ({ entry, start, end }: CalendarEntryWrapper) =>
 /** Days and times in one line. */
 export function periodOf({ entry, start, end, isSingleDay }: CalendarEntryWrapper) {
   const text = (date: Date, format: string) => dayjs(date).locale(ZvLanguageService.getLanguage()).format(format)
-  /** On phones the line ends between two days, not within one. */
+  /** A date that doesn't break: on phones the line ends between two days, not within one. */
   const whole = (date: Date, format: string) => text(date, format).replaceAll(' ', '\u00A0')
   const days = (format: string) => between(whole(start, format), whole(end, format))
   if (entry.isAllDay) return `${isSingleDay ? text(start, 'll') : days('ll')} ${allDay()}`

@@ -6,18 +6,18 @@ const DAY = 24 * 3_600_000
 /** An entry as far as it lies in one week. */
 export interface Bar {
   wrapper: CalendarEntryWrapper
-  /** From 0, Monday. */
+  /** The day on which the bar begins, from 0 for Monday. */
   first: number
   last: number
-  /** From 0, the uppermost. */
+  /** The place of the bar in its days, from 0 for the uppermost. */
   lane: number
 }
 
-/** A day can have 23 hours. */
+/** How many days lie between two; rounded, since one of them can have 23 hours. */
 const daysBetween = (monday: Date, date: Date) => Math.round((Number(startOfDay(date)) - Number(monday)) / DAY)
 const lengthOf = ({ start, end }: CalendarEntryWrapper) => daysBetween(startOfDay(start), end)
 
-/** Long entries come first, so that they keep their lane from week to week. */
+/** The bars of a week. Long entries come first, so that they keep their lane from week to week. */
 export function barsOf(wrappers: CalendarEntryWrapper[], monday: Date): Bar[] {
   const bars: Bar[] = []
   const inWeek = wrappers

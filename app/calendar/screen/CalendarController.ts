@@ -26,7 +26,7 @@ export function useCalendarController(calendarId: Id) {
   const pickedDay = shallowRef<Date>()
   const panelState = ref<PullUpFooterState>('COLLAPSED')
   watch(pickedDay, () => (panelState.value = 'EXPANDED_MEDIUM'))
-  /** With which one the list begins. */
+  /** The entry with which the list begins. */
   const readId = shallowRef<Id>()
 
   function readOn({ entry }: CalendarEntryWrapper) {
@@ -47,7 +47,8 @@ export function useCalendarController(calendarId: Id) {
       wantedId.value = null
       view.value = 'calendar'
       pickedDay.value = wanted.start
-      // The same link leads there again when the user has turned to another month since.
+      // The entry is taken out of the address, so that the same link leads there again when the user has turned to
+      // another month.
       const { entryId, ...query } = route.query
       if (entryId === wanted.entry.entryId) void router.replace({ query })
     },

@@ -15,7 +15,7 @@ type Choice = Pick<CalendarFeed, 'companyEnabled' | 'groupEnabled'>
 function publicAddress() {
   const { serverAppKey, serverTenantKey } = BASE_CONFIG.settings
   const keys = `appkey/${encodeURIComponent(serverAppKey)}/tenantkey/${encodeURIComponent(serverTenantKey ?? '')}`
-  // Calendar programs know nothing of this page.
+  // The address is a whole one, since calendar programs know nothing of this page.
   return new URL(`${BaseUrl.content}calendar/public/ical/${keys}/all.ics?language=de`, location.href).href
 }
 
@@ -38,7 +38,7 @@ export function useSubscribeToEventsController(isPublic: boolean) {
     hasFailed.value = false
   }
 
-  /** Tells whether it has worked. */
+  /** Waits for the address; tells whether it has come. */
   async function attempt(feed: Promise<CalendarFeed>, failure: string) {
     try {
       take(await feed)
@@ -53,7 +53,7 @@ export function useSubscribeToEventsController(isPublic: boolean) {
   const write = ({ groupEnabled, companyEnabled }: Choice, reset: boolean) =>
     UserCacheService.setUserCalendarFeed(groupEnabled, companyEnabled, reset)
 
-  /** Who has no address yet gets one with everything. */
+  /** Loads the address. Who has none yet gets one with everything. */
   const read = () =>
     UserCacheService.getUserCalendarFeed().catch((error) => {
       if (!ServerErrorService.conflict(error)) throw error
@@ -66,7 +66,7 @@ export function useSubscribeToEventsController(isPublic: boolean) {
       NotificationFactory.success(t('common.notification.save_success'))
   }
 
-  /** The old address leads nowhere from then on. */
+  /** Makes a new address, once the user has confirmed it: the old one leads nowhere from then on. */
   async function reset() {
     const isWanted = await ZvPopupService.confirm(
       t('subscribe_to_events.popup.title.invalidate_old_calendar_feed'),

@@ -40,7 +40,7 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
   )
   const seesReaders = computed(() => Boolean(channelWrapper && (isOwner.value || mayManage(channelWrapper))))
 
-  // They stay on the opened post, while its card no longer shows them.
+  // The marks of news stay on the opened post, while its card no longer shows them.
   const news = newsMarks(articleWrapper)
   const marks = computed(() => {
     const { article } = articleWrapper

@@ -9,7 +9,7 @@ import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 
 export interface OpenedArticle {
-  /** Visitors have none. */
+  /** The post's channel; visitors have none. */
   channelWrapper?: ChannelWrapper
   articleWrapper: ArticleWrapper
   /** The user writes in the channel or has written the post. */
@@ -65,7 +65,7 @@ function unpublishAction(wrapper: ChannelWrapper, articleWrapper: ArticleWrapper
   }
 }
 
-/** For everybody who sees the post, visitors too. */
+/** Ways to pass the post on, for everybody who sees it, visitors too. */
 function passOnActions({ channelWrapper, articleWrapper }: OpenedArticle, event: Event): Offer[] {
   const { id, channelId, publicEnabled } = articleWrapper.article
   const button = event.currentTarget as Element

@@ -9,7 +9,7 @@ const show = async (images: FullscreenImage[], index = 0) =>
 
 /** Shows the pictures of a post over the whole page. */
 export const articlePictures = {
-  /** The teaser picture, followed by those that are attached. */
+  /** Shows the teaser picture, followed by those that are attached. */
   showTeaser(imageUrl: string, documents: DocumentMetadata[], thumbnail?: HTMLElement) {
     const attached = documents
       .filter(({ isImage, imageUrl: url }) => isImage && url)
@@ -25,7 +25,7 @@ export const articlePictures = {
       })),
     ])
   },
-  /** Those inside the text, beginning with the one that was tapped. */
+  /** Shows the pictures inside the text, beginning with the one that was tapped. */
   showEmbedded(text: string, galleryId: Id, isPublicArea: boolean) {
     const marks = findMarks(text, 'embedded-type-channel', isPublicArea)
     const index = marks.findIndex((mark) => mark.galleryId === galleryId)

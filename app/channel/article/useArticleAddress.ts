@@ -19,7 +19,10 @@ function showInBrowser(place: RouteLocationRaw) {
   afterSignIn.wants(fullPath) // whose session ends here finds the post again
 }
 
-/** Only the screen of the post's channel opens it again; for visitors every page with posts does. */
+/**
+ * Names the post in the page's address. Only the screen of its channel opens it again; for visitors every page with
+ * posts does.
+ */
 function nameInBrowser({ id, channelId }: Article, isForVisitors: boolean) {
   const { params } = router.currentRoute.value
   const { path, query: shown } = browserAddress()

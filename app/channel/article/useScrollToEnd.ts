@@ -1,6 +1,6 @@
 import { onScopeDispose, type Ref } from 'vue'
 
-/** By then everything near the end has been drawn and has its height. */
+/** In milliseconds: by then everything near the end has been drawn and has its height. */
 const SETTLED = 1500
 const BY_USER = ['wheel', 'touchstart', 'pointerdown', 'keydown'] as const
 

@@ -15,12 +15,12 @@ export function useCommentsController(
 ) {
   const comments = shallowRef<CommentWrapper[]>([])
   const state = shallowRef<'loading' | 'loaded' | 'failed'>('loading')
-  /** An answer that was asked for before the user wrote or deleted something doesn't know of it. */
+  /** Counts what the user has written and deleted: an answer that was asked for before doesn't know of it. */
   let changes = 0
 
   const isHere = ({ parentId }: BadgeEntry) => parentId === articleWrapper.article.id
   const counted = () => (channelWrapper.badges?.articleCommentNewList ?? []).filter(isHere)
-  /** Those that the channel counts, and those that it counted until its screen was opened. */
+  /** The new comments: those that the channel counts, and those that it counted until its screen was opened. */
   const newComments = () => [
     ...(BadgeCacheService.getLastCommentBadgesBeforeReset() ?? []).filter(isHere),
     ...counted(),
@@ -68,7 +68,7 @@ export function useCommentsController(
     add(comment: CommentWrapper) {
       changes++
       const { commentId } = comment.comment
-      // After a lost answer the list can have it already.
+      // After a lost answer the list can have the comment already.
       comments.value = [...comments.value.filter((other) => other.comment.commentId !== commentId), comment]
     },
     remove(comment: CommentWrapper) {

@@ -10,7 +10,7 @@ export interface Channel {
   descriptions: Multilingual
   /** "0" to "6" of the organisation's seven background colours, or "-1" for white. */
   options?: { color?: string | number }
-  /** From 1, among the channels. */
+  /** The place among the channels, from 1. */
   position: number
   favorite: boolean
   /** Changes with every change of the record; only compared for equality. */
@@ -19,7 +19,7 @@ export interface Channel {
   articleCreateForEveryoneEnabled: boolean
   /** Posts keep the order that their owners give them. */
   staticContentEnabled: boolean
-  /** How new posts begin. */
+  /** The settings with which new posts begin: these four. */
   articleNotificationTypes: NotificationType[]
   articleCommentAllowed: boolean
   articleReactionAllowed: boolean
@@ -27,7 +27,7 @@ export interface Channel {
   readerRestriction: Restriction
   authorRestriction: Restriction
   ownerRestriction: Restriction
-  /** Only when a new one is saved: its own number. */
+  /** The editor's number for a new channel; only sent when it is saved. */
   cmId?: string
 }
 
@@ -42,7 +42,7 @@ export interface ArticleLanguage {
 
 /** What users have done with a post or comment. */
 interface Reactions {
-  /** The user's own. */
+  /** The user's own reactions. */
   userReactionTypes: ReactionType[]
   userReactionTypesDetails: Partial<Record<ReactionType, { userId: Id }[]>>
 }
@@ -51,7 +51,7 @@ interface Reactions {
 export interface Article extends Reactions {
   id: Id
   channelId: Id
-  /** In lists over several channels. */
+  /** The names of the post's channel, in lists over several of them. */
   channelNames?: Multilingual
   languages: Record<string, ArticleLanguage>
   languagesDocumentGalleryIds: Record<string, Id[]>
@@ -63,22 +63,22 @@ export interface Article extends Reactions {
   publishedScheduledEnd?: ServerDate
   createdAt: Iso
   lastModified: Iso
-  /** Without it there is no teaser picture. */
+  /** When the teaser picture was changed; absent when there is none. */
   lastModifiedImage?: Iso
   authorUserId: Id
-  /** From 1, in a channel whose posts keep their order. */
+  /** The place in a channel whose posts keep their order, from 1. */
   position: number
   showAuthorEnabled: boolean
   pinEnabled: boolean
-  /** Highlighted. */
+  /** The post is highlighted. */
   accentuateEnabled: boolean
   accentuateScheduledEnd?: ServerDate
   importantEnabled: boolean
-  /** Shown to visitors as well. */
+  /** Visitors see the post as well. */
   publicEnabled: boolean
   commentAllowed: boolean
   reactionAllowed: boolean
-  /** Written with the short editor. */
+  /** The post was written with the short editor. */
   simplePost: boolean
   notificationTypes: NotificationType[]
   /** The user hears of new comments. */
@@ -109,7 +109,7 @@ export interface Comment extends Reactions {
   lastModified: Iso
   documentEmbeddedGalleryIds: Id[]
   languageScore?: { isoCode639_1: string }
-  /** In search results. */
+  /** The comment's post, in search results. */
   channelArticleInfo?: ArticleInfo
 }
 

@@ -22,6 +22,7 @@ import { articleStore } from './articleStore'
 import type { Article, Comment } from './Channel'
 import { ChannelCacheService as channels } from './ChannelCacheService'
 import { channelLifecycle } from './channelLifecycle'
+import { likes } from './channelRules'
 import { ContentDataService } from './ContentDataService'
 
 const backend = useBackend(channels.start)
@@ -32,7 +33,7 @@ const idsOf = (list: ArticleWrapper[] = []) => list.map(({ article }) => article
 
 beforeEach(async () => {
   vi.spyOn(ZvUpdateService, 'callWithDelayAndLowPrio').mockImplementation(async (_key, _delay, task) => {
-    await task(undefined as never)
+    await task()
     return 'success'
   })
   vi.spyOn(ZvPopupService, 'confirm').mockReturnValue(Promise.resolve(true) as PopupPromise<boolean>)
@@ -173,17 +174,17 @@ it('shows a like at once, keeps it over older answers and takes it back when it 
   const wrapper = lists().articleWrappers!.find(({ article }) => article.reactionAllowed)!
   const count = () => wrapper.article.userReactionTypesDetails.LIKE!.length
   const before = count()
-  const wasLiked = channels.likes(wrapper.article)
+  const wasLiked = likes(wrapper.article)
 
   const page = await backend.hold('GET /service/content/v1/channel/c1/article/published')
   const loading = channels.refreshChannelArticles(find())
   await page.asked()
   const liking = channels.toggleArticleReaction(find(), wrapper)
-  expect(channels.likes(wrapper.article)).toBe(!wasLiked)
+  expect(likes(wrapper.article)).toBe(!wasLiked)
   await liking
   await page.release()
   await loading
-  expect([channels.likes(wrapper.article), count()]).toEqual([!wasLiked, before + (wasLiked ? -1 : 1)])
+  expect([likes(wrapper.article), count()]).toEqual([!wasLiked, before + (wasLiked ? -1 : 1)])
 
   vi.spyOn(ContentDataService, 'setArticleReaction').mockRejectedValue({ status: 400 })
   await Promise.all([
@@ -191,7 +192,7 @@ it('shows a like at once, keeps it over older answers and takes it back when it 
     channels.toggleArticleReaction(find(), wrapper),
     channels.toggleArticleReaction(find(), wrapper),
   ])
-  expect([channels.likes(wrapper.article), count()]).toEqual([!wasLiked, before + (wasLiked ? -1 : 1)])
+  expect([likes(wrapper.article), count()]).toEqual([!wasLiked, before + (wasLiked ? -1 : 1)])
 })
 
 it('asks again for an attached file that could not be loaded, and keeps one that could', async () => {

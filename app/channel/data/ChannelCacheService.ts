@@ -7,7 +7,7 @@ import type { TenantProperties } from '@/tenant/TenantProperties'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { articleBadges } from './articleBadges'
-import { documentsLoaded, loadDocuments } from './articleDocuments'
+import { loadDocuments } from './articleDocuments'
 import { articleMarks } from './articleMarks'
 import { articlePages } from './articlePages'
 import { articleSaving } from './articleSaving'
@@ -19,7 +19,7 @@ import './channelEvents'
 import { channelLifecycle } from './channelLifecycle'
 import { channelLoading } from './channelLoading'
 import { channelOperations } from './channelOperations'
-import { channelTypeOf, colorsOfChannel, containsLimitedContent, likes, mayWrite, setChannelType } from './channelRules'
+import { channelTypeOf, colorsOfChannel, containsLimitedContent, mayWrite, setChannelType } from './channelRules'
 import { channelStore } from './channelStore'
 import { comments } from './comments'
 import { ContentDataService } from './ContentDataService'
@@ -30,7 +30,7 @@ export type { SavedArticle } from './articleSaving'
 const REACH_HOLDS = 6 * 60_000
 const reachAsked = new Map<Id, Ms>()
 
-/** The channel, loaded with all others when it isn't held; nothing when the user has no such channel. */
+/** Gives a channel, loaded with all others when it isn't held; nothing when the user has no such channel. */
 async function getOrLoadChannelWrapper(channelId: Id) {
   if (!channelStore.find(channelId)) await channelLoading.loadChannels()
   return channelStore.find(channelId)
@@ -60,7 +60,7 @@ async function loadUserReachCount(wrapper: ChannelWrapper) {
 const getArticleLink = (channelId: Id, articleId: Id) =>
   ZvUtilsService.getAppLink(`/content/${encodeURIComponent(channelId)}?articleId=${encodeURIComponent(articleId)}`)
 
-/** Opens a public post for everybody, also without a sign-in. */
+/** The address that opens a public post for everybody, also without a sign-in. */
 const getPublicLink = (channelId: Id, articleId: Id) =>
   ZvUtilsService.getAppLink(`/publiclink?${new URLSearchParams({ channelId, articleId })}`)
 
@@ -98,7 +98,7 @@ export const ChannelCacheService = {
   setChannelType,
   channelTypeOf,
   initChannelForAppAdminRealm: createChannelWrapper,
-  /** In the colours of an organisation that is only being tried. */
+  /** Gives the wrapper the colours of an organisation that is only being tried. */
   initChannelColor: (wrapper: ChannelWrapper, tenant: TenantProperties) =>
     void Object.assign(wrapper, colorsOfChannel(wrapper.channel, tenant)),
   loadUserVisibilityForChannel,
@@ -112,7 +112,7 @@ export const ChannelCacheService = {
   /** A post that was loaded before, wherever it is shown. */
   findArticle: articleStore.find,
   ...articleBadges,
-  /** Whose posts these are. */
+  /** The channels whose posts these are. */
   getStreamedChannelIds: articleStream.getStreamedChannelIds,
   loadArticlesOfAllChannels: articleStream.loadArticlesOfAllChannels,
   loadMoreArticlesOfAllChannels: articleStream.loadMoreArticlesOfAllChannels,
@@ -120,11 +120,8 @@ export const ChannelCacheService = {
   initInternalArticle: articleStore.take,
   getArticleDisplayName,
   containsLimitedContent,
-  likes,
   /** Loads the attached documents again. */
   refreshDocumentInfos: (_channelWrapper: ChannelWrapper, wrapper: ArticleWrapper) => loadDocuments(wrapper),
-  /** Resolves when documents that are being loaded are there. */
-  documentsLoaded,
 
   ...articleSaving,
   ...articleMarks,

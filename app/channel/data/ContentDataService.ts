@@ -26,7 +26,7 @@ export const ContentDataService = {
   createChannel: (channel: Channel) => post<Channel>(channelUrl(), channel),
   updateChannel: (channel: Channel) => put<Channel>(channelUrl(channel.id), channel),
   deleteChannel: (channelId: Id) => remove(channelUrl(channelId)),
-  /** Those that the signed-in user may read. */
+  /** Loads the channels that the signed-in user may read. */
   loadChannels: () => get<Channel[]>(channelUrl('user')),
   loadChannelsForAdminRealm: () => get<Channel[]>(channelUrl('admin')),
   reorderChannels: (channelOrders: { channelId: Id; position: number }[]) =>
@@ -36,7 +36,7 @@ export const ContentDataService = {
     put<Channel>(channelUrl(channelId, 'favorite'), { favorite }),
   addOwnerToChannel: (channelId: Id, ownerId: Id) => put<Channel>(channelUrl(channelId, 'owner'), { userId: ownerId }),
 
-  /** Gives a draft. */
+  /** Gives the new post, which is a draft. */
   createArticle: (channelId: Id, article: ArticleToSend) => post<Article>(channelUrl(channelId, 'article'), article),
   updateArticle: (channelId: Id, article: ArticleToSend & { id: Id }) =>
     put<Article>(articleUrl(channelId, article.id), article),
@@ -59,18 +59,18 @@ export const ContentDataService = {
         (fromArticleId ? `&fromArticleId=${encodeURIComponent(fromArticleId)}` : ''),
     ),
   loadChannelArticlesInStateDraft: (channelId: Id) => get<Article[]>(channelUrl(channelId, 'article', 'draft')),
-  /** For visitors. */
+  /** Loads the posts for visitors. */
   loadPublicArticles: () => get<Article[]>(`${channelUrl('article', 'public')}?fetchSize=100`),
   reorderArticles: (channelId: Id, channelArticleOrders: { articleId: Id; position: number }[]) =>
     put(channelUrl(channelId, 'article', 'order'), { channelArticleOrders }),
-  /** The newest of several channels. Can fail with a 404 when there are none. */
+  /** Loads the newest posts of several channels. Can fail with a 404 when there are none. */
   searchArticles: (
     channelIds: Id[],
     fromArticleId: Id | undefined,
     fetchSize: number,
     accentuateEnabled: boolean | undefined,
   ) => put<Article[]>(channelUrl('article', 'search'), { fromArticleId, fetchSize, channelIds, accentuateEnabled }),
-  /** Those that are gone are missing, or the answer is a 404. */
+  /** Posts that are gone are missing in the answer, or it is a 404. */
   findArticleInfos: (articleIds: Id[]) => put<ArticleInfo[]>(channelUrl('article', 'info', 'search'), { articleIds }),
   /** `languages` of the answer also holds the translation. */
   translateArticle: (channelId: Id, articleId: Id, language: string, isoCode639_1: string) =>

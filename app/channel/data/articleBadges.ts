@@ -17,7 +17,7 @@ function refreshArticleBadges(wrapper?: ChannelWrapper) {
   channelStore.changed()
 }
 
-/** The post is being read. */
+/** Takes the marks off a post that is being read. */
 function clearArticleBadges(wrapper: ArticleWrapper) {
   wrapper.wasReportedAsNew = false
   wrapper.wasReportedWithNewComment = false

@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
-import { documentLookup, type ArticleDocumentSelection } from '@/document/data/documentLookup'
+import type { ArticleDocumentSelection } from '@/document/data/documentLookup'
+import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import type { Id } from '@/shell/records'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import type { Article } from './Channel'
@@ -17,15 +18,15 @@ const listOf = (selection: ArticleDocumentSelection | string) =>
         ...selection.documentMetaDataDocuments,
       ]
 
-/** Pictures, then videos, then the others; nothing when the user has left. */
+/** Finds documents: pictures, then videos, then the others. Nothing when the user has left. */
 export async function findDocuments(channelId: Id, galleryIds: Id[], forPublicArea = false) {
   const find = forPublicArea
-    ? documentLookup.findMetadataForArticleDocumentsForPublicAreaWithLimit
-    : documentLookup.findMetadataForArticleDocumentsWithLimit
+    ? ZvDocumentCacheService.findMetadataForArticleDocumentsForPublicAreaWithLimit
+    : ZvDocumentCacheService.findMetadataForArticleDocumentsWithLimit
   return listOf(await find(channelId, galleryIds))
 }
 
-/** A placeholder has no id. */
+/** Whether all documents are there: a placeholder has no id. */
 const isComplete = (documents: DocumentMetadata[] | undefined, ids: Id[]) =>
   documents?.length === ids.length && documents.every(({ galleryId }) => ids.includes(galleryId))
 

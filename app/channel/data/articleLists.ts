@@ -7,7 +7,7 @@ import type { Article, ChannelType } from './Channel'
 import { compareDrafts, comparePublished } from './channelRules'
 import { channelStore } from './channelStore'
 
-/** Enough for the first screen after a restart. */
+/** So many posts are stored: enough for the first screen after a restart. */
 const STORED = 5
 
 /**

@@ -18,7 +18,7 @@ import { compareDrafts, comparePublished } from './channelRules'
 import { channelStore } from './channelStore'
 import { ContentDataService } from './ContentDataService'
 
-/** A list that is shown can wait until the screen stands. */
+/** In milliseconds: a list that is shown can wait until the screen stands. */
 const REFRESH_AFTER = 2000
 const ALL = 500
 
@@ -30,7 +30,7 @@ function pageSize() {
 const takeAll = (articles: Article[], asked: number) =>
   articles.flatMap((article) => articleStore.takeRead(article, asked) ?? [])
 
-/** One more than a page tells whether there are more. */
+/** Loads a page. One more post than it holds is asked for, and tells whether there are more. */
 async function loadPage({ channel }: ChannelWrapper, fromArticleId?: Id, size = pageSize()) {
   const asked = articleStore.order.ask()
   const load = ContentDataService.loadChannelArticlesInStatePublished
@@ -39,14 +39,17 @@ async function loadPage({ channel }: ChannelWrapper, fromArticleId?: Id, size = 
   return { wrappers: wrappers.filter(({ article }) => article.published), more: answer.length > size }
 }
 
-/** Somebody who reads far down in the channel keeps the place: as many posts as there are come anew. */
+/**
+ * How many posts are loaded anew: as many as there are when somebody reads far down in the channel, who keeps the
+ * place.
+ */
 function sizeToRefresh({ channel, articlesMetaData: lists }: ChannelWrapper) {
   const isOpen = channel.id === channelStore.metaData().activeChannelId
   const held = isOpen ? (lists.articleWrappers?.length ?? 0) : 0
   return Math.max(held, pageSize())
 }
 
-/** In as many answers as it takes; a page that its reader gets meanwhile counts as well. */
+/** Loads the list anew, in as many answers as it takes. A page that its reader gets meanwhile counts as well. */
 async function loadAnew(wrapper: ChannelWrapper) {
   const wrappers: ArticleWrapper[] = []
   const missing = () => sizeToRefresh(wrapper) - wrappers.length
@@ -97,7 +100,7 @@ const drafts = singleFlight(async (isOver, channelId: Id) => {
   channelStore.changed()
 })
 
-/** At once for a list that isn't there yet. Never fails; the loading state tells how it went. */
+/** Runs a load; at once for a list that isn't there yet. Never fails; the loading state tells how it went. */
 async function load(isHeld: boolean, name: string, task: () => Promise<void>) {
   if (isHeld) await ZvUpdateService.callWithDelayAndLowPrio(`${name}_delayed`, REFRESH_AFTER, task)
   else await ZvTaskPoolService.runWithLowPrio(name, task)
@@ -151,7 +154,7 @@ async function loadMoreChannelArticles({ channel }: ChannelWrapper) {
   }
 }
 
-/** Fails when they can't be loaded; the user isn't told. */
+/** Loads all posts of a channel. Fails when they can't be loaded; the user isn't told. */
 async function loadAllArticles({ channel }: ChannelWrapper) {
   const asked = articleStore.order.ask()
   const load = ContentDataService.loadChannelArticlesInStatePublished
@@ -176,7 +179,7 @@ async function reorderArticles(wrapper: ChannelWrapper, articles: ArticleWrapper
   void refreshChannelArticles(wrapper)
 }
 
-/** At once: the refresh only follows after a while. */
+/** Shows the new order at once: the refresh only follows after a while. */
 function showOrder({ articlesMetaData: lists }: ChannelWrapper, articles: ArticleWrapper[]) {
   if (!lists.articleWrappers) return
   for (const [index, { article }] of articles.entries()) {
@@ -188,7 +191,7 @@ function showOrder({ articlesMetaData: lists }: ChannelWrapper, articles: Articl
   channelStore.changed()
 }
 
-/** One post that isn't in the lists: it doesn't join them, since they are without gaps. */
+/** Loads one post that isn't in the lists: it doesn't join them, since they are without gaps. */
 async function loadArticle({ channel }: ChannelWrapper, articleId: Id) {
   const asked = articleStore.order.ask()
   try {

@@ -20,13 +20,13 @@ export async function findWriter(userId: Id): Promise<SmallProfile | undefined> 
   return !user || typeof user === 'string' || user.userLoadingError ? undefined : user.smallProfile
 }
 
-/** Posts of deleted users stand without an author. */
+/** Who has written a post; nothing for deleted users, whose posts stand without an author. */
 export async function findAuthor(userId: Id): Promise<SmallProfile | undefined> {
   const writer = await findWriter(userId)
   return writer?.deleted ? undefined : writer
 }
 
-/** What the record only names follows when it is there. */
+/** Brings what the record only names: documents, author and picture. */
 function complete(wrapper: ArticleWrapper, before?: Article) {
   void loadDocuments(wrapper, { before, changed: channelStore.changed })
   if (!wrapper.smallProfile || before?.authorUserId !== wrapper.article.authorUserId) void nameAuthor(wrapper)
@@ -83,9 +83,9 @@ function adopt(stored: ArticleWrapper) {
 /** Holds the posts: one object for each. */
 export const articleStore = {
   order,
-  /** The answer to a change. */
+  /** Takes over the answer to a change. */
   take: (article: Article) => take(article)!,
-  /** The answer to a request of that time. */
+  /** Takes over what was only read; `asked` is the time of the request. */
   takeRead: take,
   adopt,
   find: (id: Id) => byId.get(id),
@@ -93,7 +93,7 @@ export const articleStore = {
     order.note(id)
     byId.delete(id)
   },
-  /** The channel is gone, or closed to the user. */
+  /** Drops the posts of a channel that is gone, or closed to the user. */
   removeAllOf(channelId: Id) {
     for (const [id, { article }] of byId) if (article.channelId === channelId) articleStore.remove(id)
   },

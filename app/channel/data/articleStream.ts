@@ -29,7 +29,10 @@ const getStreamedChannelIds = () =>
     .filter(({ channelType }) => channelType !== 'static_content')
     .map(({ channel }) => channel.id)
 
-/** Their newest posts. `showStored` gets the first page as it was last, until the new one is there. */
+/**
+ * Loads the newest posts of these channels. `showStored` gets the first page as it was last, until the new one is
+ * there.
+ */
 async function loadArticlesOfAllChannels(
   from: Id | undefined,
   count: number,
@@ -47,7 +50,7 @@ async function loadArticlesOfAllChannels(
   const asked = articleStore.order.ask()
   const answer = await search(channelIds, from, count + 1, highlightedOnly)
   const articleWrappers = answer.slice(0, count).flatMap((article) => articleStore.takeRead(article, asked) ?? [])
-  // Its reader still sees what is new, though the numbers have gone.
+  // The reader of the open channel still sees what is new there, though the numbers have gone.
   const openId = channelStore.metaData().activeChannelId
   for (const wrapper of articleWrappers)
     if (wrapper.article.channelId !== openId) markNews(wrapper, channelStore.find(wrapper.article.channelId)?.badges)

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { initRestrictions } from '@/group/data/groupRules'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { UserService } from '@/shell/session/UserService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { ChannelWrapper } from '../ChannelWrapper'
@@ -20,11 +20,11 @@ function derive({ channel }: Pick<ChannelWrapper, 'channel'>) {
 }
 
 export function createChannelWrapper(channel: Channel): ChannelWrapper {
-  initRestrictions(channel)
+  GroupCacheService.initRestrictions(channel)
   return reactive({ channel, articlesMetaData: createLists(), ...derive({ channel }) })
 }
 
-/** After a change of language, colours or rights. */
+/** Derives all wrappers anew, after a change of language, colours or rights. */
 export function deriveAll() {
   for (const wrapper of channelStore.list()) Object.assign(wrapper, derive(wrapper))
   channelStore.sort()
@@ -39,7 +39,7 @@ export function mergeChannel(channel: Channel, asked?: number): ChannelWrapper {
     channelStore.add(createChannelWrapper(channel))
     return channelStore.find(channel.id)!
   }
-  initRestrictions(channel)
+  GroupCacheService.initRestrictions(channel)
   held.channel = channel
   return Object.assign(held, derive(held))
 }

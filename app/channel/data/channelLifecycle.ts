@@ -60,7 +60,7 @@ function setActiveChannel(activeChannelId?: Id) {
   if (activeChannelId !== channelStore.metaData().activeChannelId) channelStore.setMetaData({ activeChannelId })
 }
 
-/** There is something new in a channel. */
+/** Loads what is new in a channel. */
 async function loadNews(channelId: Id) {
   const wrapper = channelStore.find(channelId)
   if (!wrapper) return
@@ -75,7 +75,7 @@ function changedLanguage() {
   void newestPosts.refresh()
 }
 
-/** Whoever had no line for a moment needn't ask by hand for the channels, or for what is under each. */
+/** Loads again what has failed, so that nobody who had no line for a moment needs to ask for it by hand. */
 function loadAgainIfFailed() {
   const { channelsLoadingState, alreadyInitializedLatestArticlesOrComments } = channelStore.metaData()
   if (channelsLoadingState.endsWith('_error')) void channelLoading.reload()

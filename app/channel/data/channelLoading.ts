@@ -36,7 +36,7 @@ const loads = singleFlight(async (isOver) => {
 
 export const unwantedChannels = createUnwanted()
 
-/** What has changed since the request left is newer than the answer. */
+/** Takes over a list from the server. What has changed since the request left is newer than the answer. */
 function take(channels: Channel[], asked: number) {
   if (!Array.isArray(channels)) throw new Error('The answer is no list of channels') // else all of them would be gone
   const ids = new Set(channels.map(({ id }) => id))
@@ -77,7 +77,7 @@ async function loadChannels() {
 
 export const channelLoading = {
   loadChannels,
-  /** For those who don't wait. */
+  /** For callers that don't wait. */
   reload: () => loadChannels().catch(() => undefined),
   isRunning: () => loads.isRunning(),
 }

@@ -2,9 +2,9 @@ import { t } from '@/shell/languages/texts'
 import { createSavedMarks } from '@/shell/savedMarks'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
-import { mergeRecords } from '@/tenant/mergeChanges'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { saveMerged } from '@/ui/modal/saveMerged'
 import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import type { ChannelWrapper } from '../ChannelWrapper'
@@ -68,15 +68,13 @@ async function createChannel(channel: Channel): Promise<ChannelWrapper> {
   }
 }
 
-/** The server takes a channel as a whole: it gets the newest one, so that what others have saved meanwhile holds. */
 async function updateChannel(edited: Channel, before: Channel) {
-  const { loadChannels, loadChannelsForAdminRealm: loadAll } = ContentDataService
-  async function update() {
-    const newest = (await (UserService.hasRoleAdmin() ? loadAll : loadChannels)()).find(({ id }) => id === edited.id)
-    return ContentDataService.updateChannel(newest ? mergeRecords(before, edited, newest) : edited)
-  }
+  const { loadChannels, loadChannelsForAdminRealm: loadAll, updateChannel: send } = ContentDataService
+  const load = async () =>
+    (await (UserService.hasRoleAdmin() ? loadAll : loadChannels)()).find(({ id }) => id === edited.id)
+  const update = () => saveMerged({ before, edited, load, send })
   const mayStillEdit = () => UserService.hasRoleAdmin() || UserService.isChannelOwner(edited.id)
-  take(await perform('save', 'Error updating channel', 'update_channel_error', update, mayStillEdit))
+  take((await perform('save', 'Error updating channel', 'update_channel_error', update, mayStillEdit))!)
   void refresh(edited)
 }
 

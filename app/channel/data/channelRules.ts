@@ -45,13 +45,13 @@ export function comparePublished(channelType: ChannelType) {
     Number(b.pinEnabled) - Number(a.pinEnabled) || newestFirst(a.publishedAt, b.publishedAt)
 }
 
-/** Scheduled drafts before the others. */
+/** Sorts drafts: scheduled ones before the others. */
 export const compareDrafts = (a: Article, b: Article) =>
   Number(b.scheduledEnabled) - Number(a.scheduledEnabled) || newestFirst(a.createdAt, b.createdAt)
 
 const newestFirst = (a = '', b = '') => (a < b ? 1 : a > b ? -1 : 0)
 
-/** Short and plain enough in this language to stand beside another post. */
+/** Whether a post is short and plain enough in this language to stand beside another one. */
 export function containsLimitedContent(
   { channelType }: Pick<ChannelWrapper, 'channelType'>,
   wrapper: ArticleWrapper,

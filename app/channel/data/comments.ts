@@ -17,7 +17,7 @@ import { channelStore } from './channelStore'
 import { ContentDataService } from './ContentDataService'
 import { newestPosts } from './newestPosts'
 
-/** Documents and writer follow when they are there. */
+/** Brings the documents and the writer of a comment. */
 async function complete(wrapper: CommentWrapper, channelId: Id) {
   const { documentEmbeddedGalleryIds: ids, authorUserId } = wrapper.comment
   void findWriter(authorUserId).then((profile) => (wrapper.smallProfile = profile))
@@ -31,7 +31,7 @@ function initCommentWrapper(channelId: Id, comment: Comment, newComments: BadgeE
   return wrapper
 }
 
-/** Tells why no other try can help. The post stays on screen, and with it what was written there. */
+/** Tells why no other try can help, if that is so. The post stays on screen, and with it what was written there. */
 async function tellIfImpossible(error: unknown, { channelId, id }: Article) {
   if (!ServerErrorService.badRequest(error) && !ServerErrorService.notFound(error)) return false
   try {
@@ -40,7 +40,7 @@ async function tellIfImpossible(error: unknown, { channelId, id }: Article) {
     void ZvPopupService.alert(text('title'), text('body'))
   } catch (reason) {
     if (!ServerErrorService.notFound(reason)) return false
-    // Its whole channel can have gone: the way home, begun later, would ask an editor for its changes over the reason.
+    // The whole channel can have gone: the way home, begun later, would ask an editor for its changes over the reason.
     await channelLoading.reload()
     tellArticleIsGone()
   }
@@ -59,7 +59,7 @@ async function send<T>(article: Article, request: Promise<T>, failure: string) {
   }
 }
 
-/** The post's object can hold another record by now. */
+/** Changes the number of comments of a post. */
 function count({ article }: ArticleWrapper, difference: number) {
   articleStore.order.note(article.id)
   article.countComments += difference
@@ -67,7 +67,7 @@ function count({ article }: ArticleWrapper, difference: number) {
   void newestPosts.refresh()
 }
 
-/** A comment that is on screen keeps its object, and with it what its reader has opened there. */
+/** Gives a comment on screen its new record. It keeps its object, and with it what its reader has opened there. */
 function refresh(held: CommentWrapper, channelId: Id, comment: Comment, newComments: BadgeEntry[] = []) {
   const isChanged = held.comment.lastModified !== comment.lastModified
   held.comment = comment
@@ -76,7 +76,7 @@ function refresh(held: CommentWrapper, channelId: Id, comment: Comment, newComme
   return held
 }
 
-/** All of them, the oldest first. `shown` are those of an earlier answer. */
+/** Loads all comments of a post, the oldest first. `shown` are those of an earlier answer. */
 async function loadArticleComments(
   channelWrapper: ChannelWrapper,
   { article }: ArticleWrapper,

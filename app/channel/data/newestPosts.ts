@@ -47,7 +47,7 @@ const loads = singleFlight(async (isOver) => {
     if (isOver()) return
     reportFailure(error, 'ChannelCacheService: Error loading the newest posts and comments')
     channelStore.setMetaData({ alreadyInitializedLatestArticlesOrComments: false })
-    // What is known stays: without a connection it is all that there is.
+    // Known lines stay: without a connection they are all that there is.
     for (const wrapper of channelStore.list()) wrapper.newestEntry ??= { text: t('common.label.loading_error') }
   }
 })

@@ -31,7 +31,7 @@ function nameOf(entry: NotificationHistoryEntry) {
   return typeof post === 'string' ? t(post) : getArticleDisplayName(post)
 }
 
-/** False also while the post is unknown. */
+/** Whether the author of a post is named; not while the post is unknown. */
 function showsAuthor(entry: NotificationHistoryEntry) {
   const post = postOf(entry)
   return typeof post !== 'string' && post.showAuthorEnabled

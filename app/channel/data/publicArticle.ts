@@ -5,7 +5,7 @@ import type { ArticleWrapper } from '../ChannelWrapper'
 import { loadDocuments } from './articleDocuments'
 import type { Article } from './Channel'
 
-/** Devices keep the picture, so that it is downloaded once. */
+/** The address of the picture. Devices keep the file, so that it is downloaded once. */
 async function pictureOf({ channelId, id, lastModifiedImage }: Article) {
   if (Config.IsBuildTargetBrowser)
     return ImageUrlService.channelArticlePreviewForPublicArea(channelId, id, lastModifiedImage)

@@ -1,12 +1,11 @@
 import { computed, reactive } from 'vue'
-import { initRestrictions } from '@/group/data/groupRules'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
 import { WHITE } from '@/ui/color-scheme/schemeColors'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
-import { newCmId } from '@/ui/modal/newCmId'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { PermissionService } from '@/user/roles/PermissionService'
@@ -15,7 +14,6 @@ import { ChannelCacheService } from '../data/ChannelCacheService'
 import type { EditChannelParameters, EditChannelResult } from '../dialogs'
 
 const EDITED = [
-  'cmId',
   'names',
   'descriptions',
   'options',
@@ -33,7 +31,7 @@ const EDITED = [
 const editedFields = (channel: Channel): Partial<Channel> =>
   Object.fromEntries(EDITED.map((name) => [name, channel[name]]))
 
-/** News of which their creator is the only owner. */
+/** A new channel for news, of which its creator is the only owner. */
 function newChannel(): Channel {
   return {
     names: { [ZvLanguageService.getLanguage()]: '' },
@@ -53,7 +51,7 @@ function formOf(channel: Channel): Channel {
     descriptions: channel.descriptions ?? {},
     options: { ...channel.options, color: String(channel.options?.color ?? '') || WHITE },
   }
-  initRestrictions(form)
+  GroupCacheService.initRestrictions(form)
   return form
 }
 
@@ -64,20 +62,20 @@ export function useEditChannelController(
   const work = useWorkingCopy<Channel, EditChannelResult>({
     name: 'EditChannelController',
     record: formOf(channelWrapper?.channel ?? newChannel()),
+    isNew: !channelWrapper,
     closeModal,
     plain: editedFields,
     keep: { name: `channel/${channelWrapper?.channel.id ?? 'new'}`, fields: [...EDITED], named: 'names', always: true },
   })
   const channel = work.copy
 
-  function save() {
-    if (!channelWrapper) channel.cmId ??= newCmId()
-    return work.finish(async (form, before) => {
+  const save = () =>
+    work.finish(async (form, before) => {
       if (isNameMissing(form.names)) return undefined
       const { readerRestriction, authorRestriction, ownerRestriction } = form
       const roles = [readerRestriction, authorRestriction, ownerRestriction]
       if (!(await PermissionService.showReallySaveDialogWithRestrictionWarning(roles))) return undefined
-      // Who can't save has told the user.
+      // A save that fails has told the user.
       if (!channelWrapper) {
         const created = await ChannelCacheService.createChannel(form).catch(() => undefined)
         return created && { type: 'channel_created', channelWrapper: created }
@@ -88,7 +86,6 @@ export function useEditChannelController(
         () => undefined,
       )
     })
-  }
 
   const deleteChannel = () =>
     work.finish(async () => {

@@ -4,11 +4,13 @@ import { extend } from 'quasar'
 import { expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { popups } from '@/ui/modal/popups'
+import { saveMerged } from '@/ui/modal/saveMerged'
+import { ArticleService } from '../ArticleService'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import type { Article } from '../data/Channel'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 import { ContentDataService } from '../data/ContentDataService'
-import { createPostMerge } from './mergePost'
+import { mergePost } from './mergePost'
 import { usePostEditor } from './usePostEditor'
 
 const backend = useBackend(ChannelCacheService.start)
@@ -33,13 +35,11 @@ it('of two who edit one post nobody undoes what the other has written, unless th
   const before = await newest()
   await saveAsMara(change(before, (texts) => void (texts.contentText = '<p>Von Mara</p>')))
 
-  const renamed = await createPostMerge(before, false)(change(before, (texts) => void (texts.heading = 'Von Lea')))
+  const merged = (edited: Article) => saveMerged({ ...mergePost(before), edited, send: async (post) => post })
+  const renamed = await merged(change(before, (texts) => void (texts.heading = 'Von Lea')))
   expect(renamed?.languages.de).toMatchObject({ heading: 'Von Lea', contentText: '<p>Von Mara</p>' })
 
-  const rewritten = createPostMerge(
-    before,
-    false,
-  )(change(before, (texts) => void (texts.contentText = '<p>Von Lea</p>')))
+  const rewritten = merged(change(before, (texts) => void (texts.contentText = '<p>Von Lea</p>')))
   const question = await vi.waitUntil(() => popups[0])
   question.answer(false)
   expect(await rewritten).toBeUndefined()
@@ -51,10 +51,12 @@ it('what was changed in a draft reaches nobody unasked when the draft has come o
   const draft = drafts.find(({ publishedScheduledStart }) => publishedScheduledStart)
   await backend.cause('clock', { minutes: 30 * 24 * 60 })
 
-  const saved = createPostMerge(draft!, false)(change(draft!, (texts) => void (texts.heading = 'Halb fertig')))
+  const channelWrapper = (await ChannelCacheService.getOrLoadChannelWrapper('c1'))!
+  const article = change(draft!, (texts) => void (texts.heading = 'Halb fertig'))
+  const saved = ArticleService.save({ channelWrapper, article, merging: mergePost(draft!) })
   const question = await vi.waitUntil(() => popups[0])
   question.answer(false)
-  expect(await saved).toBeUndefined()
+  expect(await saved).toEqual({ done: false })
 })
 
 it('what somebody else has written stays when the editing goes on after a withdrawal and a failed publishing', async () => {

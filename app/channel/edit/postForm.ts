@@ -23,7 +23,6 @@ export const EDITED = [
   'reactionAllowed',
   'notificationTypes',
   'imageDeleted',
-  'cmId',
 ] as const satisfies (keyof PostForm)[]
 
 export const noTexts = (): ArticleLanguage => ({ heading: '', subHeading: '', teaserText: '', contentText: '' })
@@ -63,13 +62,16 @@ export function newPost(channel: Channel): Article {
 const hasWords = ({ heading, subHeading, teaserText, contentText }: ArticleLanguage) =>
   Boolean(heading || subHeading || teaserText || contentText)
 
-/** Something that readers would see in this language. */
+/** Whether there is something that readers would see in this language. */
 export const hasContent = (post: Article, language: string) => {
   const texts = post.languages[language]
   return Boolean(texts?.heading.trim() || texts?.contentText || post.languagesDocumentGalleryIds[language]?.length)
 }
 
-/** Without the languages that were only opened: their readers are to find the texts and documents of the other one. */
+/**
+ * The post without the languages that were only opened: their readers are to find the texts and documents of the other
+ * one.
+ */
 function usedLanguages(post: Article) {
   const isUsed = (language: string) =>
     hasWords(post.languages[language] ?? noTexts()) || Boolean(post.languagesDocumentGalleryIds[language]?.length)
@@ -86,10 +88,11 @@ export const editedFields = (form: PostForm): Partial<PostForm> => ({
   ...Object.fromEntries(EDITED.map((name) => [name, form[name]])),
   ...usedLanguages(form),
   picked: form.picked,
-  cmId: form.id ? undefined : form.cmId,
 })
 
-/** It waits for its date. Without the date it is a draft again, and the same date brings the wait back. */
+/**
+ * Whether the post waits for its date. Without the date it is a draft again, and the same date brings the wait back.
+ */
 export const isScheduled = ({ scheduledEnabled, publishedScheduledStart }: Article) =>
   scheduledEnabled && Boolean(publishedScheduledStart)
 

@@ -7,7 +7,6 @@ import { pickPicture } from '@/document/upload/pickPortrait'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
-import { newCmId } from '@/ui/modal/newCmId'
 import { openDialog } from '@/ui/modal/openDialog'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
@@ -15,12 +14,12 @@ import { ArticleService } from '../ArticleService'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import { findAuthor } from '../data/articleStore'
 import type { EditArticleParameters, EditArticleResult } from '../dialogs'
-import { createPostMerge } from './mergePost'
+import { mergePost } from './mergePost'
 import { EDITED, editedFields, hasContent, isScheduled, newPost, noTexts, postOf, type PostForm } from './postForm'
 import { usePostFiles } from './usePostFiles'
 
 interface Settings {
-  /** For the short editor. */
+  /** The post is written with the short editor. */
   simplePost: boolean
   /** Brings the last words, which the text editors tell a moment later. */
   flush(): Promise<unknown>
@@ -38,12 +37,13 @@ export function usePostEditor(
   const work = useWorkingCopy<PostForm, EditArticleResult>({
     name: 'EditChannelArticleController',
     record: { ...(articleWrapper?.article ?? newPost(channel)), simplePost },
+    isNew: !articleWrapper,
     closeModal,
     plain: editedFields,
     keep: { name: ({ id }) => `post/${id || `new/${channel.id}`}`, fields: [...EDITED], always: true },
   })
   const post = work.copy
-  /** As the server has it; a new post has none before it was saved. */
+  /** The post as the server has it; a new one has none before it was saved. */
   const stored = shallowRef<ArticleWrapper | undefined>(articleWrapper)
 
   const language = ref(ZvLanguageService.getLanguage())
@@ -67,19 +67,15 @@ export function usePostEditor(
 
   async function save(publish: boolean) {
     await flush()
-    post.cmId ??= newCmId()
     await work.finish(async (form, before) => {
       const { picked: image, imageDeleted } = form
       const isChanged = work.isChanged()
-      const merge = form.id && isChanged ? createPostMerge(postOf(before), publish) : undefined
-      const article = merge ? await merge(postOf(form)) : postOf(form)
-      if (!article) return undefined
-      const originalArticle = isChanged ? undefined : article
+      const article = postOf(form)
       const saved = await ArticleService.save({
         channelWrapper,
         article,
-        originalArticle,
-        merge,
+        originalArticle: isChanged ? undefined : article,
+        merging: form.id && isChanged ? mergePost(postOf(before)) : undefined,
         publish,
         image,
         imageDeleted,
@@ -95,7 +91,7 @@ export function usePostEditor(
     })
   }
 
-  /** What was typed and not saved stays on screen. */
+  /** Withdraws the post. What was typed and not saved stays on screen. */
   async function unpublish() {
     await flush()
     await work.finish(async (_form, before) => {
@@ -122,7 +118,7 @@ export function usePostEditor(
     if (picked) Object.assign(post, { picked, imageDeleted: undefined })
   }
 
-  /** The preview gets a copy: it may do with it what it likes. */
+  /** Shows the post as readers will see it. The preview gets a copy, with which it may do what it likes. */
   async function preview() {
     await flush()
     const smallProfile = stored.value?.smallProfile ?? (await findAuthor(post.authorUserId))

@@ -37,11 +37,14 @@ export function usePostFiles(
   void loadDocuments(files, { before: articleWrapper?.article })
 
   const running = ref(0)
-  // Pictures that are put into the text.
+  // Pictures that are put into the text count as well.
   appEvents.use('rich-text-upload:start', () => void running.value++)
   appEvents.use('rich-text-upload:end', () => void running.value--)
 
-  /** It stays with the language in which it was picked, whatever people go on with meanwhile. */
+  /**
+   * Takes a document that is being uploaded. It stays with the language in which it was picked, whatever people go on
+   * with meanwhile.
+   */
   async function take({ record, done }: DocumentUpload, into: string) {
     running.value++
     ;(files.languagesArticleDocuments[into] ??= []).push(record)

@@ -15,7 +15,7 @@ import { isPostLinked, onLinkToPost, openPostOfAddress } from './postOfAddress'
 
 const { getChannelWrapper, getOrLoadChannelWrapper, refreshChannelArticles } = ChannelCacheService
 
-/** Whoever looks at a channel has seen its news. */
+/** Resets the channel's badges: whoever looks at it has seen its news. */
 function resetBadges(wrapper: ChannelWrapper) {
   void BadgeCacheService.resetBadgeChannelArticleNew(wrapper)
   void BadgeCacheService.resetBadgeChannelArticleCommentNew(wrapper)
@@ -34,9 +34,9 @@ export function useChannelController(channelId: Id) {
   /** The posts have been on screen, and with them what is new. */
   let isRead = false
 
-  /** The user has come, or something new: what is new counts as seen as soon as it is in the list, and in sight. */
+  /** Set when the user has come, or something new: it counts as seen as soon as it is in the list, and in sight. */
   let isNoteDue = false
-  /** Whoever follows a link to one post hasn't seen the others below it. */
+  /** Whether the list isn't being looked at: whoever follows a link to one post hasn't seen the others below it. */
   const isCovered = () => isPostLinked() || isListCovered() || ModalPresenterService.isModalDialogOpen()
   const loadingState = () => channelWrapper.value?.articlesMetaData.loadingState
   const isListBehind = () => {
@@ -45,7 +45,7 @@ export function useChannelController(channelId: Id) {
     return /refreshing/.test(loadingState() ?? '') && badges?.articleNewList.some(({ id }) => !held.has(id))
   }
 
-  /** The marks stay on the cards while the numbers go. */
+  /** Takes note of what is new: the marks stay on the cards while the numbers go. */
   function takeNote() {
     if (!isLoaded || !isShown || !channelWrapper.value) return
     isNoteDue = isCovered() || Boolean(isListBehind())
@@ -66,7 +66,7 @@ export function useChannelController(channelId: Id) {
     missing.value = undefined
     const found = await getOrLoadChannelWrapper(channelId).catch(() => 'failed' as const)
     if (!found || found === 'failed') missing.value = found ?? 'gone'
-    // After a failure nobody knows whether the user may see it.
+    // After a failure nobody knows whether the user may see the channel.
     if (isShown && found !== 'failed') openPostOfAddress(channelId, Boolean(found))
   }
 
@@ -85,7 +85,7 @@ export function useChannelController(channelId: Id) {
     isLoadingMore.value = false
   }
 
-  /** With the channel there, nothing is loaded. */
+  /** Opens the channel. When it is there already, nothing is loaded. */
   async function enter() {
     if (!isShown) return
     NavigationService.navigateToChannelInternal(channelId)
@@ -105,7 +105,8 @@ export function useChannelController(channelId: Id) {
   }
   const seesDrafts = () =>
     Boolean(channelWrapper.value?.isCurrentUserChannelOwner || channelWrapper.value?.isCurrentUserChannelAuthor)
-  // After a new sign-in or an emptied cache it is another object, without posts. Drafts come and go with the right to write.
+  // After a new sign-in or an emptied cache the channel is another object, without posts. Drafts come and go with the
+  // right to write.
   watch([channelWrapper, seesDrafts], ([wrapper]) => wrapper && void loadPosts(wrapper), { immediate: true })
   watch([loadingState, isCovered], () => isNoteDue && takeNote())
   useViewEvents({ entered, left })

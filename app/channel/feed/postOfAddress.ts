@@ -6,7 +6,7 @@ import { ArticleService } from '../ArticleService'
 const postOf = ({ query: { articleId } }: { query: Record<string, unknown> }) =>
   typeof articleId === 'string' ? articleId : undefined
 
-/** The address names a post that is still to open. */
+/** Whether the address names a post that is still to open. */
 export const isPostLinked = () => Boolean(postOf(router.currentRoute.value))
 
 /** Opens the post that the address names; without access to its channel says so and leads home. */

@@ -19,11 +19,14 @@ const CAUSES = [
 const isStillThere = ({ article }: ArticleWrapper) =>
   Boolean(ChannelCacheService.findArticle(article.id)?.article.published)
 
-/** Whoever has come further down keeps the later pages, unless the new first page doesn't lead to them. */
+/**
+ * The later pages that stay under a new first one, for whoever has come further down; none when it doesn't lead to
+ * them.
+ */
 export function withLaterPages(first: ArticleWrapper[], held: ArticleWrapper[]) {
   const firstIds = first.map(({ article }) => article.id)
   const end = held.findIndex(({ article }) => article.id === firstIds.at(-1))
-  // One of them can have come out anew, and is among the first now.
+  // One of the later posts can have come out anew, and is among the first now.
   const isLater = (wrapper: ArticleWrapper) => isStillThere(wrapper) && !firstIds.includes(wrapper.article.id)
   return end < 0 ? [] : held.slice(end + 1).filter(isLater)
 }
@@ -35,7 +38,7 @@ export function useMyNewsController() {
   const loadingState = ref<`articles_${'loading' | 'refreshing' | 'loaded' | 'loading_error' | 'refreshing_error'}`>()
   const isLoadingMore = ref(false)
   const hasMoreFailed = ref(false)
-  /** Pages that were asked for before this load no longer follow its answer. */
+  /** Counts the loads: pages that were asked for before the newest one no longer follow its answer. */
   let newest = 0
 
   function show({ articleWrappers: first, moreDashboardArticlesAvailable }: ArticleStream) {

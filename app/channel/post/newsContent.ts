@@ -8,14 +8,14 @@ import { textOf } from './postTexts'
 interface NewsContent {
   heading: string
   teaser: string
-  /** Its address can come later. */
+  /** There is a picture, whose address can come later. */
   hasPicture: boolean
   picture?: string
   video?: DocumentMetadata
   file?: DocumentMetadata
 }
 
-/** Heading and teaser share the room of a card. */
+/** The texts of a card, cut to the room that heading and teaser share. */
 export function shortTexts(heading: string, text: string, characters: number) {
   const left = Math.max(0, characters - heading.length)
   return { heading: firstOf(heading, characters), teaser: firstOf(text, left) }
@@ -26,7 +26,7 @@ function firstOf(text: string, length: number) {
   return `${text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '')}…`
 }
 
-/** Parses without loading anything. */
+/** The first picture in a text, which is parsed without loading anything. */
 function firstPictureIn(html: string) {
   const template = document.createElement('template')
   template.innerHTML = html

@@ -5,7 +5,7 @@ import type { Article } from '../data/Channel'
 export interface PostMark {
   kind: 'news' | 'important' | 'state'
   text: string
-  /** It is about comments: a tap leads to them. */
+  /** The mark is about comments: a tap leads to them. */
   leadsToComments?: boolean
 }
 

@@ -16,7 +16,10 @@ export const languageOf = ({ languages }: WithTexts) => wanted().find((language)
 export const textOf = ({ languages }: WithTexts, field: Field, translation?: ArticleLanguage) =>
   translation?.[field] || wanted().flatMap((language) => languages[language]?.[field] || [])[0] || ''
 
-/** How long a translation holds. The date of a post doesn't tell: it changes with each like, reader and comment. */
+/**
+ * What a translation belongs to: it holds while this is the same. The date of a post doesn't tell, as it changes with
+ * each like, reader and comment.
+ */
 export function versionOfTexts(article: Article) {
   const { heading, subHeading, teaserText, contentText } = article.languages[languageOf(article) ?? ''] ?? {}
   return JSON.stringify([article.id, heading, subHeading, teaserText, contentText])

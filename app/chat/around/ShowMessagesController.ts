@@ -26,7 +26,7 @@ export function useShowMessagesController(groupId: Id, messageId: Id) {
     return parts.flatMap(rowsOf)
   })
 
-  /** Days begin elsewhere when older messages come. */
+  /** Puts the messages on the page. Days begin elsewhere when older messages come. */
   function show(list: CachedMessage[]) {
     firstOfDays(list).forEach((newDay, index) => (live(list[index]!).newDay = newDay || undefined))
     messages.value = list
@@ -89,7 +89,7 @@ export function useShowMessagesController(groupId: Id, messageId: Id) {
     } catch (error) {
       const isGone = ServerErrorService.notFound(error)
       state.value = isGone ? 'gone' : 'failed' // logged there
-      // Its whole group can be lost: then it leaves this device.
+      // The whole group can be lost to the user: this device forgets it then.
       if (isGone) await GroupCacheService.getOrLoadGroupWrapper(groupId, true).catch(() => undefined)
     }
   }

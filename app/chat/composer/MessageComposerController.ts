@@ -54,7 +54,7 @@ export interface MessageComposerEvents {
     writtenIn: GroupWrapper | undefined,
     cmId: string | undefined,
   ]
-  /** It is on its way already. */
+  /** The recording is on its way already. */
   sendRecording: []
   writeImportantMessage: []
   removeQuoteMessage: []
@@ -123,7 +123,10 @@ export function useMessageComposerController(props: MessageComposerProps, emit: 
   const canSend = computed(() => !isUploading.value && (isWritten.value || draft.value.addedDocuments.length > 0))
   const isShort = computed(() => plainTextOf(draft.value.messageContent).length < SHORT)
 
-  /** What the editor has told so far. Once the session has ended it stays a draft: nobody could be named as its writer. */
+  /**
+   * Sends what the editor has told so far. After the end of a session it stays a draft: nobody could be named as its
+   * writer.
+   */
   function send() {
     if (!canSend.value || !UserService.signedIn()) return
     const writing = draft.value
@@ -133,7 +136,7 @@ export function useMessageComposerController(props: MessageComposerProps, emit: 
     emit('sendMessage', content, quoteMessage, addedDocuments, () => taken(writing, sent), props.groupWrapper, cmId)
   }
 
-  /** What was written since then stays. */
+  /** Empties the draft, except for what was written after its sending. */
   function taken(writing: MessageDraft, sent: MessageDraft) {
     showToolbar.value = false
     sent.addedDocuments.forEach(attachments.forgetPreview)
@@ -155,7 +158,9 @@ export function useMessageComposerController(props: MessageComposerProps, emit: 
     if (key === props.uniqueKey) send() // else the words wait in their own chat
   }
 
-  /** Whatever is asked about the files gives the keyboard back to the text. On phones it would cover the page. */
+  /**
+   * Whatever is asked about the files gives the keyboard back to the text. On phones the keyboard would cover the page.
+   */
   const writeOn = () => void (hasKeys() && takeCursor())
 
   async function addFiles(files: File[]) {

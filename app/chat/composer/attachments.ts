@@ -30,7 +30,7 @@ export interface Place {
 /** Pictures show themselves while they travel. */
 const previews = new WeakMap<DocumentMetadata, string>()
 
-/** A record's id changes when it is stored. */
+/** Keys for the list on screen: a record's id changes when it is stored. */
 const keys = new WeakMap<DocumentMetadata, number>()
 let lastKey = 0
 function keyOf(record: DocumentMetadata) {
@@ -91,12 +91,12 @@ async function upload(
   if (index < 0) draft.addedDocuments.push(record)
   else draft.addedDocuments[index] = record
   const isOver = watchSession()
-  let isRefused = false // the session ends a moment later
+  let isRefused = false // the session ends a moment after such an answer
   const isStored = await done.catch((error) => {
     isRefused = ServerErrorService.endsSession(error)
     return undefined // the user has been told
   })
-  // What is refused again has itself ended the session.
+  // A file that is refused a second time has itself ended the session, and isn't sent again.
   const isInterrupted = isRefused ? !interrupted : isOver()
   if (!isStored || isInterrupted) remove(draft, record)
   messageDrafts.save()

@@ -23,7 +23,10 @@ export const htmlOf = (text: string) => text.replace(/[&<>\n]/g, (sign) => signs
 export const hasContent = (html: string) =>
   /<(?:img|hr|table|iframe)|class="media"/i.test(html) || plainTextOf(html).trim() !== ''
 
-/** On phones people press Enter once more before they send. In a list that begins another point. */
+/**
+ * Drops empty lines at the end: on phones people press Enter once more before they send. In a list that begins another
+ * point.
+ */
 export const withoutEmptyEnd = (html: string) =>
   html
     .replace(/(?:<p>(?:\s|&nbsp;|<br>)*<\/p>)+$/, '')

@@ -8,7 +8,7 @@ type Owner = ReturnType<typeof writtenWords.owner>
 /** What goes on with the files that were on their way, or about to be, when a session ended by itself. */
 let waiting: { owner: Owner; goOn: () => void }[] = []
 
-/** In another organisation the same draft belongs to another group. */
+/** Goes on with the files of the present user. In another organisation the same draft belongs to another group. */
 function goOnAll() {
   const present = writtenWords.owner()
   const mine = waiting.filter(({ owner }) => owner === present)
@@ -16,7 +16,7 @@ function goOnAll() {
   for (const { goOn } of mine) goOn()
 }
 
-/** Whoever has chosen to leave takes the files along. */
+/** Whoever has chosen to leave takes their files along. */
 const forgetUnlessKept = () => void (writtenWords.areKept() || (waiting = []))
 
 /** What the user has said about a file; nothing when the question was still open. */

@@ -36,7 +36,7 @@ function draftOf(id: Id): MessageDraft {
 const isEmpty = ({ messageContent, quoteMessage, addedDocuments }: MessageDraft) =>
   !messageContent && !quoteMessage && !addedDocuments.length
 
-/** The page may close at any time: stored when this returns. */
+/** Stores all drafts before it returns: the page may close at any time. */
 function save() {
   if (!writtenWords.areKept()) return
   for (const [id, draft] of Object.entries(toRaw(drafts))) {
@@ -48,7 +48,7 @@ function save() {
   }
 }
 
-/** The browser can end between the two steps of sending: the message is stored, and the draft still there. */
+/** Drops a draft that was sent: the browser can end when the message is stored, and the draft still there. */
 function forgetSent(id: Id) {
   const { cmId, messageContent = '' } = (zvStorage.p[KEY + id] ?? {}) as Partial<MessageDraft>
   if (unsentMessages.cameFrom(id, cmId, messageOf(messageContent))) zvStorage.set(KEY + id, undefined)

@@ -13,7 +13,7 @@ import { MessagesCacheService } from '../data/MessagesCacheService'
 import { clockText } from '@/ui/utilities/clockText'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
-/** On a device the sound outlives the app until it is sent. */
+/** Writes a recording into the device's files: there it outlives the app until it is sent. */
 async function keep(file: File) {
   const path = (await deviceFiles.folders()).cache + file.name
   await deviceFiles.write(path, await file.arrayBuffer())

@@ -46,11 +46,11 @@ export interface CachedMessage extends Omit<ChatMessage, 'cmId' | 'quote'>, Mess
   state?: MessageSendState
   /** Written on this device. */
   selfSubmitted?: boolean
-  /** For two seconds after the server has it. */
+  /** Set for two seconds after the server has the message. */
   justSent?: boolean
-  /** It was sent again by itself once; that happens only once. */
+  /** The message was sent again by itself; that happens only once. */
   retry?: boolean
-  /** The session has ended with it once; then it goes out again after the sign-in. */
+  /** The session has ended when it was sent. After the sign-in it goes out once more. */
   hasEndedSession?: boolean
   /** The file is held in memory until the server has it. */
   isBrowserDocument?: boolean

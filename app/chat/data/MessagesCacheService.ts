@@ -106,7 +106,7 @@ async function pushed({ messageId, groupId, groupWrapperPromise }: PushMessage) 
   await messageLoading.loadInitially(groupId)
 }
 
-/** The tab that was sending them is closed: this one goes on. */
+/** The tab that was sending these messages is closed: this one goes on. */
 function foundUnsent(groupId: Id) {
   if (messageStore.entry(groupId)) messageStore.showUnsent(groupId)
   for (const message of unsentMessages.of(groupId)) messageDisplay.initMessage(groupId, message)
@@ -140,12 +140,12 @@ function start() {
   ZvUpdateService.onResumeOrOnline('messages', resumed)
   appEvents.on('badges:groups', ({ groupWrapper, triggeredByReset }) => {
     const changed = GroupCacheService.getGroupWrapper(groupWrapper.group.id)
-    // What a reset has changed needs no other reset.
+    // Badges that were reset here need no other reset.
     if (changed && messageMarker.isViewActive() && !triggeredByReset) markFirstNewMessage(changed, false, true)
   })
   appEvents.on('group:clearcache', ({ groupId }) => {
     const activeId = messageStore.activeId()
-    const isLost = !GroupCacheService.existsCachedGroup(groupId) // and not only unopened for long
+    const isLost = !GroupCacheService.existsCachedGroup(groupId) // otherwise the group was only unopened for long
     if (isLost || (activeId && groupId !== activeId)) messageStore.forget(groupId)
   })
   appEvents.on('documents:refreshed', messageDisplay.documentsRefreshed)

@@ -10,14 +10,17 @@ import type { ChatMessage } from '@/group/Group'
 export type ConnectionStatus = 'connecting' | 'connected' | 'offline'
 
 const RECONNECT = 5000
-/** After the first loss, and when the app comes back. */
+/** The pause before an attempt after the first loss, and when the app comes back. */
 const QUICK_RECONNECT = 100
 const QUICK_WINDOW = 500
 const RECENTLY_CLOSED = 5000
 const NO_ANSWER = 10_000
-/** Not every broker confirms a subscription. */
+/** The wait for the broker's receipt: not every broker confirms a subscription. */
 const UNCONFIRMED = 1000
-/** What comes within this time is handed on together: the chat is laid out anew each time, which takes longest in a burst. */
+/**
+ * Messages that come within this time are handed on together: the chat is laid out anew each time, which takes longest
+ * in a burst.
+ */
 const TOGETHER = 50
 
 interface Target {
@@ -89,13 +92,13 @@ async function open() {
   }
 }
 
-/** What could not even be opened without a line gets its next chance with one. */
+/** The line is back. A client that could not even be opened without one gets its next chance. */
 function comeBack() {
   if (target && !client) void open()
   else reconnectSoon()
 }
 
-/** Each connection carries the token of its time. The address holds it, so it must never be logged. */
+/** Gives a connection the token of its time. The address holds it, so it must never be logged. */
 async function prepare(connecting: Client) {
   if (!isWanted && Date.now() > quickUntil) await pause(RECONNECT - QUICK_RECONNECT)
   isWanted = false

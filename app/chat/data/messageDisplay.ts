@@ -53,7 +53,10 @@ async function showAuthor(message: Shown) {
   if (user && typeof user !== 'string') live(message).smallProfile = user.smallProfile
 }
 
-/** False when the list of documents couldn't be loaded: what it lacks otherwise was deleted. */
+/**
+ * Shows the files of a message. False when the list of documents couldn't be loaded: what it lacks otherwise was
+ * deleted.
+ */
 async function showAttachments(groupId: Id, message: Shown, isListLoaded = false): Promise<boolean> {
   const { documentEmbeddedGalleryIds: documentIds = [], imageEmbeddedGalleryIds: imageIds = [] } = message
   if (!documentIds.length && !imageIds.length) return true
@@ -77,7 +80,7 @@ async function showAttachments(groupId: Id, message: Shown, isListLoaded = false
   return loaded ? showAttachments(groupId, message, true) : false
 }
 
-/** Until then they may still be on the way. */
+/** Says that files are missing, once the list of documents is there: until then they may still be on the way. */
 function tellMissing(message: Shown, isComplete: boolean) {
   const { documentEmbeddedGalleryIds: ids, addedDocuments = [] } = message
   if (!ids?.length) return

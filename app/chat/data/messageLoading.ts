@@ -29,29 +29,29 @@ import {
 } from './messageRules'
 import { messageStore } from './messageStore'
 
-/** A page of missed messages. */
+/** How many missed messages are asked for at once. */
 const CATCH_UP = 20
 
-/** Shown above the first new message, and at least in any chat that has so many. */
+/** So many older messages are loaded above the first new one. */
 const SEEN_BEFORE = 5
-/** When more were missed, the newest page takes the place of the list. */
+/** When more messages were missed, the newest page takes the place of the list. */
 const MOST = 100
 /** So many new messages are loaded at once, as after a holiday. Whoever had twice as many finds the first ones further up. */
 const MOST_NEW = 400
 /** So long, in milliseconds, a chat waits for the badges, which tell where the new messages begin. */
 const BADGES = 1000
 
-/** What fills the screen. */
+/** How many messages fill the screen. */
 let pageSize = 10
 
-/** The newest page begins before the first new message. */
+/** How many messages the newest page has: it begins before the first new one. */
 const pageSizeOf = (groupId: Id) =>
   Math.max(pageSize, Math.min(MOST_NEW, messageMarker.newsOf(groupId).length + SEEN_BEFORE))
 
 /** The initial or catch-up load of each group. */
 const running = new Map<Id, Promise<void>>()
 
-/** After a start or a long pause the badges can be later than the messages. */
+/** Resolves when the badges are there: after a start or a long pause they can be later than the messages. */
 const badges = () =>
   Promise.race([
     BadgeCacheService.getLoadingBadgePromise().catch(() => undefined),
@@ -151,7 +151,7 @@ async function catchUp(groupId?: Id, showRefreshing = false): Promise<void> {
 /** Resolves when what the server had at the call is here, or can't be loaded. */
 const upToDate = (groupId: Id) => running.get(groupId) ?? catchUp(groupId)
 
-/** Nothing when too much was missed, or when the server doesn't know the message any more. */
+/** The messages after `anchor`. Nothing when too many were missed, or when the server doesn't know it any more. */
 async function missedAfter(groupId: Id, anchor?: Id): Promise<ChatMessage[] | undefined> {
   const page = await newestPage(groupId, CATCH_UP, anchor)
   if (page.length < CATCH_UP) return page
@@ -182,7 +182,7 @@ function takeMissed(groupId: Id, page: ChatMessage[]) {
 
   const first = sortByDate(added).find(({ userId }) => userId !== UserService.getUserId())
   const isNew = isNewerThanDisplay(first, GroupCacheService.getGroupWrapper(groupId)?.badges)
-  // What is written during the load comes sooner, and can have got the mark.
+  // A message that is written during the load comes sooner, and can have got the mark.
   const marked = messageStore.entry(groupId)!.firstNewMessage
   const isFirstNew = isNew && (!marked || first!.creationDate < marked.creationDate)
   if (isFirstNew) messageMarker.set(groupId, first)

@@ -14,7 +14,7 @@ import { messageStore } from './messageStore'
 import { ownMessages } from './ownMessages'
 import { ZvSystemMessageService } from './ZvSystemMessageService'
 
-/** Deleted here: a page that was asked for before still holds them. */
+/** Messages that were deleted here: a page that was asked for before still holds them. */
 const deleted = new Set<Id>()
 
 /** System messages that have told the caches: after a lost connection they come again. */

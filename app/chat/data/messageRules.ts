@@ -13,7 +13,7 @@ export const TEMPORARY_ID = 'temp_id_'
 export const isUnconfirmed = ({ id }: { id: Id }) => id.startsWith(TEMPORARY_ID)
 export const isConfirmed = (message: { id: Id }) => !isUnconfirmed(message)
 
-/** It is on its way, or will be. */
+/** The message is on its way, or will be. */
 export const isWaiting = ({ state }: CachedMessage) => state?.state === 'sending'
 
 /** Clocks differ, so what the server doesn't have yet stands behind all that it has. */
@@ -81,7 +81,7 @@ export function newestPage(list: Messages, size: number) {
 
 export const hasDuplicates = (list: Messages) => new Set(list.map(({ id }) => id)).size < list.length
 
-/** From where older messages are asked for. */
+/** The message from which on older ones are asked for. */
 export const oldestConfirmed = (list: Messages) => list.find(isConfirmed)
 
 /**
@@ -106,7 +106,7 @@ export function findFault(list: Messages, before: ReadonlySet<CachedMessage>, ne
   return index < 0 ? undefined : `Cached messages are inconsistent, index: ${expected.length - 1 - index}`
 }
 
-/** By its date: a waiting message at the end can be older than what others have written since. */
+/** The newest message by its date: a waiting one at the end can be older than what others have written since. */
 export const newestOf = <Message extends { creationDate: number }>(list: readonly Message[]): Message | undefined =>
   list.reduce((a, b) => (b.creationDate >= a.creationDate ? b : a), list[0]!)
 

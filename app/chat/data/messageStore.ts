@@ -52,14 +52,14 @@ function bringBack(entry: GroupMessageCache) {
     delete message.isNewMessage
   }
   entry.cachedSubmittedOrReceivedMessages = list
-  // Seen before the app was closed: what is new now is found when the chat opens.
+  // What was new then was seen before the app was closed. What is new now is found when the chat opens.
   delete entry.firstNewMessage
 }
 
 /** Puts the unsent messages of a group into its list. */
 function showUnsent(groupId: Id) {
   const list = listOf(groupId)
-  // A page closed before the answer came, and another one has received the message.
+  // Some have arrived: their page was closed before the answer came.
   for (const own of unsentMessages.of(groupId)) if (findCopy(list, own)) unsentMessages.remove(own)
   const missing = unsentMessages.of(groupId).filter((message) => !list.includes(message))
   if (missing.length) setList(groupId, [...list, ...missing])

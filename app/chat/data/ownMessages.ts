@@ -76,7 +76,7 @@ export const ownMessages = {
     files.set(toRaw(message), file)
   },
   fileOf: (message: CachedMessage) => files.get(toRaw(message)),
-  /** Those of unsent messages stay: they are nowhere else. */
+  /** The files of unsent messages stay: they are nowhere else. */
   forgetFiles() {
     for (const message of files.keys()) if (!unsentMessages.groupOf(message)) files.delete(message)
   },

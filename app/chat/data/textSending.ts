@@ -17,7 +17,9 @@ const RESEND_AFTER = 1000
 const waitingTexts = (groupId: Id) =>
   unsentMessages.of(groupId).filter((message) => message.messageType === 'TEXT' && isWaiting(message))
 
-/** The next one leaves when the server has answered: everybody reads them in the order in which they were written. */
+/**
+ * Sends the waiting texts of a chat one by one, so that everybody reads them in the order in which they were written.
+ */
 const sending = singleFlight(async (isOver, groupId: Id) => {
   for (let [next] = waitingTexts(groupId); next && !isOver(); [next] = waitingTexts(groupId))
     await post(groupId, next, isOver)
@@ -31,7 +33,7 @@ async function post(groupId: Id, message: CachedMessage, isOver: () => boolean) 
     if (ServerErrorService.endsSession(error)) return ownMessages.endedSession(message)
     // The echo can come although the answer is lost.
     if (isOver() || !isUnconfirmed(message)) return
-    // Those behind it would overtake it, unless it can never arrive.
+    // The texts behind this one would overtake it, unless it can never arrive.
     const failed = isRefusal(error) ? [message] : waitingTexts(groupId)
     for (const each of failed) ownMessages.enter(each, 'ERROR')
     void tellIfClosed(error, groupId)

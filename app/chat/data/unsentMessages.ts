@@ -65,7 +65,7 @@ function takeFrom(page?: string) {
   groupIds.forEach((groupId) => tellFound(groupId))
 }
 
-/** Stored when this returns: the page may close at any time. */
+/** Stores a message before it returns: the page may close at any time. */
 function put(key: string, entry: Unsent) {
   unsent.set(key, entry)
   zvStorage.set(key, copyOf({ ...entry, page: openPages.own() }))

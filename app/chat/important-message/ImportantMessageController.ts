@@ -21,7 +21,8 @@ async function loadSender(): Promise<Sender> {
 }
 
 export function useImportantMessageController(groupId: Id, closeModal: CloseModal<File>) {
-  // They load while the user writes; a failure is told when they are needed.
+  // The maker of the PDF file and the sender's record load while the user writes; a failure is told when they are
+  // needed.
   PdfMakeService.init().catch(() => undefined)
   const sender = loadSender()
   sender.catch(() => undefined)

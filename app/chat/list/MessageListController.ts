@@ -68,12 +68,14 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     // So much was missed that the reader's place has gone.
     if (!before.slice(range.value.from, range.value.to).some(({ id }) => placeOf(id) >= 0)) hold.value ??= 'bottom'
     const followed = follow(range.value, before, now, hold.value === 'bottom')
-    // The topmost message loses its day to older ones. They are drawn with that: at the very top the view couldn't make up for it.
+    // The topmost message loses its day when older ones come. These are drawn together with that: at the very top the
+    // view couldn't make up for it.
     const areOlderDue = !hold.value && !range.value.from && followed.from > 0 && (box.value?.scrollTop ?? DRAW) < DRAW
     range.value = areOlderDue ? withOlder(followed) : followed
   })
   watch(newId, (id, before) => {
-    // The mark goes, or moves on, when the user comes back to the app: what is still to be read below it isn't skipped.
+    // The mark goes, or moves on, when the user comes back to the app. What is still to be read below it isn't skipped
+    // then.
     const isPassed = placeOf(before) >= 0 && (!id || placeOf(id) > placeOf(before))
     if (hold.value === 'new' && isPassed && !isOpening()) scroll.release()
     // Who wasn't looking, or had no line, finds the first new message. One that has just come is seen at the bottom, with
@@ -103,14 +105,14 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   async function loadMoreMessages() {
     if (isLoadingOlder.value || !MessagesCacheService.areMoreOldMessagesAvailable()) return
     isLoadingOlder.value = true
-    // Refused while the newest ones load; a failure is logged. The next movement tries again.
+    // The load is refused while the newest messages load; a failure is logged. The next movement tries again.
     const result = await MessagesCacheService.loadMoreMessages().catch(() => undefined)
     await nextTick()
     isLoadingOlder.value = false
     if (result === 'success') update()
   }
 
-  /** At once: what is drawn or loaded meanwhile would stop a smooth movement halfway. */
+  /** Jumps to the newest message: what is drawn or loaded meanwhile would stop a smooth movement halfway. */
   async function scrollToBottom() {
     hold.value = undefined
     if (range.value.to < list.value.length) range.value = opening(list.value)

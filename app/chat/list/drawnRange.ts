@@ -11,15 +11,15 @@ export interface Range {
 }
 type Messages = readonly CachedMessage[]
 
-/** Fills any window. */
+/** So many messages fill any window. */
 const FIRST = 20
 const STEP = 30
-/** Much higher than any window. */
+/** So many messages are much higher than any window. */
 const MOST = 150
-/** Seen above the message that a chat opens on. */
+/** How many messages are seen above the one that a chat opens on. */
 const BEFORE = 5
 
-/** The end of the list, or the place of a message further up with what follows it. */
+/** The end of the list; or, with `message`, the place of that one with what follows it. */
 export function opening({ length }: Messages, message = length): Range {
   const from = Math.max(0, Math.min(length - FIRST, message - BEFORE))
   return { from, to: Math.min(length, from + STEP) }
@@ -35,7 +35,7 @@ export function withNewer({ from, to }: Range, { length }: Messages): Range {
   return { from: Math.max(from, end - MOST), to: end }
 }
 
-/** With room on both sides of one message. */
+/** A range with room on both sides of one message. */
 export const around = (index: number, { length }: Messages): Range => ({
   from: Math.max(0, index - STEP),
   to: Math.min(length, index + STEP),

@@ -4,10 +4,10 @@ import { UserService } from '@/shell/session/UserService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { CachedMessage } from '../data/CachedMessage'
 
-/** More at once, as after a break, is nothing to listen to. */
+/** More messages at once, as after a break, are nothing to listen to. */
 const MOST = 3
 
-/** Readers say a line once, so the name has to be there already. */
+/** Screen readers say a line once, so the name has to be there already. */
 async function toLine(message: CachedMessage) {
   const user = await UserCacheService.getUser(message.userId).catch(() => undefined)
   const author = typeof user === 'object' ? `${user.smallProfile.userDisplayName}: ` : ''

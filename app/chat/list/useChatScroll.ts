@@ -24,7 +24,7 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
   let lastRoom = 0
   let lastHeight = 0
   let touchedAt = -Infinity
-  /** It comes onto the page: messages that came while it was away can have left it nearly empty. */
+  /** The chat has just come onto the page: messages that came while it was away can have left the page nearly empty. */
   let isEntered = true
 
   const canScroll = () => !isHidden && Boolean(box.value?.clientHeight)
@@ -85,7 +85,8 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
   function scrolled() {
     if (!canScroll()) return
     const isUser = hasMoved()
-    // Nothing has changed its size: to put the view back would keep a slow movement from ever leaving the end.
+    // When nothing has changed its size the view isn't put back: that would keep a slow movement from ever leaving the
+    // end.
     const isOnlyMoved = room() === lastRoom && box.value!.clientHeight === lastHeight
     if (!isOnlyMoved) settle()
     else if (isUser) look()

@@ -3,7 +3,7 @@ import type { ShallowRef } from 'vue'
 type Place = Readonly<ShallowRef<HTMLElement | null>>
 
 const CONTROLS = 'a[href], button:not(:disabled), input, video, audio, [tabindex="0"]'
-/** They need the arrow keys for themselves. */
+/** These need the arrow keys for themselves. */
 const OWN_KEYS = 'input, textarea, select, video, audio'
 
 /**
@@ -28,7 +28,7 @@ export function useMessageKeys(box: Place, end: Place) {
     next.focus()
   }
 
-  /** The browser goes on from where the focus is when this is done. */
+  /** Moves the focus to where the Tab key is to begin: the browser goes on from there when this is done. */
   function tab(event: KeyboardEvent, message: HTMLElement | null) {
     const controls = [...(message?.querySelectorAll<HTMLElement>(CONTROLS) ?? [])].filter(
       (control) => control.tabIndex >= 0 && control.checkVisibility(),

@@ -18,7 +18,7 @@ export function groupLists(wrappers: GroupWrapper[]) {
   }
 }
 
-/** One for all sections: sorting hundreds of groups takes its time. */
+/** One computed value for all sections: sorting hundreds of groups takes its time. */
 const lists = computed(() => groupLists(GroupCacheService.getGroupWrappers()))
 
 /** What the sections of the menu show: the lists, the group on screen, and how the loading goes. */
@@ -36,7 +36,7 @@ export function useGroupLists() {
     lists,
     openGroup: computed(() => metaData.value.activeGroupWrapper?.group),
     isLoading,
-    /** Said of the whole list; a tap on it tries again. */
+    /** What went wrong with the loading of the list; a tap on it tries again. */
     hint: computed(() => state.value.error),
     isLoaded: computed(() => !isLoading.value && !state.value.error),
   }

@@ -24,7 +24,7 @@ export interface MessageProps {
   doNotOpenProfile?: boolean
   doNotShowActionSheet?: boolean
   doNotShowTranslation?: boolean
-  /** It can be quoted. */
+  /** The message can be quoted. */
   quoteMessageActive?: boolean
   /** The message before is by the same person and stands together with this one; so does the one after. */
   continues?: boolean

@@ -16,7 +16,7 @@ export async function showChatPicture(groupId: Id, galleryId: Id, thumbnail?: HT
     groupId === GalleryCacheService.getGroupId() &&
     openGallerySwiper(galleryId, (id) => (id === galleryId ? thumbnail : undefined))
   if (await open()) return
-  // It has just come, or the gallery wasn't loaded yet.
+  // The picture has just come, or the gallery wasn't loaded yet.
   await GalleryCacheService.refreshGallery(true).catch(() => undefined)
   if (!(await open())) await showAlone(groupId, galleryId, thumbnail)
 }

@@ -13,7 +13,7 @@ import { MessageActionSheetService } from './MessageActionSheetService'
 
 const ALPHABET = 'abcdefghijklmnopqrstuvwxyz'
 
-/** The numbers of a list are drawn only: others refer to "point 3" and "b". */
+/** Writes the numbers of lists into the text: they are only drawn, and others refer to "point 3" and "b". */
 function writeNumbers(body: HTMLElement) {
   for (const list of body.querySelectorAll('ol')) {
     const type = list.style.listStyleType

@@ -18,7 +18,7 @@ export function filesOf(message: CachedMessage | CachedQuote) {
   return { media: [...others.filter(isMedium), ...pictures], files: others.filter((file) => !isMedium(file)) }
 }
 
-/** With its size, as far as its upload or the gallery has told it: its room is kept before it has loaded. */
+/** A picture with its size, as far as its upload or the gallery has told it: its room is kept before it has loaded. */
 function pictureOf(galleryId: Id, imageUrl?: string, record?: DocumentMetadata): DocumentMetadata {
   const { w, h } = GalleryCacheService.getImagesForActiveGroup()?.find((item) => item.galleryId === galleryId) ?? {}
   return { galleryId, isImage: true, imageUrl, width: record?.width ?? w, height: record?.height ?? h }

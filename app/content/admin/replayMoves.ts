@@ -3,7 +3,7 @@ import { is } from 'quasar'
 type Ids = unknown[]
 const without = (ids: Ids, id: unknown) => ids.filter((other) => other !== id)
 
-/** The one that was moved, or, after several moves, all whose place has changed. */
+/** The ids that have moved: the one, or, after several moves, all whose place has changed. */
 function movedIn(before: Ids, now: Ids) {
   const changed = now.filter((id, at) => id !== before[at])
   const one = [changed[0], changed.at(-1)].find((id) => is.deepEqual(without(before, id), without(now, id)))

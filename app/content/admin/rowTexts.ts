@@ -9,19 +9,19 @@ import type { RecordWithEntries } from '../ContentRecord'
 export interface RowTexts {
   id: Id
   name: string
-  /** In place of the list's. */
+  /** An icon in place of the list's. */
   icon?: string
-  /** A line about it. */
+  /** A line about the record. */
   text?: string
-  /** Where it shows. */
+  /** Where the record shows. */
   status?: string
-  /** It shows nowhere. */
+  /** The record shows nowhere. */
   isOff?: boolean
-  /** Users have no page of it, whatever rights they have: its editor is all there is to see. */
+  /** Users have no page of the record, whatever rights they have: its editor is all there is to see. */
   hasNoPage?: boolean
-  /** How many see it. */
+  /** How many people see the record. */
   visibility?: string
-  /** Too few see it, or too many. */
+  /** Warns that too few people see the record, or too many. */
   warning?: { icon: string; text: string }
 }
 
@@ -46,7 +46,7 @@ export function visibilityTexts(restrictions: (Partial<Restriction> | undefined)
   }
 }
 
-/** For calendars and maps. */
+/** The texts of calendars and maps. */
 export const recordTexts = <T extends RecordWithEntries<unknown, unknown>>(record: T): RowTexts => ({
   id: record.id,
   name: nameOf(record.names),

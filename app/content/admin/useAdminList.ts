@@ -7,13 +7,13 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { replayMoves } from './replayMoves'
 
 interface Options<T> {
-  /** What the list holds, as "channels". */
+  /** The name of what the list holds, as "channels". */
   name: string
   /** Gives all of the organisation in their order; it logs a failure itself. */
   load(): Promise<T[]>
   /** Saves the order of the list, where that can be changed; it tells the user of a failure itself. */
   reorder?(items: T[]): Promise<unknown>
-  /** Where that isn't the `id` of the record. */
+  /** Gives the id, where that isn't the `id` of the record. */
   idOf?(item: T): unknown
 }
 
@@ -35,7 +35,7 @@ export function useAdminList<T extends object>({
     known = items.map(idOf)
   }
 
-  /** What is there stays until the answer comes, and when none comes. */
+  /** Loads the list. What is there stays until the answer comes, and when none comes. */
   async function load() {
     const mine = ++newest
     state.value = 'loading'
@@ -46,7 +46,10 @@ export function useAdminList<T extends object>({
   }
   useViewEvents({ entered: () => ZvUpdateService.afterStartup(`${name}-admin-controller`, load, true) })
 
-  /** The server takes the whole order: what others have moved or added since the list was loaded stays as it is now. */
+  /**
+   * Sends the order. The server takes it as a whole: what others have moved or added since the list was loaded stays as
+   * it is now.
+   */
   async function sendOrder() {
     const own = items.map(idOf)
     const stored = await loadAll().catch(() => [...items])
@@ -59,7 +62,7 @@ export function useAdminList<T extends object>({
 
   let isSaving = false
   let isMoved = false
-  /** Moves that come while an order is on its way are saved together after it. */
+  /** Saves the order. Moves that come while one is on its way are saved together after it. */
   async function saveOrder() {
     newest++
     state.value = 'loaded'

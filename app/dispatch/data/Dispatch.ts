@@ -5,7 +5,7 @@ interface DispatchSettings {
   cmId?: string
   title: Multilingual
   description: Multilingual
-  /** In a file's name, what stands behind the last one names the person. */
+  /** The person is named in the file's name, behind the last one of these. */
   documentMarker: string
   /** People are reminded until they have opened the document. */
   important: boolean
@@ -32,7 +32,7 @@ export interface DocumentDispatchMapping extends DispatchSettings {
   customFieldNames?: Multilingual
   stats: { totalCount: number; deliveredCount: number }
 }
-/** The server adds the rest. */
+/** A new batch; the server adds the rest. */
 export type NewDispatchMapping = Omit<DocumentDispatchMapping, 'id' | 'customFieldId' | 'customFieldNames' | 'stats'>
 
 /** One file of a batch. */

@@ -8,17 +8,21 @@ import type { DocumentDispatchMapping, DocumentDispatchMappingEntry, NewDispatch
 import { dispatchDefinitions } from './dispatchDefinitions'
 import { DocumentDispatchDataService as data } from './DocumentDispatchDataService'
 
-/** As they were last loaded, by their kind. */
+/** The batches as they were last loaded, by their kind. */
 const lists = new Map<Id, DocumentDispatchMapping[]>()
 
-/** Changes tell the user of a failure by themselves; whoever loads or delivers shows it on the screen. */
+/**
+ * Waits for an answer. Changes tell the user of a failure by themselves; whoever loads or delivers shows it on the
+ * screen.
+ */
 async function ask<T>(request: Promise<T>, what: string, tell = false) {
   try {
     return await sameSession(request)
   } catch (error) {
-    // For whoever may not send a kind any more there is none.
+    // Not found can also mean that the user may not send this kind any more.
     if (tell && ServerErrorService.notFound(error)) {
-      // Now, while the editor is still saving: later the way home would ask there whether to drop the changes.
+      // The list is loaded now, while the editor is still saving: later the way home would ask there whether to drop
+      // the changes.
       await dispatchDefinitions.reload()
       tellImpossible()
     } else reportFailure(error, `DocumentDispatchCacheService: Error ${what}`, { tell })
@@ -38,13 +42,13 @@ async function loadDocumentDispatchMappings(definitionId: Id) {
   }
 }
 
-/** Nothing when there is no such batch. */
+/** Gives a batch; nothing when there is none with this id. */
 async function getOrLoadCachedDispatchMapping(definitionId: Id, mappingId: Id) {
   const isIt = ({ id }: DocumentDispatchMapping) => id === mappingId
   return lists.get(definitionId)?.find(isIt) ?? (await loadDocumentDispatchMappings(definitionId)).find(isIt)
 }
 
-/** Who comes back to the batch finds it as it is now. */
+/** Takes over a batch that was saved: who comes back to it finds it as it is now. */
 async function take(request: Promise<DocumentDispatchMapping>, what: string) {
   const mapping = await ask(request, `${what} documentDispatchMapping`, true)
   const others = lists.get(mapping.dispatchDefinitionId)?.filter(({ id }) => id !== mapping.id) ?? []
@@ -52,7 +56,7 @@ async function take(request: Promise<DocumentDispatchMapping>, what: string) {
   return mapping
 }
 
-/** Another sender can have been faster. */
+/** Waits for a deletion. One that finds nothing has worked: another sender can have been faster. */
 async function unlessGone(deletion: Promise<unknown>) {
   try {
     await deletion

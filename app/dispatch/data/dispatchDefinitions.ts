@@ -30,13 +30,16 @@ const cache = recordCache<DocumentDispatchDefinition, DocumentDispatchDefinition
 
 const inOrder = <T extends { position: number }>(a: T, b: T) => a.position - b.position
 
-/** For menus: in their order, and none when the organisation doesn't use them. */
+/** The kinds for menus: in their order, and none when the organisation doesn't use them. */
 const getCachedDocumentDispatchDefinitions = () =>
   TenantConfigurationService.getTenantProperties().documentDispatchEnabled
     ? cache.list().toSorted((a, b) => inOrder(a.documentDispatchDefinition, b.documentDispatchDefinition))
     : []
 
-/** Waits for a load when it isn't held: links also come right after the sign-in. Nothing when there is no such kind. */
+/**
+ * Gives a kind; nothing when there is no such one. Waits for a load when it isn't held: links also come right after the
+ * sign-in.
+ */
 async function findDocumentDispatchDefinition(id: Id) {
   if (!cache.find(id) && UserService.signedIn()) await cache.refresh()
   return cache.find(id)
@@ -45,13 +48,13 @@ async function findDocumentDispatchDefinition(id: Id) {
 const loadDocumentDispatchDefinitionsForAdminRealm = async (tell = false) =>
   (await cache.loadAll(tell)).toSorted(inOrder)
 
-/** It comes last. */
+/** Creates a kind, as the last one. */
 async function createDocumentDispatchDefinition(definition: NewDispatchDefinition) {
   const others = await loadDocumentDispatchDefinitionsForAdminRealm(true)
   return cache.create({ ...definition, favorite: false, position: others.length + 1 })
 }
 
-/** Gives them the order of the list. */
+/** Gives the kinds the order of the list. */
 function reorderDocumentDispatchDefinitions(definitions: DocumentDispatchDefinition[]) {
   const orders = definitions.map(({ id }, index) => ({ dispatchDefinitionId: id, position: index + 1 }))
   return cache.write(data.reorderDocumentDispatchDefinitions(orders), 'reordering them')
@@ -74,7 +77,7 @@ export const dispatchDefinitions = {
     getDefinitionsLoadingState: cache.loadingState,
     getCachedDocumentDispatchDefinition: cache.find,
     findDocumentDispatchDefinition,
-    /** Leads whoever may no longer send the open kind home. */
+    /** Loads the kinds anew. Whoever may no longer send the open one is led home. */
     refreshDocumentDispatchDefinitions: cache.reload,
     markDocumentDispatchDefinitionAsFavorite: cache.markAsFavorite,
 

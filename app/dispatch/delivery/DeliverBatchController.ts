@@ -37,10 +37,10 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
       if (ServerErrorService.notFound(error)) showOtherBatches()
     }
   })
-  /** What has changed before is in the answer. */
+  /** Loads the files once more after a load that runs: what has changed before the call is in its answer. */
   const loadEntries = () => loads.joinNext()
 
-  /** Somebody has deleted this one. */
+  /** Leads to the other batches when somebody has deleted this one. */
   function showOtherBatches() {
     if (isShown) NavigationService.navigateToDocumentDispatchDefinition(definitionId)
   }
@@ -81,7 +81,9 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
     }
   }
 
-  /** Other senders may have added the same files since the page was opened: nobody shall get them twice. */
+  /**
+   * Lets the sender add files. Others may have added the same since the page was opened: nobody shall get them twice.
+   */
   async function add() {
     const picked = await openDialog(
       ZvModalService.showBrowserUploadDialog({ multipleUpload: true }),
@@ -104,7 +106,7 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
     await loadEntries()
   }
 
-  /** Other senders may have added files: nothing leaves that this one hasn't been shown. */
+  /** Delivers the files. Other senders may have added some: nothing leaves that this one hasn't been shown. */
   async function deliver() {
     await loadEntries()
     if (loadingState.value !== 'mapping_entries_loaded') return

@@ -2,7 +2,7 @@ import type { FileCategory } from '@/document/data/DocumentMetadata'
 import { MimeTypeService } from '@/document/data/MimeTypeService'
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
-import { generateUserDisplayName } from '@/user/data/smallProfile'
+import { UserCacheService } from '@/user/data/UserCacheService'
 import type { DocumentDispatchMappingEntry } from '../data/Dispatch'
 
 /** A file of a batch as the table shows it. */
@@ -19,7 +19,7 @@ export function rowOf(entry: DocumentDispatchMappingEntry): EntryRow {
   return {
     ...entry,
     category: MimeTypeService.getFileCategory(documentName),
-    userName: generateUserDisplayName(firstName, lastName) ?? '',
+    userName: UserCacheService.generateUserDisplayName(firstName, lastName) ?? '',
     identifierValue: customFieldValue || userId || '',
     deliveredDate: delivered ? ZvDateFormatService.formatDateSortable(delivered) : '',
     stateFormatted: t(`common.label.status.${state.toLowerCase()}`),

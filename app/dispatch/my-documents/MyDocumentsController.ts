@@ -9,7 +9,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/useViewEvents'
 import { rowsOf, type DocumentRow } from './documentRows'
 
-/** What can take documents along. */
+/** Events after which documents can be gone with what they belonged to. */
 const CHANGES = [
   'update:document-changed',
   'update:comment-changed',
@@ -17,7 +17,7 @@ const CHANGES = [
   'update:article-deleted',
   'form:deleted',
 ] as const
-/** Who comes back sooner sees what is there. */
+/** In milliseconds: who comes back sooner sees what is there. */
 const FRESH = 30_000
 
 /** Every document that the user may see, wherever it lies. Looking at them counts as having noticed the new ones. */
@@ -60,7 +60,7 @@ export function useMyDocumentsController() {
   }
   const refresh = () => load(true)
 
-  /** Somebody is looking at the list: its marks stay. */
+  /** Takes over changes while somebody is looking at the list: its marks stay. */
   async function follow() {
     if (loadingState.value !== 'my_documents_view_loaded') return
     const documents = await ZvDocumentCacheService.loadAllUserDocuments().catch(() => undefined) // reported there
@@ -77,10 +77,10 @@ export function useMyDocumentsController() {
   })
   watch(ZvLanguageService.getLanguage, () => (rows.value = rowsOf(rows.value.map(({ document }) => document))))
   useRefreshWhileShown('my-documents', follow)
-  // They may have been read on another device.
+  // Documents may have been read on another device while the app was away.
   useResumeWhileShown('my-documents', () => load())
   appEvents.use('badges:new-document-dispatch-entries', () => void refresh())
-  // Where a document was posted opens over the list, and can be deleted there.
+  // The place where a document was posted opens over the list, and can be deleted there.
   for (const change of CHANGES) appEvents.use(change, () => void follow())
   appEvents.use('update:document-updated', ({ galleryId, currentUserRead, fileAlreadyDeleted }) => {
     if (fileAlreadyDeleted) rows.value = rows.value.filter(({ document }) => document.galleryId !== galleryId)

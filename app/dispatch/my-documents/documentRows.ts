@@ -16,7 +16,7 @@ import { nameOf } from '@/user/custom-fields/customFields'
 
 export interface DocumentRow {
   id: string
-  /** Live: once it was opened its marks are gone. */
+  /** The live record of the document: once it was opened its marks are gone. */
   document: DocumentMetadata
   filename: string
   uploadAt: string
@@ -61,7 +61,7 @@ export function rowsOf(documents: DocumentMetadata[]): DocumentRow[] {
       document,
       filename,
       uploadAt,
-      // Whose file it is would show from the minute.
+      // An anonymous file has no time: the minute would tell whose it is.
       uploadAtDate: isAnonymous(document) ? date.slice(0, 'YYYY-MM-DD'.length) : date,
       typeTitle: title,
       typeIcon: icon,
@@ -71,7 +71,7 @@ export function rowsOf(documents: DocumentMetadata[]): DocumentRow[] {
   })
 }
 
-/** The date can stand over the time; the time stays whole. */
+/** The date in a form that can break before the time, which stays whole. */
 export const dateLines = (date: string) => date.replace(/(?<= .*) /g, '\u00A0')
 
 export const isUnread = ({ document }: DocumentRow) => Boolean(document.meta) && !document.currentUserRead

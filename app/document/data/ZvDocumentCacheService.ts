@@ -18,7 +18,7 @@ const INTERVAL_DELAY = 4000
 const LOAD_AFTER_GROUP_CHANGE = 3000
 
 const { refreshAllDocuments, changeGroup } = documentLoading
-/** In the background: the loading state tells how it went. */
+/** Refreshes in the background: the loading state tells how it went. */
 const refresh = () => refreshAllDocuments().catch(() => undefined)
 
 /** Brings back the documents of the last run, so that the first screen has them. Needs the storage and the session. */

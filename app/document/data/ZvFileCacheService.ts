@@ -14,17 +14,20 @@ import { getDocumentUrl } from './documentUrls'
 import { downloadFile } from './downloadFile'
 import { documentPath, groupDocuments, imageFolders, imagePaths } from './fileCachePaths'
 
-/** Pictures stay for good, documents until the next start, and what other apps may read until the sign-out. */
+/**
+ * Where files lie: pictures stay for good, documents until the next start, and what other apps may read until the
+ * sign-out.
+ */
 type Root = 'data' | 'cache' | 'externalCache'
 
 interface Wanted {
   root?: 'data' | 'cache'
-  /** Gives the server's address of a file that isn't here. */
+  /** Gives the server's address when the file isn't here. */
   noDownload?: boolean
   forPublicArea?: boolean
 }
 
-/** Known once the device is ready. */
+/** The folders of the device, known once it is ready. */
 let roots: DeviceFolders | undefined
 let found: Promise<DeviceFolders> | undefined
 let ready: Promise<DeviceFolders> | undefined
@@ -75,7 +78,7 @@ async function findFolders() {
   return roots
 }
 
-/** Documents of the last run go: they are fetched anew when somebody opens them. */
+/** Empties the folders of documents: those of the last run are fetched anew when somebody opens them. */
 async function prepareFolders() {
   const folders = await rootsWhenFound()
   await Promise.all([removeFolder('cache', 'zamvel/'), removeFolder('externalCache', 'zamvel/')])

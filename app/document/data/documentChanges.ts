@@ -12,7 +12,7 @@ import { documentLoading } from './documentLoading'
 import { documentStore } from './documentStore'
 import { groupDocuments } from './groupDocuments'
 
-/** All these popups ask to try again, unless somebody has deleted the document: it leaves the lists. */
+/** Tells that a change has failed and can be tried again. A document that somebody has deleted leaves the lists. */
 function failed(error: unknown, logText: string, name: string, groupId: Id, galleryId: Id) {
   const texts = ['documents.notification.body.update_document_error', `documents.notification.title.${name}`] as const
   reportFailure(error, `DocumentCacheService: ${logText}`, { tell: [...texts] })
@@ -57,7 +57,7 @@ async function deleteDocument(groupId: Id, document: DocumentMetadata) {
   } catch (error) {
     record.deleteInProgress = false
     failed(error, 'Error deleting file', 'delete_document_error', groupId, galleryId)
-    // Somebody was faster, or the answer to an earlier attempt got lost.
+    // The document is gone already: somebody was faster, or the answer to an earlier attempt got lost.
     if (ServerErrorService.notFound(error)) return
     throw error
   }

@@ -17,7 +17,7 @@ const { tellRefreshed } = groupDocuments
 /** Documents that somebody looks at: they are kept although their group isn't open. */
 const wanted = new Set<Id>()
 
-/** What has changed in all groups. */
+/** Loads what has changed in all groups. */
 const changeLoads = singleFlight(async (isOver) => {
   const hadGroups = Object.keys(documentStore.map()).length > 0
   documentStore.setLoadingState(hadGroups ? 'documents_refreshing' : 'documents_loading')
@@ -64,7 +64,7 @@ function refreshDocumentsForActiveGroup(): Promise<void> {
   return groupId ? listLoads.join(groupId) : Promise.resolve()
 }
 
-/** Doesn't load again what is there. */
+/** Loads the list of the open group, unless the whole of it is there. */
 async function completeListOfActiveGroup() {
   if (!groupDocuments.isComplete(documentStore.activeGroupId())) await refreshDocumentsForActiveGroup()
 }
@@ -77,7 +77,7 @@ function refreshAllDocuments(force = false, galleryIdToKeep?: Id): Promise<void>
   return listLoads.isRunning(documentStore.activeGroupId()) ? refreshDocumentsForActiveGroup() : changeLoads.join()
 }
 
-/** Keeps only what is needed now: the lists of other groups load when these are opened. */
+/** Keeps a document only if it is needed now: the lists of other groups load when these are opened. */
 function take(document: ServerDocument) {
   const { galleryId, markedAsTrash, active, important, currentUserRead } = document
   const groupId = document.groupId!

@@ -109,14 +109,17 @@ async function loadArticleDocuments(
   }
 }
 
-/** The searches answer with what concerns the reading in a record of its own, which stays for who looks there. */
+/**
+ * Prepares the answers of the searches. What concerns the reading comes in a record of its own there, and stays for who
+ * looks there.
+ */
 const found = (documents: ServerDocument[]) =>
   documents.map((document, index) => {
     const { meta } = document
     return enrichDocumentData({ ...document, ...(meta && { ...meta, active: meta.active ?? true }), index })
   })
 
-/** Those of groups and chats. */
+/** The important documents of groups and chats. */
 const getAllImportantDocuments = () =>
   Object.values(documentStore.map())
     .flat()

@@ -51,10 +51,10 @@ function restore(): 'restored' | 'empty' | 'old layout' {
   documents = reactive(last.documents)
   state = reactive(last.state)
   for (const document of Object.values(last.documents).flat()) {
-    // What ran when the app closed has ended with it.
+    // A transfer that ran when the app closed has ended with it.
     delete document.downloadInProgress
     delete document.deleteInProgress
-    // The stored name of who uploaded it would stay for good.
+    // The uploader is taken anew: the stored name would stay for good.
     reactive(document).smallProfile = UserCacheService.findKnownUser(document.uploadByUserId ?? '')?.smallProfile
   }
   takeActiveGroup()
@@ -101,7 +101,7 @@ const find = (groupId: Id | undefined, galleryId: Id) =>
 /** To be called after a change of a record. */
 const changed = () => stored.changed('documents')
 
-/** What a record may have lost: answers don't name what is empty. */
+/** Fields that a record may have lost: answers don't name what is empty. */
 const LOSABLE = ['documentIsNotLoadedYet', 'comment', 'dueDate', 'reminders', 'reads'] as const
 
 function update(known: DocumentMetadata, document: ServerDocument) {

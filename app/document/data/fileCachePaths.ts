@@ -9,7 +9,7 @@ const DOCUMENTS = 'zamvel/doc'
 /** Ids come from outside, too: none may lead out of its folder. */
 const safe = (name = '') => ZvFileSystemService.makeFilenameSafe(name).replace(/^\.+$/, '_')
 
-/** A changed picture lies under another name. */
+/** A part of the file's name by which a changed picture lies under another one. */
 const version = (lastModified: ConfigType) =>
   lastModified === undefined || lastModified === null ? '' : `_${dayjs(lastModified).valueOf()}`
 

@@ -16,7 +16,10 @@ const tellRefreshed = (groupIds: Id[]) =>
     groupIds.map((groupId) => ({ groupId, documents: documentStore.map()[groupId] })),
   )
 
-/** Lists with records of their own load them anew, and the group shows whether anything has to be read. */
+/**
+ * Tells that documents of a group have changed: other lists load their records anew, and the group shows whether
+ * anything has to be read.
+ */
 function tellChanged(groupId: Id) {
   tellRefreshed([groupId])
   appEvents.send('update:document-changed', undefined)
@@ -43,7 +46,7 @@ function find(groupId: Id, galleryId: Id): DocumentMetadata | undefined {
 
 /** The same for whoever knows that it exists, such as a message that has just come. Nothing when it was deleted. */
 async function load(groupId: Id, galleryId: Id): Promise<DocumentMetadata | undefined> {
-  // What runs may have been answered before the document was there.
+  // A load that runs may have been answered before the document was there.
   if (lists.isRunning(groupId)) await sameSession(lists.join(groupId))
   if (!find(groupId, galleryId) && !(await sameSession(lists.join(groupId))))
     throw new Error('DocumentCacheService: No list of documents in the answer')

@@ -3,7 +3,7 @@ import { documentLoading } from './documentLoading'
 import { documentLookup } from './documentLookup'
 import { documentStore } from './documentStore'
 
-/** After a document was opened the server knows better who has read it. */
+/** Loads the record of a document that was opened: the server knows better who has read it. */
 export async function readAgain(document: DocumentMetadata) {
   const { type, firstLevelKey, channelId, groupId, galleryId } = document
   if (type === '') return documentLoading.refreshAllDocuments(true).catch(() => undefined) // reported there

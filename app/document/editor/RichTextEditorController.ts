@@ -30,7 +30,7 @@ export function useRichTextEditorController(
   const editor = shallowRef<Editor>()
   let pictures: ReturnType<typeof usePictures>
   let written: Written = new WeakMap()
-  /** What the screen around the editor knows. */
+  /** The text as the screen around the editor knows it. */
   let known = settings.content ?? ''
   let context = settings.contextId
   const stops: (() => void)[] = []
@@ -94,13 +94,13 @@ export function useRichTextEditorController(
     const created = createEditor(settings, prepared(), { element: place.value, editorProps: { ...input, attributes } })
     editor.value = created
     pictures = usePictures(created, settings, () => {
-      written = new WeakMap() // it knows the text without the picture
+      written = new WeakMap() // the parts written so far lack the picture
       changed()
     })
     stops.push(focusHolder.join(created), pictures.forget, appEvents.on('emoji-selected', insertEmoji))
-    // Forms keep what was typed until now.
+    // Forms that are closed keep what was typed until now.
     stops.push(appEvents.on('close-all-modals', delayed.flush), onFlushTyped(delayed.flush))
-    // A page that closes doesn't wait for the next report, nor does who goes on in another window.
+    // The last words are told at once when the page closes, or when the user goes on in another window.
     window.addEventListener('pagehide', delayed.flush)
     window.addEventListener('blur', delayed.flush)
     document.addEventListener('visibilitychange', delayed.flush)
@@ -170,7 +170,7 @@ export function useRichTextEditorController(
       if (!isOther && (content ?? '') === known) return
       if (content && !settings.doOverrideData) return
       known = content ?? ''
-      replaceText(editor.value, prepared(), { writeOn: !isOther }) // the words of another tab
+      replaceText(editor.value, prepared(), { writeOn: !isOther }) // the words come from another tab
     },
   )
 

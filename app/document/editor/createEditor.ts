@@ -91,9 +91,9 @@ export function createEditor(
 export function replaceText(editor: Editor, content: string, { writeOn = false } = {}) {
   const { schema, plugins } = editor.state
   const text = EditorState.create({ doc: readStored(content, schema) })
-  // The cells below the first row learn the widths of their columns.
+  // `fixTables` gives the cells below the first row the widths of their columns.
   editor.view.updateState(EditorState.create({ doc: fixTables(text)?.doc ?? text.doc, plugins }))
   const { tr, doc: shown } = editor.state
   const end = writeOn && Selection.findFrom(shown.resolve(shown.content.size), -1, true)
-  editor.view.dispatch(end ? tr.setSelection(end) : tr) // the tools look at the text again
+  editor.view.dispatch(end ? tr.setSelection(end) : tr) // sent in any case, so that the tools look again
 }

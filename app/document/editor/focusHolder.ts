@@ -34,7 +34,8 @@ function lost(editor: Editor) {
     if (isTakenOnPurpose() || isOtherTextMarked(editor)) holder = undefined
     else if (Config.IsBuildTargetBrowser || performance.now() - clickedAt < RECENTLY) editor.view.focus()
   }
-  // The browser tells of the loss before another element has the focus. Only the release shows whether text was marked.
+  // The browser tells of the loss of the focus before another element has it. Only the release shows whether text was
+  // marked.
   setTimeout(() => pointerPress.afterPress(takeBack))
 }
 

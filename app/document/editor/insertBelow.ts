@@ -7,11 +7,11 @@ export function insertBelow(editor: Editor, nodes: Node[], position = editor.sta
   const { doc, schema, tr } = editor.state
   const place = doc.resolve(position)
   const isBesideBlocks = !place.parent.isTextblock
-  // They take the place of an empty line, but nothing stands before the title.
+  // The new blocks take the place of an empty line, but nothing stands before the title.
   const isEmptyLine = () =>
     !place.parent.content.size && place.node(-1).canReplaceWith(place.index(-1), place.index(-1), nodes[0]!.type)
   const start = isBesideBlocks ? position : isEmptyLine() ? place.before() : place.after()
-  // The cursor needs a line to go on below.
+  // A line follows the last block, so that the cursor can go on below.
   const isLast = !doc.resolve(start).nodeAfter?.isTextblock
   tr.insert(start, isLast ? [...nodes, schema.nodes.paragraph!.create()] : nodes)
   const end = nodes.reduce((total, { nodeSize }) => total + nodeSize, start)

@@ -37,7 +37,7 @@ const markerOf = (point: Element) =>
     /ignore/i.test(part.getAttribute('style')!),
   )
 
-/** What no list of ours can count: "2.1", "§ 3". */
+/** Numbers that no list of ours can count: "2.1", "§ 3". */
 const OWN_NUMBER = /\d\.\d|^\S+\s+\d/
 
 /** Numbered headings and sections stay what they are, with their number as text: the text refers to them by it. */
@@ -85,7 +85,7 @@ function buildWordLists(content: ParentNode) {
 function addPoint(open: { list: Element; level: number }[], point: Element, place: Comment) {
   const level = levelOf(point)
   const marker = markerOf(point)
-  // A letter alone is a sign: "o".
+  // A letter without a dot or bracket is no number but a sign: "o".
   const number = /^\s*\(?(\d+|[a-z]{1,5}(?=[.)]))/i.exec(marker?.textContent ?? '')?.[1]
   const name = number ? 'ol' : 'ul'
   marker?.remove()
@@ -109,7 +109,7 @@ function addPoint(open: { list: Element; level: number }[], point: Element, plac
 
 const KEEPS_LINES = /white-space(?:-collapse)?:\s*(?:pre|break-spaces)/i
 
-/** Plain mails and the messages of other apps show their lines by a style, which goes. */
+/** Keeps the lines of plain mails and messages of other apps, which show them by a style: that goes. */
 function keepLines(content: HTMLElement) {
   for (const text of textNodes(content)) {
     const box = text.parentElement!.closest('pre, [style*="white-space" i]')
@@ -147,7 +147,7 @@ export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElemen
     if (!/[^\s\u00a0]/.test(paragraph.textContent) && !paragraph.querySelector('img')) paragraph.replaceChildren()
   }
   for (const line of body.querySelectorAll('br')) {
-    // Between paragraphs it is an empty one, and so it is alone in a line of a mail.
+    // A break between paragraphs is an empty one, and so is one that is alone in a line of a mail.
     const isAlone = line.parentElement?.localName === 'div' && line.parentElement.childNodes.length === 1
     if (isAlone || (line.previousSibling && isBlock(line.previousSibling)))
       line.replaceWith(document.createElement('p'))

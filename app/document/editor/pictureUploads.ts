@@ -13,12 +13,12 @@ export const pictureUploads = {
   finish(passing: string, address: string) {
     uploads.set(passing, { address })
   },
-  /** The picture will not be shown any more. */
+  /** Frees a picture that will not be shown any more. */
   forget(passing: string) {
     URL.revokeObjectURL(passing)
     uploads.delete(passing)
   },
   isRunning: (source: string) => uploads.has(source) && !uploads.get(source)!.address,
-  /** The stored picture's address; while there is none, the passing one, which no stored text may hold. */
+  /** The address of the stored picture; while there is none, the passing one, which no stored text may hold. */
   addressOf: (source: string) => uploads.get(source)?.address ?? source,
 }

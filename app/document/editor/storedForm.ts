@@ -61,12 +61,12 @@ function writeHead(body: Element) {
 
 function toStored(content: DocumentFragment) {
   for (const image of content.querySelectorAll('img')) {
-    // Still on its way: the text is reported again when it has arrived.
+    // A picture that is still on its way stays out: the text is reported again when it has arrived.
     if (!image.getAttribute('src') || image.src.startsWith('blob:')) (image.closest('figure') ?? image).remove()
   }
   for (const caption of content.querySelectorAll('figcaption:empty')) caption.remove()
   for (const item of content.querySelectorAll('li')) writeAlignment(item)
-  // From the inside out: a list can hold another one.
+  // Inner lists come first, since a list can hold another one.
   for (const item of [...content.querySelectorAll('li[data-type]')].toReversed()) writeTask(item)
   for (const list of content.querySelectorAll('ul[data-type]')) {
     list.removeAttribute('data-type')
@@ -81,7 +81,7 @@ function toStored(content: DocumentFragment) {
   }
 }
 
-/** In a document without a window nothing loads. */
+/** A document without a window, in which nothing loads. */
 const still = document.implementation.createHTMLDocument()
 
 /** Blocks never change: one that stayed the same since the last time is not written anew. */
@@ -106,7 +106,7 @@ export function writeStored(text: Node, written: Written = new WeakMap()) {
   const blocks: Node[] = []
   text.forEach((block) => void blocks.push(block))
   const title = blocks[0]?.type.name === 'title' ? blocks.shift()!.textContent : undefined
-  // The line that lets people write on below a table or picture.
+  // The last line is left out when it only lets people write on below a table or picture.
   if (isEmpty(blocks.at(-1)) && (blocks.length === 1 || blocks.at(-2)?.type.name !== 'paragraph')) blocks.pop()
   return { title, html: blocks.map((block) => writeBlock(block, written)).join('') }
 }

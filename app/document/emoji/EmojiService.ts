@@ -9,11 +9,11 @@ import { router } from '@/shell/router'
 import { RichTextEditorService } from '../editor/RichTextEditorService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
-/** Newer emojis are missing on many devices. */
+/** The newest version of emojis that is offered: later ones are missing on many devices. */
 const NEWEST_VERSION = 11
 const GAP = 8
 
-/** One for each language. */
+/** The emoji pickers, one for each language. */
 const pickers = new Map<string, Promise<Picker>>()
 let shown: Picker | undefined
 /** The button that opened the picker last: its editor gets the emojis. */
@@ -67,7 +67,7 @@ async function create() {
     hide()
   })
   appEvents.on('rich-text-editor-clicked', hide)
-  // A refused step is the browser's back button, which closes the emojis by itself.
+  // A refused step was the browser's back button, which closes the emojis by itself.
   router.afterEach((_to, _from, failure) => {
     if (!failure) remove()
   })
@@ -88,7 +88,7 @@ function clickedElsewhere({ target }: Event) {
   if (target instanceof Element && !target.closest(`.zv-emoji-picker, #${CSS.escape(buttonId)}`)) hide()
 }
 
-/** The phone's keyboard opens for a search among the emojis, and closes when they open. */
+/** Follows the phone's keyboard: it opens for a search among the emojis, and closes when they open. */
 function placeAgain() {
   const button = document.getElementById(buttonId)
   if (shown && button) place(shown, button)
@@ -109,7 +109,7 @@ function hide() {
 
 function show(element: Picker, button: HTMLElement) {
   shown = element
-  // Within a dialog, which keeps the focus to itself.
+  // The emojis lie within the dialog, which keeps the focus to itself.
   const parent = button.closest('.q-dialog__inner') ?? document.body
   parent.append(element)
   place(element, button)

@@ -11,7 +11,7 @@ export async function shareImage(url: string) {
   try {
     await pictures.share(image, `${BASE_CONFIG.settings.appName}_Shared_Image.png`)
   } catch (error) {
-    // Also when the user closes the device's list of apps.
+    // Closing the device's list of apps counts as a failure, too.
     zvRemoteLogger.error('ZvSocialShareService: openShareSocial - Share via general_sharing error: ', error)
   }
 }

@@ -1,6 +1,5 @@
 import { t } from '@/shell/languages/texts'
 import type { DocumentMetadata, FormDocumentRef } from '../data/DocumentMetadata'
-import { getRefId, getRefType } from '../data/documentReference'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { showActions } from '@/ui/modal/showActions'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -13,7 +12,7 @@ import { isOfHiddenChat } from './parentLinks'
 type Rights = Omit<DocumentRights, 'refId' | 'allowStatistics' | 'showTopButtonBar'>
 
 function show(document: DocumentMetadata, rights: DocumentRights, clickEvent?: Event) {
-  // Who fails has told the user.
+  // An action that fails has told the user.
   showActions(document.filename, actionsOf(document, rights), clickEvent).catch(() => undefined)
 }
 
@@ -29,14 +28,14 @@ function confirmAndDelete(document: DocumentMetadata) {
   })
 }
 
-/** Works out by itself what the user may do. */
+/** Shows the actions of a document; works out by itself what the user may do. */
 function showGenericDocumentActionSheet(
   document: DocumentMetadata,
   { withJump, allowStatistics }: { withJump?: boolean; allowStatistics?: boolean } = {},
   clickEvent?: Event,
 ) {
-  const refId = getRefId(document)
-  const refType = getRefType(document)
+  const refId = ZvDocumentCacheService.getRefId(document)
+  const refType = ZvDocumentCacheService.getRefType(document)
   const rights: DocumentRights = {
     refId,
     uploadedBy: document.uploadByUserId,

@@ -21,22 +21,22 @@ export interface DocumentListProps extends Arrangement, ClickSettings {
   /** How many people should open them; -1 when nobody knows. */
   totalUsersCount?: number
   showAuthorInfo?: boolean
-  /** Doesn't say what is new. */
+  /** Leaves out the marks of new documents. */
   hideNews?: boolean
-  /** The place in which each document was posted, with links. */
+  /** Shows the place in which each document was posted, with links. */
   showParentInfo?: boolean
   showGroupOrChannel?: boolean
   /** Who has sent pictures without a name, and when: for screen readers. */
   origin?: string
-  /** Only files whose names contain it. */
+  /** Shows only files whose names contain this text. */
   searchInput?: string
-  /** Part of a text on any colour: files are tinted cards without a frame. */
+  /** Shows files as tinted cards without a frame, within a text on any colour. */
   showAsCards?: boolean
-  /** A single picture takes half of the width. */
+  /** Gives a single picture half of the width. */
   addSecondDummyImage?: boolean
-  /** A row of little squares, for quotes. */
+  /** Shows pictures as a row of little squares, for quotes. */
   showSmallImages?: boolean
-  /** Three or four tiles at most; the last one tells how many more there are. */
+  /** Shows three or four tiles at most; the last one tells how many more there are. */
   limitImagesAndVideos?: boolean
   totalImagesAndVideosCount?: number
   totalImagesCount?: number
@@ -45,7 +45,7 @@ export interface DocumentListProps extends Arrangement, ClickSettings {
   doNotOpenGallerySwiper?: boolean
   onShowDocumentActionSheet?(clicked: { documentMetaData: DocumentMetadata; event?: Event }): unknown
   onReloadDocument?(failed: { documentMetaData: DocumentMetadata }): unknown
-  /** "+N" of a video: the host opens what the documents belong to. */
+  /** Called by "+N" on a video: the host opens what the documents belong to. */
   onCallCaller?(): unknown
   onImageClick?(clicked: { galleryId: Id; thumbnail?: HTMLElement }): unknown
 }
@@ -85,7 +85,7 @@ export function useDocumentListController(props: DocumentListProps) {
   })
 
   const searchResultLimit = ref(FIRST_FILES)
-  /** Another list begins anew. One that has only got a file more stays where somebody reads it. */
+  /** Another list is shown from its beginning. One that has only got a file more stays where somebody reads it. */
   watch(
     () => new Set(props.eventDocuments?.map(keyOf)),
     (now, before) => {

@@ -17,7 +17,7 @@ function byName(documents: DocumentMetadata[]) {
   return keyed.sort((a, b) => Number(a.key > b.key) - Number(a.key < b.key)).map(({ document }) => document)
 }
 
-/** Whatever has no date yet has only just been announced. */
+/** A document without a date has only just been announced. */
 const timeOf = ({ uploadAt }: DocumentMetadata) => (uploadAt ? Date.parse(uploadAt) : Infinity)
 const newestFirst = (documents: DocumentMetadata[]) => documents.toSorted((a, b) => timeOf(b) - timeOf(a) || 0)
 
@@ -48,7 +48,7 @@ export function tileLimit(media: DocumentMetadata[], screenWidth: number) {
   return videos >= limit ? videos + 1 : limit
 }
 
-/** Keyboards of phones put a blank behind each word. */
+/** Finds documents by a part of their names. Keyboards of phones put a blank behind each word. */
 export function nameFilter(text = '') {
   const wanted = searchForm(text.trim())
   return ({ filenameWithoutExtension: name }: DocumentMetadata) => searchForm(name ?? '').includes(wanted)

@@ -16,13 +16,13 @@ type Handler = (document: DocumentMetadata) => unknown
 /** What one person may do with one document. A handler that isn't given leaves its action out. */
 export interface DocumentRights {
   refId: DocumentRefId
-  /** Of the group, post or form. */
+  /** Whether the user owns the group, post or form. */
   isOwner?: boolean
   forPublicArea?: boolean
   isEditable?: boolean
   isDeletable?: boolean
   allowStatistics?: boolean
-  /** With those who haven't opened it. */
+  /** Lets the list of readers also show those who haven't opened the document. */
   showTopButtonBar?: boolean
   uploadedBy?: Id
   memberUserIds?: Id[]

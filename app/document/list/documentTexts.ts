@@ -20,7 +20,7 @@ export function uploadTimeText(date: Iso, now: number, relativeHours = RELATIVE_
   return dayjs(now).diff(moment, 'hour') < relativeHours ? moment.from(now) : moment.format('ddd, Do MMM YYYY LT')
 }
 
-/** Nobody gets more than the day of what somebody has uploaded so. */
+/** Whether the uploader stays unnamed: nobody gets more than the day of the upload then. */
 export const isAnonymous = ({ uploadBy }: Pick<DocumentMetadata, 'uploadBy'>) => uploadBy === 'unknown'
 export const uploadDayText = (date: Iso) =>
   dayjs(date).locale(ZvLanguageService.getLanguage()).format('ddd, Do MMM YYYY')

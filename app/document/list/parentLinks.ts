@@ -21,7 +21,7 @@ export const isOfHiddenChat = ({ type, firstLevelKey, groupId }: DocumentMetadat
 
 /** Opens the group that a document lies in. */
 export const showGroup = (groupId: string) => leaveDialogs(() => NavigationService.navigateToGroup(groupId))
-/** A picture in the text of a template lies in no form. */
+/** Shows the form that a document lies in. A picture in the text of a template lies in none: its template opens. */
 export function showFormOf({ firstLevelKey, secondLevelKey }: DocumentMetadata) {
   if (!secondLevelKey) return leaveDialogs(() => NavigationService.navigateToFormTemplate(firstLevelKey!))
   return openForm(secondLevelKey).catch((error) =>

@@ -5,7 +5,7 @@ import { http } from '@/shell/http/http'
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { warnAboutAdBlockerIfActive } from '../data/openInBrowser'
+import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { ZvFileSystemService, type FileRequest } from '../data/ZvFileSystemService'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -22,7 +22,10 @@ export type PdfImages = Record<string, string>
 type Writer = typeof import('pdfmake/build/pdfmake')
 let writer: Promise<Writer> | undefined
 
-/** As the writer takes files. It would ask for the fonts itself only when it writes, and the line can be gone by then. */
+/**
+ * A font in the form in which the writer takes files. It would ask for it only when it writes, and the line can be gone
+ * by then.
+ */
 async function loadFont({ default: url }: { default: string }) {
   const { data } = await http.get<Blob>(new URL(url, location.href).href, { responseType: 'blob' })
   return (await toDataUrl(data)).replace(/^.*,/, '')
@@ -51,7 +54,7 @@ async function init() {
   }
 }
 
-/** Between the margins, in points. */
+/** The room between the margins, in points. */
 const PAGE_WIDTH = 515
 const LANDSCAPE_WIDTH = 762
 
@@ -78,7 +81,7 @@ function describe(content: PdfElement[], images: PdfImages, name: string, landsc
   }
 }
 
-/** Fails when the user has been told. */
+/** Writes a PDF file. Fails when the user has been told. */
 async function write(content: PdfElement[], images: PdfImages, name: string, landscape: boolean): Promise<Blob> {
   try {
     const pdf = (await init()).createPdf(describe(content, images, name, landscape))
@@ -132,12 +135,12 @@ async function deliver(
 }
 
 async function generateAndOpenPdf(...pdf: Parameters<typeof generatePdf>) {
-  if (warnAboutAdBlockerIfActive()) return
+  if (ZvDocumentCacheService.warnAboutAdBlockerIfActive()) return
   // Browsers only open a window right after the click, so it can't wait for the PDF.
   await deliver(Config.IsBuildTargetBrowser ? window.open('', '_blank') : null, ...pdf)
 }
 
-/** Who has written something, and when. Takes no room: what follows keeps its own distance. */
+/** Names who has written something, and when. The lines take no room: what follows keeps its own distance. */
 function addUser(content: PdfElement[], displayName: string, image: string | undefined, date: Date) {
   if (image) content.push({ image, fit: [25, 25], relativePosition: { x: 0, y: 0 } })
   const when = ZvDateFormatService.formatDateAndTime(date, true)

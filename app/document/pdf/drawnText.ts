@@ -4,18 +4,20 @@ import type { Content, ContentText, StyleDictionary } from 'pdfmake/interfaces'
 const WRITABLE =
   /^[\s!-~\u00a0-\u017f\u0384-\u03ce\u0400-\u0513\u1ea0-\u1ef9\u2010\u2011\u2013-\u2015\u2018-\u201e\u2020-\u2022\u2026\u2030\u2039\u203a\u20ac\u2116\u2122\u2212]*$/
 
-/** In a form that the fonts have: some systems write "ü" as two characters, and "z. B." has a narrow blank of its own. */
+/**
+ * The text in characters that the fonts have: some systems write "ü" as two, and "z. B." has a narrow blank of its own.
+ */
 const writable = (text: string) =>
   text
     .normalize()
     .replace(/[\u202f\u205f\u3000]/g, '\u00a0')
     .replace(/[\u00ad\u200b\u2060]/g, '') // only say where a line may break
 
-/** Pixels for each point. */
+/** Pixels of a drawn line for each point. */
 const SHARPNESS = 4
-/** As the fonts have it. */
+/** The height of a line in the fonts. */
 const LINE_HEIGHT = 1.17
-/** Between the cells of a table. */
+/** The gap between the cells of a table. */
 const GAP = 10
 
 type Look = Pick<ContentText, 'fontSize' | 'bold' | 'color'>
@@ -42,7 +44,7 @@ function linesOf(text: string, width: number, widthOf: (line: string) => number)
   return lines
 }
 
-/** Lines of their own, so that a long text goes on on the next page. */
+/** Draws each line by itself, so that a long text goes on on the next page. */
 function draw(text: string, look: Look, width: number): Content[] {
   const { context } = openCanvas(look)
   const widthOf = (line: string) => context.measureText(line).width

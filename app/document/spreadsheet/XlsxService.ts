@@ -4,10 +4,10 @@ import { failureOf, type SheetReadResult } from './sheet'
 
 export type SheetRow = Record<string, string | number | undefined>
 
-/** In characters. Longer texts make no valid file. */
+/** How many characters a cell can hold. Longer texts make no valid file. */
 const CELL_LIMIT = 32_767
 const NUMBER_WIDTH = 10
-/** What a file's name can ask for. */
+/** The formats by the end of a file's name. */
 const types = {
   xlsx: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
   xls: 'application/vnd.ms-excel',
@@ -45,7 +45,7 @@ async function readFile(file: Blob): Promise<SheetReadResult> {
   }
 }
 
-/** Wide enough for the longest text; numbers get a common width. */
+/** The width of a column: enough for its longest text; numbers get a common width. */
 function widthOf(key: string, rows: SheetRow[]) {
   const width = rows.reduce((widest, { [key]: value }) => {
     const own = typeof value === 'number' ? NUMBER_WIDTH : Math.max(widest, value?.length ?? 0)

@@ -7,7 +7,10 @@ const DATE = 'yyyy-mm-dd;@'
 const NO_TEXT = /^%PDF-|[\0-\x08]/
 const LOOKED_AT = 100
 
-/** Text files say nothing of their encoding, or begin with a mark. Older programs write in Windows' own. */
+/**
+ * The text in a file; nothing when it holds none. Text files begin with a mark or say nothing of their encoding, and
+ * older programs write in Windows' own.
+ */
 function textIn(bytes: Uint8Array) {
   const isWide = (bytes[0] === 0xff && bytes[1] === 0xfe) || (bytes[0] === 0xfe && bytes[1] === 0xff)
   if (isWide) return new TextDecoder(bytes[0] === 0xff ? 'utf-16le' : 'utf-16be').decode(bytes)
@@ -19,7 +22,7 @@ function textIn(bytes: Uint8Array) {
   }
 }
 
-/** What stands between the titles: the cells below can hold more of another one, as "Albrecht, Konstantin" does. */
+/** The sign between the titles: the cells below can hold more of another one, as "Albrecht, Konstantin" does. */
 function separatorOf(text: string) {
   const titles = text
     .trimStart()

@@ -54,10 +54,10 @@ async function pickOne(front: boolean, clickEvent?: Event) {
 
 /** Lets people on phones and tablets choose what to upload. Gives nothing when they cancel. */
 export const DocumentActionSheetUploadService = {
-  /** Several files, or pictures. */
+  /** Lets the user choose several files, or pictures. */
   showDocumentActionSheetWithCameraDirectionBack: pickSeveral,
-  /** A portrait. */
+  /** Lets the user choose a portrait. */
   showImageActionSheetWithCameraDirectionFront: (clickEvent?: Event) => pickOne(true, clickEvent),
-  /** One picture of something else. */
+  /** Lets the user choose one picture of something else. */
   showImageActionSheetWithCameraDirectionBack: (clickEvent?: Event) => pickOne(false, clickEvent),
 }

@@ -9,7 +9,7 @@ import type { DetailsQuestion, DocumentDetailsResult } from './askDetails'
 export interface DocumentUploadDetailsParameters extends DetailsQuestion {
   /** A stored document: the dialog changes it. */
   documentMetaData?: DocumentMetadata
-  /** Of a new document: the proposed one. */
+  /** The proposed title of a new document. */
   title?: string
   /** Another file will be asked for next. */
   furtherDocumentsWillBeUploadedAfterThisOne?: boolean
@@ -27,7 +27,7 @@ const detailsOf = (document?: DocumentMetadata, title = '') => ({
 })
 type Details = ReturnType<typeof detailsOf>
 
-/** What the user has changed, over what others have changed meanwhile. */
+/** Puts what the user has changed over what others have changed meanwhile. */
 function merge(details: Details, before: Details, current: Details) {
   const merged = { ...current, ...details }
   for (const key of Object.keys(current) as (keyof Details)[])
@@ -35,7 +35,7 @@ function merge(details: Details, before: Details, current: Details) {
   return merged
 }
 
-/** False when it wasn't possible, which the user knows. */
+/** Saves the details. False when it wasn't possible, which the user knows. */
 async function save(document: DocumentMetadata, details: Details, before: Details) {
   const { galleryId } = document
   const groupId = document.groupId || document.firstLevelKey!

@@ -1,9 +1,9 @@
 import { UserService } from '@/shell/session/UserService'
 import type { DocumentMetadata, FormDocumentRef } from '../data/DocumentMetadata'
 import { DocumentDataService } from '../data/DocumentDataService'
-import { documentLookup } from '../data/documentLookup'
 import { documentStore } from '../data/documentStore'
 import { MimeTypeService, type FileInfo } from '../data/MimeTypeService'
+import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { ZvFileCacheService } from '../data/ZvFileCacheService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import type { Id } from '@/shell/records'
@@ -23,13 +23,13 @@ interface Place extends Pick<UploadPlan, 'hideError' | 'withdraw'> {
 function takeDocument(record: DocumentMetadata, { documentMetadata }: UploadAnswer) {
   if (!documentMetadata) throw new Error('UploadDocumentService: The answer names no document')
   Object.assign(record, documentMetadata)
-  documentLookup.enrichDocumentData(record, true, !UserService.signedIn())
+  ZvDocumentCacheService.enrichDocumentData(record, true, !UserService.signedIn())
   // A group's list has it at once, not only with the next change from the server.
   const { groupId } = documentMetadata
   if (groupId) documentStore.merge(groupId, documentMetadata)
 }
 
-/** Pictures of a chat belong to the group's gallery. */
+/** Finishes the upload of a chat's picture, which belongs to the group's gallery. */
 const takeChatPicture = (groupId: Id) => async (record: DocumentMetadata, answer: UploadAnswer) => {
   const picture = answer.imageMetadata?.[0]
   if (!picture) throw new Error('UploadDocumentService: The answer names no picture')
@@ -84,7 +84,7 @@ function start({ url, question, finishImage, ...place }: Place, fileInfo: FileIn
   })
 }
 
-/** Pictures that the app has made itself come without a name. */
+/** Describes a file. Pictures that the app has made itself come without a name. */
 function describe(file: Blob): FileInfo {
   if (file instanceof File) return MimeTypeService.lookupFileInfo(file.name)
   const { filename, mimeType, isImage } = MimeTypeService.lookupFileInfoBlob(file)
@@ -125,7 +125,7 @@ export const UploadDocumentService = {
   addGroupEventDocumentOnBrowser: (groupId: Id, file: Blob) => uploadFile(groupEvent(groupId), file),
   /** Lets people on phones and tablets choose; gives one upload for each file, or nothing when they cancel. */
   showChannelActionSheet: (channelId: Id, clickEvent?: Event) => pickAndUpload(channel(channelId), false, clickEvent),
-  /** What people have picked in the browser's upload dialog. */
+  /** Uploads what people have picked in the browser's upload dialog. */
   addPickedChannelDocument: (channelId: Id, picked: DocumentForUploadResult) =>
     uploadFromBrowser(channel(channelId), picked),
   addChannelDocumentOnBrowser: (channelId: Id, file: Blob, askDetails?: boolean) =>
@@ -135,6 +135,6 @@ export const UploadDocumentService = {
   addFormDocumentOnBrowser: (reference: FormDocumentRef, file: Blob) => uploadFile(form(reference), file),
   showFormActionSheet: (reference: FormDocumentRef, imagesOnly: boolean, clickEvent?: Event) =>
     pickAndUpload(form(reference), imagesOnly, clickEvent),
-  /** At any moment until the document is stored; does nothing afterwards. */
+  /** Works at any moment until the document is stored, and does nothing afterwards. */
   cancelUpload,
 }

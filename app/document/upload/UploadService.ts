@@ -24,7 +24,7 @@ export type UploadRecord = Partial<
 
 const blobOf = async (url: string) => (await http.get<Blob>(url, { responseType: 'blob' })).data
 
-/** The page's security policy doesn't let requests read data URLs. */
+/** The picture as a file: the page's security policy doesn't let requests read data URLs. */
 function contentOf(image: string | Blob) {
   if (typeof image !== 'string') return image
   const type = /^data:([^;,]*);base64,/.exec(image)?.[1]
@@ -53,7 +53,7 @@ async function post<Answer>(
   }
 }
 
-/** Resolves when the user has closed the message. */
+/** Tells why an upload has failed. Resolves when the user has closed the message. */
 async function tellFailure(error: unknown, { hideError, signal }: UploadOptions, filename?: string) {
   if (signal?.aborted || ServerErrorService.endsSession(error)) return
   const status = ServerErrorService.getStatusCode(error) ?? 0

@@ -29,12 +29,12 @@ export interface UploadPlan {
   file: Blob | string
   /** Fails when the owner of the document isn't known. */
   url(): string
-  /** Nothing: the document goes without details. */
+  /** What is asked about the document; without it, it goes without details. */
   question?: DetailsQuestion
   hideError?: boolean
   /** Makes the record of the upload a record of the stored document. */
   finish(record: DocumentMetadata, answer: UploadAnswer): unknown
-  /** The user has cancelled, but too late: the server has the document. */
+  /** Takes the document back: the user has cancelled when the server had it already. */
   withdraw?(answer: UploadAnswer): unknown
 }
 
@@ -48,7 +48,7 @@ export interface DocumentUpload {
   done: Promise<DocumentMetadata | undefined>
 }
 
-/** The app itself doesn't send the file; the user knows why. */
+/** The app itself has refused to send the file; the user knows why. */
 class Refusal extends Error {}
 
 const USUAL_LIMIT = 50
@@ -162,7 +162,7 @@ function checkSize({ contentSize = 0, filename }: DocumentMetadata) {
 function send(url: string, { file, hideError }: UploadPlan, record: DocumentMetadata, signal: AbortSignal) {
   const transfer = new AbortController()
   let percent = 0
-  // Once the server has all of it, only its answer tells which document to withdraw.
+  // Once the server has the whole file, only its answer tells which document to withdraw.
   signal.addEventListener('abort', () => {
     options.hideError = true
     if (percent < 100) transfer.abort()
@@ -182,5 +182,5 @@ function send(url: string, { file, hideError }: UploadPlan, record: DocumentMeta
   return sending
 }
 
-/** At any moment until the document is stored; does nothing afterwards. */
+/** Cancels an upload at any moment until the document is stored; does nothing afterwards. */
 export const cancelUpload = (record: DocumentMetadata) => cancelling.get(toRaw(record))?.abort()

@@ -2,7 +2,7 @@ const entriesIn = (folder: FileSystemDirectoryEntry) =>
   new Promise<FileSystemEntry[]>((resolve, reject) => {
     const reader = folder.createReader()
     const all: FileSystemEntry[] = []
-    // It gives at most 100 at a time.
+    // The reader gives at most 100 entries at a time.
     const readOn = () =>
       reader.readEntries((entries) => {
         all.push(...entries)

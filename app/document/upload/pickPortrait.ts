@@ -7,7 +7,7 @@ import type { DocumentForUploadResult } from './DocumentForUploadResult'
 
 type Picked = Promise<DocumentForUploadResult | undefined>
 
-/** Phones have a chooser of their own; elsewhere the picture can be cropped. */
+/** Lets the user choose a picture. Phones have a chooser of their own; elsewhere the picture can be cropped. */
 async function pick(
   onPhones: (clickEvent?: Event) => Picked,
   clickEvent?: Event,

@@ -5,10 +5,13 @@ export interface PictureSize {
 
 /** Width and height that no uploaded picture exceeds. */
 const LARGEST: PictureSize = { width: 1536, height: 1536 }
-/** Browsers give up on much higher ones. */
+/** In pixels: browsers give up on much higher pictures. */
 const HIGHEST = 20_000
 
-/** Scaled down, upright and without what the camera has noted, the place for example. Fails when it can't be read. */
+/**
+ * The picture scaled down, upright and without what the camera has noted, such as the place. Fails when it can't be
+ * read.
+ */
 export async function preparePicture(file: File, { width, height } = LARGEST): Promise<File> {
   const bitmap = await createImageBitmap(file)
   try {

@@ -9,7 +9,7 @@ const KEY = 'unfinishedUpload/'
 
 interface Note {
   filename?: string
-  /** The tab that sends it. */
+  /** The tab that sends the file. */
   page?: string
 }
 
@@ -24,7 +24,7 @@ function note(filename?: string) {
   return () => zvStorage.set(key, undefined)
 }
 
-/** Nobody else could tell of a file whose page was closed, or whose app was ended by the system. */
+/** Tells of files whose page was closed, or whose app was ended by the system: nobody else could. */
 function tellLost() {
   for (const key of Object.keys(zvStorage.p).filter((name) => name.startsWith(KEY))) {
     const { filename, page } = zvStorage.p[key] as Note

@@ -50,7 +50,7 @@ export function showFailedAnswer(status = NaN, filename?: string) {
 }
 export const showUnknownFailure = (filename?: string) => showFailedAnswer(undefined, filename)
 
-/** Where only pictures are taken. */
+/** Refuses a file where only pictures are taken. */
 export const tellNoPicture = ({ name }: File) =>
   void showUploadFailure(
     t('common.imageupload.notification.title.error.invalid_image_format'),

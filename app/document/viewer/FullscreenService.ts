@@ -5,7 +5,7 @@ import type { Id, Iso } from '@/shell/records'
 
 export interface FullscreenImage {
   imageUrl: string
-  /** Shown while the large one loads. */
+  /** The small picture, shown while the large one loads. */
   smallImageUrl?: string
   width?: number
   height?: number
@@ -19,24 +19,24 @@ interface Addresses {
   src: string
 }
 export interface Slide extends Partial<Addresses> {
-  /** Long lists leave their addresses open until the user gets near. */
+  /** Gives the addresses when the user gets near: long lists leave them open until then. */
   load?(): Promise<Addresses>
   msrc?: string
   w: number
   h: number
-  /** Pictures of chats have none. */
+  /** The name for saving. Pictures of chats have none. */
   filename?: string
-  /** Screens that draw only what is in sight are asked when it is needed. */
+  /** The element on the page. Screens that draw only what is in sight are asked when it is needed. */
   thumbnail?: HTMLElement | (() => HTMLElement | null | undefined)
   /** Who has posted it, and when. */
   userId?: Id
   uploadDate?: Iso
 }
 
-/** For pictures that can't be measured. */
+/** The side of pictures that can't be measured. */
 const UNKNOWN_SIZE = 300
 
-/** What is in memory needn't be loaded again. */
+/** The address of a picture. One that is in memory needn't be loaded again. */
 async function sourceOf(imageUrl: string) {
   const cached = ImageInMemoryCacheService.isInMemoryCache(imageUrl)
     ? await ImageInMemoryCacheService.cacheInMemory(imageUrl).catch(() => undefined)

@@ -53,10 +53,10 @@ const optionsFor = (slides: Slide[], index: number) => ({
 const isOver = ({ element }: PhotoSwipe, other: Element | null) =>
   Boolean(element && other && element.compareDocumentPosition(other) === Node.DOCUMENT_POSITION_FOLLOWING)
 
-/** The page below is out of reach. */
+/** Keeps the keyboard in the viewer: the page below is out of reach. */
 function keepKeyboard(created: PhotoSwipe) {
   const { element, events } = created
-  // A dialog below would take it back, one above shall.
+  // A dialog below would take the focus back, one above shall.
   events.add(element!, 'focusin', (event) => isOnTop(close) && event.stopPropagation())
   element!.focus()
   events.add(document, 'focusin', ({ target }) => {
@@ -73,7 +73,7 @@ function open(created: PhotoSwipe, slides: Slide[]) {
     created.ui!.registerElement(actionFor(slides))
     created.ui!.registerElement(captionFor(slides))
   })
-  // The viewer itself listens only when it has opened. A dialog below it stays.
+  // Escape closes the viewer also while it opens, when it doesn't listen itself. A dialog below it stays.
   const onKey = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || isOver(created, document.activeElement)) return
     event.stopPropagation()
@@ -94,7 +94,10 @@ function open(created: PhotoSwipe, slides: Slide[]) {
   waitUntilOpen(created)
 }
 
-/** A zoom that runs when it has just opened would keep it from ever noticing, and it could not be closed any more. */
+/**
+ * Holds back clicks and keys while the viewer opens: a zoom at that moment would keep it from ever noticing that it is
+ * open, and it could not be closed any more.
+ */
 function waitUntilOpen(created: PhotoSwipe) {
   const isEarly = () => !created.opener.isOpen
   created.element!.addEventListener('click', (event) => isEarly() && event.stopPropagation(), { capture: true })
@@ -116,7 +119,7 @@ const actionFor = (slides: Slide[]): UIElementData => ({
   html: {
     isCustomSVG: true,
     inner: `<path id="zv-viewer-action" d="${Config.IsBuildTargetBrowser ? paths.download : paths.share}"/>`,
-    outlineID: 'zv-viewer-action', // to be seen on a light picture
+    outlineID: 'zv-viewer-action', // an outline for light pictures
   },
   async onClick(event, _element, { currIndex }) {
     const slide = slides[currIndex]!
@@ -127,7 +130,7 @@ const actionFor = (slides: Slide[]): UIElementData => ({
   },
 })
 
-/** It ignores this while it still opens. */
+/** Closes the viewer, which ignores that while it still opens. */
 function close() {
   if (viewer?.opener.isOpen) viewer.close()
   else viewer?.on('openingAnimationEnd', () => void viewer?.close())

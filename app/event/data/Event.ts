@@ -58,10 +58,10 @@ export interface EventRecord {
   state: 'VOTE' | 'FINALIZED'
   published: boolean
   canceled: boolean
-  /** It is over. */
+  /** The event is over. */
   archived: boolean
   markedAsTrash: boolean
-  /** A poll before. */
+  /** The event was a poll before. */
   fromVote: boolean
   /** Grows with every change of the record. */
   lastModified: Iso
@@ -90,20 +90,20 @@ export interface Event extends EventRecord {
   latestPossibleEventDate?: ServerDate
   earliestAndLatestPossibleEventDateAreOnTheSameDay?: boolean
   selectedDateInfos?: DateInfos
-  /** By this lists are ordered. */
+  /** The date by which lists are ordered. */
   sortDate?: Iso
-  /** When it is over, and due to move to the archive. */
+  /** The time from which the event is over, and due to move to the archive. */
   latestDate?: Iso
   newEventOrUpdatedImageAndImageNotUploadedYet?: boolean
 }
 
-/** As an editor holds it: a new one lacks what only the server gives. */
+/** An event as an editor holds it: a new one lacks what only the server gives. */
 export type EditedEvent = Partial<Event> & Pick<Event, 'groupId' | 'state'>
 
 export interface EventWrapper {
   event: Event
   eventDocuments?: DocumentMetadata[]
-  /** Its entry in the device's calendar. */
+  /** The id of the event's entry in the device's calendar. */
   calendarEntryId?: string
   needsUsersVote?: boolean
   needsUsersParticipationDecision?: boolean

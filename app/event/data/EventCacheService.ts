@@ -26,7 +26,7 @@ const LOAD_AFTER_GROUP_CHANGE = 2000
 const { refreshEvents, changeGroup, getOrLoadEventWrapper } = eventLoading
 const refreshInBackground = (reason: string) => ZvTaskPoolService.runWithLowPrio(`events_${reason}`, refreshEvents)
 
-/** Of all groups, the next first. */
+/** The events of all groups, the next first. */
 const getAllUpcomingAndCanceledEventWrappers = () =>
   arrange(Object.values(eventStore.events).flat(), false, 'isFirstEventInMonthAcrossGroups')
 
@@ -94,14 +94,14 @@ function start() {
     if (eventId) await refreshInBackground('push_refresh_events')
   })
   ZvUpdateService.onChangedEvent('events', () => refreshInBackground('new_event_refresh_events'))
-  // What the user has done on another device gives no badge.
+  // The events are loaded at each return to the app: what the user has done on another device gives no badge.
   ZvUpdateService.onResumeOrOnline('events', () => refreshInBackground('resume_refresh_events'))
   ZvUpdateService.onChangeGroup('events', (data) =>
     changeGroup((data as ChangedGroup).newActiveGroupWrapper?.group.id, LOAD_AFTER_GROUP_CHANGE),
   )
   appEvents.on('open-event', ({ groupWrapper, eventId, opened }) => void openEvent(groupWrapper, eventId).then(opened))
   appEvents.on('group:clearcache', ({ groupId }) => {
-    // One that was only not opened for long still has its dates in front of it.
+    // A group that was only not opened for long still has its dates in front of it.
     if (GroupCacheService.existsCachedGroup(groupId)) return
     eventStore.forgetGroup(groupId)
     eventChanges.announce([groupId])

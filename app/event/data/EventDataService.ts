@@ -34,7 +34,7 @@ const scheduled = ({ name, description, documentGalleryIds, options, price, remi
 /** The event service's calls. */
 export const EventDataService = {
   load: (groupId: Id, eventId: Id) => get<Event>(eventUrl(groupId, eventId)),
-  /** Those to come, and those that the user may still edit. */
+  /** The events to come, and those that the user may still edit. */
   loadEvents: (groupId: Id) => get<Event[]>(url('group', groupId, 'future')),
   loadArchivedEvents: (groupId: Id) => get<Event[]>(url('group', groupId, 'archive')),
   /** What has changed in all groups since the mark that the last answer gave; without one everything. */

@@ -12,7 +12,7 @@ function initEvent(event: EditedEvent) {
   initDates(event)
 }
 
-/** A live record gets the address when it is known. */
+/** Finds the address of the picture. A live record gets it when it is known. */
 async function findPicture(event: EditedEvent) {
   const { id, groupId, lastModified, newEventOrUpdatedImageAndImageNotUploadedYet: isWaiting } = event
   if (!id || isWaiting) return
@@ -20,7 +20,7 @@ async function findPicture(event: EditedEvent) {
   if (url) reactive(event).imageUrl = url
 }
 
-/** Texts such as "Tomorrow" among them, which are to be renewed with the day and the language. */
+/** Fills in the dates and their texts. Some, such as "Tomorrow", are to be renewed with the day and the language. */
 function initDates(event: EditedEvent) {
   const options = initPossibleEventDates(event.possibleEventDates ?? [])
   const [first, last] = [options[0], options.at(-1)]
@@ -53,7 +53,7 @@ function initReminder(reminder?: EventReminder) {
 
 const asUtc = (date?: Iso) => (!date || /(Z|\+0000)$/.test(date) ? date : `${date}Z`)
 
-/** Whether the event asks something of the user. */
+/** Finds out whether the event asks something of the user. */
 function initEventWrapper(wrapper: EventWrapper) {
   const { event } = wrapper
   const isOpen = event.published && !event.archived && !event.canceled

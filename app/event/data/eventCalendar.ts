@@ -8,7 +8,9 @@ import { EventService } from './EventService'
 const periodOf = ({ selectedDateInfos: infos }: Event) =>
   infos && { start: infos.startAsRealDate, end: infos.endAsRealDate }
 
-/** What its entry says of an event. The device goes on reminding of a canceled one: its title has to tell. */
+/**
+ * What the calendar's entry says of an event. The device goes on reminding of a canceled one: its title has to tell.
+ */
 const contentOf = (event: Event) => {
   const { id, canceled, description, selectedLocation: location } = event
   const name = canceled ? `${t('common.label.canceled')}: ${event.name}` : event.name
@@ -23,7 +25,7 @@ async function findEntry(wrapper: EventWrapper) {
   try {
     wrapper.calendarEntryId = await deviceCalendar.service.findEntry(wrapper.event.id, period)
   } catch {
-    // It has logged that. The entry stays unknown.
+    // The service has logged that. The entry stays unknown.
   }
 }
 

@@ -24,7 +24,7 @@ function merge(record: Event, asked: number, isOwnChange = false): EventWrapper 
   const { id, groupId, archived, markedAsTrash } = record
   const held = eventStore.find(groupId, id)
   if (markedAsTrash) {
-    // The list of its group can have taken it away before, which doesn't tell deleted events from past ones.
+    // The list of the group can have taken the event away before, which doesn't tell deleted events from past ones.
     if (!forget(groupId, id, true)) void eventCalendar.removeUnknown(record)
     return undefined
   }
@@ -70,7 +70,7 @@ function announce(groupIds: Id[]) {
   )
 }
 
-/** Past events are only of interest where somebody has looked at the past. */
+/** Whether an event is to be held: past ones are only of interest where somebody has looked at the past. */
 const isWanted = ({ id, groupId, archived }: Event) =>
   !archived || Boolean(eventStore.archived[groupId] ?? eventStore.find(groupId, id))
 
@@ -97,7 +97,7 @@ function mergeOne(record: Event, asked: number, isOwnChange = false) {
   return wrapper
 }
 
-/** The picture for which the event has waited is there, or won't come. */
+/** To be called when the picture for which the event has waited is there, or won't come. */
 function imageSettled(groupId: Id, eventId: Id) {
   const held = eventStore.find(groupId, eventId)
   if (!held?.event.newEventOrUpdatedImageAndImageNotUploadedYet) return

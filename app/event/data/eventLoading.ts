@@ -80,7 +80,7 @@ const archives = singleFlight(async (isOver, groupId: Id) => {
   }
 })
 
-/** The group on screen is another one. */
+/** Follows a change of the group on screen. */
 function changeGroup(groupId: Id | undefined, delay = 0) {
   currentGroupId = undefined
   if (!groupId) return

@@ -17,7 +17,10 @@ interface GroupRecord {
 }
 type SavedEvent = EditedEvent & { id: Id }
 
-/** Most changes write a line into the chat of the group. Only when that is open, the server tells of it. */
+/**
+ * Asks for the badges, since most changes write a line into the chat of the group. Only when that is open, the server
+ * tells of it.
+ */
 const lineWritten = () => appEvents.send('refresh-badges')
 
 /** Takes over the server's answer to a change that has just left. */

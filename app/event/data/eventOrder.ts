@@ -2,7 +2,7 @@ import type { EventWrapper } from './Event'
 
 const compare = (a = '', b = '') => (a < b ? -1 : a > b ? 1 : 0)
 
-/** By date; of two at once the scheduled one comes before the poll. */
+/** Orders events by date; of two at once the scheduled one comes before the poll. */
 const inOrder =
   (newestFirst: boolean) =>
   ({ event: a }: EventWrapper, { event: b }: EventWrapper) =>
@@ -10,7 +10,7 @@ const inOrder =
     compare(a.state, b.state) ||
     compare(a.id, b.id)
 
-/** An ordered copy, each wrapper with what the headings between the events need to know. */
+/** An ordered copy of a list. Each wrapper gets what the headings between the events need to know. */
 export function arrange(
   list: EventWrapper[],
   newestFirst = false,

@@ -21,12 +21,12 @@ const stored = storedState<{ events: Lists; archived: Lists; sync: SyncState }>(
   owner: ({ sync }) => sync.userId,
 })
 
-/** By group. Each list is replaced when it changes, and its wrappers stay. */
+/** The upcoming events by group. Each list is replaced when it changes, and its wrappers stay. */
 const events = reactive<Lists>({})
 const archived = reactive<Lists>({})
 let sync: SyncState = {}
 const deleted = reactive(new Set<Id>())
-/** Answers that were on their way may still name events that are gone. */
+/** The order of the answers: those that were on their way may still name events that are gone. */
 const order = createAnswerOrder()
 
 function markDeleted(eventId: Id) {
@@ -78,7 +78,7 @@ function findIn(list: EventWrapper[] | undefined, eventId: Id) {
 }
 const find = (groupId: Id, eventId: Id) => findIn(events[groupId], eventId) ?? findIn(archived[groupId], eventId)
 
-/** Among the events that are to come. */
+/** Finds an event among all that are to come. */
 function findAnywhere(eventId: Id) {
   for (const list of Object.values(events)) {
     const wrapper = findIn(list, eventId)

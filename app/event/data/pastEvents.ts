@@ -7,10 +7,10 @@ import { eventStore } from './eventStore'
 const MINUTE = 60_000
 
 let day = ''
-/** Over, and asked for since: the server decides when they move to the archive. */
+/** Events that are over, and were asked for since: the server decides when they move to the archive. */
 const askedFor = new Set<Id>()
 
-/** Texts such as "Tomorrow" belong to a day and a language. */
+/** Derives all events anew: texts such as "Tomorrow" belong to a day and a language. */
 function deriveAll() {
   day = new Date().toDateString()
   const lists = [eventStore.events, eventStore.archived]

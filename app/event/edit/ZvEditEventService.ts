@@ -1,6 +1,7 @@
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { t } from '@/shell/languages/texts'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { saveMerged, type Merging } from '@/ui/modal/saveMerged'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import type { EditedEvent, Event, EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
@@ -29,23 +30,46 @@ async function save(...change: Parameters<typeof sendEvent>): Promise<SaveOutcom
   return outcome
 }
 
-/** Whether nobody else has changed the event while the question was open: there is time to write a message. */
-type MayOverwrite = () => Promise<boolean>
-
-async function savePublishedEvent(
+type Save = (
   group: GroupRecord,
   event: EditedEvent,
   image: DocumentForUploadResult | undefined,
   written: MemberNotice,
-  mayOverwrite: MayOverwrite,
-): Promise<SaveOutcome> {
-  const question = `update_published_event_${isPoll(event) ? 'voting' : 'scheduled'}`
-  const notice = await ask(question, 'common.button.yes_save_changes', written)
-  if (!notice || !(await mayOverwrite())) return {}
-  const outcome = await save(group, event, image, notice)
-  if (outcome.event) written.message = '' // it is sent, also when the picture isn't
-  return outcome
+  merging: Partial<Merging<EditedEvent>>,
+) => Promise<SaveOutcome>
+
+/** Saves an event once the user has agreed, and said what its members hear. Nobody is asked about what nobody sees. */
+async function saveAfterAsking(
+  event: EditedEvent,
+  merging: Partial<Merging<EditedEvent>>,
+  askFirst: (merged: EditedEvent) => ReturnType<typeof ask> | undefined,
+  send: (merged: EditedEvent, notice?: MemberNotice) => Promise<SaveOutcome>,
+) {
+  let notice: MemberNotice | undefined
+  const outcome = await saveMerged<EditedEvent, SaveOutcome>({
+    ...merging,
+    edited: event,
+    confirm: (merged) => askFirst(merged)?.then((answer) => Boolean((notice = answer))),
+    send: (merged) => send(merged, notice),
+  })
+  return outcome ?? {}
 }
+
+/** Somebody else can have published a draft meanwhile. */
+const saveEvent: Save = (group, event, image, written, merging) =>
+  saveAfterAsking(
+    event,
+    merging,
+    ({ published }) => {
+      const question = `update_published_event_${isPoll(event) ? 'voting' : 'scheduled'}`
+      return published ? ask(question, 'common.button.yes_save_changes', written) : undefined
+    },
+    async (merged, notice) => {
+      const outcome = await save(group, merged, image, notice)
+      if (notice && outcome.event) written.message = '' // it is sent, also when the picture isn't
+      return outcome
+    },
+  )
 
 async function publish(group: GroupRecord, event: Event, written: MemberNotice): Promise<EventWrapper | undefined> {
   const notice = await askPublish(event, written)
@@ -56,24 +80,20 @@ async function publish(group: GroupRecord, event: Event, written: MemberNotice):
   return published
 }
 
-/** When only the publication fails, the event stays saved: the next try must not make a second one. */
-async function saveAndPublish(
-  group: GroupRecord,
-  event: EditedEvent,
-  image: DocumentForUploadResult | undefined,
-  written: MemberNotice,
-  mayOverwrite: MayOverwrite,
-): Promise<SaveOutcome> {
-  const notice = await askPublish(event, written)
-  if (!notice || !(await mayOverwrite())) return {}
-  const outcome = await withSpinner(
-    () => sendAndPublish(group, event, image, notice),
-    t('common.notification.publish_progress'),
+const saveAndPublish: Save = (group, event, image, written, merging) =>
+  saveAfterAsking(
+    event,
+    merging,
+    () => askPublish(event, written),
+    async (merged, notice) => {
+      const progress = t('common.notification.publish_progress')
+      const outcome = await withSpinner(() => sendAndPublish(group, merged, image, notice!), progress)
+      if (outcome.isDone) succeeded('publish')
+      return outcome
+    },
   )
-  if (outcome.isDone) succeeded('publish')
-  return outcome
-}
 
+/** When only the publication fails, the event stays saved: the next try must not make a second one. */
 async function sendAndPublish(
   group: GroupRecord,
   event: EditedEvent,
@@ -108,7 +128,7 @@ async function deleteEvent(
   written: MemberNotice,
 ): Promise<'deleted' | undefined> {
   const question = `delete_event_${isPoll(event) ? 'poll' : 'scheduled'}`
-  // Nobody needs to hear of an event that they have never seen, or that was called off already.
+  // Nobody needs to hear of the deletion of an event that they have never seen, or that was called off already.
   const isSeen = event.published && !event.canceled
   const notice = await ask(question, 'common.button.yes_delete', isSeen ? written : undefined)
   if (!notice) return undefined
@@ -121,14 +141,8 @@ async function deleteEvent(
 
 /** The lasting steps of editing an event. Each asks where others will notice, and tells the user how it went. */
 export const ZvEditEventService = {
-  saveDraft: (
-    group: GroupRecord,
-    event: EditedEvent,
-    image: DocumentForUploadResult | undefined,
-    written: MemberNotice,
-    mayOverwrite: MayOverwrite,
-  ) => (event.published ? savePublishedEvent(group, event, image, written, mayOverwrite) : save(group, event, image)),
-  savePublishedEvent,
+  saveDraft: saveEvent,
+  savePublishedEvent: saveEvent,
   publish,
   saveAndPublish,
   cancelEvent,

@@ -33,7 +33,7 @@ export function firstPeriod(now?: Date) {
   return { selectedDate: date, selectedEnd: end }
 }
 
-/** Old records lack some of it. */
+/** The event with all its fields, of which old records lack some. */
 export const completed = (event: EditedEvent): EditedEvent => ({
   ...event,
   options: event.options ?? defaultOptions(),
@@ -47,7 +47,7 @@ const dateOf = ({ year, month, day, hour, minute }: ServerDate): ServerDate => (
   hour: hour ?? undefined,
   minute: minute ?? undefined,
 })
-/** The reminder rows report an order of their own, and a last, empty one. */
+/** The reminders in order and without the last, empty one: the rows report them otherwise. */
 const hoursOf = (reminders: Hours = []) =>
   reminders.filter(({ hours }) => hours >= 0).toSorted((a, b) => b.hours - a.hours)
 const setReminders = (reminder: EditedEvent['reminder'] = {}) => ({
@@ -97,7 +97,10 @@ export function missingIn({ state, name, selectedDate, possibleEventDates = [], 
   return hasChoice ? undefined : 'event_poll_date_or_location_options_missing'
 }
 
-/** As it is sent: an end that was typed a moment ago may still lie before its start, and a reminder row be empty. */
+/**
+ * The event as it is sent: an end that was typed a moment ago may still lie before its start, and a reminder row be
+ * empty.
+ */
 export function readyToSend(event: EditedEvent): EditedEvent {
   const { selectedDate, selectedEnd, possibleEventDates = [] } = event
   if (selectedDate && selectedEnd) correctEnd(selectedDate, selectedEnd)

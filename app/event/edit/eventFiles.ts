@@ -36,7 +36,7 @@ async function chooseInBrowser() {
   return (await openDialog(dialog, 'ZvEditEventService: Error opening the upload'))?.[0]
 }
 
-/** Pictures come as data URLs. */
+/** The file itself: pictures come as data URLs. */
 const fileOf = ({ file, fileInfo }: DocumentForUploadResult) =>
   typeof file === 'string'
     ? new File([ZvFileSystemService.convertBase64ToBlob(file, fileInfo.mimeType)], fileInfo.filename, {

@@ -30,7 +30,10 @@ export interface SaveOutcome {
 export const isPoll = ({ state }: EditedEvent) => state === 'VOTE'
 const isStored = (event: EditedEvent): event is StoredEvent => Boolean(event.id)
 
-/** Not without the right to make events, and a changed event not after somebody has called it off. */
+/**
+ * Whether a refused save can still succeed: not without the right to make events, and not after somebody has called the
+ * event off.
+ */
 async function isStillPossible(group: GroupRecord, changedId?: Id) {
   const now = await GroupCacheService.getOrLoadGroupWrapper(group.id, true)
   if (!now || !mayMakeEvents(now)) return false

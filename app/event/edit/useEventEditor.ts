@@ -8,17 +8,17 @@ import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { EditedEvent } from '../data/Event'
 import type { EditEventParameters, EditEventResult } from '../dialogs'
-import { newNotice, type MemberNotice } from './askAndNotify'
+import { newNotice } from './askAndNotify'
 import { editedFields, missingIn, readyToSend, completed } from './editedEvent'
 import { useEventFiles } from './eventFiles'
-import type { SaveOutcome, StoredEvent } from './sendEvent'
+import type { StoredEvent } from './sendEvent'
 import { watchOthers } from './watchOthers'
 import { ZvEditEventService } from './ZvEditEventService'
 
 interface EventForm extends EditedEvent {
-  /** Chosen, and not on the server yet. */
+  /** A picture that was chosen, and isn't on the server yet. */
   picked?: DocumentForUploadResult
-  /** As a new one it was sent like this: the answer can be lost, with the app or on its way. */
+  /** The new event as it was sent: the answer can be lost, with the app or on its way. */
   sentAsNew?: EditedEvent
 }
 
@@ -57,27 +57,22 @@ export function useEventEditor(
   onScopeDispose(() => ZvKeyboardService.deactivateWorkaroundForHtmlSelects(barOwner))
 
   const [notice, farewell] = [newNotice(), newNotice()]
-  type Save = (
-    group: { id: string },
-    event: EditedEvent,
-    image: DocumentForUploadResult | undefined,
-    notice: MemberNotice,
-    mayOverwrite: () => Promise<boolean>,
-  ) => Promise<SaveOutcome>
   /** What the server has got is not sent as new again, even if a later step has failed. */
-  const saveBy = (save: Save) => () =>
+  const saveBy = (save: typeof ZvEditEventService.saveDraft) => () =>
     work.finish(async ({ picked, sentAsNew, ...form }) => {
       const missing = missingIn(form)
       if (missing) {
-        // The message gives the keyboard back to where it was.
+        // The message gives the keyboard back to this field.
         if (missing.endsWith('name_missing')) document.getElementById(EVENT_NAME)?.focus()
         return void ZvPopupService.alert(t(`events.popup.title.${missing}`), t(`events.popup.body.${missing}`))
       }
       const ready = readyToSend(form)
-      const mayOverwrite = () => others.mayOverwrite(ready, sentAsNew)
-      if (!(await mayOverwrite())) return undefined
-      if (!ready.id) event.sentAsNew = ready
-      const outcome = await save(group, ready, picked, notice, mayOverwrite)
+      async function load() {
+        const newest = await others.loadNewest(sentAsNew)
+        if (newest === undefined) event.sentAsNew = ready
+        return newest
+      }
+      const outcome = await save(group, ready, picked, notice, { load, merge: others.merge })
       if (outcome.isDone) return outcome.event
       if (!outcome.event) return undefined
       others.know(outcome.event)
@@ -107,7 +102,7 @@ export function useEventEditor(
     savePublishedEvent: saveBy(ZvEditEventService.savePublishedEvent),
     cancelEvent: () => work.finish(() => ZvEditEventService.cancelEvent(group, event as StoredEvent, farewell)),
     deleteEvent: () => work.finish(() => ZvEditEventService.deleteEvent(group, event as StoredEvent, farewell)),
-    /** There is no way to save a canceled event. */
+    /** Leaves the editor. That of a canceled event asks nothing: there is no way to save one. */
     cancel: opened.canceled ? () => work.close() : work.cancel,
   })
 }

@@ -17,7 +17,7 @@ const filesOf = ({ documentGalleryIds }: EditedEvent) => ({ documentGalleryIds }
 
 type News = 'reload_event' | 'event_poll_closed_by_other_person' | 'event_deleted_by_other_person'
 
-/** Only a change leaves a choice. */
+/** Tells what has happened to the event. Only a change leaves the user a choice. */
 function tell(what: News, userDisplayName: string) {
   const texts = [t(`events.popup.title.${what}`), t(`events.popup.body.${what}`, { userDisplayName })] as const
   return what === 'reload_event'
@@ -35,7 +35,7 @@ export function watchOthers(
   close: (result?: EventWrapper | 'deleted') => void,
 ) {
   let { id } = opened
-  /** What the user has seen, sent or decided to overwrite. */
+  /** The states of the event that the user has seen, sent or decided to overwrite. */
   let known = [opened]
   let files = filesOf(opened)
   let isOverwriting = false
@@ -82,14 +82,13 @@ export function watchOthers(
   }
 
   /**
-   * Asks the server before a save, since only the group on screen hears of changes, and nobody of those to a draft.
-   * False when there are some that the user hadn't heard of. A new event that is there already gets its id.
+   * Asks the server before a save, since only the group on screen hears of changes, and nobody of those to a draft. False when
+   * there are some that the user hadn't heard of. A new event can be there already.
    */
-  async function mayOverwrite(form: EditedEvent, sentAsNew?: EditedEvent) {
+  async function loadNewest(sentAsNew?: EditedEvent) {
     const stored = sentAsNew && !id && (await withSpinner(() => findSent(group, sentAsNew)))
     if (stored) know(stored)
-    if (!id) return true
-    form.id = id
+    if (!id) return undefined
     const load = async () => ({ event: await EventCacheService.load(group, id!) })
     const found = await attempt('save', group, () => withSpinner(load))
     if (!found) return false
@@ -99,14 +98,18 @@ export function watchOthers(
     else if (event.state !== opened.state) await ask(id, 'event_poll_closed_by_other_person', somebody)
     else if (isOverwriting || known.some((version) => is.deepEqual(savedFields(version), savedFields(event)))) {
       isOverwriting = false
-      // Texts can be written again. A file that others have added would be deleted for everybody.
-      Object.assign(form, mergeRecords(files, filesOf(form), filesOf(event)))
-      form.published = event.published // a draft can have come out meanwhile
-      known = [event, form] // its answer can be lost on the way
-      return true
+      return event
     } else if (await ask(id, 'reload_event', somebody)) known = [event]
     return false
   }
 
-  return { mayOverwrite, know }
+  /** Texts can be written again. A file that others have added would be deleted for everybody. */
+  function merge(_before: EditedEvent, edited: EditedEvent, newest: EditedEvent) {
+    const { id, published } = newest // a draft can have come out meanwhile
+    const merged = { ...edited, id, published, ...mergeRecords(files, filesOf(edited), filesOf(newest)) }
+    known = [newest, merged] // its answer can be lost on the way
+    return merged
+  }
+
+  return { loadNewest, merge, know }
 }

@@ -9,7 +9,7 @@ import { EventService } from '../data/EventService'
 
 const format = (date: Iso, pattern: string) => dayjs(date).locale(ZvLanguageService.getLanguage()).format(pattern)
 
-/** What the user is to do, until when. */
+/** What the user is asked to do, and until when. */
 function taskOf({ event, needsUsersVote, needsUsersParticipationDecision }: EventWrapper) {
   const [key, limit, pattern] =
     event.state === 'VOTE'

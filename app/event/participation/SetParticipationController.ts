@@ -90,7 +90,7 @@ export function useSetParticipationController(
     const isNew = participationState === 'JOIN' && participationState !== before?.participationState
     const choice = isNew ? await confirmJoining(eventWrapper) : { saveToCalendar: false }
     if (!choice) return undefined
-    /** Nothing when the event has changed since the user has looked. */
+    /** Sends the answer. Gives nothing when the event has changed since the user has looked. */
     async function request() {
       const now = await EventCacheService.load(group, event.id)
       if (now && hasOtherTerms(now)) return void (seen = now)
@@ -110,7 +110,10 @@ export function useSetParticipationController(
     }
   }
 
-  /** An event that takes no more answers closes the dialog, else the answer stays for another attempt. */
+  /**
+   * Tells why the answer wasn't saved. An event that takes no more of them closes the dialog, else the answer stays for
+   * another attempt.
+   */
   async function tell(error: unknown) {
     const refusal = await findRefusal(group, event.id, error)
     if (refusal) {

@@ -36,15 +36,17 @@ export function useEventShowController(
   const { group } = groupWrapper
   const wrapper = shallowRef(eventWrapper)
   const event = computed(() => wrapper.value.event)
-  /** Absent until they have loaded. */
+  /** The members of the group; absent until they have loaded. */
   const members = shallowRef<VisibleUser[]>()
   const wasOver = isOver(eventWrapper)
 
   const findHeld = () => EventCacheService.getEventWrapper(group.id, event.value.id)
-  /** No list holds past events that were found by a search. */
+  /** Whether the cache holds the event: no list holds past ones that were found by a search. */
   let isHeld = Boolean(findHeld())
 
-  /** Whoever reads about a past event goes on reading; one that ends now is closed. */
+  /**
+   * Shows the newest state of the event. Whoever reads about a past event goes on reading; one that ends now is closed.
+   */
   function show(newest: EventWrapper) {
     if (!wasOver && isOver(newest)) closeModal()
     else wrapper.value = newest
@@ -69,7 +71,7 @@ export function useEventShowController(
     if (isHeld) void refresh()
     isHeld = false // each answer sends this event again
   })
-  // A list can be older than what others have done to the event.
+  // The event is loaded once more, since a list can be older than what others have done to it.
   void refresh().then((isThere) => isThere || EventCacheService.tellEventIsGone())
 
   const askForMembers = newestOnly(() => GroupCacheService.loadAllGroupMembers(groupWrapper))
@@ -81,12 +83,12 @@ export function useEventShowController(
     }
   }
   watch(() => groupWrapper.group.lastModified, loadMembers, { immediate: true })
-  // Only members count, and outside of a group nothing tells that somebody has left it.
+  // Loads the group as well: only members count, and outside of a group nothing tells that somebody has left it.
   void GroupCacheService.getOrLoadGroupWrapper(group.id, true).catch(() => undefined) // it has logged that
-  // At once: whoever looks for a document doesn't wait until the delayed refresh finds it.
+  // The documents are loaded at once: whoever looks for one doesn't wait until the delayed refresh finds it.
   watch(wrapper, (shown) => void EventCacheService.refreshDocumentInfos(shown), { immediate: true })
   const seen = () => BadgeCacheService.resetBadgeGroupEventBadgeForOneEvent(group.id, event.value.id)
-  // A tapped notification also opens it behind the screen lock.
+  // The event counts as seen, unless a tapped notification has opened it behind the screen lock.
   if (!ZvUpdateService.isPaused()) seen()
   // What others change while it is open is seen as well: at once, or when its user is back.
   const hasNews = () => isNewsOf(event.value.id, groupWrapper.badges)
@@ -102,7 +104,7 @@ export function useEventShowController(
 
   const isPoll = computed(() => event.value.state === 'VOTE')
   const isOwner = computed(() => Boolean(groupWrapper.isCurrentUserGroupOwner))
-  /** Others can still answer it. */
+  /** Whether others can still answer the event. */
   const isOpen = computed(() => event.value.published && !event.value.canceled && !event.value.archived)
 
   async function follow(dialog: Promise<EventWrapper | null>) {

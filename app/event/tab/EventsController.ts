@@ -35,7 +35,10 @@ export function useEventsController() {
   })
   const badges = () => groupWrapper.value?.badges
 
-  /** Whoever follows a link to one event hasn't seen what is new about the others below it. */
+  /**
+   * Whether the list isn't being looked at: who follows a link to one event hasn't seen what is new about the others
+   * below it.
+   */
   const isCovered = () =>
     Boolean(router.currentRoute.value.query.eventId) || isListCovered() || ModalPresenterService.isModalDialogOpen()
 

@@ -6,7 +6,7 @@ export interface Ticket {
   userId: Id
 }
 
-/** Fixed: printed tickets and the server know it. */
+/** The text in a ticket's code. Its form is fixed: printed tickets and the server know it. */
 const generateQrCodeContent = (eventId: Id, userId: Id) => `${eventId}_${userId}`
 
 /** Lets the camera read a ticket: nothing after a cancel, "not_valid" when the code is something else. */

@@ -16,7 +16,7 @@ import TicketTitle from './TicketTitle.vue'
 
 interface Outcome {
   kind: 'positive' | 'neutral' | 'negative'
-  /** Ends the keys of title and text. */
+  /** The end of the keys of title and text. */
   name: string
   /** Who has come, in place of a text. */
   person?: CheckInResult
@@ -39,7 +39,7 @@ function judge(person: CheckInResult): Outcome {
   }
 }
 
-/** Nothing when the user has had enough. */
+/** Scans one ticket. Gives nothing when the user has had enough. */
 async function scan(group: { id: Id }, eventId: Id): Promise<Outcome | undefined> {
   const ticket = await QrCodeService.scanEventQrCode()
   if (!ticket) return undefined

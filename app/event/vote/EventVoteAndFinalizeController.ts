@@ -25,7 +25,7 @@ import { optionsOf, type VoteOption } from './votes'
 export interface VoteParameters {
   group: Group
   eventWrapper: EventWrapper
-  /** Closes the poll in place of voting. */
+  /** The dialog closes the poll in place of voting. */
   isFinalizeEventMode: boolean
 }
 export type Tab = 'DATES' | 'LOCATIONS'
@@ -36,7 +36,7 @@ export function useEventVoteAndFinalizeController(
   { group, eventWrapper, isFinalizeEventMode }: VoteParameters,
   closeModal: CloseModal<EventWrapper>,
 ) {
-  /** As it was when the dialog opened: options that come and go would move away under the finger. */
+  /** The poll as it was when the dialog opened: options that come and go would move away under the finger. */
   const event = shallowRef(eventWrapper.event)
   const myId = UserService.getUserId() ?? ''
   const tab = ref<Tab>('DATES')
@@ -82,7 +82,7 @@ export function useEventVoteAndFinalizeController(
     if (mode.value === 'vote') (option.date ? dates : locations).toggle(option.id)
   }
 
-  /** Says what is missing, and leads there. */
+  /** Says that a vote is missing, and leads there. */
   async function ask(key: string, missing: Tab) {
     await ZvPopupService.alert(t(`events.vote.popup.title.${key}`), t(`events.vote.popup.body.${key}`))
     tab.value = missing
@@ -99,7 +99,10 @@ export function useEventVoteAndFinalizeController(
 
   async function save(what: 'save_vote' | 'close_poll', request: () => Promise<EventWrapper>) {
     let now: Event | undefined
-    /** Nothing when the options have changed: one that the user hasn't seen would get a no, and a moved date a yes. */
+    /**
+     * Saves the votes. Gives nothing when the options have changed: one that the user hasn't seen would get a no, and a
+     * moved date a yes.
+     */
     async function saveAsSeen() {
       now = await EventCacheService.load(group, event.value.id)
       return now && hasOtherOptions(event.value, now) ? undefined : request()

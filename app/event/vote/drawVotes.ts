@@ -1,4 +1,4 @@
-/** Drawn from the middle of the mark. */
+/** The shapes of the marks, drawn from their middle. */
 const shapes = {
   yes: 'm-6 .5 4 4 8-8',
   no: 'm-4.5-4.5 9 9m0-9-9 9',

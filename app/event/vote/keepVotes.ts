@@ -4,7 +4,7 @@ import { keptForm } from '@/ui/modal/keptForm'
 import type { Ballot } from './useBallot'
 import type { Choices, VoteOption } from './votes'
 
-/** A date that somebody moves to another day keeps its id, but not what was said of it. */
+/** What an option is known by: a date that somebody moves to another day keeps its id, but not what was said of it. */
 const keyOf = ({ id, date }: VoteOption) => [id, date?.dateInfos?.startAsRealDate.toDateString()].join(' ')
 
 const choicesOf = ({ options, choices }: Ballot): Choices =>

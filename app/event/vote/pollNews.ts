@@ -7,7 +7,9 @@ import { EventCacheService } from '../data/EventCacheService'
 /** What has happened to a poll while somebody had it on screen. */
 export type PollNews = 'options_changed' | 'time_is_over' | 'poll_closed' | 'poll_over' | 'poll_gone'
 
-/** A date that was moved keeps its id, but a vote for it would say something else. */
+/**
+ * The options as people vote on them: a date that was moved keeps its id, but a vote for it would say something else.
+ */
 const choicesIn = ({ possibleEventDates, possibleLocations }: Event) =>
   [
     ...possibleEventDates.map(({ id, date, end }) => [id, +createRealDate(date), isAllDay(date), +createRealDate(end)]),

@@ -25,16 +25,16 @@ export function useBallot(read: () => VoteOption[], userId: Id) {
     showsOthers,
     view: { left: 0, top: 0, zoom: 1 },
     toggle: (id: Id) => void (choices[id] = !choices[id]),
-    /** What was chosen of these options isn't true any more. */
+    /** Drops the choices for these options, which aren't true any more. */
     forget(ids: Id[]) {
       for (const id of ids) delete choices[id]
       if (ids.includes(picked.value ?? '')) picked.value = undefined
     },
     countOf: (option: VoteOption) => countYes(option, choices),
-    /** The user's own vote is the one on screen. */
+    /** Somebody's vote; the user's own is the one on screen. */
     voteOf: (option: VoteOption, voterId: Id) => (voterId === userId ? choices[option.id] : voteOf(option, voterId)),
     getVotes: () => options.value.filter(({ id }) => choices[id]).map(({ id }) => ({ id })),
-    /** Large tables begin with the user's own votes alone. */
+    /** Shows everybody's votes in small tables: large ones begin with the user's own alone. */
     showOthersIfFew(memberCount: number) {
       showsOthers.value = options.value.length <= FEW_OPTIONS && memberCount <= FEW_MEMBERS
     },

@@ -5,7 +5,7 @@ import type { Ballot } from './useBallot'
 const PHONE_WIDTH = 530
 /** In a lower window the user's votes would be out of sight below their options, or these above them. */
 const LOW_WINDOW = 560
-/** Of a person's row, and of the column in the turned table. */
+/** The size of a person's row, and of the column in the turned table. */
 const PERSON = { upright: 40, turned: 56 }
 /** So many people are drawn on either side of those in sight, and as many come and go at once. */
 const STEP = 8

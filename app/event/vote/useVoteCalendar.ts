@@ -31,7 +31,7 @@ export function useVoteCalendar(getDates: () => VoteOption[]) {
     hasNoPermission.value = !(await permission)
     if (!hasNoPermission.value) await Promise.all(dates.map(load))
   }
-  // A date that somebody moves lies on another day.
+  // All days are loaded with each change: a date that somebody moves lies on another one.
   watch(getDates, loadAll, { immediate: true })
 
   return reactive({

@@ -8,14 +8,14 @@ export interface VoteOption {
   date?: PossibleEventDate
   location?: string
   voters: Set<Id>
-  /** Those of the voters who have said yes. */
+  /** The voters who have said yes. */
   supporters: Set<Id>
   isOwnYes: boolean
 }
 /** Yes or no by the option's id, as the user has it on screen. */
 export type Choices = Record<Id, boolean>
 
-/** Options that the server doesn't know yet can't be voted on. */
+/** The option to vote on. One that the server doesn't know yet can't be voted on. */
 const toOption = (record: PossibleEventDate | PossibleLocation): VoteOption[] =>
   record.id
     ? [

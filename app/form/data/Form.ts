@@ -8,7 +8,7 @@ export type FormType = 'form' | 'campaign' | 'survey'
 /** By e-mail, or with one or two stages of processing. Campaigns and surveys have one. */
 export type FlowType = 'LEVEL_ZERO' | 'LEVEL_ONE' | 'LEVEL_TWO'
 
-/** With its author, with the recipients of the first or second stage, completed, rejected. */
+/** The state of a form: with its author, with the recipients of the first or second stage, completed, rejected. */
 export type FlowState = 'INIT' | 'L1' | 'L2' | 'CONFIRM' | 'CANCEL'
 
 export type FormItemType =
@@ -43,7 +43,7 @@ export interface GridAnswer {
 
 /** Which fields hold the answer depends on the question's type. 0 is an answer. */
 export interface FormAnswer {
-  /** The text, the id of the choice, or the number on a scale. */
+  /** The typed text, the id of the choice, or the number on a scale. */
   value?: string | number | null
   /**
    * Check boxes: a place for each choice, with its id or null. Grid: a place for each row, or null. Uploads: gallery ids.
@@ -93,7 +93,7 @@ export interface FormConfig {
   activeInPublicArea: boolean
   anonymous: boolean
   oncePerUser: boolean
-  /** A campaign or survey: each recipient gets a form. */
+  /** The template is a campaign or survey: each recipient gets a form. */
   multiple: boolean
   waitSecondsBeforeNextRunPerUser?: number
 }
@@ -137,15 +137,15 @@ export interface FormTemplate extends FormContent {
   published: boolean
   favorite: boolean
   flowState: 'L1'
-  /** Who sees it and who may start it; null: everybody, and all who see it. */
+  /** Who sees the template, and who may start it. Null: everybody, and all who see it. */
   selectRestriction?: Restriction | null
   startRestriction?: Restriction | null
-  /** The user has sent it already, or has to wait. */
+  /** The user has sent the form already, or has to wait until they may send another one. */
   disabledForUser: boolean
   currentUserHasPermissionToStartProcess: boolean
   currentUserHasPermissionToStartPreview: boolean
 }
-/** One that the server doesn't have yet. */
+/** A template that the server doesn't have yet. */
 export type NewFormTemplate = Omit<
   FormTemplate,
   | 'id'
@@ -173,10 +173,10 @@ export interface FormInstance extends FormContent {
   templateVersion: number
   flowState: FlowState
   histories: FormHistoryEntry[]
-  /** It waits for the user. */
+  /** The form waits for the user. */
   assignedToMe: boolean
   createdByMe: boolean
-  /** Sent to its author only. */
+  /** The form was sent to its author only. */
   preview: boolean
 }
 
@@ -186,7 +186,7 @@ export type SendingStatistic = Record<'unread' | 'read' | 'inWork' | 'confirm' |
 /** A campaign or survey that was sent to many. */
 export interface MultipleIdValue {
   refId: { id: Id }
-  /** The user's own form. */
+  /** The id of the user's own form. */
   formId?: Id
   templateId: Id
   title: Multilingual
@@ -194,7 +194,7 @@ export interface MultipleIdValue {
   items: FormItem[]
   sentBy?: Id
   sentAt: Iso
-  /** Only for the sender and those who see all answers. */
+  /** Given only to the sender and to those who see all answers. */
   statistic?: SendingStatistic
   anonymous: Anonymity
   preview: boolean
@@ -205,7 +205,7 @@ export interface MultipleIdValue {
 export interface FormAction {
   formId: Id
   actionType: 'FORWARD' | 'ACCEPT' | 'ABORT'
-  /** The one chosen list. */
+  /** The id of the one chosen list. */
   recipientIds?: Id[]
   /** People picked at the time of sending. */
   restriction?: Pick<Restriction, 'userIds' | 'userGroupIds'>
@@ -251,7 +251,7 @@ export interface FormTemplateWrapper extends BadgedFormTemplate {
 type Stage<Name extends string> = {
   [field in `${Name}At`]?: Iso
 } & { [field in `${Name}Anonymous`]?: boolean } & { [field in `${Name}UserId`]?: Id } & {
-  /** Follows when the user's record is there. */
+  /** The user's record, when it is there. */
   [field in `${Name}UserWrapper`]?: UserWrapper
 }
 
@@ -276,7 +276,7 @@ export type SendingCounts = Record<
 
 export interface MultipleIdValueWrapper {
   multipleIdValue: MultipleIdValue
-  /** Follows when the sender's record is there. */
+  /** The sender's profile, when their record is there. */
   sentBySmallProfile?: SmallProfile
   statistic?: SendingCounts
 }

@@ -9,6 +9,7 @@ import { zvStorage } from '@/shell/storage/zvStorage'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { popups } from '@/ui/modal/popups'
+import { saveMerged } from '@/ui/modal/saveMerged'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -348,7 +349,8 @@ it('two administrators write one survey: questions, choices and their order stay
     items[at]!.choices!.unshift(choice('Mine'))
     items[at]!.title.en = 'Corrected'
   })
-  const save = async () => forms.updateFormTemplate(mine, template, (await forms.loadNewestFormTemplate(template))!)
+  const load = () => forms.loadNewestFormTemplate(template)
+  const save = () => saveMerged({ before: template, edited: mine, load, send: forms.updateFormTemplate })
   await save()
   await save() // the first answer was lost on the way
   const saved = (await forms.loadFormTemplatesForAdminRealm()).find(({ id }) => id === template.id)!

@@ -55,10 +55,8 @@ export const FormCacheService = {
   start,
   clearCache: formTemplateUpdates.clearCache,
 
-  /** Those that the user sees, in their order. */
+  /** The templates that the user sees, in their order. */
   getCachedFormTemplateWrappers: formTemplateStore.visible,
-  /** For `listState`. */
-  getFormTemplatesLoadingState: formTemplateStore.state,
   getCachedFormTemplateWrapper: formTemplateStore.find,
   existsCachedForm: (templateId: Id) => Boolean(formTemplateStore.find(templateId)),
   findFormTemplateWrapper: formTemplates.findFormTemplateWrapper,
@@ -74,9 +72,7 @@ export const FormCacheService = {
   ...formInstances,
   ...formSteps,
   ...formDialogs,
-  initForm: formWrappers.initForm,
-  initHistoryUsers: formWrappers.initHistoryUsers,
-  initMultipleIdValue: formWrappers.initMultipleIdValue,
+  ...formWrappers,
   getStateMessage,
 
   ...formTemplateEditing,

@@ -11,7 +11,7 @@ const get = async <T>(...path: string[]) => (await http.get<T>(url(...path))).da
 const post = async <T>(body: unknown, ...path: string[]) => (await http.post<T>(url(...path), body)).data
 const put = async <T>(body: unknown, ...path: string[]) => (await http.put<T>(url(...path), body)).data
 
-/** The server gives the id. */
+/** A new form for the server, which gives it its id. */
 const withoutId = (form: FormInstance) => ({ ...form, id: undefined })
 
 /** The calls for forms, campaigns and surveys. Those named "public" are for visitors. */
@@ -42,7 +42,7 @@ export const FormDataService = {
   markFormAsRead: (formId: Id) => http.put(url('form', formId, 'read'), { userId: UserService.getUserId() }),
   deleteForm: (formId: Id) => http.delete(url('form', formId)),
 
-  // For administrators.
+  // These are for administrators.
   loadFormTemplatesForAdminRealm: () => get<FormTemplate[]>('template', 'admin'),
   createFormTemplate: (template: NewFormTemplate & { cmId: string; position: number }) =>
     post<FormTemplate>(template, 'template'),

@@ -5,7 +5,7 @@ export const gridAnswerText = ({ rowId, columnId }: GridAnswer) => JSON.stringif
 
 const isSet = (value: unknown) => value !== undefined && value !== null && value !== ''
 
-/** 0 and 00:00 are answers. */
+/** Whether a question has an answer: 0 and 00:00 are some. */
 export const hasAnswer = ({ type, value, values, valuesAsString, otherValue, year, hour }: FormItem) => {
   if (type === 'DATE') return isSet(year)
   if (type === 'TIME') return isSet(hour)

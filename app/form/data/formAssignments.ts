@@ -26,7 +26,7 @@ function save() {
   stored.reset({ assigned: { userId: UserService.getUserId(), forms } })
 }
 
-/** Gives back those of the last run: the start page has them at once. */
+/** Gives back the forms of the last run: the start page has them at once. */
 function restore() {
   state.wrappers = stored.restore()?.assigned.forms.map((form) => formWrappers.initForm(form)) ?? []
 }
@@ -37,7 +37,7 @@ function countPerTemplate() {
   formTemplateStore.changed()
 }
 
-/** Wrappers stay the same, so that screens that hold one see its new state. */
+/** Loads the forms. Wrappers stay the same, so that screens that hold one see its new state. */
 const loads = singleFlight(async (isOver) => {
   try {
     const forms = await sameSession(FormDataService.loadFormAssignments())
@@ -62,7 +62,7 @@ function reset() {
   save()
 }
 
-/** A form was saved: whoever opens it again from the list finds the new answers. */
+/** Takes over a form that was saved: whoever opens it again from the list finds the new answers. */
 function take(form: FormInstance) {
   const held = state.wrappers.find((wrapper) => wrapper.form.id === form.id)
   if (!held) return
@@ -76,7 +76,7 @@ export const formAssignments = {
   loadingState: () => state.loadingState,
   /** Never fails: the loading state tells. */
   refresh: () => loads.join(),
-  /** After a change: a load that runs may not know of it yet. */
+  /** For a call after a change: a load that runs may not know of it yet. */
   refreshAnew: () => loads.joinNext(),
   take,
   countPerTemplate,

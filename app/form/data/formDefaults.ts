@@ -3,7 +3,9 @@ import type { FlowType, FormItem, FormType, NewFormTemplate } from './Form'
 
 let lastNumber = 0
 
-/** Senders write forms and campaigns, the recipients of a survey its answers; everybody sees them. */
+/**
+ * An empty question. Senders write forms and campaigns, the recipients of a survey its answers; everybody sees them.
+ */
 function question(type: FormType, flowType: FlowType, item: Partial<FormItem> = {}): FormItem {
   return {
     notPersistedClientId: ++lastNumber,
@@ -65,7 +67,7 @@ function getDefaultConfigForNewTemplate(type: FormType): NewFormTemplate {
   }
 }
 
-/** What administrators begin with. */
+/** What administrators begin a template or a question with. */
 export const formDefaults = {
   getDefaultConfigForNewTemplate,
   getDefaultEmptyField: (type: FormType, flowType: FlowType) => question(type, flowType),

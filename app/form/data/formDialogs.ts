@@ -30,7 +30,7 @@ async function markAsRead(formId: Id) {
 async function showAnswerInput(wrapper: FormWrapper) {
   const { id, config, flowState, assignedToMe } = wrapper.form
   if (config.multiple && flowState === 'L1' && assignedToMe)
-    ZvUpdateService.callWithDelay('form_read', READ_AFTER, markAsRead, id)
+    ZvUpdateService.callWithDelay('form_read', READ_AFTER, () => markAsRead(id))
   const dialog = ZvModalService.showFormInstanceAnswerInput({ assignedFormWrapper: wrapper })
   await openDialog(dialog, 'FormCacheService: Close modal-answers-input modal with error')
 }

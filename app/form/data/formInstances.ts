@@ -96,7 +96,7 @@ async function deleteForm(formId: Id): Promise<'deleted'> {
   return 'deleted'
 }
 
-/** Nothing when the user has said no. Also takes the `refId` of a sending. */
+/** Asks before a form is deleted; gives nothing when the user has said no. Also takes the `refId` of a sending. */
 async function deleteFormWithPopup(formId: Id) {
   if (!(await ZvPopupService.showReallyDeleteQuestion())) return undefined
   return withSpinner(() => deleteForm(formId))
@@ -137,7 +137,10 @@ async function loadFormTemplateMultipleIds(templateId: Id) {
   return sendings.toSorted((a, b) => newestFirst(a.sentAt, b.sentAt)).map(formWrappers.initMultipleIdValue)
 }
 
-/** How far its recipients have come by now: whoever shows it has it from a list. A failure has been logged. */
+/**
+ * Brings how far the recipients of a sending have come by now: whoever shows it has it from a list. A failure has been
+ * logged.
+ */
 async function refreshStatistic(sending: MultipleIdValueWrapper) {
   const { templateId, refId } = sending.multipleIdValue
   const sendings = await loadFormTemplateMultipleIds(templateId).catch(() => [])

@@ -60,7 +60,9 @@ async function pickPeople(): Promise<Recipients | undefined> {
   return { restriction: { userIds, userGroupIds: picked.userGroups.map(({ id }) => id) } }
 }
 
-/** One list needs no question, among several the user chooses, and without any the user picks people. */
+/**
+ * Who gets the form: one list needs no question, among several the user chooses, and without any the user picks people.
+ */
 async function chooseRecipients(form: FormInstance, stage: 'L1' | 'L2' | 'CONFIRM') {
   const lists = form.recipients?.[stage] ?? []
   if (lists.length === 1) return { recipientIds: [lists[0]!.id!] }
@@ -72,7 +74,10 @@ async function chooseRecipients(form: FormInstance, stage: 'L1' | 'L2' | 'CONFIR
   throw new Error(text)
 }
 
-/** Its template can have been closed while the form was filled in, or its processor has left the people who have it. */
+/**
+ * Whether a refused form can still be sent: its template can have been closed meanwhile, or its processor has left the
+ * people who have it.
+ */
 async function mayStillSend({ id, templateId, flowState }: FormInstance, publicArea: boolean) {
   if (flowState !== 'INIT') {
     await formAssignments.refreshAnew()

@@ -1,6 +1,5 @@
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
-import { mergeRecords } from '@/tenant/mergeChanges'
 import { newCmId } from '@/ui/modal/newCmId'
 import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -9,7 +8,10 @@ import { FormDataService } from './FormDataService'
 import { formTemplates } from './formTemplates'
 import { sortItems } from './formTemplateStore'
 
-/** What the server has done is done, also when something that follows it fails; that is reported there. */
+/**
+ * Waits for something that follows a change. It fails nothing: what the server has done is done, and the failure is
+ * reported there.
+ */
 const follow = (work: Promise<unknown>) => work.then(undefined, () => undefined)
 
 const order: FormType[] = ['campaign', 'survey', 'form']
@@ -31,10 +33,10 @@ async function loadAll(tell: boolean) {
   const templates = await request(answer, 'Error loading form templates for admin realm', tell)
   return templates.map(sortItems).toSorted((a, b) => a.position - b.position)
 }
-/** Whoever shows them says when they can't be loaded. */
+/** The templates for screens that say themselves when they can't be loaded. */
 const loadFormTemplatesForAdminRealm = () => loadAll(false)
 
-/** Campaigns stand before surveys and these before forms; within each kind the given order holds. */
+/** Saves the order: campaigns stand before surveys and these before forms; within each kind the given order holds. */
 async function reorderFormTemplates(templates: FormTemplate[]) {
   const sorted = order.flatMap((type) => templates.filter((template) => template.type === type))
   sorted.forEach((template, index) => (template.position = index + 1))
@@ -43,7 +45,10 @@ async function reorderFormTemplates(templates: FormTemplate[]) {
   return formTemplates.refresh()
 }
 
-/** Of a new template whose answer was lost: the next one takes its place, so that no empty draft is left behind. */
+/**
+ * The number of a new template whose answer was lost: the next one takes its place, so that no empty draft is left
+ * behind.
+ */
 let unanswered: string | undefined
 
 async function createFormTemplate(template: NewFormTemplate) {
@@ -61,20 +66,18 @@ async function createFormTemplate(template: NewFormTemplate) {
 const numbered = <T extends { index: number }>(list: T[]) => list.map((entry, index) => ({ ...entry, index }))
 const numberedOptions = (options: FormOption[] | undefined) => options && numbered(options)
 
-/** As the server has it now: others can have changed it. Nothing when they have deleted it. */
+/** The template as the server has it now: others can have changed it. Nothing when they have deleted it. */
 const loadNewestFormTemplate = async ({ id }: { id?: Id }) =>
   (await loadAll(true)).find((template) => template.id === id)
 
-/** Saves what was changed since `before` on top of what others have saved meanwhile: `newest` has just been loaded. */
-async function updateFormTemplate(template: FormTemplate, before: FormTemplate, newest: FormTemplate) {
-  const merged = mergeRecords(before, template, newest)
-  merged.items = numbered(merged.items).map((item) => ({
+async function updateFormTemplate(template: FormTemplate) {
+  const items = numbered(template.items).map((item) => ({
     ...item,
     choices: numberedOptions(item.choices),
     rows: numberedOptions(item.rows),
     columns: numberedOptions(item.columns),
   }))
-  await request(FormDataService.updateFormTemplate(merged), 'Error updating formTemplate')
+  await request(FormDataService.updateFormTemplate({ ...template, items }), 'Error updating formTemplate')
   await follow(formTemplates.refresh())
 }
 

@@ -7,7 +7,7 @@ import { reader } from '@/content/readers'
 import type { FormItem, FormOption, FormTemplate, FormTemplateWrapper, FormType } from './Form'
 
 interface FormTemplateMetaData {
-  /** Whose they are; `reader` gives it. */
+  /** Whose templates these are; `reader` gives it. */
   userId?: Id
   cachedFormTemplateWrappers: FormTemplateWrapper[]
   formTemplatesLoadingState:
@@ -28,7 +28,7 @@ const empty = (): FormTemplateMetaData => ({
   cachedFormTemplateWrappers: [],
   formTemplatesLoadingState: 'form_templates_loading',
 })
-/** Screens can hold it before the cache has started, so that it stays the same. */
+/** This object always stays the same: screens can hold it before the cache has started. */
 const metaData = reactive(empty())
 
 /** Gives back the templates of the last run, unless they were another user's; tells whether there were any. */
@@ -55,7 +55,7 @@ const changed = () => stored.changed('metaData')
 const byIndex = <T extends { index: number }>(list: T[]) => list.toSorted((a, b) => a.index - b.index)
 const sorted = (options: FormOption[] | undefined) => options && byIndex(options)
 
-/** Questions with their choices in their order. */
+/** Puts the questions and their choices in order. */
 export const sortItems = <T extends { items: FormItem[] }>(record: T): T => ({
   ...record,
   items: byIndex(record.items).map((item) => ({
@@ -93,7 +93,7 @@ function take(templates: FormTemplate[]) {
   return templates.map(merge).includes(true)
 }
 
-/** Of the kinds that the organisation uses, in the order that it has given them. */
+/** The templates of the kinds that the organisation uses, in the order that it has given them. */
 const visible = computed(() => {
   const { formEnabled, campaignEnabled, surveyEnabled } = TenantConfigurationService.getTenantProperties()
   const isEnabled: Record<FormType, boolean | undefined> = {
@@ -118,7 +118,6 @@ export const formTemplateStore = {
   reset,
   reader: () => metaData.userId,
   setState,
-  state: () => metaData.formTemplatesLoadingState,
   take,
   merge,
   changed,

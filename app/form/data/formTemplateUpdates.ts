@@ -9,7 +9,7 @@ import { formTemplateStore } from './formTemplateStore'
 import { pastForms } from './pastForms'
 
 const INTERVAL = 90_000
-/** After the other tasks that the same moment starts. */
+/** In milliseconds: the load waits for the other tasks that the same moment starts. */
 const INTERVAL_DELAY = 4000
 const FIRST_REFRESH = 12_000
 
@@ -27,7 +27,7 @@ function clearCache() {
   return refresh()
 }
 
-/** Signed-out start screens tell it at each entry: what visitors have already stays. */
+/** Signed-out start screens call this at each entry: what visitors have already stays. */
 const signedOut = () => formTemplateStore.reader() === reader() || clearCache()
 
 let isStarted = false

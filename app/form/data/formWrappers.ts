@@ -6,7 +6,7 @@ import type { FormInstance, FormWrapper, MultipleIdValue, MultipleIdValueWrapper
 import { formTemplateStore, sortItems } from './formTemplateStore'
 
 const timeOf = (date: Iso | undefined) => (date ? Date.parse(date) : Infinity)
-/** What has no date stands before all others. */
+/** Sorts by date; what has none stands before all others. */
 export const newestFirst = (a: Iso | undefined, b: Iso | undefined) => timeOf(b) - timeOf(a) || 0
 
 const stageNames = ['formStart', 'formL1', 'formDone', 'formCancel'] as const
@@ -59,7 +59,10 @@ function newsOf(templateId: Id, formId: Id | undefined) {
   }
 }
 
-/** Without people, for long lists: their rows call `initHistoryUsers`. A wrapper that is there already stays the same. */
+/**
+ * Wraps a form without its people, for long lists: their rows call `initHistoryUsers`. A wrapper that is there already
+ * stays the same.
+ */
 function wrapForm(form: FormInstance, held?: FormWrapper): FormWrapper {
   const wrapper = held ?? (reactive({}) as FormWrapper)
   wrapper.form = sortItems(form)
@@ -69,7 +72,7 @@ function wrapForm(form: FormInstance, held?: FormWrapper): FormWrapper {
   return wrapper
 }
 
-/** The people follow. */
+/** Wraps a form. Its people follow. */
 function initForm(form: FormInstance, loadDoneAndCancelUsers = false, held?: FormWrapper) {
   const wrapper = wrapForm(form, held)
   void initHistoryUsers(wrapper, loadDoneAndCancelUsers)
@@ -92,7 +95,7 @@ function countsOf(statistic: SendingStatistic) {
   }
 }
 
-/** The sender follows. */
+/** Wraps a sending. Its sender follows. */
 function initMultipleIdValue(value: MultipleIdValue): MultipleIdValueWrapper {
   const wrapper: MultipleIdValueWrapper = reactive({
     multipleIdValue: sortItems(value),

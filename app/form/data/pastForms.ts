@@ -17,7 +17,7 @@ const isAssigned = (templateId: Id) => formAssignments.list().some(({ form }) =>
 const isMissing = ({ templateId }: { templateId: Id }) =>
   !formTemplateStore.find(templateId) && !isAssigned(templateId) && !forms.has(templateId)
 
-/** So that campaigns and surveys keep their names for those who have answered them. */
+/** Loads what is missing, so that campaigns and surveys keep their names for those who have answered them. */
 async function load(wanted: { templateId: Id; formId: Id }[]) {
   const isOver = watchSession()
   const first = wanted.find(isMissing)

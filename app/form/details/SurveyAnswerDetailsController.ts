@@ -4,7 +4,7 @@ import type { FormWrapper, MultipleIdValue } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import { newestFirst } from '../data/formWrappers'
 
-/** Those that are complete, the newest first. */
+/** The complete answers, the newest first. */
 const complete = (forms: FormWrapper[]) =>
   forms
     .filter(({ form }) => form.flowState === 'CONFIRM')
@@ -16,9 +16,9 @@ export function useSurveyAnswerDetailsController({ templateId, refId }: Multiple
   const index = ref(0)
   const formWrapper = computed(() => formWrappers.value[index.value])
 
-  /** Whoever is reading an answer stays with it when others come. */
+  /** Loads the answers. Whoever is reading one stays with it when others come. */
   async function load() {
-    // Without them the survey itself is shown; the failure has been logged.
+    // Without answers the survey itself is shown; the failure has been logged.
     const forms = await FormCacheService.loadFormsWithMultipleId(templateId, refId.id).catch(() => undefined)
     if (!forms) return
     const known = new Map(formWrappers.value.map((wrapper) => [wrapper.form.id, wrapper]))

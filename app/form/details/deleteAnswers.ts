@@ -5,8 +5,8 @@ import type { FormWrapper } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 
 /**
- * Whoever has sent a form can't take it back, unless they have ended it as well. Where people may send only so often, forms
- * stay: they are counted.
+ * Whether the user may delete a form. Its sender can't take it back, unless they have ended it as well. Where people
+ * may send only so often, forms stay: they are counted.
  */
 export function mayDeleteForm({ form, formDoneUserId, formCancelUserId }: FormWrapper) {
   if (form.preview) return true

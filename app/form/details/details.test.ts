@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { UserService } from '@/shell/session/UserService'
 import type { FormWrapper, MultipleIdValue, SendingStatistic } from '../data/Form'
-import { formWrappers } from '../data/formWrappers'
+import { FormCacheService } from '../data/FormCacheService'
 import { mayDeleteForm } from './deleteAnswers'
 import { peopleIn, sendingCounts } from './sendingCounts'
 
@@ -13,7 +13,10 @@ const statistic: SendingStatistic = {
   confirm: people('e', 'f', 'g'),
   cancel: people('h'),
 }
-const { statistic: counts } = formWrappers.initMultipleIdValue({ statistic, items: [] } as unknown as MultipleIdValue)
+const { statistic: counts } = FormCacheService.initMultipleIdValue({
+  statistic,
+  items: [],
+} as unknown as MultipleIdValue)
 
 test.each([
   [

@@ -1,6 +1,6 @@
 import type { FormTemplateWrapper, FormWrapper, MultipleIdValueWrapper } from '../data/Form'
 
-/* What writes files is large and seldom needed. */
+/* The code that writes files is large and seldom needed: it comes with the first export. */
 
 export async function exportForm(form: FormWrapper) {
   const { FormPdfExportService } = await import('../export/FormPdfExportService')

@@ -6,7 +6,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { FormTemplateWrapper, FormWrapper, MultipleIdValueWrapper } from '../data/Form'
-import { formInstances } from '../data/formInstances'
+import { FormCacheService } from '../data/FormCacheService'
 import { tableOf, type Column } from './exportTable'
 
 type Table = ReturnType<typeof tableOf>
@@ -70,7 +70,7 @@ async function writePdf(table: Table, title: string) {
 async function generateExportFileAllForms({ formTemplate }: FormTemplateWrapper, forms: FormWrapper[] = []) {
   const items = [...formTemplate.items, ...forms.flatMap(({ form }) => form.items)]
   try {
-    const load = () => formInstances.loadAllFormsExport(formTemplate.id)
+    const load = () => FormCacheService.loadAllFormsExport(formTemplate.id)
     const isAnonymous = [formTemplate, ...forms.map(({ form }) => form)].some(({ anonymous }) => anonymous.INIT)
     const hides = (type: string) => isAnonymous && type === 'SUBMISSION_DATE_SUBMITTER'
     await writeSpreadsheet(tableOf(await withSpinner(load), items, hides), formTemplate.title)
@@ -90,7 +90,7 @@ async function generateExportFileCampaignOrSurvey(
   const { refId, items, title: ownTitle, anonymous } = multipleIdValue
   try {
     const table = await withSpinner(async () =>
-      tableOf(await formInstances.loadMultipleExport(formTemplate.id, refId.id), items, () => anonymous.L1),
+      tableOf(await FormCacheService.loadMultipleExport(formTemplate.id, refId.id), items, () => anonymous.L1),
     )
     await (pdf ? writePdf(table, title) : writeSpreadsheet(table, ownTitle))
   } catch (error) {

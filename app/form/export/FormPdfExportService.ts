@@ -11,7 +11,7 @@ import { nameOf } from '@/user/custom-fields/customFields'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { withGridAnswers } from '../data/answers'
 import type { FormInstance, FormItem, FormWrapper } from '../data/Form'
-import { formWrappers } from '../data/formWrappers'
+import { FormCacheService } from '../data/FormCacheService'
 import { answerText, countText } from './answerTexts'
 
 const headings = {
@@ -76,7 +76,7 @@ const line: PdfElement = {
 async function describe(wrapper: FormWrapper) {
   const form = withGridAnswers(wrapper.form)
   const { start, done } = headings[form.type]
-  await formWrappers.initHistoryUsers(wrapper, true)
+  await FormCacheService.initHistoryUsers(wrapper, true)
   const [logo, images, ...people] = await Promise.all([
     PdfMakeService.loadTenantLogo(),
     loadImages(form),

@@ -9,7 +9,7 @@ import { countText, titleOf } from './answerTexts'
 export interface Column {
   type: ExportColumnType
   item?: FormItem
-  /** Of a grid. */
+  /** The row of a grid. */
   row?: FormOption
 }
 type Text = string | number

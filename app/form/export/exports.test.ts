@@ -20,7 +20,7 @@ const backend = useBackend(() => {
 })
 beforeAll(async () => {
   await backend.signInHere('tom')
-  await vi.waitUntil(() => forms.getFormTemplatesLoadingState() === 'form_templates_loaded')
+  await vi.waitUntil(() => forms.getCachedFormTemplateWrapper('t3'))
 })
 
 let pdf: PdfElement[] = []

@@ -1,12 +1,12 @@
 import type { FormInstance } from '../data/Form'
-import { formSteps } from '../data/formSteps'
+import { FormCacheService } from '../data/FormCacheService'
 
 /** The main button of a form, as the key of its text: it says what comes next. */
 export function sendButton(form: FormInstance) {
   const { type, flowType, flowState, anonymous } = form
   const isFirst = flowState === 'INIT'
   const isAnonymous = isFirst ? anonymous.INIT : anonymous.L1
-  const asks = formSteps.asksForRecipients(form)
+  const asks = FormCacheService.asksForRecipients(form)
   const goesOn = type === 'form' && flowType === 'LEVEL_TWO' && flowState === 'L1' && !isAnonymous
   const step = asks ? 'next' : isFirst ? 'send' : goesOn ? 'complete_next_step' : 'complete'
   return { text: `form-view-questions.label.${type}.${step}${isAnonymous ? '_anonymous' : ''}`, isAnonymous, asks }

@@ -188,7 +188,7 @@ it('who comes back to a form that was sent elsewhere is told before writing on',
 
 it('what is typed in the moment in which a session ends is there after the next sign-in', async () => {
   const draft = openFormDraft(await load())
-  const ended = UserService.endSession()
+  const ended = UserService.signOut('expired')
   write(draft, 'Hall 9')
   await nextTick()
   await ended

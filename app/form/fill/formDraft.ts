@@ -13,17 +13,18 @@ import { tellImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import type { FormInstance } from '../data/Form'
+import { FormCacheService } from '../data/FormCacheService'
 import { FormDataService } from '../data/FormDataService'
-import { ALREADY_SENT, formInstances } from '../data/formInstances'
+import { ALREADY_SENT } from '../data/formInstances'
 import { contentOf, mergeFiles, restoreContent, type WrittenContent } from './writtenContent'
 
-/** Between the end of a save and the next one. */
+/** In milliseconds: the pause between the end of a save and the next one. */
 const PAUSE = 5000
-/** A first save waits for the rest of the word. */
+/** In milliseconds: a first save waits for the rest of the word. */
 const SETTLE = 500
 
 const warning = () => t('common.error.error_when_saving')
-/** It would stand beside the news that the form was sent. */
+/** Takes the warning back, which would stand beside the news that the form was sent. */
 const withdrawWarning = () => withdrawToast(warning())
 
 export interface FormDraft {
@@ -32,15 +33,15 @@ export interface FormDraft {
   /** The server doesn't have everything yet; typed text that an editor still holds back counts as well. */
   readonly isChanged: boolean
   readonly isSaving: boolean
-  /** Something of it was saved since it was opened. */
+  /** Some of the form was saved since it was opened. */
   readonly wasSaved: boolean
   /** How many files are on their way: until they are there the form can't be sent. */
   uploads: number
   /** An editor has text that it will hand over in a moment. */
   isTyping: boolean
-  /** Saves at once what isn't saved yet. For whoever leaves the form. */
+  /** Saves at once what isn't saved yet, for whoever leaves the form. */
   flush(): Promise<void>
-  /** Shows what was answered on another device meanwhile. For whoever comes back to the form. */
+  /** Shows what was answered on another device meanwhile, for whoever comes back to the form. */
   refresh(): Promise<void>
   /**
    * For a step that sends the form: saves of its own would get in its way. With a result the form has gone, else it is
@@ -79,7 +80,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   const hasLeft = watchSession()
   const form = JSON.parse(JSON.stringify(toRaw(source))) as FormInstance
   let saved = contentOf(form)
-  /** The server's last answer: what differs from it later was written elsewhere. */
+  /** The content of the server's last answer: what differs from it later was written elsewhere. */
   let known = saved
   const kept = keptForm<WrittenContent>({ name: `form/${form.id}/${form.flowState}`, fields: Object.keys(saved) })
   const canKeep = !isPublic && Boolean(form.id)
@@ -90,7 +91,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   let nextSave = 0
   let isHeld = false
   let isOver = false
-  /** The server doesn't take it as it is: only a change can help. */
+  /** The server doesn't take the form as it is: only a change can help. */
   let isRefused = false
   /** The form was sent elsewhere without the last words. */
   let isLeftBehind = false
@@ -143,7 +144,10 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     return running
   }
 
-  /** Nobody should go on writing in a form that has gone. With words that didn't go along the next save or step tells. */
+  /**
+   * Ends the editing of a form that was sent elsewhere: nobody should go on writing in it. If words didn't go along,
+   * the next save or step tells.
+   */
   function sentElsewhere(sent: WrittenContent) {
     const own = contentOf(draft.form)
     saved = Object.fromEntries(
@@ -155,7 +159,10 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     appEvents.send(ALREADY_SENT, { formId: form.id })
   }
 
-  /** A save sends the whole form: it would undo what the same user, or a colleague, has answered on another device. */
+  /**
+   * Takes over what was answered on another device, by the same user or a colleague: a save sends the whole form, and
+   * would undo it.
+   */
   async function takeNews() {
     const before = saved
     const newest = await sameSession(FormDataService.loadForm(form.id))
@@ -179,7 +186,9 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     saved = { ...saved, ...newsIn(contentOf(draft.form)), ...filesThere }
   }
 
-  /** Without an answer the form goes on as it is: the save itself tells what is wrong. */
+  /**
+   * Brings the news before a save. Without an answer the form goes on as it is: the save itself tells what is wrong.
+   */
   async function refresh() {
     if (canKeep && !isOver && !hasLeft()) await takeNews().catch(() => undefined)
   }
@@ -191,7 +200,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
       if (!globalThis.document?.hidden) await refresh() // a page that is left has time for one request
       const content = contentOf(draft.form)
       known = content // also when the answer gets lost
-      known = contentOf((await formInstances.updateForm(draft.form)).form)
+      known = contentOf((await FormCacheService.updateForm(draft.form)).form)
       saved = content
       draft.wasSaved = true
       withdrawWarning()
@@ -254,7 +263,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     return !isLeftBehind
   }
 
-  // Not bound to a screen: a file that arrives when the form was left already is saved too.
+  // The saving isn't bound to a screen: a file that arrives when the form was left already is saved too.
   effectScope(true).run(() =>
     watch([() => contentOf(draft.form), () => draft.uploads], ([content]) => changed(content)),
   )

@@ -4,7 +4,7 @@ import { chosenColumn, controlName } from '../question/answering'
 
 type Stage = Pick<FormInstance, 'flowState' | 'assignedToMe'>
 
-/** Nobody sees a question in a state that it isn't made for. */
+/** Whether a question is shown in a state: nobody sees one that isn't made for it. */
 export const isReadable = (item: FormItem, { flowState }: Stage) => Boolean(item.readable?.includes(flowState))
 
 const isWritable = (item: FormItem, { flowState }: Stage) => item.writable?.includes(flowState) ?? true
@@ -12,7 +12,7 @@ const isWritable = (item: FormItem, { flowState }: Stage) => item.writable?.incl
 export const isReadOnly = (item: FormItem, form: Stage) =>
   !isWritable(item, form) || (form.flowState !== 'INIT' && !form.assignedToMe)
 
-/** "Other" is an answer, whether something was written beside it or not. */
+/** Whether a question has its answer: "other" is one, whether something was written beside it or not. */
 const isAnswered = (item: FormItem) => hasAnswer(item) || typeof item.otherValue === 'string'
 
 function missingIn(item: FormItem) {

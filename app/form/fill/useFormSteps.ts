@@ -2,8 +2,7 @@ import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { FlowState, FormInstance } from '../data/Form'
-import { formInstances } from '../data/formInstances'
-import { formSteps } from '../data/formSteps'
+import { FormCacheService } from '../data/FormCacheService'
 import type { FormDraft } from './formDraft'
 
 declare module '@/shell/events' {
@@ -16,9 +15,9 @@ declare module '@/shell/events' {
 export interface SentForm {
   formId: Id
   templateId: Id
-  /** The one that it has reached. */
+  /** The state that the form has reached. */
   flowState: FlowState
-  /** Only its author got it; the answers are to be gone on with in a new form. */
+  /** Only its author got the form; the answers are to be gone on with in a new one. */
   isPreviewForm: boolean
 }
 
@@ -35,7 +34,7 @@ interface StepOptions {
 
 /** What the buttons under a form do. */
 export function useFormSteps({ draft, isPublic, flush, isComplete, onSent, onDeleted }: StepOptions) {
-  /** The buttons stay enabled meanwhile: a disabled one would lose the keyboard. */
+  /** A step is on its way. The buttons stay enabled meanwhile: a disabled one would lose the keyboard. */
   let isBusy = false
 
   async function take(step: (form: FormInstance) => Promise<FormInstance | undefined>, isPreviewForm = false) {
@@ -55,22 +54,22 @@ export function useFormSteps({ draft, isPublic, flush, isComplete, onSent, onDel
 
   async function submitForm() {
     await flush()
-    if (isComplete()) await take((form) => formSteps.doNextStepForForm(form, false, isPublic()))
+    if (isComplete()) await take((form) => FormCacheService.doNextStepForForm(form, false, isPublic()))
   }
 
   async function sendPreviewToMyself() {
     await flush()
-    await take((form) => formSteps.doNextStepForForm(form, true), true)
+    await take((form) => FormCacheService.doNextStepForForm(form, true), true)
   }
 
   async function deletePreview() {
     try {
       const { form, send } = draft()
-      if (await send(() => formInstances.deleteFormWithPopup(form.id))) onDeleted()
+      if (await send(() => FormCacheService.deleteFormWithPopup(form.id))) onDeleted()
     } catch {
       NotificationFactory.unexpectedError()
     }
   }
 
-  return { submitForm, sendPreviewToMyself, deletePreview, reject: () => take(formSteps.rejectForm) }
+  return { submitForm, sendPreviewToMyself, deletePreview, reject: () => take(FormCacheService.rejectForm) }
 }

@@ -18,18 +18,18 @@ import { useTemplateLists } from './useTemplateLists'
 /** The page of one template; every template has its own. */
 export function useTemplatePageController(templateId: Id) {
   const newForm = useNewForm(templateId, () => follow())
-  /** Whoever is writing a form keeps the page when the template is closed, and with it the words. */
+  /** The template. When it is closed, whoever is writing a form keeps the page, and with it the words. */
   const wrapper = computed<FormTemplateWrapper | undefined>(
     (before) =>
       FormCacheService.getCachedFormTemplateWrapper(templateId) ?? (newForm.isOpen.value ? before : undefined),
   )
   /** The templates couldn't be loaded: nobody knows whether there is this one. */
   const hasFailed = ref(false)
-  /** What was new at the last visit is not marked any more. */
+  /** Counts the visits: what was new at the last one is not marked any more. */
   const visit = ref(0)
   let isShown = false
 
-  /** Whoever follows a link to one form hasn't seen the others below it. */
+  /** Whether the user sees the lists: whoever follows a link to one form hasn't seen the others below it. */
   const isInSight = () => isShown && !ModalPresenterService.isModalDialogOpen()
   const lists = useTemplateLists(templateId, isInSight)
   const seeAll = () => wrapper.value && lists.seeAll(wrapper.value)
@@ -54,7 +54,7 @@ export function useTemplatePageController(templateId: Id) {
     isShown = true
     visit.value++
     NavigationService.closeTheWronglyOpenedArticleDialog()
-    // The badges begin to load then, and the rows show them.
+    // After the start the badges begin to load, and the rows show them.
     ZvUpdateService.afterStartup('instance-list', () => void load(true), true)
   }
   useViewEvents({ entered, left: () => void (isShown = false) })
@@ -65,7 +65,7 @@ export function useTemplatePageController(templateId: Id) {
   appEvents.use('badges:forms', follow)
   appEvents.use('form-questions-answered', follow)
   appEvents.use('form:deleted', follow)
-  // No badge tells how far a campaign or survey has come.
+  // The page asks itself: no badge tells how far a campaign or survey has come.
   useRefreshWhileShown(`sendings/${templateId}`, () => {
     if (wrapper.value?.formTemplate.config.multiple) return lists.refreshOthers(wrapper.value)
   })

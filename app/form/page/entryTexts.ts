@@ -11,7 +11,7 @@ function dateText({ year, month, day }: FormItem) {
   return dayjs(date).locale(ZvLanguageService.getLanguage()).format('ll')
 }
 
-/** By its first short question people know a form again; nothing when it isn't answered. */
+/** The answer to the first short question, by which people know a form again; nothing when there is none. */
 export function firstShortAnswer({ items }: FormInstance) {
   const item = items.find(isShort)
   const answer = item && (item.type === 'DATE' ? dateText(item) : String(item.value ?? ''))
@@ -22,7 +22,7 @@ export function firstShortAnswer({ items }: FormInstance) {
 export const isMarkedAnonymous = (type: FormType, { INIT, L1 }: Anonymity) =>
   type === 'form' ? INIT : type === 'survey' && L1
 
-/** Who has sent it, and when. Somebody signed out who sends an e-mail ends the form at once. */
+/** Who has sent a form or sending, and when. Somebody signed out who sends an e-mail ends the form at once. */
 export function senderOf(form?: FormWrapper, sending?: MultipleIdValueWrapper, actionRequired = false) {
   if (sending) {
     const { sentAt, sentBy } = sending.multipleIdValue
@@ -36,6 +36,6 @@ export function senderOf(form?: FormWrapper, sending?: MultipleIdValueWrapper, a
   }
 }
 
-/** The share of those who are through; nothing when nobody was asked. */
+/** The share of the recipients who are through; nothing when nobody was asked. */
 export const shareText = ({ doneCount, allCount }: { doneCount: number; allCount: number }) =>
   allCount ? `${Math.round((doneCount / allCount) * 100)} %` : ''

@@ -1,7 +1,7 @@
 import { watchSession } from '@/shell/session/sameSession'
 import type { FormTemplateWrapper, FormWrapper, MultipleIdValueWrapper } from '../data/Form'
 
-/** Browsers take several downloads at once for an attack. */
+/** In milliseconds between two files: browsers take several downloads at once for an attack. */
 const BETWEEN = 500
 
 async function oneByOne<Item>(items: Item[], write: (item: Item) => Promise<unknown>) {

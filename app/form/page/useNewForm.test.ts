@@ -8,7 +8,6 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 import { formsOf } from '../../../backend/form/forms'
 import { FormCacheService } from '../data/FormCacheService'
 import { FormDataService } from '../data/FormDataService'
-import { formSteps } from '../data/formSteps'
 import { chooseColumn, chosenColumn } from '../question/answering'
 import { useNewForm } from './useNewForm'
 
@@ -116,7 +115,7 @@ test.each([
   elsewhere.items.find(({ id }) => id === 't2place')!.value = 'Hall 8'
   await FormDataService.updateForm(elsewhere)
   await FormDataService.processForm({ formId: 'f22', actionType: 'FORWARD', recipientIds: ['t2first'] })
-  for (const press of [() => draft.flush(), () => draft.send(() => formSteps.doNextStepForForm(draft.form))]) {
+  for (const press of [() => draft.flush(), () => draft.send(() => FormCacheService.doNextStepForForm(draft.form))]) {
     const place = draft.form.items.find(({ id }) => id === 't2place')!
     place.value = last
     await press()

@@ -6,7 +6,6 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { FormInstance } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
-import { formTemplates } from '../data/formTemplates'
 import { openFormDraft, type FormDraft } from '../fill/formDraft'
 import type { SentForm } from '../fill/useFormSteps'
 import { contentOf, restoreContent } from '../fill/writtenContent'
@@ -22,9 +21,9 @@ const askForNewVersion = () =>
 export function useNewForm(templateId: Id, onGone: () => void) {
   const draft = shallowRef<FormDraft>()
   const isOpen = ref(false)
-  /** It is being loaded or created. */
+  /** The form is being loaded or created. */
   const isPreparing = ref(false)
-  /** With the answers of a preview; the server may not have it yet. */
+  /** The next form, with the answers of a preview; the server may not have it yet. */
   let next: FormInstance | undefined
 
   const emptyForm = () => FormCacheService.generateFormWrapperInstance(templateId)!.form
@@ -40,9 +39,9 @@ export function useNewForm(templateId: Id, onGone: () => void) {
     // The template can have been changed since it was loaded: a campaign would begin with its old text.
     const [found] = await Promise.all([
       next ? undefined : FormCacheService.loadMyInitForm(templateId),
-      formTemplates.refresh().catch(() => undefined), // reported there
+      FormCacheService.refreshFormTemplates().catch(() => undefined), // reported there
     ])
-    // One was sent from another device meanwhile, and no second one would be taken: the page says so now.
+    // A form was sent from another device meanwhile, and no second one would be taken: the page says so now.
     if (FormCacheService.getCachedFormTemplateWrapper(templateId)?.formTemplate.disabledForUser) return undefined
     const empty = FormCacheService.generateFormWrapperInstance(templateId)?.form
     if (!empty) return undefined // the page of a closed template says so and leads home
@@ -52,7 +51,7 @@ export function useNewForm(templateId: Id, onGone: () => void) {
     return create(empty)
   }
 
-  /** Failures have been told by whoever asked the server. */
+  /** Runs one preparation at a time. Failures have been told by whoever asked the server. */
   async function prepare(work: () => Promise<unknown>) {
     if (isPreparing.value) return
     isPreparing.value = true

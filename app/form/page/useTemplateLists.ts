@@ -8,16 +8,19 @@ import { FormCacheService } from '../data/FormCacheService'
 /** A form, or a sending to many. */
 export interface ListedForm {
   id: Id
-  /** The user's own form. */
+  /** The id of the user's own form. */
   formId?: Id
   formWrapper?: FormWrapper
   multipleIdValueWrapper?: MultipleIdValueWrapper
 }
 
-/** Whoever looks at what waits has seen it a moment later. */
+/** In milliseconds: whoever looks at what waits has seen it then. */
 const SEEN_AFTER = 1000
 
-/** At the start of the app they can come after the lists: the rows have to show them before they are taken away. */
+/**
+ * Resolves when the badges are there. After the start they can come after the lists: the rows have to show them before
+ * they are taken away.
+ */
 const badges = () => BadgeCacheService.getLoadingBadgePromise().catch(() => undefined)
 
 const listed = (formWrapper: FormWrapper): ListedForm => {
@@ -45,13 +48,13 @@ export function useTemplateLists(templateId: Id, isInSight: () => boolean) {
       .filter(({ form }) => form.templateId === templateId)
       .map(listed),
   )
-  /** What waits stands there only. */
+  /** The forms that don't wait for the user: those that do stand in their own list only. */
   const others = computed(() => {
     const ids = new Set(waiting.value.map(({ id }) => id))
     return (loaded.value ?? []).filter(({ formId }) => !formId || !ids.has(formId))
   })
 
-  /** Also one whose sender is still to answer it: its answers are there to be exported. */
+  /** The sendings, also one whose sender is still to answer it: its answers are there to be exported. */
   const sendings = computed(() => (loaded.value ?? []).flatMap((listedForm) => listedForm.multipleIdValueWrapper ?? []))
 
   function seeOthers(wrapper: FormTemplateWrapper, force?: boolean) {
@@ -76,7 +79,7 @@ export function useTemplateLists(templateId: Id, isInSight: () => boolean) {
       state.value = 'error' // logged there
     }
   }
-  /** For a page that stays open; a whole load meanwhile knows better. */
+  /** Refreshes the lists of a page that stays open. When a whole load has ended meanwhile, that one knows better. */
   async function refreshOthers(wrapper: FormTemplateWrapper) {
     const before = loaded.value
     const list = await loadList(wrapper).catch(() => undefined) // logged there

@@ -26,7 +26,7 @@ interface AnswerFiles {
 
 const CHOICE = { multipleUpload: true, cropImages: true }
 
-/** Pictures come as data URLs. */
+/** The file itself: pictures come as data URLs. */
 const fileOf = ({ file, fileInfo }: DocumentForUploadResult) =>
   typeof file === 'string'
     ? new File([ZvFileSystemService.convertBase64ToBlob(file, fileInfo.mimeType)], fileInfo.filename, {
@@ -34,7 +34,10 @@ const fileOf = ({ file, fileInfo }: DocumentForUploadResult) =>
       })
     : file
 
-/** Visitors can't ask the server for their files: who comes back to an unsent form finds them with its questions. */
+/**
+ * The files of visitors, who can't ask the server for them: who comes back to an unsent form finds them with its
+ * questions.
+ */
 const visitorsFiles = new WeakMap<FormItem, Ref<DocumentMetadata[]>>()
 
 /** The files of a question. They are uploaded at once, and belong to the answer with the form's next save. */

@@ -12,7 +12,7 @@ export interface AnswerProps {
   stage?: 'draft' | 'sketch'
   /** The names of the controls that lack an answer, of this question and others. */
   missing?: ReadonlySet<string>
-  /** Of the question's title. */
+  /** The id of the question's title. */
   labelId: string
 }
 
@@ -30,7 +30,7 @@ export function tick(item: FormItem, choice: FormOption, isOn: boolean) {
   })
 }
 
-/** Stored answers are records, new ones their texts until the next save. */
+/** The answers in a grid: stored ones are records, new ones their texts until the next save. */
 const gridAnswers = ({ values, valuesAsString }: FormItem) =>
   (valuesAsString ?? values ?? []).map((entry) =>
     typeof entry === 'string' ? (JSON.parse(entry) as GridAnswer) : entry,
@@ -40,7 +40,7 @@ const gridAnswers = ({ values, valuesAsString }: FormItem) =>
 export const chosenColumn = (item: FormItem, row: FormOption) =>
   gridAnswers(item).find((answer) => answer?.rowId === row.id)?.columnId
 
-/** Each row has its place in the list. */
+/** Answers a row of a grid: each has its place in the list. */
 export function chooseColumn(item: FormItem, row: FormOption, column: FormOption | undefined) {
   item.valuesAsString = (item.rows ?? []).map((other) => {
     const columnId = other.id === row.id ? column?.id : chosenColumn(item, other)

@@ -1,12 +1,12 @@
 import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import { isReplacing, mergeRecords } from '@/tenant/mergeChanges'
-import { askToReplaceText } from '@/ui/modal/askToReplaceText'
+import { isReplacing } from '@/tenant/mergeChanges'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
+import { saveMerged } from '@/ui/modal/saveMerged'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
@@ -88,37 +88,23 @@ export function useEditTemplateController(
       config,
     )
 
-  /**
-   * What the server has now, once the user has agreed to what saving will do to it. Others can save while a question is open,
-   * so that it is loaded anew after each.
-   */
-  async function loadAndAsk(copy: EditedTemplate, before: EditedTemplate, published: boolean) {
-    let newest = before
-    let { description } = before
-    let isAsked = false
-    const load = async () => void (newest = (await FormCacheService.loadNewestFormTemplate(copy)) ?? before)
-    while (await succeeds(load)) {
-      // Somebody else can have published a draft, and changed who sees it.
-      if (!isAsked && (published || newest.published)) {
-        isAsked = true
-        if (!(await askFirst(mergeRecords(before, copy, newest)))) return undefined
-      } else if (isReplacing(description, copy.description, newest.description)) {
-        ;({ description } = newest)
-        if (!(await askToReplaceText())) return undefined
-      } else return newest
-    }
-    return undefined
-  }
-
-  async function save(published: boolean) {
+  const save = async (published: boolean) => {
     await flush()
     await work.finish(async (copy, before) => {
       if (isNameMissing(copy.title)) return undefined
-      const newest = await loadAndAsk(copy, before, published)
-      if (!newest) return undefined
-      const versions = [{ ...copy, published }, before, newest] as [FormTemplate, FormTemplate, FormTemplate]
-      const progress = t('common.notification.save_progress')
-      if (!(await succeeds(() => FormCacheService.updateFormTemplate(...versions), progress))) return undefined
+      const saving = saveMerged<EditedTemplate, true>({
+        before,
+        edited: { ...copy, published },
+        load: () => withSpinner(() => FormCacheService.loadNewestFormTemplate(copy)),
+        isReplacing: (known, edited, newest) => isReplacing(known.description, edited.description, newest.description),
+        confirm: (merged) => (published || merged.published ? askFirst(merged) : undefined),
+        async send(merged) {
+          const request = () => FormCacheService.updateFormTemplate(merged as FormTemplate)
+          await withSpinner(request, t('common.notification.save_progress'))
+          return true
+        },
+      })
+      if (!(await saving.catch(() => false))) return undefined // the user has been told
       NotificationFactory.success(t('common.notification.save_success'))
       return 'form_template_updated_or_created'
     })

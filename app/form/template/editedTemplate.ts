@@ -2,7 +2,7 @@ import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
 import type { FormRecipientList, FormTemplate, FormType, NewFormTemplate } from '../data/Form'
-import { formDefaults } from '../data/formDefaults'
+import { FormCacheService } from '../data/FormCacheService'
 import { duplicateQuestion, newNumber, prepareQuestion } from './questions'
 
 /** A template on its way: the server gives it an id when its editor opens. */
@@ -27,7 +27,7 @@ export const SETTINGS = [
 /** Its creator sees it, and nobody else for now. */
 export function newTemplate(type: FormType): EditedTemplate {
   const language = ZvLanguageService.getLanguage()
-  const template = formDefaults.getDefaultConfigForNewTemplate(type)
+  const template = FormCacheService.getDefaultConfigForNewTemplate(type)
   for (const item of template.items) prepareQuestion(item, language)
   return {
     ...template,

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { FlowType, FormRecipientList } from '../data/Form'
-import { formDefaults } from '../data/formDefaults'
+import { FormCacheService } from '../data/FormCacheService'
 import { isReadyForVisitors } from './publicArea'
 import { closeSettings, openSettings, prepareFlow, removeMailList } from './settings'
 
@@ -14,7 +14,7 @@ const mail = (address: string): FormRecipientList => ({
   restriction: { userIds: [], userGroupIds: [], emails: [address] },
 })
 const open = (flowType: FlowType, recipients: Record<string, FormRecipientList[]> | null) =>
-  openSettings({ ...formDefaults.getDefaultConfigForNewTemplate('form'), flowType, recipients })
+  openSettings({ ...FormCacheService.getDefaultConfigForNewTemplate('form'), flowType, recipients })
 
 test.each<[string, FlowType, FlowType, Record<string, FormRecipientList[]> | null, unknown]>([
   ['nobody is named', 'LEVEL_ONE', 'LEVEL_ONE', null, null],

@@ -22,7 +22,7 @@ const list =
   (groupId: Id, fetchSize: number, fromMessageId: Id = '') =>
     get<MessagePage>(`${url(groupId, page)}?fromMessageId=${encodeURIComponent(fromMessageId)}&fetchSize=${fetchSize}`)
 
-/** The record can hold more than the server may get. */
+/** Sends the listed fields only: the record can hold more than the server may get. */
 async function create(groupId: Id, message: NewMessage) {
   const { userId, cmId, content, documentEmbeddedGalleryIds, imageEmbeddedGalleryIds, systemMessage, quote } = message
   const body = { userId, cmId, content, documentEmbeddedGalleryIds, imageEmbeddedGalleryIds, systemMessage, quote }

@@ -67,7 +67,7 @@ async function setActiveGroup(groupId?: Id | null): Promise<void> {
   if (groupId && groupId === groupStore.activeId()) return
   if (!groupId || groupStore.find(groupId)) return activate(groupId)
   const open = () => mine === wantedGroups && setActiveGroup(groupId)
-  // Any load can bring it: the group before must not stand under its address until the last one is over.
+  // Any load can bring the group: the one before must not stand under its address until the last load is over.
   const stopWaiting = watch(() => groupStore.find(groupId), open, { once: true })
   loadMissingGroup(groupId).then(
     (wrapper) => {
@@ -81,7 +81,7 @@ async function setActiveGroup(groupId?: Id | null): Promise<void> {
         t('navigation.notification.error.title.group_not_found'),
       )
     },
-    // Logged, and shown by the loading state: the group opens when the list could be loaded after all.
+    // A failure is logged, and shown by the loading state: the group opens when the list could be loaded after all.
     () => void watch(isListLoaded, open, { once: true }),
   )
 }

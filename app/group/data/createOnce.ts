@@ -9,12 +9,14 @@ import { groupStore } from './groupStore'
 interface Unanswered {
   mark: string
   userId?: Id | null
-  /** The groups from before. */
+  /** The ids of the groups that there were before. */
   known: Set<Id>
 }
 let unanswered: Unanswered | undefined
 
-/** What the user would take for the same one: a group by its name, a chat, which has none, by its people. */
+/**
+ * By this mark the user would take two groups for the same: a group by its name, a chat, which has none, by its people.
+ */
 function markOf({ rapid, name, ownerRestriction }: NewGroup) {
   const people = new Set([UserService.getUserId(), ...(ownerRestriction?.userIds ?? [])])
   return JSON.stringify(rapid ? [...people].toSorted() : name)

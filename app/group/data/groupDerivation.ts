@@ -31,7 +31,7 @@ interface Derivation {
   withoutImage?: boolean
 }
 
-/** A chat can have become a group. */
+/** Clears the fields of a chat, since it can have become a group. */
 const withoutChat: Partial<GroupWrapper> = {
   displayNameWithSuffixYourself: undefined,
   otherPersonUserId: undefined,
@@ -67,7 +67,10 @@ export async function nameCreator(wrapper: GroupWrapper) {
   groupStore.changed()
 }
 
-/** Who opens a new chat from somebody's profile has just read the name: it is there before the server has answered. */
+/**
+ * Names a new chat by people who are known here: who opens it from a profile has the name before the server has
+ * answered.
+ */
 function nameByKnown(chat: Group): Partial<GroupWrapper> | undefined {
   const members = [...new Set(getAllMemberUserIdsFlatted(chat))].map(UserCacheService.findKnownUser)
   if (getAllMemberUserGroupIdsFlatted(chat).length || !members.every((member) => member !== undefined)) return undefined

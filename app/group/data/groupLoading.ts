@@ -16,9 +16,9 @@ import { mergeGroup } from './groupDerivation'
 import { groupStore, type Reading } from './groupStore'
 import { newestEntries } from './newestEntries'
 
-/** The list counts as loaded when these are over, too. */
+/** The list counts as loaded when these promises are over, too. */
 let awaited: Promise<unknown>[] = []
-/** Counts who has asked: when somebody has since a load began, another one follows it. */
+/** Counts the requests for the list: when one comes after a load has begun, another load follows it. */
 let asked = 0
 
 const loads = singleFlight(async (isOver) => {
@@ -48,7 +48,7 @@ function loadGroupList(refreshing = false, until?: Promise<unknown>): Promise<Gr
   return loads.joinNext()
 }
 
-/** What has changed since the request left is newer than the answer. */
+/** Takes over a list from the server. What has changed since the request left is newer than the answer. */
 function take(groups: Group[], reading: Reading) {
   if (!Array.isArray(groups)) throw new Error('The answer is no list of groups') // else all groups would be gone
   const ids = new Set<Id>()
@@ -97,7 +97,7 @@ function leaveGroupOnScreen(groupId: Id) {
 
 export const groupLoading = {
   loadGroupList,
-  /** For those who don't wait: failures are logged and shown by the loading state. */
+  /** For callers who don't wait: failures are logged and shown by the loading state. */
   reloadList: (refreshing?: boolean) => loadGroupList(refreshing).catch(() => undefined),
   isRunning: () => loads.isRunning(),
   /** Resolves when no load runs; never fails. */

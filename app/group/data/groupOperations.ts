@@ -43,7 +43,9 @@ async function createChat(chat: NewGroup) {
   return wrapper
 }
 
-/** Its code comes when it is needed. An upload that fails tells of itself, code that is missing doesn't. */
+/**
+ * Loads the code of the upload when it is needed. An upload that fails tells of itself, code that is missing doesn't.
+ */
 const uploads = () =>
   import('@/document/upload/UploadService').catch((error: unknown) => {
     NotificationFactory.unexpectedError()

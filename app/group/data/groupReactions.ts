@@ -17,7 +17,7 @@ import { newestEntries } from './newestEntries'
 
 const ANNOUNCE_RESTORED_AFTER = 350
 const FIRST_REFRESH = 8000
-/** Clocks of server and device can differ by so much. */
+/** In milliseconds: by so much the clocks of server and device can differ. */
 const TOLERANCE = 1000
 
 const { reloadList, removeGroupLocally, dropGroup } = groupLoading
@@ -28,7 +28,7 @@ function signedOut() {
   groupStore.reset()
 }
 
-/** A chat's record stays the same when its people have other names, or are gone. */
+/** Takes the names of people anew: a chat's record stays the same when they have other names, or are gone. */
 function nameAnew() {
   for (const wrapper of groupStore.list())
     if (wrapper.group.rapid) deriveWrapper(wrapper)
@@ -78,7 +78,7 @@ async function forGroupsOf<Change extends { groupId: Id }>(
   groupStore.changed()
 }
 
-/** Any answer can tell of another role, and the organisation can have other colours; the groups are loaded later. */
+/** Derives all wrappers anew: any answer can tell of another role, and the organisation can have other colours. */
 function deriveAll() {
   for (const wrapper of groupStore.list()) deriveWrapper(wrapper, { unchanged: true })
 }
@@ -91,7 +91,7 @@ function changedLanguage() {
   void newestEntries.load()
 }
 
-/** Whoever had no line for a moment needn't ask for the groups by hand. */
+/** Loads a list that has failed, so that nobody who had no line for a moment needs to ask for it by hand. */
 function loadAgainIfFailed() {
   if (groupStore.metaData().groupsLoadingState.endsWith('_error')) void reloadList()
 }

@@ -14,7 +14,10 @@ import { olderPages } from './olderPages'
 /** Something is new, but the dashboard that shows it wasn't on screen. */
 let dirty = false
 
-/** The numbers and places of the rows come more rarely: a new line would stand among the old ones, as if it was read. */
+/**
+ * Whether a message is newer than its row: numbers and places come more rarely, and the new line would stand as if it
+ * was read.
+ */
 const isAheadOfBadges = ({ newestBadgeDate }: GroupWrapper, message?: ChatMessage) =>
   Boolean(message && newestBadgeDate && message.creationDate > Date.parse(newestBadgeDate))
 
@@ -27,7 +30,7 @@ async function load() {
   try {
     const { latest } = (await ask()) ?? {}
     if (!latest) return
-    // After a sign-in the start page can ask before the groups are there: they ask again.
+    // After a sign-in the start page can ask for the lines before the groups are there. It asks again then.
     groupStore.setMetaData({ alreadyInitializedLatestMessages: groupStore.list().length > 0 })
     const silent: [GroupWrapper, ChatMessage][] = []
     let isAhead = false
@@ -59,10 +62,12 @@ function isNamedAnew(entry: NewestEntry) {
   return !entry.author || Boolean(entry.author.userId)
 }
 
-/** A search that a newer one has followed gives way to it: its line would be an older one. */
+/** Counts the searches. One that a newer one has followed gives way to it: its line would be an older one. */
 let searches = 0
 
-/** Somebody has joined, say, which has no line: the last message with one stays. */
+/**
+ * Finds a line for groups whose newest message has none, as when somebody has joined: the last message with one stays.
+ */
 async function lookFurtherBack(silent: [GroupWrapper, ChatMessage][], hasLeft: () => boolean) {
   const search = ++searches
   const isOver = () => hasLeft() || search !== searches
@@ -78,7 +83,10 @@ async function lookFurtherBack(silent: [GroupWrapper, ChatMessage][], hasLeft: (
   }
 }
 
-/** The search ends where the one for the `known` line has begun: thousands of answers to an event aren't read again. */
+/**
+ * Finds the last line before a message. The search ends where the one for the `known` line has begun: thousands of
+ * answers to an event aren't read again.
+ */
 async function lineBefore(groupId: Id, messageId: Id, known?: NewestEntry): Promise<NewestEntry> {
   for await (const { page } of olderPages(groupId, messageId)) {
     const message = page.findLast(newestEntryText)

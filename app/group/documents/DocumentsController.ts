@@ -31,7 +31,7 @@ export function useDocumentsController() {
   )
   const marks = createDocumentMarks()
   let isViewActive = false
-  /** What is new there was reset when the tab was entered; leaving it says nothing about the other group. */
+  /** What was new in that group was reset when the tab was entered; leaving it says nothing about the other one. */
   let hasGroupChanged = false
   let isOver = false
 
@@ -48,7 +48,7 @@ export function useDocumentsController() {
   // A failure shows in the loading state.
   const refreshDocuments = () => ZvDocumentCacheService.refreshDocumentsForActiveGroup().catch(() => undefined)
 
-  /** Who looks at a group's documents shall not wait for the turn of their load. */
+  /** Completes the list at once: who looks at a group's documents shall not wait for the turn of their load. */
   const loadAtOnce = () => void ZvDocumentCacheService.completeListOfActiveGroup().catch(() => undefined)
 
   function entered() {

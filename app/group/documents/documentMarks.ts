@@ -31,7 +31,7 @@ export function createDocumentMarks() {
     }
   }
 
-  /** For another group. */
+  /** Begins anew for another group. */
   function reset() {
     clear()
     lastMarking = 0

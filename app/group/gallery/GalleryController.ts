@@ -24,7 +24,7 @@ export function useGalleryController(box: Box, content: Box) {
   let isShown = false
   let wasShown = false
 
-  // The tab tells of a failure.
+  // A failure isn't lost here: the tab tells of it.
   const refresh = (force: boolean) => void GalleryCacheService.refreshGallery(force).catch(() => undefined)
 
   function entered() {
@@ -34,7 +34,7 @@ export function useGalleryController(box: Box, content: Box) {
     wasShown = true
   }
   useViewEvents({ entered, left: () => void (isShown = false) })
-  // Nobody is told of pictures that others delete.
+  // Asks for the gallery regularly: nobody is told of pictures that others delete.
   useRefreshWhileShown('gallery-tab', () => refresh(true))
 
   watch(GalleryCacheService.getGroupId, () => {

@@ -2,9 +2,9 @@ import { computed, nextTick, onActivated, onBeforeUnmount, onMounted, shallowRef
 import type { GalleryItem } from './GalleryItem'
 import { layOut, rowsBetween, samePlace, type GalleryLayout } from './galleryLayout'
 
-/** Nearer than this is at the end, in pixels. */
+/** In pixels: a view that is nearer to the end than this is at the end. */
 const NEAR = 3
-/** So often, in pixels, it is looked at what to draw. */
+/** In pixels: after so much scrolling, what is drawn is looked at again. */
 const STEP = 200
 
 type Box = Readonly<ShallowRef<HTMLElement | null>>

@@ -108,7 +108,7 @@ export function useMembersController() {
     }
   }
 
-  // Who is new is taken over before the server forgets it.
+  // New members are taken over before the server forgets them.
   let isOnScreen = false
   const seen = () => appEvents.send('group:members-seen', { groupWrapper: groupWrapper.value })
   watch(() => group.value?.id, newMembers.clear)
@@ -132,7 +132,7 @@ export function useMembersController() {
 
   return reactive({
     group,
-    /** None when the group is gone: what was opened from the lists closes with them. */
+    /** Nothing when the group is gone: what was opened from the lists closes with them. */
     roles: computed(() => (GroupCacheService.existsCachedGroup(group.value?.id ?? '') ? roles.value : undefined)),
     newMembers: newMembers.list,
     userCount: computed(() => memberIds.value.length),

@@ -36,7 +36,7 @@ export function useGroupSettingsController(parameters: GroupSettingsParameters, 
     record: before,
     save,
     closeModal: () => closeModal(),
-    // Not the permissions: others can have changed them meanwhile.
+    // Only the name is kept, not the permissions: others can have changed them meanwhile.
     keep: { name: `group/${id}`, fields: ['name'] },
   })
 

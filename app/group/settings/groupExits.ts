@@ -21,11 +21,11 @@ const failed = (what: 'leave_group' | 'delete_group', error: unknown) =>
     tell: [`groupsettings.notification.body.${what}_error`, `groupsettings.notification.title.${what}_error`],
   })
 
-/** Its chat needs no connection any more. As long as the user is in the group, it stays live. */
+/** Closes the chat's connection when the group was on screen. As long as the user is in the group, it stays live. */
 const endConnection = (wasOnScreen?: boolean) => wasOnScreen && caches.MessagesCacheService?.closeGroupConnection()
 
 const reload = (groupId: Id) => GroupCacheService.getOrLoadGroupWrapper(groupId, true).catch(() => undefined)
-/** The server can have done it although its answer was lost. */
+/** Whether the group is gone: the server can have done it although its answer was lost. */
 const isGone = async (groupId: Id, error: unknown) =>
   ServerErrorService.unanswered(error) &&
   GroupCacheService.getOrLoadGroupWrapper(groupId, true).then((held) => !held, ServerErrorService.notFound)

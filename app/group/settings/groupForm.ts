@@ -1,7 +1,8 @@
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { WHITE } from '@/ui/color-scheme/schemeColors'
 import type { Group, GroupOptions } from '../Group'
-import { initRestrictions, type Roles } from '../data/groupRules'
+import { GroupCacheService } from '../data/GroupCacheService'
+import type { Roles } from '../data/groupRules'
 
 /** What can be set of a group, while it is created and later. */
 export interface GroupForm {
@@ -25,7 +26,7 @@ const newOptions: GroupOptions = {
 export function groupFormOf(group?: Group): GroupForm {
   const { readerRestriction, authorRestriction, ownerRestriction } = group ?? {}
   const roles = { readerRestriction, authorRestriction, ownerRestriction }
-  initRestrictions(roles)
+  GroupCacheService.initRestrictions(roles)
   return { name: group?.name ?? '', options: optionsOf(group), roles: roles as Roles }
 }
 

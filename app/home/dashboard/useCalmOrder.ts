@@ -35,7 +35,7 @@ export function useCalmOrder(entries: () => readonly RecentEntry[]) {
 
   return {
     dateOf,
-    /** Nobody is looking: everything may take its place. */
+    /** Gives everything its place; to be called while nobody is looking. */
     arrange,
   }
 }

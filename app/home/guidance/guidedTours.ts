@@ -15,7 +15,7 @@ import { userStore } from '@/user/data/userStore'
 
 /** The function of the outside service. */
 const NAME = 'Userlane'
-/** The first screen comes first. */
+/** In milliseconds: the script waits for the first screen. */
 const SCRIPT_WAITS = 3000
 
 type Service = (command: string, ...values: unknown[]) => void
@@ -27,7 +27,7 @@ let isStarted = false
 let isTouring = false
 let lastSent = ''
 
-/** 3.8.2 is 3008002. */
+/** The app's version as the service compares it: 3.8.2 is 3008002. */
 const versionAsNumber = () =>
   Config.AppVersion.split('.').reduce((number, part) => number * 1000 + Number.parseInt(part, 10), 0)
 

@@ -9,10 +9,13 @@ import { menuSections } from '@/ui/menu/menuSections'
 /** The first screen comes first: the sections follow when the menu is seen, at the latest after this time. */
 const sectionsFollow = () => (Config.IsBuildTargetBrowser ? 500 : 6000)
 
-/** No badge and no right tells that a channel, calendar or link has another name, address or place now. */
+/**
+ * So often the menu asks for its entries: nothing tells that a channel, calendar or link has another name, address or
+ * place.
+ */
 const REFRESH_INTERVAL = 900_000
 
-/** A menu that is built later needn't wait again. */
+/** The sections have been drawn once: a menu that is built later needn't wait for them again. */
 const rendered = ref(false)
 
 function useRendered(root: Readonly<Ref<HTMLElement | null>>) {

@@ -7,9 +7,9 @@ export interface QuickLink extends ContentRecord {
   urls: Multilingual
   /** Its icon, as a data address. */
   imageBase64: string
-  /** Opens inside the app. */
+  /** The link opens inside the app. */
   embedded: boolean
-  /* Where it shows; everywhere when all three are absent. */
+  /* The devices on which the link shows; all when these three are absent. */
   iosOnly?: boolean
   androidOnly?: boolean
   webOnly?: boolean

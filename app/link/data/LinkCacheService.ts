@@ -29,7 +29,7 @@ const cache = recordCache<QuickLink, LinkWrapper>({
   isOpen: (id) => activeLinkId.value === id,
 })
 
-/** Those without a position stand last. */
+/** Compares two links by their positions; those without one stand last. */
 const inOrder = (a: QuickLink, b: QuickLink) => (a.position ?? Infinity) - (b.position ?? Infinity) || 0
 
 /** Gives the links the order of the list. */
@@ -41,7 +41,7 @@ function reorderLinks(links: QuickLink[]) {
 
 const loadLinksForAdminRealm = async (tell = false) => (await cache.loadAll(tell)).toSorted(inOrder)
 
-/** It comes last. */
+/** Creates a link, as the last one. */
 async function createLink(link: NewQuickLink) {
   const others = await loadLinksForAdminRealm(true)
   return cache.create({ ...link, position: others.length + 1 })

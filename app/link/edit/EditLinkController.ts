@@ -19,7 +19,7 @@ type EditedLink = NewQuickLink & Unsaved
 
 const nobody = { userIds: [], userGroupIds: [] }
 
-/** Only its creator sees it at first. */
+/** A new link, which only its creator sees at first. */
 const newLink = (network: EditLinkParameters['embedSocialLink']): EditedLink => ({
   names: { [ZvLanguageService.getLanguage()]: '' },
   urls: {},
@@ -47,8 +47,9 @@ export function useEditLinkController(
   const work = useWorkingCopy<EditedLink, EditLinkResult>({
     name: 'AddOrEditLinkController',
     record: before ?? newLink(embedSocialLink),
+    isNew: !link,
     closeModal,
-    keep: { name: `link/${link?.id ?? 'new'}`, fields: ['cmId', 'names', 'urls'], always: true },
+    keep: { name: `link/${link?.id ?? 'new'}`, fields: ['names', 'urls'], always: true },
   })
   const { copy } = work
 
@@ -64,7 +65,7 @@ export function useEditLinkController(
 
   const language = shallowRef('')
   const network = () => networkOf(...Object.values(copy.urls))
-  /** An address on another social network brings its picture. */
+  /** The address in the language in view. One on another social network brings its picture. */
   const address = computed({
     get: () => copy.urls[language.value] ?? '',
     set(url) {
@@ -94,7 +95,7 @@ export function useEditLinkController(
       update: LinkCacheService.updateLink,
       remove: LinkCacheService.deleteLink,
     }),
-    /** Without a question: little is lost. */
+    /** Closes the editor without a question: little is lost. */
     cancel: () => work.close(),
   })
 }

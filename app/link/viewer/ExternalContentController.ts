@@ -29,7 +29,7 @@ export function useExternalContentController(linkId: Id, isPublicArea: boolean) 
   }
   const tellGone = () => refuse(t('mynotifications.popup.title.does_not_exist_anymore'))
 
-  /** The network's own app or page opens over ours, which goes back to where the user was. */
+  /** Opens the network's own app or page over ours, which goes back to where the user was. */
   function handOver(url: string) {
     void ZvOpenUrlService.openUrlInAppBrowser(url)
     if (isPublicArea || !NavigationService.goBackInHistory()) goHome()
@@ -67,7 +67,7 @@ export function useExternalContentController(linkId: Id, isPublicArea: boolean) 
   })
   watch(linkWrapper, (wrapper, before) => {
     if (wrapper && !before) show()
-    // Who signs out has no links either.
+    // The links are also gone when the user signs out: nobody is told then.
     else if (!wrapper && !state.value.loading) tellGone()
   })
 

@@ -15,7 +15,7 @@ export function displayOf(address: string, ownOrigin = location.origin) {
   if (protocol === 'http:' && ownOrigin.startsWith('https:')) return { kind: 'link' as const, url }
   // Browsers show files only in a frame without limits. Our own server also delivers what users have uploaded.
   if (pathname.endsWith('.pdf') && origin !== ownOrigin) {
-    // The frames of Android's apps show none at all.
+    // The frames of Android's apps show no files at all.
     return { kind: Config.OS.isAndroid ? ('link' as const) : ('page' as const), url }
   }
   const origins = origin === ownOrigin ? '' : 'allow-same-origin '

@@ -19,7 +19,7 @@ import { badgeTotals } from './badgeTotals'
 import { resetNewGroup } from './resetLists'
 
 const INTERVAL = 70_000
-/** After the other tasks that the same moment starts. */
+/** In milliseconds: the load waits for the other tasks that the same moment starts. */
 const INTERVAL_DELAY = 4000
 const RESUME_DELAY = 100
 
@@ -98,7 +98,7 @@ function start() {
     if (!receivedInThePast) happenedNow(GroupCacheService.getGroupWrapper(groupWrapper.group.id), groupKind)
   })
   appEvents.on('update:new-article-published', ({ channelWrapper }) => happenedNow(channelWrapper, channelKind))
-  // Only the server knows when the former news of the channel came.
+  // When the last post is gone, only the server knows when the former news of the channel came.
   for (const gone of ['update:article-unpublished', 'update:article-deleted'] as const)
     appEvents.on(gone, () => void badgeLoading.loadAnew())
   appEvents.on('group:documents-seen', ({ groupWrapper }) => badgeResets.resetBadgeGalleryDocument(groupWrapper))

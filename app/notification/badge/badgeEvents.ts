@@ -33,7 +33,7 @@ declare module '@/shell/events' {
       newConfirmations: boolean
       newCancellations: boolean
     }
-    /** There is more of these kinds than before, in the group, channel or form template with this id. */
+    /** A group, channel, form template or other subject has more news of these kinds than before. */
     'badges:news': { topId: Id; keys: BadgeKey[] }
     /** The user has looked at it: all notices of it can go. */
     'badges:seen': { kind: NotificationKind; id?: Id; subId?: Id }
@@ -48,7 +48,7 @@ declare module '@/shell/events' {
     'update:new-message-entry': {
       groupWrapper: { group: { id: Id } }
       receivedInThePast?: boolean
-      /** As the server has it, when it has just come from there. */
+      /** The message as the server has it, when it has just come from there. */
       message?: ChatMessage
     }
     'update:new-article-published': { channelWrapper: BadgedChannel }
@@ -61,7 +61,7 @@ declare module '@/shell/events' {
       thirdLevelKey?: Id
       galleryId?: Id
       currentUserRead?: boolean
-      /** The server has it no more. */
+      /** The server doesn't have the file any more. */
       fileAlreadyDeleted?: boolean
     }
   }

@@ -23,9 +23,9 @@ import { badgeTotals } from './badgeTotals'
 
 /** What differs between groups, channels and form templates. */
 interface Traits<Wrapper, Summary> {
-  /** As the log calls it. */
+  /** The name of the kind in the log. */
   name: string
-  /** Its kinds of news, by the sum that counts them. */
+  /** The kinds of news, by the sum that counts them. */
   sums: Record<string, readonly BadgeKey[]>
   wrappers(): Wrapper[]
   wrappersChanged(): void
@@ -39,7 +39,7 @@ interface Traits<Wrapper, Summary> {
 export interface BadgeKind<Wrapper> extends Omit<Traits<Wrapper, unknown>, 'sums' | 'summaryOf' | 'tell'> {
   /** What the server said last, and what was done to it here since. */
   held(wrapper: Wrapper): ServerBadges | undefined
-  /** Until the returned function is called, the server is being asked to empty the list. */
+  /** The server is being asked to empty the list, until the returned function is called. */
   beginReset(id: Id, key: BadgeKey): () => void
   /** The server's answer without empty lists, and without those that it is being asked to empty: they are no news. */
   read(id: Id, answer: ServerBadges): ServerBadges
@@ -66,7 +66,7 @@ function createKind<Wrapper extends BadgedWrapper, Summary extends { sum: number
 
   function update(wrapper: Wrapper, badges: ServerBadges, isReset = false) {
     const before = toRaw(wrapper.badges) as Summary | undefined
-    // Also for the same badges: the last run can have counted them otherwise.
+    // The sums are made also for the same badges: the last run can have counted them otherwise.
     const now = kind.summaryOf(badges)
     const isSame = is.deepEqual(before, now)
     const heldBefore = held(wrapper)

@@ -27,7 +27,7 @@ const loads = singleFlight(async (isOver) => {
   }
 })
 
-/** For failures that the user needn't know of. */
+/** Reports a failure of which the user needn't know. */
 function report(text: string, error: unknown) {
   if (UserService.signedIn()) reportFailure(error, `BadgeCacheService: ${text}`)
 }
@@ -41,10 +41,10 @@ function load(): Promise<void> {
   return last.catch(() => undefined)
 }
 
-/** After a change on the server: a load that runs can have been answered before it. */
+/** For a call after a change on the server: a load that runs can have been answered before it. */
 const loadAnew = () => loads.settled().then(load)
 
-/** After a change that shows here already: the answer under way may lack it and would look like news. */
+/** For a call after a change that shows here already: the answer under way may lack it and would look like news. */
 function replaceRunning() {
   if (!loads.isRunning()) return
   loads.forget()

@@ -15,9 +15,9 @@ import { channelKind, formKind, groupKind, type BadgeKind } from './badgeKinds'
 import { entriesOf, groupSummary, newlyListed } from './badgeRules'
 import { badgeTotals } from './badgeTotals'
 
-/** What was told about groups that aren't held. They are told of again when their badges change. */
+/** The badges of groups that aren't held, as they were told. These are told of again when they change. */
 const announcedGroups = new Map<Id, ServerBadges>()
-/** What the user was added to while the app was open: the first badges there are news. */
+/** The groups to which the user was added while the app was open: the first badges there are news. */
 const joinedGroups = new Set<Id>()
 /** The groups of the last answer. The list of groups can have brought a new one before its badges. */
 let lastGroups: Set<Id> | undefined
@@ -74,7 +74,7 @@ function announceNews(groupId: Id, badges: ServerBadges, held?: ServerBadges) {
 }
 
 function announceGroup([groupId, badges]: [Id, ServerBadges]) {
-  // Held but not shown: the organisation has switched this kind of group off.
+  // A group that is held but not shown is of a kind that the organisation has switched off.
   if (GroupCacheService.existsCachedGroup(groupId) || is.deepEqual(announcedGroups.get(groupId), badges)) return
   announcedGroups.set(groupId, badges)
   const isListLoaded = Boolean(GroupCacheService.getGroupsMetaData().userId)
@@ -85,7 +85,10 @@ function announceGroup([groupId, badges]: [Id, ServerBadges]) {
 /** The groups that are held here and missing in the server's last answer. */
 let missingGroups = new Set<Id>()
 
-/** Only an open chat tells that its group has gone. All others are noticed here, since the server names every group. */
+/**
+ * Finds groups that the user has lost: the server names every group, and only an open chat tells that its group has
+ * gone.
+ */
 function findLostGroups(badges: Record<Id, unknown>) {
   const before = missingGroups
   const held = GroupCacheService.getGroupWrappers().map(({ group }) => group.id)
@@ -93,7 +96,7 @@ function findLostGroups(badges: Record<Id, unknown>) {
   if ([...missingGroups].some((id) => !before.has(id))) appEvents.send('group:lost')
 }
 
-/** What the user has lost is news again when it is given back. */
+/** Forgets what the user has lost, so that it is news when it is given back. */
 function forgetLost(announced: Set<Id> | Map<Id, unknown>, listed?: Record<Id, unknown>) {
   if (listed) for (const id of announced.keys()) if (!(id in listed)) announced.delete(id)
 }

@@ -10,7 +10,7 @@ import { withdrawNewsOf } from '@/ui/notices/toasts'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupBadgeChange } from '@/shell/Badge'
 
-/** What has come while the app was closed is no news. */
+/** In milliseconds after the start: what has come while the app was closed is no news. */
 const LISTEN_AFTER = 5000
 
 function tell(about: string, text: string, clickAction: () => void) {
@@ -43,7 +43,7 @@ function groupChanged(change: GroupBadgeChange) {
   )
 }
 
-/** The name of a new chat follows when its members are there. */
+/** Waits for the name of a new chat, which follows when its members are there. */
 function whenNamed(wrapper: GroupWrapper, use: () => void) {
   const isNamed = () =>
     !wrapper.group.rapid || wrapper.rapidGroupMemberCount !== undefined || Boolean(wrapper.rapidGroupLoadingError)

@@ -37,7 +37,10 @@ async function resetOne(request: Promise<unknown>, failure: string) {
 
 const clearNotifications = (kind: NotificationKind, id?: Id, subId?: Id) =>
   appEvents.send('badges:seen', { kind, id, subId })
-/** For lists that also fill while the app isn't in front: what the device tells of then is still to be seen. */
+/**
+ * Clears the device's notifications, unless the app isn't in front: its lists fill then, too, and what the device tells
+ * of is still to be seen.
+ */
 const clearIfInFront: typeof clearNotifications = (...about) =>
   void (ZvUpdateService.isPaused() || clearNotifications(...about))
 
@@ -60,7 +63,7 @@ const formReset =
 const { group, channel, form } = newsSums
 const resetComments = channelReset(channel.articleCommentSum)
 
-/** All news of a subject that has neither groups, channels nor forms. */
+/** Clears all news of one subject in `otherNews`. */
 function resetOtherBadges(top: OtherTop) {
   if (ZvUpdateService.isPaused()) return
   clearNotifications(`${top}-entry`)
@@ -147,7 +150,7 @@ export const badgeResets = {
   resetOtherBadges,
   resetAllDispatchBadges: () => resetOtherBadges('dispatch'),
 
-  /** Everything counts as seen. Fails when the server can't do it. */
+  /** Marks everything as seen. Fails when the server can't do it. */
   async resetAllBadges() {
     const isOver = watchSession()
     try {

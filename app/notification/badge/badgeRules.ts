@@ -14,7 +14,7 @@ import {
 const sumOf = (counts: number[]) => counts.reduce((sum, count) => sum + count, 0)
 export const entriesOf = (badges: ServerBadges | undefined, key: BadgeKey) => badges?.[key]?.values ?? []
 
-/** Each of the sums, and all together. */
+/** Counts the news of each sum, and all together. */
 function count<Sum extends string>(badges: ServerBadges, sums: Record<Sum, readonly BadgeKey[]>) {
   const counts = Object.entries<readonly BadgeKey[]>(sums).map(([name, keys]) => [
     name,
@@ -28,7 +28,7 @@ export function groupSummary(badges: ServerBadges): GroupBadgeSummary {
   const list = (key: BadgeKey) => entriesOf(badges, key)
   return {
     ...count(badges, newsSums.group),
-    // Not in the sum of all: no look at a tab clears it.
+    // New pictures are missing in `sum`: no look at a tab clears them.
     gallerySum: list('galleryNew').length,
     lastModifiedDisplay: badges.lastModifiedDisplay,
     newGroup: !badges.groupSeen,

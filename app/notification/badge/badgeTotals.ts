@@ -10,7 +10,7 @@ import { otherNews, type BadgeTotals, type OtherBadgeKey, type OtherTop, type Ot
 import { totalsOf } from './badgeRules'
 import { subjects } from '@/shell/subjects'
 
-/** Changes come in bursts. */
+/** In milliseconds: changes come in bursts, which are told together. */
 const TELL_AFTER = 600
 
 interface OtherEntry {
@@ -19,7 +19,7 @@ interface OtherEntry {
 }
 
 const told = shallowRef<BadgeTotals>()
-/** What is new beside groups, channels and forms; empty until the first load. */
+/** The news of the subjects in `otherNews`; empty until the first load. */
 let others: Partial<Record<OtherTop, OtherEntry[]>> = {}
 let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -49,7 +49,7 @@ function changed() {
   timer = setTimeout(tell, TELL_AFTER)
 }
 
-/** Finds also what changes the numbers without a change of badges, such as a group that has gone. */
+/** Compares the numbers: some change without a change of badges, as when a group has gone. */
 function compare() {
   if (!is.deepEqual(told.value, current())) changed()
 }

@@ -8,7 +8,7 @@ import { BadgeCacheService } from '../badge/BadgeCacheService'
 import { allNews, keyOf, newsOf } from '@/shell/News'
 import { subjects } from '@/shell/subjects'
 
-/** Until the user asks for more. */
+/** How many entries show until the user asks for more. */
 const SHOWN_FIRST = 20
 
 const state = reactive({
@@ -67,7 +67,7 @@ const loads = singleFlight(async (isOver) => {
   })
 })
 
-/** Something is new or was seen. The list is short again then. */
+/** Loads the list anew when something is new or was seen. It is short again then. */
 function refresh() {
   if (!loads.isRunning()) state.showAll = false
   return loads.join()
@@ -89,7 +89,7 @@ async function markAllAsRead() {
     await BadgeCacheService.resetAllBadges()
   } catch (error) {
     NotificationFactory.hide()
-    // Of the others the user has been told.
+    // Of known causes the user has been told.
     if (!ServerErrorService.handleError(error, true)) NotificationFactory.unexpectedError()
     return
   }
@@ -97,7 +97,7 @@ async function markAllAsRead() {
   await refresh()
 }
 
-/** For a frame that is entered: its list belongs to whoever is signed in now. */
+/** Empties the list for a frame that is entered: it belongs to whoever is signed in now. */
 function startOver() {
   Object.assign(state, { entries: undefined, showAll: false, showOnlyUnseen: false, lastDisplay: undefined })
   loads.forget()

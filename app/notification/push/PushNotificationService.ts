@@ -10,7 +10,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { NotificationKind } from '../badge/badgeEvents'
 import { pushRegistration } from './pushRegistration'
 
-/** Only wakes the app. */
+/** The type of a notification that only wakes the app. */
 const SILENT = 'USER_BADGE_UPDATE'
 
 /** Which fields of a notification name what it is about, and the part of that. Not all news come by notifications. */
@@ -48,7 +48,7 @@ function deliver(data: PushData, isTapped: boolean) {
   const target = data.groupId ?? data.channelId ?? data.formId ?? data.formTemplateId
   if (isTapped) ZvUpdateService.setSwitchingVerySoonToAnotherEntity(target)
   ZvUpdateService.afterStartup(`push-notification-${++deliveries}`, () => {
-    // Whose session has ended, or ends just now, finds it after the next sign-in.
+    // Somebody whose session has ended, or ends just now, finds the news after the next sign-in.
     if (isTapped) afterSignIn.wantsNews(linkToPush(data))
     if (!UserService.signedIn()) return ZvUpdateService.setSwitchingVerySoonToAnotherEntity()
     const message = { ...messageFrom(data), userHasClickedPushNotification: isTapped }

@@ -14,7 +14,7 @@ const DEVICE_ID = 'pushDeviceId'
 /** What the server knows of this device: for whom, and where notifications reach it. */
 const UPLOADED = 'uploadedPushToken'
 
-/** Somebody has left, and the device still gets what is meant for that user. */
+/** Set while somebody has left, and the device still gets what is meant for that user. */
 const MUST_END = 'pushMustEnd'
 
 /** One step after the other: a sign-in that follows at once must not lose its registration to the sign-out. */
@@ -24,7 +24,7 @@ const then = (step: () => Promise<unknown>) =>
     .then(step)
     .catch((error) => zvRemoteLogger.error('PushRegistration: Error registering or unregistering', error)))
 
-/** Without a network the system may refuse; then it is tried again. */
+/** Ends the registration. Without a network the system may refuse; then it is tried again. */
 async function end() {
   if (!zvStorage.p[MUST_END]) return
   await devicePush.unregister()
@@ -67,7 +67,10 @@ async function upload(token: string) {
   }
 }
 
-/** Nothing may arrive for somebody who has left. The request takes the token along that goes next. */
+/**
+ * Ends the registration at the sign-out: nothing may arrive for somebody who has left. The request takes the token
+ * along that goes next.
+ */
 function remove() {
   const id = zvStorage.p[DEVICE_ID] as string | undefined
   zvStorage.set(UPLOADED, undefined)
@@ -84,7 +87,7 @@ function remove() {
 
 function start() {
   void then(end)
-  // Whoever has signed in meanwhile waits for that, too.
+  // Back in the network the old registration ends, and whoever has signed in meanwhile gets one.
   window.addEventListener('online', () => zvStorage.p[MUST_END] && ensure())
   UserService.doBeforeSignOut(remove)
   UserService.doAfterSignIn(ensure)

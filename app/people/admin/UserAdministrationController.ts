@@ -64,7 +64,7 @@ export function useUserAdministrationController(showResults: () => void) {
     }
   }
 
-  /** Those in the list; before the first search those whom the form asks for. */
+  /** Exports the people in the list; before the first search those whom the form asks for. */
   const exportResult = () =>
     exportPeople(Object.keys(people.searched).length ? people.searched : filterOf(people.choices))
 
@@ -84,7 +84,7 @@ export function useUserAdministrationController(showResults: () => void) {
     },
   ])
 
-  /** On phones there is no room for buttons. */
+  /** Shows the actions in a sheet, since phones have no room for buttons. */
   const showListActions = (event: Event) =>
     showActions<unknown>(
       undefined,

@@ -11,10 +11,10 @@ import { userStates } from '@/user/search/searchChoices'
 import { usePeopleSearch } from '@/user/search/usePeopleSearch'
 import { UserSearchService } from '@/user/search/UserSearchService'
 
-/** As often as the names of people elsewhere. */
+/** So often, in milliseconds, people are asked for again, as their names elsewhere. */
 const REFRESH_INTERVAL = 600_000
 
-/** Somebody may have come or have another name while a list was out of sight, or left open. */
+/** Refreshes a list of people that was out of sight or is left open: somebody may have come, or have another name. */
 export function useNewsOfPeople(key: string, refresh: () => unknown) {
   useIntervalWhileShown(key, refresh, REFRESH_INTERVAL)
   useViewEvents({ returned: refresh })
@@ -36,7 +36,7 @@ export function useDirectoryController(showResults: () => void, findsEnabledOnly
     sortAnew()
   }
 
-  /** After a change of people in the list: by their new names, without those who are gone. */
+  /** Sorts the list after a change of people in it: by their new names, without those who are gone. */
   function sortAnew() {
     const { allUsersFromServer: users, fullCount } = found.value
     const present = users.filter(({ smallProfile }) => !smallProfile.deleted)
@@ -55,7 +55,10 @@ export function useDirectoryController(showResults: () => void, findsEnabledOnly
     show({ allUsersFromServer: [result.invitedUserWrapper], fullCount: 1, moreHitsAvailable: false })
   }
 
-  /** Who hasn't registered yet. A list that can't hold everybody lacks some of them: they are asked for alone. */
+  /**
+   * The people who haven't registered yet. A list that can't hold everybody lacks some of them: they are asked for
+   * alone.
+   */
   async function loadInvited() {
     const { allUsersFromServer: users, moreHitsAvailable } = found.value
     if (!moreHitsAvailable || (!isAdvanced.value && text.value.trim())) return users

@@ -53,7 +53,7 @@ export function useEditProfileController(wrapper: UserWrapper, closeModal: Close
     { flush: 'sync', immediate: true },
   )
 
-  /** Nothing is sent while something is wrong with the form. */
+  /** Saves the profile, unless something is wrong with the form. */
   async function submit() {
     if (!(await form.submit())) return
     const areFree = await Promise.all([emailCheck.isFree(), phoneCheck.isFree()])
@@ -80,7 +80,7 @@ export function useEditProfileController(wrapper: UserWrapper, closeModal: Close
     profile.picture = pictureOf(result)
   }
 
-  /** Some options bring an entry in the directory. */
+  /** Follows a choice of options: some bring an entry in the directory. */
   function customFieldChanged(change: { valueAsArray?: Id[]; fieldConfig: UserProfileCustomField }) {
     const chosen = change.fieldConfig.multiSelectAttributes?.filter(({ multiSelectAttributeId }) =>
       change.valueAsArray?.includes(multiSelectAttributeId),

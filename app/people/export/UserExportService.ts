@@ -7,7 +7,7 @@ import type { UserImportData, UserImportDefinition, UserImportRecord } from '@/u
 
 type Table = Pick<UserImportData, 'filename' | 'definitions' | 'records'>
 
-/** What stands behind the columns of the table itself. */
+/** A column that stands behind those of the table itself. */
 interface FurtherColumn {
   title: string
   textOf(record: UserImportRecord): string | undefined
@@ -32,7 +32,10 @@ function titleOf({ type, customFieldId }: UserImportDefinition) {
   return titles[type] ? t(titles[type]) : ''
 }
 
-/** People read the names of the chosen options, and so does the import. Ids of which none is known stay. */
+/**
+ * The names of a field's options by their ids: people read them, and so does the import. Ids of which none is known
+ * stay.
+ */
 function optionNames(definition: UserImportDefinition) {
   const field = definition.type === 'CUSTOM_FIELD' ? fieldOf(definition.customFieldId) : undefined
   if (field?.type !== 'multi-select') return undefined

@@ -9,7 +9,6 @@ import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import { useForm } from '@/ui/blocks/form'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
-import { newCmId } from '@/ui/modal/newCmId'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -37,7 +36,6 @@ const newField = () => ({
 
 /** All that the editor shows. */
 const EDITED = [
-  'cmId',
   'names',
   'type',
   'multiSelectAttributes',
@@ -52,7 +50,7 @@ const EDITED = [
   'visibility',
 ] as const
 
-/** Only text fields have these. */
+/** These flags are for text fields only. */
 const noTextFlags = { unique: false, refId: false, multiFactorAuth: false }
 
 /** Saves what was changed here on top of what others have saved: an option that got lost would be lost in all profiles. */
@@ -97,6 +95,7 @@ export function useEditFieldController(
       ...customField,
       multiSelectAttributes: fieldOptions.byPosition(customField?.multiSelectAttributes),
     } as UserProfileCustomField & Required<Pick<UserProfileCustomField, 'multiSelectAttributes'>>,
+    isNew: !customField,
     closeModal,
     keep: {
       name: `profileField/${customField?.customFieldId ?? 'new'}`,
@@ -109,7 +108,7 @@ export function useEditFieldController(
   const others = computed(() =>
     AppSystemService.getUserProfileCustomFields().filter(({ customFieldId }) => customFieldId !== copy.customFieldId),
   )
-  /** One field at most can have such a flag. */
+  /** Whether another field has the flag already: one field at most can have it. */
   const isTaken = (flag: 'refId' | 'multiFactorAuth') => copy[flag] && others.value.some((field) => field[flag])
   const hasTried = shallowRef(false)
   const lacksOptions = computed(() => copy.type === 'multi-select' && !copy.multiSelectAttributes.length)
@@ -133,7 +132,7 @@ export function useEditFieldController(
     return fields
   }
 
-  /** Of all conflicts people can solve only this one. */
+  /** Tells why a field couldn't be saved. Of all conflicts people can solve only that of values that aren't unique. */
   async function explainFailure(error: unknown) {
     if (!copy.unique || customField?.unique || !ServerErrorService.conflict(error))
       return void (await reportAdminFailure(error, 'AddOrEditUserProfileCustomFieldController: Error saving'))
@@ -145,7 +144,6 @@ export function useEditFieldController(
   async function save() {
     hasTried.value = true
     if (isTaken('refId') || isTaken('multiFactorAuth') || !(await form.submit())) return
-    if (!customField) copy.cmId ??= newCmId()
     await finish(async (field, before) => {
       if (isNameMissing(field.names) || lacksOptions.value) return undefined
       const deleted = optionIds(before).filter((id) => !optionIds(field).includes(id))

@@ -6,7 +6,7 @@ const idOf = (option: MultiSelectAttribute) => option.tempIdUntilEntityWasSaved 
 
 const byPosition = (options: MultiSelectAttribute[] = []) => options.toSorted((a, b) => a.position - b.position)
 
-/** It comes last, whatever gaps there are. */
+/** Puts a new option last, whatever gaps there are between the positions. */
 function add(options: MultiSelectAttribute[], option: MultiSelectAttribute) {
   const position = Math.max(0, ...options.map((other) => other.position)) + 1
   options.push({ ...option, position, tempIdUntilEntityWasSaved: `temp_${Date.now()}` })

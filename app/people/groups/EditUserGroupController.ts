@@ -5,7 +5,6 @@ import type { Id } from '@/shell/records'
 import { useForm } from '@/ui/blocks/form'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
-import { newCmId } from '@/ui/modal/newCmId'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -25,7 +24,7 @@ const popup = (name: string) =>
 
 const newGroup = () => ({ title: { [ZvLanguageService.getLanguage()]: '' } })
 
-/** Tells the user when the group is in use, or when that can't be found out. */
+/** Whether nothing uses the group. The user is told when something does, or when that can't be found out. */
 async function mayDelete({ id }: UserGroup) {
   try {
     const usages = await withSpinner(() => UsagesOfUserGroupService.checkAll(id))
@@ -50,7 +49,7 @@ async function update(id: Id, before: Edited, edited: Edited) {
   return UserCacheService.updateUserGroup({ ...mergeRecords<Edited>(before, edited, newest), id })
 }
 
-/** Who changes a group is told of failures there. */
+/** Runs a change of the group. The user has been told of a failure where it happens. */
 const change = async <T>(request: () => Promise<T>, text?: string) => {
   try {
     return await withSpinner(request, text)
@@ -63,10 +62,11 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
   const { copy, close, finish } = useWorkingCopy<Edited, Result>({
     name: 'AddOrEditUserGroupController',
     record: { description: {}, additionalUserIds: [], readProtection: [], ...(group ?? newGroup()) },
+    isNew: !group,
     closeModal,
     keep: {
       name: `userGroup/${group?.id ?? 'new'}`,
-      fields: ['cmId', 'title', 'description', 'additionalUserIds', 'userVisibility', 'readProtection'],
+      fields: ['title', 'description', 'additionalUserIds', 'userVisibility', 'readProtection'],
       named: 'title',
       always: true,
     },
@@ -75,7 +75,6 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
 
   async function save() {
     if (!(await form.submit())) return
-    if (!group) copy.cmId ??= newCmId()
     await finish(async (record, before) => {
       if (isNameMissing(record.title)) return undefined
       if (!record.userVisibility && !record.additionalUserIds.length)
@@ -95,7 +94,7 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
       if (!(await mayDelete(group!))) return undefined
       if (!(await ZvPopupService.confirm(...popup('delete_user_group'), t('common.button.yes_delete'))))
         return undefined
-      // Somebody else can have used it while the question was open.
+      // Somebody else can have used the group while the question was open.
       if (!(await mayDelete(group!))) return undefined
       const isDeleted = await change(() => UserCacheService.deleteUserGroup(group!).then(() => true))
       if (!isDeleted) return undefined

@@ -22,7 +22,7 @@ function useKind({ sections, find }: UsageKind, userGroupId: Id) {
   }
   void load()
 
-  /** Without a title that stands over nothing. */
+  /** The sections with their usages. Once loaded, empty ones go: their titles would stand over nothing. */
   const shown = computed(() =>
     sections
       .map((title) => ({ title, usages: usages.value.filter(({ section = title }) => section === title) }))
@@ -34,7 +34,7 @@ function useKind({ sections, find }: UsageKind, userGroupId: Id) {
 /** Where a user group is used, kind by kind. */
 export function useUsagesOfUserGroupController(userGroupId: Id) {
   const kinds = usageKinds.map((kind) => useKind(kind, userGroupId))
-  /** Known only when every kind has an answer. */
+  /** Whether nothing uses the group; known only when every kind has an answer. */
   const isUnused = computed(() => kinds.every(({ state, usages }) => state === 'loaded' && !usages.length))
   return { kinds, isUnused }
 }

@@ -19,7 +19,7 @@ interface WithRoles {
 
 const rolesOf = (record: WithRoles) => [record.readerRestriction, record.authorRestriction, record.ownerRestriction]
 
-/** Those who see and start a form, and everybody who can be one of its recipients. */
+/** The restrictions of a form: who sees and starts it, and who can be one of its recipients. */
 const stepsOf = ({ selectRestriction, startRestriction, recipients }: FormTemplate) => [
   selectRestriction,
   startRestriction,

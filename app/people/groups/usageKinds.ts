@@ -14,15 +14,15 @@ export interface Usage {
   id: Id
   name?: string
   icon?: string
-  /** In place of the icon. */
+  /** A picture in place of the icon. */
   picture?: () => VNode
-  /** Where it stands, when its kind has several sections. */
+  /** The section in which it stands, when its kind has several. */
   section?: string
   /** Opens its editor; resolves with something when it can have changed. */
   edit(): Promise<unknown>
 }
 export interface UsageKind {
-  /** The titles of its sections. */
+  /** The titles of the kind's sections. */
   sections: string[]
   find(userGroupId: Id): Promise<Usage[]>
 }
@@ -49,7 +49,7 @@ export const usageKinds = [
     id: groupWrapper.group.id,
     name: groupWrapper.displayName,
     picture: () => h(GroupPicture, { groupWrapper, size: 40 }),
-    // It never tells whether something was changed.
+    // The dialog never tells whether something was changed.
     edit: () => ZvModalService.showGroupSettings({ groupWrapper, calledFromAppAdminRealm: true }).then(() => true),
   })),
   kind(
@@ -97,6 +97,6 @@ export const usageKinds = [
   ),
 ]
 
-/** What was saved there can have taken the user group out. */
+/** Opens the editor of a usage: what is saved there can take the user group out. */
 export const editUsage = ({ edit }: Usage) =>
   openDialog(edit(), 'UsagesOfUserGroupController: Close the modal of an editor with error')

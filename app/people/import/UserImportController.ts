@@ -42,7 +42,7 @@ export function useUserImportController() {
   useViewEvents({ entered: load })
   useIntervalWhileShown('user-import', load, REFRESH)
 
-  /** Asks, does it while a spinner shows, and brings the list up to date. */
+  /** Asks before a change, makes it while a spinner shows, and brings the list up to date. */
   async function change(
     question: string,
     okText: string,

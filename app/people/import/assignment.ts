@@ -15,7 +15,7 @@ import { plainTitle } from './possibleFields'
 
 type Mappings = UserImportDefinition['multiAttributeMappings']
 
-/** A cell can name several options. */
+/** The options that a cell names: there can be several. */
 export const partsOf = (value: string) => value.split(';').map((part) => part.trim())
 
 function optionFor(value: string, options: MultiSelectAttribute[], mappings: Mappings) {
@@ -97,7 +97,10 @@ export function takeOverDefinitions(table: UserImportTable, earlier: UserImportD
   checkColumns(table)
 }
 
-/** By their titles. Of several fields with the same title the last one gets the column: the organisation's own ones. */
+/**
+ * Assigns columns by their titles. Of several fields with the same title the last one gets the column: the
+ * organisation's own ones.
+ */
 export function matchColumnsAutomatically(table: UserImportTable) {
   const { cols, possibleFields, data } = table
   for (const column of cols) {

@@ -4,7 +4,7 @@ import { plainTitle } from './possibleFields'
 
 const actions = ['SKIP', 'CREATE', 'UPDATE', 'DEACTIVATE', 'ACTIVATE', 'DELETE', 'INVITE']
 
-/** The first value that says nothing about what to do. */
+/** The first value in the column of actions that says nothing about what to do. */
 export const invalidAction = ({ fieldId }: UserImportColumn, rows: UserImportRow[]) =>
   rows.find((row) => row[fieldId] && !actions.includes(row[fieldId].value.toUpperCase()))?.[fieldId]!.value
 
@@ -34,7 +34,7 @@ export function checkColumns({ cols, possibleFields, data }: UserImportTable) {
         warnings.push(says('mapping_warnings', 'no_empty_values_recommend'))
       }
     }
-    // It has found no field by its title: people who should be deleted would stay without a word.
+    // A column of actions has found no field by its title: people who should be deleted would stay without a word.
     const isIgnoredAction = !matched?.value && actionTitles.includes(plainTitle(column.fieldName))
     const ignored = isIgnoredAction && invalidAction(column, data)
     if (ignored) warnings.push(`${t('users.label.invalid_action')}: ${ignored}`)

@@ -7,7 +7,7 @@ const LIST = 'app-admin.main.user-import'
 const step = (number: 1 | 2 | 3) => `${LIST}-step-${number}`
 const paramsOf = (importId?: Id): Record<string, string> => (importId ? { importId } : {})
 
-/** Answers can come when the user has gone elsewhere: they move nobody then. */
+/** Whether the user is still at the imports: answers that come later move nobody. */
 const isOnScreen = () => String(router.currentRoute.value.name).startsWith(LIST)
 
 /** The steps of an import are one place in the app's history: "back" leads to the list, where the draft waits. */

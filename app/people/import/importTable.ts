@@ -28,21 +28,21 @@ export interface UserImportPossibleField {
 /** A value of the file, and the option for which it stands. */
 export interface ImportedValue {
   valueFromImport: string
-  /** Nothing: it isn't imported. */
+  /** The id of the option; without one the value isn't imported. */
   matchedValue?: string
   matchedDescription?: string
 }
 
 export interface UserImportColumn {
-  /** Its place in the sheet, from 0. */
+  /** The column's place in the sheet, from 0. */
   fieldId: number
   fieldName: string
   exampleData: string
-  /** The field that it is assigned to. */
+  /** The field that the column is assigned to. */
   matched?: Pick<UserImportPossibleField, 'type' | 'value' | 'description' | 'isRefId'>
   error?: string
   warning?: string
-  /** These stand only in a column of options. */
+  /** These three stand only in a column of options. */
   unknownValues?: string[]
   multiSelectAttributesFromImportFile?: ImportedValue[]
   multiSelectAttributes?: { value: string; description: string }[]
@@ -53,7 +53,7 @@ export type UserImportRow = Record<string, { value: string }>
 
 /** What the wizard works on. The rows are many and never change. */
 export interface UserImportTable {
-  /** Of the stored import. */
+  /** The id of the stored import. */
   id?: Id
   filename: string
   possibleFields: UserImportPossibleField[]

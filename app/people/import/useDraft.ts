@@ -66,7 +66,7 @@ export function useDraft(id: Id) {
       { definitions: [], inviteUsers: false },
       { id },
     )
-  /** The server knows how the columns are assigned. */
+  /** To be called when the server knows how the columns are assigned. */
   function saved() {
     stored = definitions()
   }

@@ -79,7 +79,7 @@ export function usePickerController(
         'AddUsersAndUserGroupsController: Close userprofile modal with error',
       ),
     done: () => closeModal({ users: [...picks.users.values()], userGroups: [...picks.userGroups.values()] }),
-    /** People who were picked aren't dropped by a slip. */
+    /** Closes the dialog. Whoever has picked people is asked first: a slip doesn't drop them. */
     cancel() {
       if (picks.users.size) ZvActionSheetService.showConfirmCancelActionSheet(() => closeModal())
       else closeModal()

@@ -19,7 +19,7 @@ export function createPicks(parameters: AddUsersParameters) {
   const pickedSingly = new Set(parameters.pickedSinglyUserIds)
   const isMe = (id: Id) => !parameters.canInviteHimself && id === UserService.getUserId()
 
-  /** False when no more are allowed. */
+  /** Picks somebody. False when no more are allowed. */
   function addUser(userWrapper: UserWrapper) {
     if (maxNewMembersCount !== undefined && users.size >= maxNewMembersCount) {
       NotificationFactory.info(parameters.maxNewMembersCountReachedMessage)

@@ -6,7 +6,7 @@ import { nameOf } from '@/user/custom-fields/customFields'
 import type { UserGroup } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
 
-/** Of more than this the list shows the first few, so that people stay in sight. */
+/** Of more groups than this the list shows the first few, so that people stay in sight. */
 const MANY = 4
 
 const mayRead = ({ readProtection }: UserGroup) => AppSystemService.isProtectedButAllowedForCurrentUser(readProtection)
@@ -45,7 +45,7 @@ export function useAllowedUserGroups(text: () => string) {
     isCut,
     load,
     showAll: () => void (showsAll.value = true),
-    /** One that was just created. */
+    /** Adds a group that was just created. */
     add: (group: UserGroup) => void (groups.value = [...groups.value.filter(({ id }) => id !== group.id), group]),
   }
 }

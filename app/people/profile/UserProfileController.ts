@@ -7,18 +7,17 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import type { UserWrapper } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
-import { userStore } from '@/user/data/userStore'
 import { profileRights } from './profileRights'
 
 export interface UserProfileParameters {
   userId: Id
-  /** For places that are the chat with this person. */
+  /** Set where the dialog is opened from the chat with this person. */
   hideStartChatButton?: boolean
 }
 
 /** Shows somebody as known, and at once loads what has changed. Every way out gives the caller the user's object. */
 export function useUserProfileController({ userId }: UserProfileParameters, closeModal: CloseModal<UserWrapper>) {
-  const wrapper = shallowRef(userStore.findAnywhere(userId))
+  const wrapper = shallowRef(UserCacheService.findKnownUser(userId))
   const isLoading = ref(false)
   const rights = computed(() => wrapper.value && profileRights(wrapper.value))
   const close = () => closeModal(wrapper.value)

@@ -17,7 +17,7 @@ import type { useUserProfileController } from './UserProfileController'
 interface ProfileAction {
   icon: string
   text: string
-  /** Takes something away. */
+  /** The action takes something away. */
   isNegative?: boolean
   run(event: Event): unknown
 }
@@ -35,7 +35,7 @@ export function profileActions({ wrapper, rights, administer, ...profile }: Prof
   if (!person || !may || person.smallProfile.deleted) return []
   const { admin, superior, enabled } = person.user
 
-  /** One action that gives and takes. */
+  /** An action that gives a role or takes it. */
   const role = (name: string, isHeld: boolean, add: keyof Changes, remove: keyof Changes): ProfileAction => ({
     icon: isHeld ? mdiShieldOffOutline : mdiShieldAccountOutline,
     text: t(`userprofile.button.${isHeld ? 'remove' : 'add'}_role_${name}`),

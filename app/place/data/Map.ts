@@ -23,9 +23,9 @@ export interface MapEntryInfo {
 export interface MapEntry {
   entryId: Id
   typeId?: Id
-  /** Whose place it is. */
+  /** The user whose place it is. */
   userId?: Id
-  /** Comes from a user's profile and can't be edited. */
+  /** The location comes from a user's profile and can't be edited. */
   automatic?: boolean
   /** By language. */
   infos: Record<string, MapEntryInfo>
@@ -33,13 +33,13 @@ export interface MapEntry {
 /** The server gives the id. */
 export type NewMapEntry = Omit<MapEntry, 'entryId'> & {
   entryId?: Id
-  /** The editor's number for it: sent again after a lost answer, it stays one location. */
+  /** The editor's number for the location: sent again after a lost answer, it stays one. */
   cmId?: string
 }
 
 /** A map that the organisation keeps for its people. */
 export interface MapView extends RecordWithEntries<MapLocationType, MapEntry> {
-  /** It also shows where the users are; holds from its creation on. */
+  /** The map also shows where the users are; holds from its creation on. */
   userLocationEnabled: boolean
   /** The profile field that gives users their colour there. */
   customFieldId?: string

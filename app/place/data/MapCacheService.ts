@@ -15,7 +15,7 @@ const { list, find, refresh, clearCache, loadingState, mayEdit } = mapCache
 const mayEditEntries = (map: Pick<MapView, 'id'>) => mayEdit(map) || UserService.isMapAuthor(map.id)
 const change = (map: Pick<MapView, 'id'>, request: () => Promise<MapView>, failure: string) =>
   changeEntries(mapCache, () => mayEditEntries(map), request, failure)
-/** The places of users come from their profiles. */
+/** Whether a location can be changed here: the places of users come from their profiles. */
 const isEditable = ({ userId, automatic }: MapEntry) => !userId && !automatic
 
 /** A link asks for the editor of a location, or of a new one when there is no such location any more. */

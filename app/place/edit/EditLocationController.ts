@@ -4,7 +4,6 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Id } from '@/shell/records'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { markupText } from '@/ui/modal/markupText'
-import { newCmId } from '@/ui/modal/newCmId'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
@@ -48,8 +47,9 @@ export function useEditLocationController({ map, location }: EditLocationParamet
   const work = useWorkingCopy<LocationForm, MapView>({
     name: 'AddOrEditLocationController',
     record: location ?? { typeId: map.types[0]?.typeId, infos: { [ZvLanguageService.getLanguage()]: emptyInfo() } },
+    isNew: !location,
     closeModal,
-    keep: { name: `map/${map.id}/${location?.entryId ?? 'new'}`, fields: ['cmId', 'typeId', 'infos'], always: true },
+    keep: { name: `map/${map.id}/${location?.entryId ?? 'new'}`, fields: ['typeId', 'infos'], always: true },
   })
   const { infos } = work.copy
   const language = shallowRef('')
@@ -64,7 +64,7 @@ export function useEditLocationController({ map, location }: EditLocationParamet
     )
   }
 
-  /** The service has told the user of a failure. */
+  /** Saves a change. Gives nothing after a failure, of which the service has told the user. */
   async function write(request: () => Promise<MapView | undefined>, spinnerText?: string, doneText?: string) {
     const changed = await withSpinner(request, spinnerText).catch(() => undefined)
     if (changed) NotificationFactory.success(doneText)
@@ -73,7 +73,6 @@ export function useEditLocationController({ map, location }: EditLocationParamet
 
   async function save() {
     await search.finish()
-    if (!location) work.copy.cmId ??= newCmId()
     return work.finish(async (form, before) => {
       const incomplete = Object.keys(form.infos).find((key) => !isComplete(form.infos[key]!))
       if (incomplete) return tellIncomplete(incomplete, problemText(incomplete)) as undefined

@@ -3,7 +3,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { mapProvider, type Position } from '@/ui/map/mapProvider'
 import type { MapEntryInfo } from '../data/Map'
 
-/** Where it lies is only known once its address has been found. */
+/** What a location says in one language. Where it lies is only known once its address has been found. */
 export type EditedInfo = Omit<MapEntryInfo, keyof Position> & Partial<Position>
 
 const isPlaced = ({ latitude, longitude }: EditedInfo) => latitude !== undefined && longitude !== undefined
@@ -56,7 +56,7 @@ export function useAddressSearch(infos: () => Record<string, EditedInfo>) {
 
   return {
     problemOf: (language: string) => problems[language],
-    /** Asks again where it has failed, and waits for all answers. */
+    /** Asks again where an answer has failed, and waits for all of them. */
     async finish() {
       for (const language of Object.keys(infos())) if (problems[language] === 'failed') start(language)
       await Promise.all(running.values())

@@ -19,7 +19,7 @@ export function useMapPageController(mapId: Id) {
   const pins = computed(() => (map.value ? pinsOf(map.value) : []))
 
   const view = shallowRef<Viewport>()
-  /** What others change while somebody looks at a part of the map doesn't take them away from it. */
+  /** The map follows changes: while somebody looks at a part of it, what others change doesn't take them away. */
   let isFollowing = false
   /** The map goes back to all locations when one of them has moved, not when its text is another one. */
   watch(

@@ -3,7 +3,7 @@ import type { MapPin, MapView as Viewport, Position } from '@/ui/map/mapProvider
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { MapEntry, MapEntryInfo, MapView } from '../data/Map'
 
-/** A type that the map no longer has. */
+/** The colour of a location whose type the map no longer has. */
 const NO_COLOR = '#888888'
 
 /** What a location says in the user's language, whole: an empty field there stays empty. */
@@ -16,8 +16,8 @@ export function typeOf({ types }: Pick<MapView, 'types'>, { typeId }: Pick<MapEn
 }
 
 /**
- * Up to 3.5 m, so that several locations at one address can be told apart. The same one always gets the same, or its pin
- * would jump with each change.
+ * Moves a location by up to 3.5 m, so that several at one address can be told apart. The same one is always moved
+ * alike, or its pin would jump with each change.
  */
 function offsetOf(id: string) {
   let hash = 7
@@ -44,7 +44,7 @@ export function pinsOf(map: Pick<MapView, 'types' | 'entries'>): MapPin[] {
   })
 }
 
-/** Half of the pole's distance on a flat world is as far as it goes. */
+/** The place of a latitude on a flat world, which ends at half of the pole's distance. */
 function mercator(latitude: number) {
   const sine = Math.sin((latitude * Math.PI) / 180)
   return Math.max(-Math.PI, Math.min(Math.PI, Math.log((1 + sine) / (1 - sine)) / 2)) / 2

@@ -50,7 +50,7 @@ function formOf(record: FoundSending): FoundForm {
     : { id: record.refId.id, templateId, multipleIdValueWrapper: FormCacheService.initMultipleIdValue(record) }
 }
 
-/** Only with its template a form can be opened, unless it waits for the user. */
+/** Whether a form can be opened: that needs its template, unless the form waits for the user. */
 const canBeOpened = ({ templateId, formWrapper }: FoundForm) =>
   Boolean(formWrapper?.form.assignedToMe || FormCacheService.getCachedFormTemplateWrapper(templateId))
 

@@ -2,7 +2,7 @@ import { isAxiosError } from 'axios'
 
 export interface RequestRecord {
   method: string
-  /** With its query. */
+  /** The address with its query. */
   url: string
   headers: Record<string, unknown>
 }

@@ -59,7 +59,7 @@ function prepare(config: AxiosRequestConfig) {
   return tokenAuthInterceptor.request(request)
 }
 
-/** Without these the back end would see no request, or refuse every one. */
+/** Fails without the settings by which the back end sees a request and takes it. */
 export function startHttp() {
   if (!/^https?:/.test(ENV.baseurl) || !URL.canParse(ENV.baseurl))
     throw new Error(`the setting "baseurl" must be an address such as https://api.example.com, and is "${ENV.baseurl}"`)

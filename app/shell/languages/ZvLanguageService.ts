@@ -12,7 +12,7 @@ let newestSwitch = 0
 /** What a visitor has chosen on this device. The choice of users is kept with their profile. */
 const CHOSEN = 'visitorLanguage'
 
-/** The signed-in user's, as the last run had it: else each start would show another one until the server answers. */
+/** The signed-in user's language in the last run: else each start would show another one until the server answers. */
 function languageOfUser() {
   try {
     const wrapper = JSON.parse(localStore.read('currentUserWrapper') ?? '{}') as { user?: { language?: string } } | null

@@ -29,8 +29,6 @@ beforeEach(async () => {
   vi.clearAllMocks()
 })
 
-/** Lets everything go on that waits for no timer. */
-
 it('reads roles and rights from the token', () => {
   const permissions = ['O#17', 'GA#17', 'M#3', 'CV#9', 'CA#10', 'XX#4', 'constructor#1', 'MO#m', 'CAA#c']
   UserService.signIn(authToken({ id: 'u1', roles: ['ADMIN', 'superior'], permissions }))

@@ -1,7 +1,7 @@
 /** What the last words of a page need to reach the others, in milliseconds. */
 const SETTLES = 200
 
-/** Not every browser has them, and none does for an address without encryption. */
+/** Not every browser has locks, and none has them for an address without encryption. */
 const locks = () => globalThis.window?.navigator.locks as LockManager | undefined
 const lockOf = (page: string) => `page/${page}`
 
@@ -15,7 +15,7 @@ function start() {
   void locks()!.request(lockOf(own), () => new Promise(() => {}))
 }
 
-/** Calls back when a page is gone, at once if nobody can tell. Of several pages that wait one after the other is called. */
+/** Calls back when a page is gone, at once if nobody can tell. Pages that wait are called one after the other. */
 function whenGone(page: string | undefined, callback: () => void) {
   if (!page || !locks()) return callback()
   const settle = () => new Promise((resolve) => setTimeout(resolve, SETTLES))

@@ -31,13 +31,13 @@ export const tokenAuthInterceptor = {
     const { status, config } = failure
     const { url } = config
     if (status !== 401 && status !== 403) {
-      // A refusal tells whoever has lost a right of it.
+      // The refusal of what a user may do no longer carries the token with the present rights.
       if (UserService.signedIn()) await takeToken(failure)
       return
     }
     if (!isBackendUrl(url) || SIGN_IN_ADDRESS.test(url)) return
     appEvents.send('close-all-modals', { automaticSignOut: true })
-    if (UserService.signedIn()) void UserService.endSession()
+    if (UserService.signedIn()) void UserService.signOut('expired')
     else UserService.redirectToStartScreen()
   },
 }

@@ -4,7 +4,7 @@ import { isWritten } from '../storage/keys'
 import { zvStorage } from '../storage/zvStorage'
 
 const OWNER = 'writtenBy'
-/** The organisation where it was written. */
+/** The key of the organisation in which the words were written. */
 const PLACE = 'writtenIn'
 /** What was written in other organisations, by their keys: as text, since the words themselves go on changing. */
 const ELSEWHERE = 'writtenElsewhere'
@@ -54,7 +54,7 @@ export const writtenWords = {
   place: () => zvStorage.p[PLACE] as string | undefined,
   /** The user in this organisation; nobody from a sign-out that the user chose until the next sign-in. */
   owner: () => (OWNER in zvStorage.p ? `${String(zvStorage.p[PLACE])}/${String(zvStorage.p[OWNER])}` : undefined),
-  /** Whether they belong to the organisation of this page: another tab can have left it. */
+  /** Whether the words belong to the organisation of this page: another tab can have left it. */
   areOfThisPlace: () => zvStorage.newestWritten(PLACE) === present(),
   /** False from a sign-out that the user chose until the next sign-in: what comes late then is stored no more. */
   areKept: () => OWNER in zvStorage.p,

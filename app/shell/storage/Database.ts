@@ -7,9 +7,9 @@ const LIMIT_MS = 4000
 export interface DatabaseRecord {
   key: string
   value: unknown
-  /** Belongs to the lasting copies only. */
+  /** The value is kept out of the map: it lies in the lasting copies only. */
   notInMap?: boolean
-  /** Of the change, where two copies are compared. */
+  /** When the value was changed, where two copies are compared. */
   time?: number
 }
 

@@ -19,7 +19,7 @@ const get =
   () =>
     read<T>(key)
 
-/** The empty one, which stands for the organisation's choice, isn't among them. */
+/** The themes that a user can choose. An empty text in their place stands for the organisation's choice. */
 export type AppTheme = 'personal_automatic' | 'LIGHT' | 'DARK'
 /** As text, since the native store holds no false. */
 type BooleanText = 'true_as_string' | 'false_as_string'
@@ -29,13 +29,12 @@ export const ZvLocalSettings = {
   // The tenant layer knows the type of its record.
   setLastUsedTenantProperties: set<object>('lastUsedTenantProperties'),
   getLastUsedTenantProperties: get<any>('lastUsedTenantProperties'),
-  /** Stands alone too, so that a damaged record signs nobody out. */
+  /** The key is also kept outside of the record, so that a damaged record signs nobody out. */
   setLastUsedTenantKey: set<string>('lastUsedTenantKey'),
   getLastUsedTenantKey: get<string>('lastUsedTenantKey'),
   /** E-mail address or phone number. */
   setLastUsedUseremail: set<string>('lastUsedUseremail'),
   getLastUsedUseremail: get<string>('lastUsedUseremail'),
-  setLastActiveGroupId: set<string>('lastActiveGroupId'),
   setFeatureIntroWalkthroughAlreadySeen: set<boolean>('featureIntroWalkthroughAlreadySeen'),
   getFeatureIntroWalkthroughAlreadySeen: get<boolean>('featureIntroWalkthroughAlreadySeen'),
   setDashboardHideArticles: set<BooleanText>('dashboardHideArticles'),

@@ -81,7 +81,7 @@ async function getItemNonVolatile<T>(key: string): Promise<T | undefined> {
   return undefined
 }
 
-/** On devices it settles with the native store, and fails with it; in browsers at once. */
+/** On devices the removal settles with the native store, and fails with it; in browsers it settles at once. */
 function removeItem(key: string): Promise<void> {
   zvStorage.set(key, undefined)
   const [inDatabase, inNativeStore] = inAllLayers(key, (layer) => layer.remove(key))

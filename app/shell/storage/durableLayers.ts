@@ -88,7 +88,7 @@ const nativeLayer = (store: NativeStore): DurableLayer => ({
       return undefined
     }
   },
-  /** Holds no false, zero or empty values. */
+  /** The native store holds no false, zero or empty values. */
   write: (key, entry) =>
     logged(
       inNativeStore(async () => {

@@ -154,7 +154,7 @@ async function loadSecret(key: string, texts: Map<string, string>) {
   else texts.set(key, text)
 }
 
-/** One that can't be read stays stored: the next start may have the key again. */
+/** A secret that can't be read stays stored: the next start may have the key again. */
 export async function readSecret(key: string, sealed: string) {
   try {
     return await unseal(sealed)

@@ -5,7 +5,7 @@ import { zvStorage } from './zvStorage'
 interface Stored<State> {
   /** Under which key each part is stored. */
   keys: Record<keyof State, string>
-  /** Layout of what is stored, and the key that holds it. */
+  /** The key that holds the layout of what is stored, and the layout that this version needs. */
   version?: [key: string, necessary: string]
   /** Whose state it is. */
   owner(stored: State): Id | null | undefined

@@ -8,7 +8,7 @@ import { localStore, REMOVED } from './localStore'
  * time of their change, removals too, and the newer one counts.
  */
 const IN_DATABASE = 'written/'
-/** By then local storage is on the disk, so that nothing can bring a removed text back. */
+/** So long after a removal, local storage is on the disk: nothing can bring the text back any more. */
 const REMOVAL_COUNTS = 24 * 60 * 60 * 1000
 
 export interface Copy {
@@ -18,7 +18,7 @@ export interface Copy {
 }
 
 let lastTime = 0
-/** Also when the clock was set back. */
+/** Later than all times before, also when the clock was set back. */
 const nextTime = () => (lastTime = Math.max(Date.now(), lastTime + 1))
 
 /** JSON has no line breaks of its own. */
@@ -31,7 +31,7 @@ export function readCopy(entry: string): Copy {
   return { text, time: Number(time) }
 }
 
-/** In local storage when this returns. Resolves to whether it is stored at all. */
+/** The text lies in local storage when this returns. Resolves to whether it is stored at all. */
 export async function storeWritten(key: string, text: string): Promise<boolean> {
   const copy = { text, time: nextTime() }
   const inLocalStorage = localStore.write(key, join(copy))

@@ -32,7 +32,6 @@ function changed(key: string) {
   changedKeys.add(key)
   if (writeIsPlanned) return
   writeIsPlanned = true
-  // Not every browser has the first.
   if ('requestIdleCallback' in window) requestIdleCallback(() => void writeChanged(), { timeout: LATEST_MS })
   else setTimeout(() => void writeChanged(), LATEST_MS / 4)
 }
@@ -105,7 +104,7 @@ async function load() {
 }
 
 function saveWhenHidden() {
-  let leaving = false // a page that closes tells of both, and comparing megabytes twice would hold it up
+  let leaving = false // a page that closes sends both events, and comparing megabytes twice would hold it up
   window.addEventListener('pageshow', () => (leaving = false))
   window.addEventListener('pagehide', () => {
     leaving = true

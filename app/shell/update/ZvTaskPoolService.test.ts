@@ -9,13 +9,13 @@ let started: string[]
 let end: Record<string, (result?: unknown) => void>
 
 /** A task that runs until the test ends it. */
-const task = (name: string) => {
+const task = (name: string) => () => {
   started.push(name)
   const { promise, resolve } = later<unknown>()
   end[name] = resolve
   return promise
 }
-const submit = (...names: string[]) => names.forEach((name) => void pool.runWithLowPrio(name, task, name))
+const submit = (...names: string[]) => names.forEach((name) => void pool.runWithLowPrio(name, task(name)))
 const settle = () => vi.advanceTimersByTimeAsync(0)
 
 beforeEach(async () => {
@@ -68,36 +68,26 @@ it('raises the limit by the running tasks until nothing runs any more', async ()
 
 it('drops the waiting tasks of a user who signed out, not those that need none', async () => {
   submit('1', '2', '3', '4', '5')
-  const dropped = pool.runWithLowPrio('users', task, 'users')
-  void pool.runWithLowPrioWithoutSignInCheck('image', task, 'image')
+  const dropped = pool.runWithLowPrio('users', task('users'))
+  void pool.runWithLowPrioWithoutSignInCheck('image', task('image'))
   user.signedIn = false
   end['1']!()
   await expect(dropped).resolves.toBeUndefined()
   expect(started.slice(5)).toEqual(['image'])
 
-  await expect(pool.runWithHighPrio('profile', task, 'profile')).resolves.toBeUndefined()
+  await expect(pool.runWithHighPrio('profile', task('profile'))).resolves.toBeUndefined()
   expect(started).not.toContain('profile')
 })
 
-it('tells callers and callbacks how a task ended, and frees the slot in every case', async () => {
+it('tells callers how a task ended, and frees the slot in every case', async () => {
   pool.setMaxParallelTasks(1)
-  const calls: string[] = []
-  const run = (type: string, fn: () => Promise<string>) =>
-    pool.runWithLowPrio(
-      type,
-      fn,
-      undefined,
-      (result) => calls.push(`success ${result}`),
-      (reason) => calls.push(`error ${String(reason)}`),
-      () => calls.push('finally'),
-    )
   const results = Promise.allSettled([
-    run('good', async () => 'data'),
-    run('failing', () => Promise.reject('offline')),
-    run('throwing', () => {
+    pool.runWithLowPrio('good', async () => 'data'),
+    pool.runWithLowPrio('failing', () => Promise.reject('offline')),
+    pool.runWithLowPrio('throwing', () => {
       throw new Error('fault')
     }),
-    run('last', async () => 'end'),
+    pool.runWithLowPrio('last', async () => 'end'),
   ])
   await expect(results).resolves.toEqual([
     { status: 'fulfilled', value: 'data' },
@@ -105,5 +95,4 @@ it('tells callers and callbacks how a task ended, and frees the slot in every ca
     { status: 'rejected', reason: new Error('fault') },
     { status: 'fulfilled', value: 'end' },
   ])
-  expect(calls).toEqual(['success data', 'finally', 'error offline', 'finally', 'success end', 'finally'])
 })

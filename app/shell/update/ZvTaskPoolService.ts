@@ -4,23 +4,11 @@ import { UserService } from '../session/UserService'
 /** After this time a task no longer counts against the limit, so that slow ones don't keep the others waiting. */
 const SLOW_AFTER = 5000
 
-/** What a task runs with which parameter, and who hears of its result, its failure and, in either case, its end. */
-export type TaskArguments<P, R> = [
-  fn: (param: P) => Promise<R>,
-  param?: P,
-  success?: (result: R) => void,
-  error?: (reason: unknown) => void,
-  atEnd?: () => void,
-]
-
 interface Task<R> {
   /** The caller's name for the task, for the log. */
   type: string
   userHasToBeSignedIn: boolean
   run: () => Promise<R>
-  success?: (result: R) => void
-  error?: (reason: unknown) => void
-  atEnd?: () => void
 }
 
 let baseLimit = 5
@@ -30,7 +18,7 @@ let slow = 0
 const waiting: (() => void)[] = []
 
 const hasFreeSlot = () => running - slow < limit
-const isAllowed = (task: { userHasToBeSignedIn: boolean }) => !task.userHasToBeSignedIn || UserService.signedIn()
+const isAllowed = (task: Task<unknown>) => !task.userHasToBeSignedIn || UserService.signedIn()
 
 function startWaiting() {
   while (waiting.length && hasFreeSlot()) waiting.shift()!()
@@ -53,7 +41,7 @@ async function execute<R>(task: Task<R>): Promise<R> {
   }, SLOW_AFTER)
 
   try {
-    return await withCallbacks(begin(task), task)
+    return await begin(task)
   } finally {
     clearTimeout(watchdog)
     running--
@@ -74,23 +62,6 @@ function begin<R>({ type, run }: Task<R>) {
   }
 }
 
-async function withCallbacks<R>(promise: Promise<R>, { type, success, error, atEnd }: Task<R>) {
-  try {
-    const result = await promise.catch((reason) => {
-      error?.(reason)
-      throw reason
-    })
-    success?.(result)
-    return result
-  } finally {
-    try {
-      atEnd?.()
-    } catch (failure) {
-      zvRemoteLogger.error(`ZvTaskPoolService: Error calling finally block for '${type}', error: ${String(failure)}`)
-    }
-  }
-}
-
 function setMaxParallelTasks(count: number) {
   baseLimit = limit = count
   startWaiting()
@@ -102,14 +73,6 @@ function increaseMaxParallelTasksTemporary() {
   startWaiting()
 }
 
-function createTask<P, R>(
-  type: string,
-  userHasToBeSignedIn: boolean,
-  [fn, param, success, error, atEnd]: TaskArguments<P, R>,
-): Task<R> {
-  return { type, userHasToBeSignedIn, run: () => fn(param as P), success, error, atEnd }
-}
-
 /**
  * Runs the background loads of all caches. Low-priority tasks wait for one of a few slots in the order of their arrival,
  * high-priority tasks start at once. A task that needs a signed-in user resolves with nothing when nobody is signed in.
@@ -118,32 +81,12 @@ export const ZvTaskPoolService = {
   setMaxParallelTasks,
   increaseMaxParallelTasksTemporary,
 
-  runWithLowPrio<P, R>(type: string, ...args: [...TaskArguments<P, R>, withoutSignInCheck?: boolean]) {
-    const [fn, param, success, error, atEnd, withoutSignInCheck = false] = args
-    return runLowPrio(createTask(type, !withoutSignInCheck, [fn, param, success, error, atEnd]))
+  runWithLowPrio: <R>(type: string, run: () => Promise<R>) => runLowPrio({ type, userHasToBeSignedIn: true, run }),
+
+  runWithLowPrioWithoutSignInCheck: <R>(type: string, run: () => Promise<R>) =>
+    runLowPrio({ type, userHasToBeSignedIn: false, run }) as Promise<R>,
+
+  async runWithHighPrio<R>(type: string, run: () => Promise<R>) {
+    return UserService.signedIn() ? execute({ type, userHasToBeSignedIn: true, run }) : undefined
   },
-
-  runWithLowPrioAndTwoParams<P1, P2, R>(
-    type: string,
-    fn: (callbackParam1: P1, callbackParam2: P2) => Promise<R>,
-    callbackParam1: P1,
-    callbackParam2: P2,
-    success?: (result: R) => void,
-    error?: (reason: unknown) => void,
-    atEnd?: () => void,
-    withoutSignInCheck = false,
-  ) {
-    const run = () => fn(callbackParam1, callbackParam2)
-    return runLowPrio({ type, userHasToBeSignedIn: !withoutSignInCheck, run, success, error, atEnd })
-  },
-
-  runWithLowPrioWithoutSignInCheck: <P, R>(type: string, ...args: TaskArguments<P, R>) =>
-    runLowPrio(createTask(type, false, args)) as Promise<R>,
-
-  async runWithHighPrio<P, R>(type: string, ...args: TaskArguments<P, R>) {
-    return UserService.signedIn() ? execute(createTask(type, true, args)) : undefined
-  },
-
-  runWithHighPrioWithoutSignInCheck: <P, R>(type: string, ...args: TaskArguments<P, R>) =>
-    execute(createTask(type, false, args)),
 }

@@ -218,17 +218,15 @@ it('runs repeating work only for a signed-in user, at the first period that was 
 })
 
 it('gives delayed tasks to the pool only while they make sense', async () => {
-  const load = async (name: string) => record(name)()
-  const failing = vi.fn<(reason: unknown) => void>()
+  const load = (name: string) => async () => record(name)()
   hub.setActiveGroupId('A')
   const outcomes = Promise.all([
-    hub.callWithDelayAndLowPrioGroupSpecific('k', 'A', 3000, load, 'group A'),
-    hub.callWithDelayAndLowPrioGroupSpecific('k', 'B', 3000, load, 'group B'),
-    hub.callWithDelayAndLowPrio('k', 0, () => Promise.reject('offline'), undefined, undefined, failing),
-    hub.callWithDelayAndLowPrio('k', 5000, load, 'signed out'),
-    hub.callWithDelayAndLowPrioWithoutSignInCheck('k', 5000, load, 'public'),
+    hub.callWithDelayAndLowPrioGroupSpecific('k', 'A', 3000, load('group A')),
+    hub.callWithDelayAndLowPrioGroupSpecific('k', 'B', 3000, load('group B')),
+    hub.callWithDelayAndLowPrio('k', 0, () => Promise.reject('offline')),
+    hub.callWithDelayAndLowPrio('k', 5000, load('signed out')),
   ])
-  hub.callWithDelayGroupSpecific('k', 'A', 3000, load, 'plain A')
+  hub.callWithDelayGroupSpecific('k', 'A', 3000, load('plain A'))
   await passes(1000)
   hub.setActiveGroupId('B')
   await passes(3000)
@@ -239,8 +237,6 @@ it('gives delayed tasks to the pool only while they make sense', async () => {
     'success',
     'success',
     'user is not signed in, callback not called',
-    'success',
   ])
-  expect(calls).toEqual(['group B', 'public'])
-  expect(failing).toHaveBeenCalledWith('offline')
+  expect(calls).toEqual(['group B'])
 })

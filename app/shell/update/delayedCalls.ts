@@ -1,53 +1,44 @@
 import { BASE_CONFIG } from '../config'
 import { zvRemoteLogger } from '../remoteLogger'
 import { UserService } from '../session/UserService'
-import { ZvTaskPoolService, type TaskArguments } from './ZvTaskPoolService'
+import { ZvTaskPoolService } from './ZvTaskPoolService'
 
-export type DelayedCallOutcome =
+type DelayedCallOutcome =
   | 'user is not signed in, callback not called'
   | 'tenant key is not set, callback not called'
   | 'group changed, callback not called'
   | 'success'
-
-interface Conditions {
-  /** Only while this group is the active one. */
-  groupId?: string
-  withoutSignInCheck?: boolean
-}
 
 let activeGroupId: string | undefined
 
 const isOtherGroup = (groupId: string | undefined) => groupId !== undefined && groupId !== activeGroupId
 
 /** Gives the task to the pool after the delay, if it still makes sense then. Never fails. */
-async function runLater<P, R>(
+async function runLater(
   key: string,
   delay: number,
-  task: TaskArguments<P, R>,
-  { groupId, withoutSignInCheck = false }: Conditions = {},
+  fn: () => Promise<unknown>,
+  groupId?: string,
 ): Promise<DelayedCallOutcome> {
-  const isAllowed = () => withoutSignInCheck || UserService.signedIn()
-
-  if (!isAllowed()) return 'user is not signed in, callback not called'
+  if (!UserService.signedIn()) return 'user is not signed in, callback not called'
   if (!BASE_CONFIG.settings.serverTenantKey) return 'tenant key is not set, callback not called'
   await new Promise((resolve) => setTimeout(resolve, delay))
-  if (!isAllowed()) return 'user is not signed in, callback not called'
+  if (!UserService.signedIn()) return 'user is not signed in, callback not called'
   if (isOtherGroup(groupId)) return 'group changed, callback not called'
 
   try {
-    if (withoutSignInCheck) await ZvTaskPoolService.runWithLowPrioWithoutSignInCheck(key, ...task)
-    else await ZvTaskPoolService.runWithLowPrio(key, ...task)
+    await ZvTaskPoolService.runWithLowPrio(key, fn)
   } catch (error) {
-    // A failed request is the business of the task and its callbacks; a fault in the code must not vanish.
+    // A failed request is the business of the task; a fault in the code must not vanish.
     if (error instanceof Error) zvRemoteLogger.error(`ZvUpdateService: Error in delayed task '${key}'`, error)
   }
   return 'success'
 }
 
-function callLater<P>(groupId: string | undefined, delay: number, fn: (param: P) => unknown, param?: P) {
+function callLater(delay: number, fn: () => unknown, groupId?: string) {
   if (!UserService.signedIn()) return
   setTimeout(() => {
-    if (UserService.signedIn() && !isOtherGroup(groupId)) fn(param as P)
+    if (UserService.signedIn() && !isOtherGroup(groupId)) fn()
   }, delay)
 }
 
@@ -56,28 +47,16 @@ export const delayedCalls = {
   setActiveGroupId: (groupId?: string) => void (activeGroupId = groupId),
 
   /** Calls the function after the delay, while a user is signed in. The key only names the call. */
-  callWithDelay: <P>(_key: string, delay: number, fn: (param: P) => unknown, param?: P) =>
-    callLater(undefined, delay, fn, param),
+  callWithDelay: (_key: string, delay: number, fn: () => unknown) => callLater(delay, fn),
 
   /** As `callWithDelay`, if the group is still the active one then. */
-  callWithDelayGroupSpecific: <P>(_key: string, groupId: string, delay: number, fn: (param: P) => unknown, param?: P) =>
-    callLater(groupId, delay, fn, param),
+  callWithDelayGroupSpecific: (_key: string, groupId: string, delay: number, fn: () => unknown) =>
+    callLater(delay, fn, groupId),
 
   /** Runs a low-priority task after the delay. Tells whether it ran, not whether it succeeded. */
-  callWithDelayAndLowPrio: <P, R>(key: string, delay: number, ...task: TaskArguments<P, R>) =>
-    runLater(key, delay, task),
-
-  callWithDelayAndLowPrioWithoutSignInCheck: <P, R>(key: string, delay: number, ...task: TaskArguments<P, R>) =>
-    runLater(key, delay, task, { withoutSignInCheck: true }),
+  callWithDelayAndLowPrio: (key: string, delay: number, fn: () => Promise<unknown>) => runLater(key, delay, fn),
 
   /** As `callWithDelayAndLowPrio`, if the group is still the active one then. */
-  callWithDelayAndLowPrioGroupSpecific<P, R>(
-    key: string,
-    groupId: string,
-    delay: number,
-    ...args: [...TaskArguments<P, R>, withoutSignInCheck?: boolean]
-  ) {
-    const [fn, param, success, error, atEnd, withoutSignInCheck] = args
-    return runLater(key, delay, [fn, param, success, error, atEnd], { groupId, withoutSignInCheck })
-  },
+  callWithDelayAndLowPrioGroupSpecific: (key: string, groupId: string, delay: number, fn: () => Promise<unknown>) =>
+    runLater(key, delay, fn, groupId),
 }

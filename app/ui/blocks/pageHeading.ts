@@ -6,11 +6,11 @@ const shown = shallowRef<Title>()
 /** The title of the page on screen: a frame can show it in its bar, where phones have room for it. */
 export const pageHeading = () => shown.value?.()
 
-/** For the one header of a page. */
+/** To be called by the one header of a page. */
 export function usePageHeading(title: Title) {
   const show = () => void (shown.value = title)
   const leave = () => void (shown.value === title && (shown.value = undefined))
-  // It can come when the page is there already, or while that is hidden.
+  // The header can come when the page is there already, or while that is hidden.
   const instance = getCurrentInstance()
   onMounted(() => instance?.proxy?.$el.isConnected && show())
   onActivated(show)

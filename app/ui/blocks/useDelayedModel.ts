@@ -1,12 +1,12 @@
 import { computed, onScopeDispose, ref, watch, type Ref } from 'vue'
 
-/** Of all inputs in which somebody is typing. */
+/** One for each input in which somebody is typing. */
 const flushes = new Set<() => void>()
 
-/** For what asks whether anything has changed: nothing typed is still on its way. */
+/** Takes over all that is typed, for whoever asks next whether anything has changed. */
 export const flushTyped = () => flushes.forEach((flush) => flush())
 
-/** For an input that holds back typed text in a way of its own. The result ends it. */
+/** For an input that holds back typed text in a way of its own. Call the result when the input goes. */
 export function onFlushTyped(flush: () => void) {
   flushes.add(flush)
   return () => void flushes.delete(flush)

@@ -1,6 +1,6 @@
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 
-/** In place of an index. */
+/** Stands for white in place of an index. */
 export const WHITE = '-1'
 
 export interface SchemeColor {

@@ -15,7 +15,7 @@ export interface EventAddDateParameters {
   multiSelect?: boolean
   minDateInsteadOfToday?: Date | ServerDate
   maxDateInsteadOfInTwoYears?: Date | ServerDate
-  /** For the title. */
+  /** Which day the title asks for. */
   isStartDate?: boolean
   isEndDate?: boolean
 }

@@ -36,7 +36,7 @@ export function useSelectDateController(date: Ref<Iso | undefined>, settings: Se
     if (day) date.value = (date.value ? atTime(day, time.value) : withFirstTime(day)).toISOString()
   }
 
-  /** With the device's own picker. */
+  /** Asks for the time with the device's own picker. */
   async function addOrEditSelectedDateTime() {
     // A picker that fails changes nothing.
     const chosen = await ZvAddTimeService.showDatePicker(time.value, settings.timeKey).catch(() => undefined)

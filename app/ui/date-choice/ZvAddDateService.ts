@@ -6,7 +6,7 @@ import { initPossibleEventDates, type PossibleEventDate } from './possibleEventD
 import { createRealDate, dayOf, isSameDay } from './serverDates'
 import { reportFailure } from '../modal/reportFailure'
 
-/** Those of the poll being edited. */
+/** The dates of the poll that is being edited. */
 let possibleDates: PossibleEventDate[] = []
 
 async function choose(parameters: EventAddDateParameters) {

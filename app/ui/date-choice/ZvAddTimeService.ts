@@ -58,7 +58,7 @@ async function addTime(sameDay: PossibleEventDate[]): Promise<TimeOfDay | null |
   return isTaken(sameDay, picked) ? undefined : picked
 }
 
-/** The end keeps its distance. Gives nothing when the user changes their mind. */
+/** Asks for a start, from which the end keeps its distance. Gives nothing when the user changes their mind. */
 async function editStartTime(option: PossibleEventDate, sameDay: PossibleEventDate[]) {
   const start = { ...option.date }
   const end = { ...(option.end ?? option.date) }
@@ -89,29 +89,10 @@ async function editEndTime({ date, end }: PossibleEventDate, sameDay: PossibleEv
   setEndTime(date, end, picked)
 }
 
-/** The end keeps its distance. */
-async function addOrEditStartTimeForSelectedDate(start: ServerDate, end?: ServerDate) {
-  const duration = end ? calculateDurationInMinutes(start, end) : 0
-  const picked = await showDatePicker(timeOf(start), START)
-  if (!picked) return
-  Object.assign(start, picked)
-  if (end) moveEndDateRelativeToDuration(start, end, duration)
-}
-
-async function addOrEditEndTimeForSelectedDate(start: ServerDate, end: ServerDate) {
-  const picked = await showDatePicker(timeOf(end), END)
-  if (picked) setEndTime(start, end, picked)
-}
-
 /** The times of events and of other dated records. What a picker operation can't do, it rejects with. */
 export const ZvAddTimeService = {
   showDatePicker,
   addTime,
   editStartTime,
   editEndTime,
-  addOrEditStartTimeForSelectedDate,
-  addOrEditEndTimeForSelectedDate,
-  calculateDurationInMinutes,
-  moveEndDateRelativeToDuration,
-  toggleAllDay,
 }

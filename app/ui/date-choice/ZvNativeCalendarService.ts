@@ -12,7 +12,7 @@ import { deviceCalendar, type CalendarDisplayEntry, type CalendarEvent, type Per
 const entriesByDay = new Map<string, CalendarDisplayEntry[]>()
 const keyOf = (day: Date) => day.toDateString()
 
-/** Fails as the work does, which the log then tells. */
+/** Passes on how the work ends, and logs a failure. */
 async function logged<Result>(what: string, work: Promise<Result>) {
   try {
     return await work
@@ -69,7 +69,7 @@ async function findOwn(eventId: Id, period: Period, entryId?: string) {
   return (entries.find(({ id }) => id === entryId) ?? entries[0])?.id
 }
 
-/** Never asks: it runs whenever events come in. */
+/** Never asks for access: it runs whenever events come in. */
 const findEntry = async (eventId: Id, period: Period) =>
   (await isAllowed(calendar.hasAccess())) ? findOwn(eventId, period) : undefined
 
@@ -97,7 +97,7 @@ async function createOrModifyEntry(event: CalendarEvent, entryId?: string, befor
   return found
 }
 
-/** In the calendar that the user chooses. */
+/** Adds an entry to the calendar that the user chooses. */
 async function create(entry: NewCalendarEntry) {
   const calendars = await logged('listing available calendars', calendar.listCalendars())
   const writable = calendars.filter(({ isWritable, name }) => isWritable && name)

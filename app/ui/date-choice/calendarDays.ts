@@ -6,7 +6,7 @@ export const startOfDay = (date: Date, days = 0) => new Date(date.getFullYear(),
 const isSameDay = (a: Date, b: Date) => a.toDateString() === b.toDateString()
 
 const clock = (date: Date) => date.toTimeString().slice(0, 8)
-/** Not every calendar says so, and some end a second too early. */
+/** Not every calendar marks entries of whole days, and some let them end a second too early. */
 const isWholeDay = ({ isAllDay, start, end }: CalendarEntry) =>
   isAllDay || (end > start && clock(start) === '00:00:00' && ['00:00:00', '23:59:59'].includes(clock(end)))
 

@@ -6,7 +6,12 @@ import { ZvModalService } from '../modal/ZvModalService'
 import type { ServerDate } from '@/shell/records'
 import { limitsOf } from './EventAddDateController'
 import { dateInfosOf, initPossibleEventDates, type PossibleEventDate } from './possibleEventDates'
-import { generateDefaultEnd, moveEndDateRelativeToDuration, toggleAllDay } from './serverDates'
+import {
+  calculateDurationInMinutes,
+  generateDefaultEnd,
+  moveEndDateRelativeToDuration,
+  toggleAllDay,
+} from './serverDates'
 import { ZvAddDateService } from './ZvAddDateService'
 import { ZvAddTimeService } from './ZvAddTimeService'
 
@@ -40,7 +45,7 @@ test.each([
 test('an end keeps its distance, over changes of the clocks too', () => {
   const move = (from: ServerDate, to: ServerDate, end: ServerDate) => {
     const moved = { ...end }
-    moveEndDateRelativeToDuration(to, moved, ZvAddTimeService.calculateDurationInMinutes(from, end))
+    moveEndDateRelativeToDuration(to, moved, calculateDurationInMinutes(from, end))
     return moved
   }
   expect(move(on(28), on(10), on(30))).toEqual(on(12))
@@ -139,20 +144,20 @@ describe('times from the device', () => {
     expect(await ZvAddTimeService.editStartTime(option, [option])).toBe('success')
     expect(option).toEqual({ date: on(5, 23), end: on(6, 1) })
 
-    const pair = [on(5, 10), on(5, 12)] as const
+    const other = { date: on(5, 10), end: on(5, 12) }
     picks(13, 30)
-    await ZvAddTimeService.addOrEditEndTimeForSelectedDate(...pair)
-    expect(pair[1]).toEqual(on(5, 13, 30))
+    await ZvAddTimeService.editEndTime(other, [])
+    expect(other.end).toEqual(on(5, 13, 30))
     picks(9)
-    await ZvAddTimeService.addOrEditEndTimeForSelectedDate(...pair)
-    expect(pair[1]).toEqual(on(6, 9))
+    await ZvAddTimeService.editEndTime(other, [])
+    expect(other.end).toEqual(on(6, 9))
     vi.mocked(timePicker.pick).mockRejectedValueOnce(new Error('broken'))
-    await expect(ZvAddTimeService.addOrEditStartTimeForSelectedDate(...pair)).rejects.toThrow('broken')
-    expect(pair).toEqual([on(5, 10), on(6, 9)])
+    await expect(ZvAddTimeService.editStartTime(other, [])).rejects.toThrow('broken')
+    expect(other).toEqual({ date: on(5, 10), end: on(6, 9) })
 
-    const night = [on(5, 22), on(6, 6)] as const
+    const night = { date: on(5, 22), end: on(6, 6) }
     picks(23, 30)
-    await ZvAddTimeService.addOrEditEndTimeForSelectedDate(...night)
-    expect(night[1]).toEqual(on(5, 23, 30))
+    await ZvAddTimeService.editEndTime(night, [])
+    expect(night.end).toEqual(on(5, 23, 30))
   })
 })

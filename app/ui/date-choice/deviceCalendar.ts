@@ -45,7 +45,7 @@ interface DeviceCalendar {
    * id: nothing when the user has deleted the entry or chosen no calendar.
    */
   createOrModifyEntry(event: CalendarEvent, entryId?: string, before?: Period): Promise<string | undefined>
-  /** For what doesn't change with its event. Gives nothing when the user has chosen no calendar. */
+  /** Adds an entry that won't change with its event. Gives nothing when the user has chosen no calendar. */
   createEntry(entry: NewCalendarEntry): Promise<string | undefined>
   deleteEntry(eventId: Id, period: Period, entryId?: string): Promise<void>
 }

@@ -31,7 +31,7 @@ function change(period: Period, apply: (copy: Period) => void): Period {
   return copy
 }
 
-/** The end keeps its distance. */
+/** The period on another first day; its end keeps the distance. */
 export const withStartDay = (period: Period, day: ServerDate) =>
   change(period, ({ date, end }) => {
     const duration = calculateDurationInMinutes(date, end)

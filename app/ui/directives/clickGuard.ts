@@ -8,7 +8,7 @@ const SAME_PLACE = 20
 /** A blank or Enter that follows a character within this time belongs to what is being typed. */
 const TYPING_TIME = 1000
 
-/** Choices belong to them: a second click would take back what the first has ticked. */
+/** What is guarded. Choices belong to it: a second click would take back what the first has ticked. */
 const CLICKABLE =
   'button, a, [role=button], [role=checkbox], [role=switch], [type=checkbox], [type=radio], .q-item--clickable, [data-click]'
 /** Here people click fast on purpose: to the next month, hour or picture, into a map, and on the tools of a text. */

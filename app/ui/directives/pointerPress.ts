@@ -1,4 +1,4 @@
-/** A touch that became no click tells of no release. */
+/** A touch that becomes no click tells of no release: after so many milliseconds it counts as released. */
 const NO_CLICK = 300
 
 let isPressed = false

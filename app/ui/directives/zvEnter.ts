@@ -27,8 +27,3 @@ export const vZvEnter: Directive<HTMLElement, () => unknown, 'mobile'> = {
   },
   updated: (element, { value }) => void actions.set(element, value),
 }
-
-/** For single-line fields: Enter leaves the field, which closes the keyboard of a phone. */
-export const vZvInput: Directive<HTMLElement, void> = {
-  mounted: (element) => element.addEventListener('keydown', (event) => isEnter(event) && blurFocused()),
-}

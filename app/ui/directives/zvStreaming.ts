@@ -17,7 +17,7 @@ interface Player {
 }
 const players = new Map<HTMLMediaElement, Player>()
 
-/** These show no picture of a video before it plays, unless it starts a moment later. */
+/** Whether the player shows no picture of a video before it plays, unless it starts a moment later. */
 const needsFirstFrame = () =>
   (zvHelper.isNativeShellPresent() && (Config.OS.isIOS || Config.OS.isAndroid)) || Boolean(Config.UA.isSafariBrowser)
 

@@ -71,7 +71,7 @@ export const HelpCenterService = {
   initHelpCenter,
   activateHelpCenter: () => setActive(true),
   deactivateHelpCenter: () => setActive(false),
-  /** Hides it until the same reason is taken back; without a reason until somebody shows it. */
+  /** Hides the widget until the same reason is taken back; without a reason until somebody shows it. */
   hideHelpCenter,
   showHelpCenter,
   updateSettings: (record: TenantProperties) => page.zE?.('webWidget', 'updateSettings', widgetSettings(record)),

@@ -1,5 +1,5 @@
 import { insertImages } from './embeddedImages'
-import { linkContent, linkedText } from './links'
+import { linkContent } from './links'
 import { sanitize } from './sanitize'
 import { withoutCredentials } from './withoutCredentials'
 
@@ -20,12 +20,6 @@ export function richContent(html: string, types: EmbeddedTypes = {}) {
   return content
 }
 
-function toHtml(content: DocumentFragment) {
-  const box = document.createElement('div')
-  box.append(content)
-  return box.innerHTML
-}
-
 /**
  * The display form of a stored rich text, for screens that shorten it before they show it.
  * Nothing for a missing text.
@@ -37,12 +31,9 @@ function doLinkifyHtmlAndReplaceImagePlaceholder(
   isPublicArea?: boolean,
 ) {
   if (html === undefined || html === null) return undefined
-  return toHtml(richContent(html, { embeddedType, embeddedTypeAdditionalForDisplay, isPublicArea }))
+  const box = document.createElement('div')
+  box.append(richContent(html, { embeddedType, embeddedTypeAdditionalForDisplay, isPublicArea }))
+  return box.innerHTML
 }
 
-export const ZvLinkifyService = {
-  /** Plain text to markup in which every character counts as text. */
-  doLinkifyStr: (text: string) => toHtml(linkedText(text)),
-  doLinkifyHtml: (html: string) => toHtml(richContent(html)),
-  doLinkifyHtmlAndReplaceImagePlaceholder,
-}
+export const ZvLinkifyService = { doLinkifyHtmlAndReplaceImagePlaceholder }

@@ -67,8 +67,7 @@ test('no hostile text runs, loads or leads anywhere bad, whichever way it is sho
       async (hostile) => [
         { html: hostile },
         { text: hostile },
-        { html: window.doLinkifyHtml(hostile) },
-        { html: window.doLinkifyStr(hostile) },
+        { html: window.doLinkifyHtmlAndReplaceImagePlaceholder(hostile) },
         { html: await window.truncate(hostile, 20, 5, window.showMoreControl(), true, window.showLessControl()) },
       ],
       text,
@@ -121,13 +120,14 @@ test('what the editor writes stays', async () => {
     '<ul class="todo-list"><li><label><input type="checkbox" checked="" disabled=""><span>a</span></label></li></ul>',
     '{###-galleryId-G1 channelId-C7 class="a"-###}',
   ]
-  for (const html of kept) expect(await page.evaluate((value) => window.doLinkifyHtml(value), html)).toBe(html)
+  for (const html of kept)
+    expect(await page.evaluate((value) => window.doLinkifyHtmlAndReplaceImagePlaceholder(value), html)).toBe(html)
 })
 
 test('a video plays in place only when the build names its host', async () => {
   const html =
     '<figure class="media"><div data-oembed-url="https://video.example/1" style="position: relative; height: 0"><iframe src="https://video.example/embed/1" style="position:absolute"></iframe></div></figure>'
-  const linked = (text: string) => page.evaluate((value) => window.doLinkifyHtml(value), text)
+  const linked = (text: string) => page.evaluate((value) => window.doLinkifyHtmlAndReplaceImagePlaceholder(value), text)
   expect(await linked(html)).toContain('<a href="https://video.example/1"')
   for (const other of ['', 'data-oembed-url="javascript:alert(1)"'])
     expect(await linked(html.replace(/data-oembed-url="[^"]+"/, other))).toContain(
@@ -135,7 +135,7 @@ test('a video plays in place only when the build names its host', async () => {
     )
   const allowed = await page.evaluate((value) => {
     window.BASE_CONFIG.page.videoHosts.push('https://video.example')
-    return window.doLinkifyHtml(value)
+    return window.doLinkifyHtmlAndReplaceImagePlaceholder(value)
   }, html)
   expect(allowed).toMatch(
     /^<figure class="media"><iframe src="[^"]+" sandbox="[^"]+" allowfullscreen=""><\/iframe><\/figure>$/,
@@ -160,7 +160,7 @@ test('long and deeply nested texts show quickly', async () => {
   for (const [name, html] of Object.entries(texts)) {
     times[name] = await page.evaluate((value) => {
       const start = performance.now()
-      window.doLinkifyHtml(value)
+      window.doLinkifyHtmlAndReplaceImagePlaceholder(value)
       return performance.now() - start
     }, html)
   }

@@ -25,7 +25,7 @@ async function browserUpload(
     }
     return Promise.reject()
   }
-  // Cropped, it would stand still.
+  // An animation would stand still once it is cropped.
   if (fileInfo.mimeType === 'image/gif') return readUncropped(file)
   if (!fileInfo.isImage) {
     void NotificationFactory.error(

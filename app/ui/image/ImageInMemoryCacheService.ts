@@ -6,7 +6,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { downloadImage } from './serverImage'
 
 const MAX_IMAGES = 100
-/** Of other files, such as those of some phones, only the server's copy can be shown. */
+/** Every browser shows these files. Of others, such as those of some phones, only the server's copy can be shown. */
 const DRAWN_EVERYWHERE = /^image\/(jpeg|png|gif|webp)$/
 
 /** Data URLs, or those of files that were picked here, by address, in the order in which they came. */

@@ -7,7 +7,7 @@ import { ImageInMemoryCacheService } from './ImageInMemoryCacheService'
 import { whenSeen } from './whenSeen'
 
 const FIRST_RETRY = 5000
-/** To some hours: a timer can't wait for many more, and would end at once. */
+/** The wait grows to some hours: a timer can't wait for many more, and would end at once. */
 const MOST_DOUBLINGS = 12
 
 const withoutQuery = (address: string | undefined) => address?.split('?')[0]

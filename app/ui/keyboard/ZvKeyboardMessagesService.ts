@@ -131,5 +131,4 @@ export const ZvKeyboardMessagesService = {
   removeMessagesKeyboard,
   pauseListener,
   removePauseListener,
-  areListenersPaused: () => pausedBy.size > 0,
 }

@@ -2,10 +2,10 @@ import { onScopeDispose } from 'vue'
 import { deviceKeyboard } from '@/device/keyboard'
 import { upperLayers } from '@/shell/upperLayers'
 import { useViewEvents } from '@/shell/useViewEvents'
-import { closeSoftKeyboard, softKeyboard, startSoftKeyboard } from './softKeyboard'
+import { closeSoftKeyboard, startSoftKeyboard } from './softKeyboard'
 import { ZvKeyboardMessagesService } from './ZvKeyboardMessagesService'
 
-/** Those whose selection lists need the row above the keys: without it nobody can leave them. */
+/** The screens whose selection lists need the row above the keys: without it nobody can leave the lists. */
 const barOwners = new Set<string>()
 
 const placeBar = () =>
@@ -38,10 +38,6 @@ function start() {
 export const ZvKeyboardService = {
   start,
   closeKeyboard: closeSoftKeyboard,
-  showKeyboard() {
-    if (!softKeyboard.isOpen) void deviceKeyboard.show()
-  },
-  isKeyboardOpen: () => softKeyboard.isOpen,
   activateWorkaroundForHtmlSelects: activate,
   deactivateWorkaroundForHtmlSelects: deactivate,
   handleHtmlSelectWoraroundForPages,

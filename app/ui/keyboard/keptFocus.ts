@@ -1,7 +1,7 @@
 import { Config } from '@/shell/config'
 import { firstStop } from './stops'
 
-/** Here it ends: what has the keyboard after a screen or a dialog, these know themselves. */
+/** Nothing beyond these gets the keyboard: screens and dialogs know themselves what has it after them. */
 const EDGE = 'main, .q-dialog__inner, .q-menu, body > *'
 
 /** An element with what is beside it. */

@@ -12,7 +12,7 @@ export interface KeyboardEventOfDevice extends Event {
  */
 export const softKeyboard = shallowReactive({ isOpen: false, height: 0 })
 
-/** Without the focus on a field it goes by itself, and doesn't come back. */
+/** Takes the focus from the field: the keyboard then goes by itself, and doesn't come back. */
 export function closeSoftKeyboard() {
   if (softKeyboard.isOpen) (document.activeElement as HTMLElement | null)?.blur()
 }

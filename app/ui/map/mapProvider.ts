@@ -21,7 +21,7 @@ export interface MapPin extends Position {
   color: string
   /** A letter in its head. */
   sign?: string
-  /** Stands below it. Such a pin always shows by itself. */
+  /** A text below the pin, which then always shows by itself. */
   caption?: string
 }
 

@@ -34,7 +34,7 @@ function leaveText() {
   closeSoftKeyboard()
 }
 
-/** The one place that opens and closes. */
+/** The one place that opens and closes the menus. */
 function show(left: MenuState, right = false) {
   const wasCovered = isLeftOpen() || state.right
   state.left = isDocked() ? 'closed' : left

@@ -5,7 +5,7 @@ const hiddenBy = shallowReactive(new Set<string>())
 /** The heights of panels at the lower end of screens, in pixels. */
 const panels = shallowReactive(new Map<object, number>())
 const lift = () => Math.max(0, ...panels.values())
-/** Main actions of screens that stand beside it. */
+/** The main actions of screens that stand beside the home button. */
 const companions = shallowReactive(new Set<object>())
 
 /** The floating home button shows while none of those who need its place hides it. */
@@ -14,7 +14,7 @@ export const homeButton = {
   show: (owner: string) => void hiddenBy.delete(owner),
   isHidden: () => hiddenBy.size > 0,
   lift,
-  /** Something more important floats beside it. */
+  /** Something more important floats beside the button. */
   isQuiet: () => companions.size > 0 || lift() > 0,
 }
 
@@ -24,7 +24,7 @@ export function useQuietHomeButton() {
   const join = () => void companions.add(action)
   const leave = () => void companions.delete(action)
   useViewEvents({ entered: join, left: leave })
-  // It can come when the view is there already, or while that is hidden.
+  // The action can come when the view is there already, or while that is hidden.
   const instance = getCurrentInstance()
   onMounted(() => instance?.proxy?.$el.isConnected && join())
   onScopeDispose(leave)

@@ -2,7 +2,7 @@ import { ModalPresenterService } from '../modal/ModalPresenterService'
 import { ZvScreenDimensionsService } from '../screen/ZvScreenDimensionsService'
 import { Config } from '@/shell/config'
 
-/** All in pixels. */
+/** All widths and places are in pixels. */
 const MENU_WIDTH = 310
 const HEADER = 90
 const MIN_SCREEN = 1024
@@ -22,7 +22,7 @@ export function openingWidth(screenWidth: number, y: number) {
 
 interface Menu {
   isOpen(): boolean
-  /** The user has opened it on purpose. */
+  /** Whether the user has opened the menu on purpose. */
   isKept(): boolean
   open(): void
   close(): void

@@ -36,7 +36,7 @@ export interface OpenModal {
   from: Side
   narrow: boolean
   options: ModalOptions
-  /** How many presses there had been when it was asked for. */
+  /** How many presses there had been when the dialog was asked for. */
   presses: number
   isOpen: boolean
   /** Set once it is on screen: from then on it leaves with an animation. */
@@ -207,8 +207,6 @@ export const ModalPresenterService = {
     open<Result>('bottom', load, parameters, options),
   showFromRight: <Result>(load: LoadDialog, parameters: ModalParameters, options?: ModalOptions) =>
     open<Result>('right', load, parameters, options),
-  /** Loads a dialog that the user will probably open. */
-  preload: (load: LoadDialog) => load(),
   isModalDialogOpen: () => modals.length > 0,
   closeWithUpper,
   closeOthers: (closeModal: CloseModal<never>) => closeAll(closeModal),

@@ -56,7 +56,7 @@ const closeButton = (): PopupButton => ({ text: t('common.button.close'), type: 
 const signOutButton = (): PopupButton => ({
   text: t('common.button.sign_out'),
   type: 'button-assertive-outline',
-  onTap: () => void UserService.endSession({ isWanted: true }),
+  onTap: () => void UserService.signOut('paused'),
 })
 
 function version() {

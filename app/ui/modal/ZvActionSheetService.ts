@@ -25,7 +25,7 @@ export interface OpenSheet {
   options: ActionSheetOptions
   /** Where the clicked element was; without one the sheet opens in the middle. */
   anchor?: Position
-  /** For screen readers: that of the clicked element. */
+  /** What screen readers call the sheet: the name of the clicked element. */
   name: string
   isOpen: boolean
 }
@@ -44,7 +44,7 @@ let lastId = 0
 const MARGIN = 10
 const HALF_WIDTH = 130
 
-/** Left of the clicked element and level with it; above it where the window ends. */
+/** The place of a sheet: left of the clicked element and level with it, or above it where the window ends. */
 export function placeSheet(screen: Size, sheet: Size, anchor?: Position): Position {
   if (!anchor) return { left: screen.width / 2 - HALF_WIDTH, top: screen.height / 2 - HALF_WIDTH }
   const left = anchor.left - sheet.width

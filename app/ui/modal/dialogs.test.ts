@@ -435,11 +435,12 @@ test('the same form in two tabs: each keeps its own words, and those of a tab th
   let pageHasGone = () => {}
   vi.spyOn(openPages, 'isOther').mockResolvedValue(true)
   vi.spyOn(openPages, 'whenGone').mockImplementation((_page, callback) => void (pageHasGone = callback))
-  const keep = { name: 'link/new', fields: ['cmId' as const, 'title' as const], named: 'title' as const, always: true }
+  const keep = { name: 'link/new', fields: ['title' as const], named: 'title' as const, always: true }
   const open = () => {
     const record: { cmId?: string; title: string } = { title: '' }
     const scope = effectScope()
-    return scope.run(() => useWorkingCopy({ name: 'Test', record, closeModal: () => scope.stop(), keep }))!
+    const options = { name: 'Test', record, isNew: true, closeModal: () => scope.stop(), keep }
+    return scope.run(() => useWorkingCopy(options))!
   }
   zvStorage.p['writtenForm/link/new'] = {
     edited: { cmId: '1', title: 'Canteen' },
@@ -455,26 +456,30 @@ test('the same form in two tabs: each keeps its own words, and those of a tab th
   await nextTick()
   own.close()
   pageHasGone()
-  const { copy } = open()
+  const { copy, finish } = open()
   expect(copy).toEqual({ cmId: '1', title: 'Canteen' })
 
   // That may have been saved as the tab went: under another name it is another one, which then keeps its number.
   copy.title = 'Kitchen'
   expect(copy).toEqual({ title: 'Kitchen' })
-  copy.cmId = '2'
+  await finish(async () => undefined) // the answer gets lost
+  const { cmId } = copy
   copy.title = 'Kitchens'
-  expect(copy).toEqual({ cmId: '2', title: 'Kitchens' })
+  await finish(async () => undefined)
+  expect([cmId, copy]).toEqual([expect.stringMatching(/../), { cmId, title: 'Kitchens' }])
 })
 
-test('what was left before anybody had tried to save it is one record, whatever its name becomes', () => {
+test('what was left before anybody had tried to save it is one record, whatever its name becomes', async () => {
   writtenWords.belongTo('u1')
-  const keep = { name: 'link/new', fields: ['cmId' as const, 'title' as const], named: 'title' as const, always: true }
+  const keep = { name: 'link/new', fields: ['title' as const], named: 'title' as const, always: true }
   zvStorage.p['writtenForm/link/new'] = { edited: { title: 'Canteen' }, before: { title: '' } }
   const record: { cmId?: string; title: string } = { title: '' }
   const scope = effectScope()
-  const { copy } = scope.run(() => useWorkingCopy({ name: 'Test', record, closeModal: () => scope.stop(), keep }))!
-  copy.cmId = '1' // the answer to the first try gets lost
+  const options = { name: 'Test', record, isNew: true, closeModal: () => scope.stop(), keep }
+  const { copy, finish } = scope.run(() => useWorkingCopy(options))!
+  await finish(async () => undefined) // the answer gets lost
+  const { cmId } = copy
   copy.title = 'Kitchen'
-  expect(copy).toEqual({ cmId: '1', title: 'Kitchen' })
+  expect([cmId, copy]).toEqual([expect.any(String), { cmId, title: 'Kitchen' }])
   scope.stop()
 })

@@ -6,7 +6,7 @@ import { zvStorage } from '@/shell/storage/zvStorage'
 export interface Keep<T> {
   /** Names the form and its record. A function follows a new record that gets its id while it is edited. */
   name: string | ((record: T) => string)
-  /** Those that are typed or chosen. Files can't be kept. */
+  /** The fields that people type or choose. Files can't be kept. */
   fields: (keyof T & string)[]
   /**
    * Also while somebody types, for long texts: browsers and batteries end without a word. What takes too long for every key is
@@ -77,7 +77,7 @@ export function keptForm<T extends object>({ name, fields }: Keep<T> = { name: '
     const key = keyOf(record)
     if (key in zvStorage.p) zvStorage.set(key, undefined)
   }
-  /** Gives it once. */
+  /** Gives what was left, once. */
   function take(record: T) {
     const key = findLeft(usualKey(record))
     if (!key) return undefined

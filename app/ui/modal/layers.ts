@@ -15,7 +15,7 @@ interface Layer {
   dismiss(): void
   /** Where the keyboard was before, newest first; some of it may be gone when the layer closes. */
   returnTo: (Element | null)[]
-  /** Gives it on beside the opener, when that was deleted meanwhile. */
+  /** Gives the keyboard on beside the opener, when that was deleted meanwhile. */
   goOnBeside(): void
 }
 
@@ -54,7 +54,7 @@ function giveBack({ returnTo, goOnBeside }: Layer) {
     candidate?.isConnected && (!at || !layers.length || candidate.closest('.q-dialog'))
   const element = returnTo.find(canTakeIt) as HTMLElement | undefined
   element?.focus({ preventScroll: true })
-  // It can be hidden: some tools show only while the keyboard is among them.
+  // The element can be hidden: some tools show only while the keyboard is among them.
   if (!element || document.activeElement !== element) goOnBeside()
 }
 
@@ -99,7 +99,7 @@ export function closeTop() {
   const top = findOpened()
   if (!top) return dismissTopLayer()
   if (top.matches('[data-back]')) top.click()
-  // As a press beside it.
+  // A menu closes as by a press beside it.
   else
     for (const press of ['pointerdown', 'mousedown'])
       document.body.dispatchEvent(new MouseEvent(press, { bubbles: true }))

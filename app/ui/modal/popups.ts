@@ -55,7 +55,7 @@ export function removePopup(popup: OpenPopup) {
 
 const areMessagesShown = () => popups.some(({ kind, isOpen }) => kind === 'message' && isOpen)
 
-/** For dialogs that open again after a failure: they would lie over what tells of it. */
+/** Dialogs that open again after a failure wait for this: they would lie over the message that tells of it. */
 export async function messagesRead() {
   if (areMessagesShown()) await new Promise((done) => watch(areMessagesShown, done, { once: true }))
 }

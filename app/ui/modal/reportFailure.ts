@@ -24,7 +24,7 @@ interface Report {
 export function reportFailure(error: unknown, logText: string, { tell = false }: Report = {}) {
   if (ServerErrorService.handleError(error, !tell)) return
   zvRemoteLogger.error(logText, error)
-  // Another attempt doesn't help there, which is what most texts advise.
+  // Most texts advise another attempt, which doesn't help when the record is gone.
   if (tell && ServerErrorService.notFound(error)) void NotificationFactory.error(t(GONE.body), t(GONE.title))
   else if (Array.isArray(tell)) void NotificationFactory.error(t(tell[0]), t(tell[1]))
   else if (tell) NotificationFactory.unexpectedError()

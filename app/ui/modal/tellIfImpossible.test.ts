@@ -14,8 +14,6 @@ import { DocumentDispatchCacheService } from '@/dispatch/data/DocumentDispatchCa
 import { EventCacheService } from '@/event/data/EventCacheService'
 import { attempt } from '@/event/edit/sendEvent'
 import { FormCacheService } from '@/form/data/FormCacheService'
-import { formInstances } from '@/form/data/formInstances'
-import { formSteps } from '@/form/data/formSteps'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { Group } from '@/group/Group'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -48,8 +46,8 @@ const sendEvent = async (): Promise<Send> => {
 }
 const sendForm = async (): Promise<Send> => {
   await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrapper('t4'))
-  const { form } = await FormCacheService.createForm(formInstances.generateFormWrapperInstance('t4')!.form)
-  return () => formSteps.doNextStepForForm(form)
+  const { form } = await FormCacheService.createForm(FormCacheService.generateFormWrapperInstance('t4')!.form)
+  return () => FormCacheService.doNextStepForForm(form)
 }
 const startChat = async (): Promise<Send> => {
   vi.mocked(TenantConfigurationService.getTenantProperties).mockRestore()

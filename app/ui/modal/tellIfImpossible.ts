@@ -3,12 +3,12 @@ import { t } from '@/shell/languages/texts'
 import { popups } from './popups'
 import { ZvPopupService } from './ZvPopupService'
 
-/** For what several can notice at once. */
+/** Tells once what several parts of the app can notice at the same time. */
 export function tellOnce(title: string, reason: string) {
   if (!popups.some(({ body }) => body === reason)) void ZvPopupService.alert(title, reason)
 }
 
-/** For what has gone while somebody was writing in it. */
+/** Tells people that what they were writing in has gone. */
 export const tellImpossible = (reasonKey = 'common.popup.body.not_possible_anymore') =>
   tellOnce(t('common.popup.title.not_possible_anymore'), t(reasonKey))
 

@@ -19,6 +19,8 @@ interface FormEditor<T, Result> extends Editor {
   copy: T
   /** For what was saved in another way. */
   close: (result?: Result) => void
+  /** For a new record that is sent in another way. */
+  number: () => void
 }
 
 /**
@@ -26,8 +28,8 @@ interface FormEditor<T, Result> extends Editor {
  * `defineExpose({ cancel: editor.cancel })`.
  */
 export function useEditor<T extends object, Result>(options: EditorOptions<T, Result>): FormEditor<T, Result> {
-  const { copy, cancel, close, finish } = useWorkingCopy(options)
+  const { copy, cancel, close, finish, number } = useWorkingCopy(options)
   const save = () =>
     finish((form, before) => withSpinner(() => options.save(form, before), t('common.notification.save_progress')))
-  return { copy, save, cancel, close }
+  return { copy, save, cancel, close, number }
 }

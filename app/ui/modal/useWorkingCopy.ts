@@ -6,6 +6,7 @@ import { flushTyped } from '../blocks/useDelayedModel'
 import { askBeforeReload } from '../utilities/leaveWarning'
 import { keptForm, type Keep } from './keptForm'
 import type { CloseModal } from './ModalPresenterService'
+import { newCmId } from './newCmId'
 import { reportFailure } from './reportFailure'
 import { ZvActionSheetService } from './ZvActionSheetService'
 
@@ -13,6 +14,8 @@ export interface WorkingCopyOptions<T extends object, Result> {
   /** Named in the log. */
   name: string
   record: T
+  /** The server doesn't have it yet: the first try to save gives it its number, `cmId`, which is compared and kept with the rest. */
+  isNew?: boolean
   closeModal: CloseModal<Result>
   /** Keeps what was typed when something else closes the dialog, such as the end of the session. */
   keep?: Keep<T>
@@ -25,14 +28,18 @@ export interface WorkingCopyOptions<T extends object, Result> {
 const KEEP_EVERY = 5000
 
 const copyOf = <T extends object>(record: T) => extend<T>(true, {}, record)
+const numberOf = (record?: object) => (record as { cmId?: string } | undefined)?.cmId
 
 /**
  * What a dialog edits: the form changes `copy`, never the record that was handed in. Reloading the page asks too while
  * there are changes. Most dialogs take `useEditor`, which also saves.
  */
 export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOptions<T, Result>) {
-  const { plain = (record: T): Partial<T> => record } = options
-  const kept = keptForm(options.keep)
+  const plain = (record: T): Partial<T> => ({ ...(options.plain?.(record) ?? record), cmId: numberOf(record) })
+  const kept = keptForm(
+    options.keep && { ...options.keep, fields: [...options.keep.fields, 'cmId' as keyof T & string] },
+  )
+  let { isNew } = options
   const goesOn = kept.take(options.record)
   let before = copyOf({ ...options.record, ...goesOn?.before })
   const edited = goesOn && mergeRecords(before, { ...before, ...goesOn.edited }, options.record)
@@ -40,7 +47,6 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
   // It was saved, and only the answer got lost.
   if (edited && is.deepEqual(plain(edited), plain(options.record))) before = copyOf(options.record)
   const copy = reactive(copyOf(edited ?? before)) as T
-  const numberOf = (record?: object) => (record as { cmId?: string } | undefined)?.cmId
   const named = numberOf(edited) !== numberOf(before) && options.keep?.named
   const numberAnew = () => void Object.assign(copy, { cmId: numberOf(before) })
   if (named) watch(() => copy[named], numberAnew, { deep: true, flush: 'sync', once: true })
@@ -68,6 +74,9 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
     options.closeModal(result)
   }
 
+  /** For a new record that is sent in another way than by `finish`. */
+  const number = () => void (isNew && Object.assign(copy, { cmId: numberOf(copy) ?? newCmId() }))
+
   /**
    * Does something with what is edited, and closes with the result. Without one, or after a failure, everything stays as
    * it is. `before` is what the server had when the editing began.
@@ -75,6 +84,7 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
   async function finish(work: (copy: T, before: T) => Promise<Result | undefined>) {
     if (isBusy) return
     isBusy = true
+    number()
     try {
       const result = await work(copyOf(copy), copyOf(before))
       if (result !== undefined) close(result)
@@ -96,8 +106,9 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
   function saved(record: T) {
     kept.forget(before)
     before = copyOf(record)
-    Object.assign(copy, copyOf(record))
+    isNew = false
+    Object.assign(copy, { cmId: undefined }, copyOf(record))
   }
 
-  return { copy, opened: before, isChanged, cancel, close, finish, saved }
+  return { copy, opened: before, isChanged, cancel, close, finish, number, saved }
 }

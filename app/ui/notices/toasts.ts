@@ -47,10 +47,10 @@ export function closeToast(toast: Toast) {
   if (at >= 0) toasts.splice(at, 1)
 }
 
-/** What it tells of is over. */
+/** For a toast that tells of something that is over. */
 export const withdrawToast = (text: string) => toasts.filter((toast) => toast.text === text).forEach(closeToast)
 
-/** The user is there already: it would lie over what it tells of. */
+/** For news of a place that the user has opened: they would lie over what they tell of. */
 export const withdrawNewsOf = (id: string) => toasts.filter(({ about }) => about === id).forEach(closeToast)
 
 export const closeAllToasts = () => [...toasts].forEach(closeToast)

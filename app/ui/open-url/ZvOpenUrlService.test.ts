@@ -66,25 +66,23 @@ test('places on the map', () => {
   ])
 })
 
-test('the browser view of a device covers the app until a moment after it is closed', async () => {
+test('the keyboard leaves the page alone until a moment after the browser view of a device is closed', async () => {
   vi.useFakeTimers()
   Config.IsBuildTargetBrowser = false
   vi.spyOn(browserView, 'isAvailable').mockResolvedValue(true)
   const view = later()
   const show = vi.spyOn(browserView, 'show').mockReturnValue(view.promise)
-  const watcher = vi.fn<(isOpen: boolean) => void>()
-  ZvOpenUrlService.watchBrowserView(watcher)
+  const pause = vi.spyOn(ZvKeyboardMessagesService, 'pauseListener')
+  const goOn = vi.spyOn(ZvKeyboardMessagesService, 'removePauseListener')
 
   const shown = ZvOpenUrlService.openUrlInAppBrowser('https://a.example/b.pdf')
   await vi.advanceTimersByTimeAsync(1000)
   expect(show).toHaveBeenCalledWith('https://a.example/b.pdf', '#123456')
   view.resolve()
   await shown
-  expect(watcher.mock.calls).toEqual([[true]])
-  expect(ZvKeyboardMessagesService.areListenersPaused()).toBe(true)
+  expect([pause.mock.calls.length, goOn.mock.calls.length]).toEqual([1, 0])
   await vi.advanceTimersByTimeAsync(100)
-  expect(watcher.mock.calls).toEqual([[true], [false]])
-  expect(ZvKeyboardMessagesService.areListenersPaused()).toBe(false)
+  expect(goOn.mock.calls).toEqual(pause.mock.calls)
 
   Config.OS.isAndroid = true
   await ZvOpenUrlService.openUrlInAppBrowser('https://a.example/b.pdf')

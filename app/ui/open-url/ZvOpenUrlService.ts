@@ -22,13 +22,6 @@ const NAME = 'ZvOpenUrlService'
 /** The page settles before the keyboard may move it again, in milliseconds. */
 const AFTER_BROWSER_VIEW = 100
 
-const watchers = new Set<(isOpen: boolean) => void>()
-function setCovered(isOpen: boolean) {
-  if (isOpen) ZvKeyboardMessagesService.pauseListener(NAME)
-  else ZvKeyboardMessagesService.removePauseListener(NAME)
-  for (const watcher of watchers) watcher(isOpen)
-}
-
 /** Opens an address outside the app: in a new tab, on devices in the system's browser. */
 function openUrl(url: string) {
   if (!isOpenable(url)) {
@@ -47,13 +40,13 @@ async function openUrlInAppBrowser(link: string) {
   if (Config.IsBuildTargetBrowser || !suitsView || !(await browserView.isAvailable())) return openUrl(url)
 
   const color = effectiveColor(TenantConfigurationService.getTenantProperties(), 'topBarBackgroundColor')
-  setCovered(true)
+  ZvKeyboardMessagesService.pauseListener(NAME)
   try {
     await browserView.show(url, color || undefined) // none before an organisation is chosen
   } catch (error) {
     zvRemoteLogger.error('ZvOpenUrlService: Error showing the browser view', error)
   }
-  setTimeout(() => setCovered(false), AFTER_BROWSER_VIEW)
+  setTimeout(() => ZvKeyboardMessagesService.removePauseListener(NAME), AFTER_BROWSER_VIEW)
 }
 
 /**
@@ -92,11 +85,8 @@ async function openMailApp(link: string, emailAddress = '') {
 export const ZvOpenUrlService = {
   openUrl,
   openUrlInAppBrowser,
-  /** Tells when the system's browser view covers the app and when it is gone. */
-  watchBrowserView: (watcher: (isOpen: boolean) => void) => void watchers.add(watcher),
   sendEmailTo,
   callPhoneNumber: phone.call,
-  generateGoogleMapsUrl,
   generateGoogleMapsUrlWithLatLng,
   openGoogleMaps: (query: string) => openUrl(generateGoogleMapsUrl(query)),
   openGoogleMapsWithLatLng: (lat: number | string, lng: number | string) =>

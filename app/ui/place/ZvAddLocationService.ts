@@ -6,10 +6,10 @@ interface PossibleLocation {
   location: string
 }
 
-/** Those of the poll being edited. */
+/** The places of the poll that is being edited. */
 let possibleLocations: PossibleLocation[] = []
 
-export const sortPossibleLocations = <T extends PossibleLocation>(list: T[]) =>
+const sortPossibleLocations = <T extends PossibleLocation>(list: T[]) =>
   list.toSorted((a, b) => a.location.toLowerCase().localeCompare(b.location.toLowerCase()))
 
 /** Asks for a place; gives nothing when the user changes their mind. */

@@ -1,22 +1,12 @@
 import { router } from '@/shell/router'
-import { ZvUtilsService } from '../utilities/ZvUtilsService'
 
 interface ShowAndHide {
   show(): void
   hide(): void
 }
-interface Registration {
-  showAndHideCallback: ShowAndHide
-  hideInNormalArea: boolean
-  hideInAppAdminArea: boolean
-}
-type AreaFlag = 'hideInNormalArea' | 'hideInAppAdminArea'
 
-/** The frames whose screens are watched, by element id. */
-const FRAMES: [id: string, area: AreaFlag][] = [
-  ['home-main', 'hideInNormalArea'],
-  ['app-admin-home-main', 'hideInAppAdminArea'],
-]
+/** The frame whose screens are watched. */
+const FRAME_ID = 'home-main'
 /** A new screen has been drawn by then; milliseconds, as all times here. */
 const AFTER_NAVIGATION = 500
 const QUIET = 100
@@ -24,14 +14,12 @@ const MAX_WAIT = 500
 /** In pixels; less is no scrolling. */
 const MIN_MOVE = 150
 
-const registrations = new Map<string, Registration>()
-const stopWatching = new Map<string, () => void>()
+const registrations = new Map<string, ShowAndHide>()
+let stopWatching: (() => void) | undefined
 let isWatching = false
 
-function setHidden(area: AreaFlag, hidden: boolean) {
-  for (const registration of registrations.values()) {
-    if (registration[area]) registration.showAndHideCallback[hidden ? 'hide' : 'show']()
-  }
+function setHidden(hidden: boolean) {
+  for (const registration of registrations.values()) registration[hidden ? 'hide' : 'show']()
 }
 
 /** Runs at once, then at most every `MAX_WAIT` while the calls continue, and when they have ended. */
@@ -53,11 +41,11 @@ function settle(run: () => void) {
 }
 
 /** A hidden screen is not on the page, so the first box is that of the shown one. */
-function watchFrame(id: string, area: AreaFlag) {
-  const frame = document.getElementById(id)
+function watchScreen() {
+  const frame = document.getElementById(FRAME_ID)
   if (!frame) return
-  stopWatching.get(id)?.()
-  stopWatching.delete(id)
+  stopWatching?.()
+  stopWatching = undefined
   const box = frame.querySelector('.scrollArea')
   if (!box) return
 
@@ -71,27 +59,22 @@ function watchFrame(id: string, area: AreaFlag) {
     reference = position
     if (isDown === isHidden) return
     isHidden = isDown
-    setHidden(area, isDown)
+    setHidden(isDown)
   })
   box.addEventListener('scroll', onScroll, { passive: true })
-  stopWatching.set(id, () => box.removeEventListener('scroll', onScroll))
+  stopWatching = () => box.removeEventListener('scroll', onScroll)
 }
 
 function watchScreens() {
-  const watchSoon = () => setTimeout(() => FRAMES.forEach((frame) => watchFrame(...frame)), AFTER_NAVIGATION)
+  const watchSoon = () => setTimeout(watchScreen, AFTER_NAVIGATION)
   router.afterEach((_to, _from, failure) => {
     if (!failure) watchSoon()
   })
   watchSoon()
 }
 
-function registerHideFunctionOnScrollDown(
-  key: string,
-  showAndHideCallback: ShowAndHide,
-  hideInNormalArea: boolean,
-  hideInAppAdminArea: boolean,
-) {
-  registrations.set(key, { showAndHideCallback, hideInNormalArea, hideInAppAdminArea })
+function registerHideFunctionOnScrollDown(key: string, showAndHideCallback: ShowAndHide) {
+  registrations.set(key, showAndHideCallback)
   if (isWatching) return
   isWatching = true
   watchScreens()
@@ -100,12 +83,5 @@ function registerHideFunctionOnScrollDown(
 /** Hides floating buttons and bars while the user scrolls down, and shows them again on the way up. */
 export const ScrollUtilService = {
   registerHideFunctionOnScrollDown,
-  registerHideElementOnScrollDown(elementId: string, hideInNormalArea: boolean, hideInAppAdminArea: boolean) {
-    const element = {
-      show: () => ZvUtilsService.showElement(elementId),
-      hide: () => ZvUtilsService.hideElement(elementId),
-    }
-    registerHideFunctionOnScrollDown(elementId, element, hideInNormalArea, hideInAppAdminArea)
-  },
-  manualShowElements: () => setHidden('hideInNormalArea', false),
+  manualShowElements: () => setHidden(false),
 }

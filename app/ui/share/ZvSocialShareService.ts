@@ -9,7 +9,7 @@ async function share(text: string, subject?: string) {
   try {
     await texts.share(text, subject)
   } catch (error) {
-    // Also when the user closes the device's list of apps.
+    // This also happens when the user closes the device's list of apps.
     zvRemoteLogger.error('ZvSocialShareService: openShareSocial - Share via general_sharing error: ', error)
   }
 }

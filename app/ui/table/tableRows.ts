@@ -102,7 +102,7 @@ export function choicesOf<Row>(
   )
 }
 
-/** By the first of the columns; rows that are equal there by the next. */
+/** Sorts by the first of the columns, and rows that are equal there by the next. */
 export function sortRows<Row>(
   entries: readonly Entry<Row>[],
   columns: readonly TableColumn<Row>[],

@@ -5,6 +5,8 @@ import { clipboard } from '@/device/clipboard'
 import { BASE_CONFIG, Config, ENV } from '@/shell/config'
 import { whenSeen } from '../image/whenSeen'
 import { NotificationFactory } from '../modal/NotificationFactory'
+import { getFirstImageUrl, getTextWithoutHtmlTags, removeImageTags } from './htmlText'
+import { isInternalAppLink, removeInternalAppLinkDomain } from './ownLinks'
 import { ZvUtilsService } from './ZvUtilsService'
 
 const host = BASE_CONFIG.settings.webappHostname
@@ -26,18 +28,18 @@ test.each([
   ['http://192.168.0.4:3000/', false],
   ['#/content/5', false],
 ])('%s leads into the app: %s', (url, expected) => {
-  expect(ZvUtilsService.isInternalAppLink(url)).toBe(expected)
+  expect(isInternalAppLink(url)).toBe(expected)
 })
 
 test('hosts of developers count while developing only', () => {
   ENV.name = 'development'
-  expect(ZvUtilsService.isInternalAppLink('http://192.168.0.4:3000/')).toBe(true)
+  expect(isInternalAppLink('http://192.168.0.4:3000/')).toBe(true)
 })
 
 test('links into the app become relative', () => {
   const html = `https://${host}/#/a <a href="https://${host}/#/b">`
-  expect(ZvUtilsService.removeInternalAppLinkDomain(html)).toBe('#/a <a href="#/b">')
-  expect(ZvUtilsService.removeInternalAppLinkDomain(html, true)).toBe(`https://${host}/#/a <a href="#/b">`)
+  expect(removeInternalAppLinkDomain(html)).toBe('#/a <a href="#/b">')
+  expect(removeInternalAppLinkDomain(html, true)).toBe(`https://${host}/#/a <a href="#/b">`)
 })
 
 test('a link for others names its organisation where the app serves many', () => {
@@ -67,14 +69,14 @@ test.each([
   ['a <b', 'a '],
   ['', ''],
 ])('%s as plain text', (html, text) => {
-  expect(ZvUtilsService.getTextWithoutHtmlTags(html)).toBe(text)
+  expect(getTextWithoutHtmlTags(html)).toBe(text)
 })
 
 test('pictures of a text: the first address, and the text without them', () => {
   const html = '<p>a<img alt="x" src="one.png" width=5>b</p><img src="two.png"><i title="c">c</i>'
-  expect(ZvUtilsService.getFirstImageUrl(html)).toEqual(['one.png'])
-  expect(ZvUtilsService.removeImageTags(html)).toBe('<p>ab</p><i title="c">c</i>')
-  expect(ZvUtilsService.getFirstImageUrl('<p>src="a"</p>')).toEqual([])
+  expect(getFirstImageUrl(html)).toEqual(['one.png'])
+  expect(removeImageTags(html)).toBe('<p>ab</p><i title="c">c</i>')
+  expect(getFirstImageUrl('<p>src="a"</p>')).toEqual([])
 })
 
 describe('copying', () => {
@@ -127,30 +129,20 @@ test('only the dialog is printed, with pictures that nobody had seen, and afterw
   vi.unstubAllGlobals()
 })
 
-test('a screen that is left stops its videos and no longer asks before the page closes', async () => {
+test('a screen that is left stops its videos', async () => {
   const pause = vi.spyOn(HTMLMediaElement.prototype, 'pause').mockReturnValue()
-  const asks = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const Screen = defineComponent({
     setup() {
       ZvUtilsService.pauseAllVideosOnLeave()
-      ZvUtilsService.warnOnReloadPageAndDisableBackButton()
       return () => h('div', h('video'))
     },
   })
   const shown = ref(true)
-  const page = mount(() => h(KeepAlive, () => (shown.value ? h(Screen) : undefined)))
-  const show = async (value: boolean) => {
-    shown.value = value
-    await nextTick()
-    await nextTick()
-  }
-
-  await show(true)
-  expect(asks()).toBe(true)
-  await show(false)
-  expect([asks(), pause.mock.calls.length]).toEqual([false, 1])
-  await show(true)
-  expect(asks()).toBe(true)
-  page.unmount()
-  expect(asks()).toBe(false)
+  mount(() => h(KeepAlive, () => (shown.value ? h(Screen) : undefined)))
+  await nextTick()
+  expect(pause).not.toHaveBeenCalled()
+  shown.value = false
+  await nextTick()
+  await nextTick()
+  expect(pause).toHaveBeenCalledOnce()
 })

@@ -5,15 +5,8 @@ import { t } from '@/shell/languages/texts'
 import { clearViewCache } from '@/shell/viewCache'
 import { useViewEvents } from '@/shell/useViewEvents'
 import { NotificationFactory } from '../modal/NotificationFactory'
-import { getFirstImageUrl, getTextWithoutHtmlTags, removeImageTags } from './htmlText'
-import { warnOnReloadPageAndDisableBackButton } from './leaveWarning'
-import {
-  getAppLink,
-  getWebBaseUrl,
-  getWebBaseUrlDynamic,
-  isInternalAppLink,
-  removeInternalAppLinkDomain,
-} from './ownLinks'
+import { getTextWithoutHtmlTags } from './htmlText'
+import { getAppLink, getWebBaseUrlDynamic } from './ownLinks'
 import { printModal } from './printModal'
 import { reportFailure } from '../modal/reportFailure'
 
@@ -57,28 +50,13 @@ function pauseAllVideosOnLeave() {
   })
 }
 
-function toggleElement(id: string, visible: boolean) {
-  const element = document.getElementById(id)
-  element?.classList.toggle('visible', visible)
-  element?.classList.toggle('hidden', !visible)
-}
-
 export const ZvUtilsService = {
   copyTextToClipboard,
-  isInternalAppLink,
-  removeInternalAppLinkDomain,
   getAppLink,
-  getWebBaseUrl,
   getWebBaseUrlDynamic,
   isVersionOutdated,
   pauseAllVideosOnLeave,
-  getTextWithoutHtmlTags,
-  showElement: (id: string) => toggleElement(id, true),
-  hideElement: (id: string) => toggleElement(id, false),
-  getFirstImageUrl,
-  removeImageTags,
   /** Whenever the calling screen has been entered, all others are built anew at their next visit. */
   clearHistory: () => useViewEvents({ entered: () => void clearViewCache() }),
-  warnOnReloadPageAndDisableBackButton,
   printModal,
 }

@@ -1,4 +1,4 @@
-/** By then the browser has taken over what it shows or saves. */
+/** After so many milliseconds the browser has taken over what it shows or saves. */
 const FORGET_AFTER = 60_000
 
 export const toDataUrl = (blob: Blob) =>

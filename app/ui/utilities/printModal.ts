@@ -2,7 +2,7 @@ import { nextTick } from 'vue'
 import { seeAll } from '@/ui/image/whenSeen'
 import './printModal.css'
 
-/** A paper with a gap is better than none. */
+/** So many milliseconds pictures may take: a paper with a gap is better than none. */
 const LONGEST_WAIT = 5000
 
 /** The pictures of a text load when somebody scrolls to them. */

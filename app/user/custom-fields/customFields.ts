@@ -15,7 +15,7 @@ const ids = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10] as const
 export const valuesOf = (record: CustomValues): CustomFieldValues =>
   Object.fromEntries(ids.map((id) => [id, record[`custom${id}`]]))
 
-/** The way back: what the server takes. A blank at an end would make another value of a unique one. */
+/** The values of a form as the server takes them. A blank at an end would make another value of a unique one. */
 export const toCustomValues = (values: CustomFieldValues): CustomValues =>
   Object.fromEntries(ids.map((id) => [`custom${id}`, values[id]?.trim()]))
 

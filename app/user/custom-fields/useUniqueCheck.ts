@@ -4,8 +4,8 @@ import { UserDataService } from '../data/UserDataService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
 /**
- * Asks the server whether somebody else already has a value. Only the newest question counts. There is none about `ownValue`,
- * which the edited person has: to the server that is somebody else than who asks.
+ * Asks the server whether somebody else already has a value. Only the newest question counts. `ownValue` is free without a
+ * question: the server would find it taken by the edited person.
  */
 export function useUniqueCheck(customFieldId: number, ownValue?: string) {
   const isChecking = ref(false)

@@ -33,7 +33,7 @@ function start() {
   upperLayers.userDisplayName = userDisplayName
 }
 
-/** The own record too: an administrator can have changed it, or its user elsewhere. */
+/** Loads the changes of all users. An administrator can have changed the signed-in one too, or the same user elsewhere. */
 function refresh() {
   void userLoading.refreshAllUsers()
   currentUser.getCurrentUser(true).catch(() => undefined) // has been logged
@@ -110,7 +110,7 @@ export const UserCacheService = {
   refreshUsers,
   reloadUser: userLoading.reloadUser,
   getCurrentUser: currentUser.getCurrentUser,
-  /** Without asking the server. */
+  /** Gives a user whom the app holds, without asking the server. */
   findKnownUser: userStore.findAnywhere,
   isUserInCache: (userId: Id) => userId in userStore.users(),
   getAllCachedUsersInOwnGroups: () =>

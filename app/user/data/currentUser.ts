@@ -65,7 +65,7 @@ async function applyLanguage({ language }: User) {
   if (userStore.current()?.user.tosRequired) await askForTerms()
 }
 
-/** Only the button accepts. Whoever can't be heard by the server is asked again with the next load. */
+/** Only the button accepts the terms. Whoever can't be heard by the server is asked again with the next load. */
 async function askForTerms() {
   if (termsPopup || isLegalText(router.currentRoute.value)) return
   termsPopup = ZvPopupService.show<boolean>(

@@ -38,7 +38,7 @@ export function smallProfileOf(user: User): SmallProfile {
     isInvited: invited && user.invitationSent,
     userPhoneNumberIsKnown: user.mobilePhoneNumberExists,
     userEmailAddressIsKnown: user.emailExists,
-    // The server has none any more, but the browser may still hold it.
+    // The server has no picture any more, but the browser may still hold it.
     profileAvatarImageUrl: deleted ? undefined : ImageUrlService.profileAvatar(id, lastModified),
     profilePreviewImageUrl: id === myId ? ImageUrlService.profilePreview(id, lastModified) : undefined,
   }

@@ -28,7 +28,7 @@ interface Action {
   notForReviewer?: boolean
 }
 
-/** Somebody can have taken the role away meanwhile. */
+/** Whether the user may lead others: somebody can have taken the role away meanwhile. */
 export const leadsOthers = () => UserService.hasRoleAdmin() || UserService.hasRoleSuperior()
 
 /** Asks first. Resolves with true when it is done and with false when the answer was no; fails when the server refuses. */

@@ -14,7 +14,7 @@ const STORED_RESULT = 'user-directory-cache'
 
 /** All users of the directory, as the server last sent them. */
 let allUsers: UserSearchResult | undefined
-/** What this run has stored of them: megabytes that needn't be written again. */
+/** What this run has stored of the list: megabytes that needn't be written again. */
 let storedText: string | undefined
 
 /** Somebody may have been deleted while the answer was on its way. */

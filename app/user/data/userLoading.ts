@@ -71,7 +71,7 @@ function loadUsers(ids: Id[], reason = 'shown', forced = false) {
 async function loadChunk(ids: Id[], name: string, forced: boolean) {
   const asked = userStore.ask()
   try {
-    const answer = await sameSession(ZvTaskPoolService.runWithLowPrio(name, UserDataService.loadUsers, ids))
+    const answer = await sameSession(ZvTaskPoolService.runWithLowPrio(name, () => UserDataService.loadUsers(ids)))
     if (answer) take(answer.loadedUsers, ids, asked, forced)
   } catch (error) {
     reportFailure(error, 'UserCacheService: Refresh Users: An error occurred refreshing users')
@@ -102,7 +102,7 @@ async function reloadUser(id: Id): Promise<UserWrapper> {
   }
 }
 
-/** As `reloadUser`, but without an answer what is held must do. */
+/** As `reloadUser`, but without an answer the held record must do. */
 async function refreshUser(held: UserWrapper) {
   const { id } = held.user
   try {

@@ -86,7 +86,7 @@ function update(user: User, asked?: number, forced = false): UserWrapper {
 
 let willTell = false
 
-/** Whoever has taken names of others takes them anew. An answer brings many users, but is told of once. */
+/** Lets those who have copied users' names copy them anew. An answer brings many users, but is told of once. */
 function tellOfUpdate() {
   if (willTell) return
   willTell = true

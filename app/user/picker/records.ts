@@ -6,13 +6,13 @@ export interface AddUsersParameters {
   titleKey?: string
   /** User groups can be picked, too. */
   selectUserGroupsEnabled?: boolean
-  /** They show as taken. The notice that tells so gets `userDisplayName`. */
+  /** These people show as taken. The notice that tells so gets `userDisplayName`. */
   alreadyIncludedUserIds?: Id[]
   alreadyIncludedUserGroupIds?: Id[]
   alreadyInUserListKey?: string
-  /** They can be picked one by one; picking all who were found passes them over. */
+  /** These people can be picked one by one; picking all who were found passes them over. */
   pickedSinglyUserIds?: Id[]
-  /** They are picked from the start. */
+  /** These people are picked from the start. */
   pickedUsers?: PickedUser[]
   pickedUserGroups?: UserGroup[]
   /** People who don't use the app yet can be created. */

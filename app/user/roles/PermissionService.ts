@@ -20,20 +20,20 @@ const ask = (title: string, body: PopupText) => ZvPopupService.confirm(title, bo
 const askPlainly = () =>
   ask(t('common.notification.title.really_save_changes'), markupText('common.notification.body.really_save_changes'))
 
-/** Nobody sees it, or a single person. */
+/** Whether nobody would see the record, or a single person. */
 export function isVeryLimited(restrictions: Restrictions, { activeInInternalArea, activeInPublicArea }: Areas = {}) {
   if (activeInPublicArea && !activeInInternalArea) return false
   const userIds = new Set(restrictions.flatMap((restriction) => restriction?.userIds ?? []))
   return userIds.size <= 1 && !restrictions.some((restriction) => restriction?.userGroupIds?.length)
 }
 
-/** Before something is saved that these people will see. */
+/** Asks before something is saved that these people will see. */
 const showReallySaveDialogWithRestrictionWarning = (restrictions: Restrictions, areas: Areas = {}) =>
   isVeryLimited(restrictions, areas) ? ask(t('common.label.visibility_very_limited'), t(VERY_LIMITED)) : askPlainly()
 
 /**
- * For forms, whose visibility is set in a dialog of its own: the warning leads there, and nothing is saved then. Without any
- * restriction (null) everybody sees them.
+ * As above, for forms, whose visibility is set in a dialog of its own: the warning leads there, and nothing is saved then.
+ * Without any restriction (null) everybody sees them.
  */
 function showReallySaveDialogWithRestrictionWarningFormCampaignSurvey(
   restriction: Partial<Restriction> | null | undefined,
@@ -53,7 +53,9 @@ function showReallySaveDialogWithRestrictionWarningFormCampaignSurvey(
   return popup
 }
 
-/** For what only a few should see. Fails when the people behind the restrictions can't be counted. */
+/**
+ * Asks before something is saved that only a few should see. Fails when the people behind the restrictions can't be counted.
+ */
 async function showReallySaveDialogNotRestrictedEnoughWarning(maxUserCount: number, ...restrictions: Restriction[]) {
   const [first, second, third] = restrictions
   const users = await UserCacheService.loadUserVisibility(first, second, third)

@@ -18,7 +18,7 @@ export function useRoleHolders(restriction: () => Restriction) {
     if (typeof user === 'object') profiles.set(id, user.smallProfile)
   }
 
-  /** With the news of everybody once: the list is a new one with every change of its group. */
+  /** Asks for everybody's news the first time only: the list is a new one with every change of its group. */
   async function loadProfiles(ids: Id[], before?: Id[]) {
     ids.filter(UserCacheService.isUserInCache).forEach(loadProfile)
     await (before ? UserCacheService.preloadUsers(ids) : UserCacheService.refreshUsers(ids))

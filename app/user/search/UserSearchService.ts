@@ -5,7 +5,7 @@ import { UserCacheService } from '../data/UserCacheService'
 import { UserDataService } from '../data/UserDataService'
 import { passing, recordOf, withNames } from './matchUsers'
 
-/** What is kept of an answer. One more is asked for, which tells that there are more. */
+/** So many users are kept of an answer. One more is asked for, which tells that there are more. */
 const BASIC_LIMIT = 20
 const ADVANCED_LIMIT = 3000
 
@@ -25,7 +25,7 @@ const enabledAmong = (wrappers: UserWrapper[], enabledOnly?: boolean) =>
 
 const heldUsers = UserCacheService.getAllCachedUsersInOwnGroups
 
-/** In the list of all users that the last load has stored; fails when there is none. */
+/** Looks through the list of all users that the last load has stored; fails when there is none. */
 async function findUsersInCache(text: string, enabledOnly?: boolean) {
   const { allUsersFromServer } = await UserCacheService.getAllCachedUsers()
   const present = withNames(allUsersFromServer, text).filter((wrapper) => recordOf(wrapper).state !== 'DELETED')

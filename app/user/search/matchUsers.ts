@@ -19,7 +19,7 @@ function namesOf(user: User) {
   return names
 }
 
-/** Those of whose names one begins with each word of the text. */
+/** People who have, for each word of the text, a name that begins with it. */
 export function withNames(wrappers: readonly UserWrapper[], text: string) {
   const words = wordsOfName(text)
   return wrappers.filter((wrapper) => {
@@ -28,7 +28,7 @@ export function withNames(wrappers: readonly UserWrapper[], text: string) {
   })
 }
 
-/** Those whom the server would find as well. */
+/** People whom the server would find as well. */
 export function passing(wrappers: readonly UserWrapper[], filter: UserSearchFilter, fields: UserProfileCustomField[]) {
   const tests = testsOf(filter, fields)
   return wrappers.filter((wrapper) => tests.every((test) => test(recordOf(wrapper))))

@@ -14,7 +14,7 @@ const only = (users: UserWrapper[]): FoundUsers => ({ ...nobody, allUsersFromSer
 interface Options {
   /** Leaves out people whose accounts are closed. */
   enabledOnly?: boolean
-  /** Leaves them out only where names are looked for among everybody. */
+  /** Leaves out such people only where names are looked for among everybody. */
   findsEnabledOnly?: boolean
   /** Certain people, in place of everybody or of the form's hits, for as long as it gives a promise. */
   instead?(): Promise<UserWrapper[]> | undefined

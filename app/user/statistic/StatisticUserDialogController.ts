@@ -47,7 +47,7 @@ export interface ShownUser {
 const FIRST_PAGE = 41
 
 const byName = (a: ShownUser, b: ShownUser) => bySortName(a.smallProfile, b.smallProfile)
-/** Without asking the server. */
+/** What the app holds of a user, without asking the server. */
 const profileOf = ({ userId, smallProfile }: ReadStatisticEntry) =>
   smallProfile ?? UserCacheService.findKnownUser(userId)?.smallProfile
 
@@ -55,7 +55,7 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
   const { optionalAllUserIds, optionalAllUserGroupIds = [] } = parameters
   const entries = shallowRef<ReadStatisticEntry[]>([])
   const profiles = reactive(new Map<Id, SmallProfile>())
-  /** How many of them are shown. */
+  /** How much of the list is shown. */
   const extent = ref<'unsorted' | 'first' | 'all'>('all')
   const shown = computed(() => (extent.value === 'all' ? entries.value : entries.value.slice(0, FIRST_PAGE)))
 

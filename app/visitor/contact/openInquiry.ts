@@ -5,7 +5,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 export const openInquiry = () =>
   openDialog(ZvModalService.showSendInquiry(), 'PublicStartController, error: Close inquiry modal with error')
 
-/** The same with a photo. */
+/** Lets a visitor send a photo to the organisation. */
 export const openPhotoMail = () =>
   openDialog(
     ZvModalService.showGreatPhotoOfOrganisationModal(),

@@ -21,7 +21,7 @@ interface Entry {
   id: string
   name: string
   icon: string
-  /** In place of the icon. */
+  /** A picture in place of the icon. */
   image?: string
   isOpen: boolean
   open(): unknown

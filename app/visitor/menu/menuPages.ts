@@ -18,10 +18,10 @@ const page = (state: string) => ({
   open: () => NavigationService.toPublicState(`public.main.${state}`),
 })
 
-/** Stands above the sections. */
+/** The entry above the sections. */
 export const startPage = () => ({ name: t('common.label.start'), icon: mdiHomeOutline, ...page('start') })
 
-/** What stands by itself below the sections. */
+/** The entries below the sections. */
 export const otherPages = () => [
   ...(quiz()?.activeInPublicArea
     ? [{ name: nameOf(quiz()!.names), icon: mdiHeadQuestionOutline, ...page('quiz') }]

@@ -10,13 +10,13 @@ import { PublicOverviewCacheService } from './PublicOverviewCacheService'
 const { getLoadingState, getPublicArticles, getPublicArticlesLoadingPromise } = PublicOverviewCacheService
 const load = (anew?: boolean) => void getPublicArticlesLoadingPromise(anew).catch(() => undefined) // the state tells
 
-/** All that visitors see is asked for again. */
+/** Asks for all that visitors see again. */
 function refreshPublicArea() {
   appEvents.send('menu:refresh')
   load(true)
 }
 
-/** For pages that are pulled down. */
+/** Loads everything anew on pages that are pulled down. */
 export function pulled(done: () => void) {
   refreshPublicArea()
   done()

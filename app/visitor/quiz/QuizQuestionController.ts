@@ -2,7 +2,7 @@ import { computed, onScopeDispose, reactive } from 'vue'
 import { useViewEvents } from '@/shell/useViewEvents'
 import { quiz, showQuizStep } from './quizResult'
 
-/** Both after the tap on an answer, in milliseconds. */
+/** In milliseconds after the tap on an answer: when it turns out right or wrong, and when the next question comes. */
 const REVEALS = 500
 const GOES_ON = 1500
 

@@ -2,7 +2,7 @@ import { BASE_CONFIG } from '@/shell/config'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { router } from '@/shell/router'
 
-/** Travels in the address, so that a result can be opened again. */
+/** The result travels in the address, so that it can be opened again. */
 export interface QuizResult {
   numberOfQuestions: number
   correctAnswers: number
@@ -11,10 +11,12 @@ export interface QuizResult {
 /** The build's quiz, if it has one. */
 export const quiz = () => BASE_CONFIG.switches.quiz
 
-/** Only in the language of the app: the start page doesn't invite people to a quiz that they can't read. */
+/**
+ * The quiz's name in the language of the app only: the start page doesn't invite people to a quiz that they can't read.
+ */
 export const nameOfQuiz = () => quiz()?.names[ZvLanguageService.getLanguage()]
 
-/** Nothing when the address holds no result. */
+/** Reads a result from the address; nothing when it holds none. */
 export function readResult(text: string | undefined): QuizResult | undefined {
   try {
     const { numberOfQuestions, correctAnswers } = JSON.parse(text ?? '') as QuizResult

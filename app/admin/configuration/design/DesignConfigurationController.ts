@@ -13,7 +13,7 @@ import type { colorGroups } from './colorGroups'
 type ColorName = (typeof colorGroups)[number]['colors'][number]['name']
 type Backgrounds = 'backgroundColorScheme' | 'backgroundColorSchemeLight'
 
-/** "#7b2" would pass for a colour on the way to "#7b2d5e". */
+/** Whether a colour is still being typed: "#7b2" would pass for one on the way to "#7b2d5e". */
 const isHalfTyped = ([name, value]: [string, unknown]) =>
   name.includes('Color') && typeof value === 'string' && !isColorCode(value)
 
@@ -44,7 +44,7 @@ export function useDesignConfigurationController() {
     }
   }
 
-  /** A picker that is dragged tells more colours than a screen can draw. */
+  /** The frame in which the app is painted next: a picker that is dragged tells more colours than a screen can draw. */
   let frame = 0
   function paintSoon() {
     frame ||= requestAnimationFrame(() => {
@@ -78,7 +78,7 @@ export function useDesignConfigurationController() {
     isGenerating.value = false
   }
 
-  /** Another palette brings its own colours. */
+  /** The palette, which brings its own colours when another one is chosen. */
   const palette = computed({
     get: () => copy.value.colorScheme ?? '',
     set: (colorScheme) =>

@@ -25,7 +25,7 @@ export function colorScheme(color: string) {
   return hues.flatMap((hue) => SHADES.map(([most, l]) => webSafe(hslToHex({ h: hue, s: s && most, l }))))
 }
 
-/** These follow the main colours unless they are set. */
+/** These colours follow the main ones unless they are set. */
 const FOLLOWING = [
   'primaryColorLight',
   'secondaryColorLight',

@@ -2,7 +2,7 @@ import type { DesignColor } from '@/tenant/TenantProperties'
 
 interface ColorSetting {
   name: DesignColor | 'primaryColor' | 'secondaryColor'
-  /** What an empty one follows, by the name of its text. Those without must be set. */
+  /** What an empty colour follows, by the name of its text. Colours without this must be set. */
   from?: 'default-color' | 'primaryColor' | 'secondaryColor'
 }
 

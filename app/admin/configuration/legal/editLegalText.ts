@@ -11,7 +11,7 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 
 interface LegalText {
-  /** As the settings call it. */
+  /** The name of the text in the settings. */
   name: string
   /** The state on which everybody reads it. */
   page: string
@@ -54,7 +54,9 @@ export async function editLegalText({ name, load, save }: LegalText) {
   }
   const before = valuesOf(stored)
   const dates = Object.entries(stored ?? {}).map(([language, { lastModified }]) => [language, lastModified])
-  /** All languages travel together: those that others have written meanwhile go along as they are now. */
+  /**
+   * Saves the text. All languages travel together: those that others have written meanwhile go along as they are now.
+   */
   async function saveChanges(edited: Record<string, string>) {
     const progress = t('common.notification.save_progress')
     const newest = valuesOf(await withSpinner(load, progress))

@@ -22,7 +22,7 @@ const picture = {
   style: attribute('style', allowedStyles),
 }
 
-/** What leaves the editor: a picture that is still on its way has no address yet. */
+/** The picture as it leaves the editor: one that is still on its way has no address yet. */
 const written = ({ attrs: { src, alt, class: name, style } }: TextNode) => ({
   class: name,
   style,
@@ -32,7 +32,7 @@ const written = ({ attrs: { src, alt, class: name, style } }: TextNode) => ({
 
 const ownClasses = new WeakMap<Element, string[]>()
 
-/** The editor puts classes of its own on the same elements. */
+/** Changes the classes of the text only: the editor puts some of its own on the same elements. */
 function setClasses(element: Element, value: string | null) {
   const names = value?.split(/\s+/).filter(Boolean) ?? []
   element.classList.remove(...(ownClasses.get(element) ?? []))

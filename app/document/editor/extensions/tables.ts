@@ -17,7 +17,7 @@ function columnWidths(table: HTMLTableElement | null): Widths {
   })
 }
 
-/** Of a cell in the first row; the table tools give the cells below the same. */
+/** The column widths of a cell in the first row; the table tools give the cells below the same. */
 function widthsOfCell(cell: HTMLTableCellElement): Widths | null {
   const table = cell.closest('table')
   if (cell.parentElement !== table?.rows[0]) return null
@@ -66,7 +66,7 @@ const BoxedTable = Table.extend({
       default: null,
       parseHTML: (element) => (element.matches('figure') ? styleOf(element) : null),
     },
-    /** Markup. It stays as it was written. */
+    /** The caption is markup, which stays as it was written. */
     caption: {
       default: null,
       parseHTML: (element) =>
@@ -79,7 +79,7 @@ const BoxedTable = Table.extend({
     { tag: 'table > caption', ignore: true },
   ],
   renderHTML: ({ node }) => written(node),
-  /** Drawn anew when something around the rows has changed. */
+  /** The table is drawn anew when something around the rows has changed. */
   addNodeView:
     () =>
     ({ node }) => {

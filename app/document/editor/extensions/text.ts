@@ -206,7 +206,7 @@ const EMOTICONS: [emoji: string, ...typed: string[]][] = [
   ['🎉', ':tada:'],
 ]
 const escaped = (text: string) => text.replace(/[()+]/g, '\\$&')
-/** "Question:Do you come?" holds no face. */
+/** Finds the signs of a face where they are one: "Question:Do you come?" holds none. */
 const find = (typed: string) => new RegExp(`${/^:\w$/.test(typed) ? '(?<![\\p{L}\\p{N}])' : ''}${escaped(typed)}$`, 'u')
 
 type Made = { from: number; typed: string } | undefined
@@ -220,7 +220,10 @@ const toEmoji = (typed: string, emoji: string) =>
       void state.tr.insertText(emoji, from, to).setMeta(lastMade, { from, typed }),
   })
 
-/** What follows shows that the signs began a number or a word: "<30 m/s", "<3.5 t", "Note:(see plan)". */
+/**
+ * Takes an emoji back when what follows shows that its signs began a number or a word: "<30 m/s", "<3.5 t", "Note:(see
+ * plan)".
+ */
 const backToSigns = (editor: Editor, emoji: string) =>
   new InputRule({
     find: new RegExp(`${emoji}(?:[\\p{L}\\p{N}%°]+|[.,]\\d+)$`, 'u'),
@@ -264,7 +267,7 @@ export const Title = Node.create({
   defining: true,
   parseHTML: () => [{ tag: 'h1', priority: 100 }],
   renderHTML: ({ HTMLAttributes }) => ['h1', mergeAttributes(HTMLAttributes, { class: 'zv-text-title' }), 0],
-  /** From the title into the text, where an empty line waits already. */
+  /** Enter leads from the title into the text, where an empty line waits already. */
   addKeyboardShortcuts() {
     return {
       Enter: () => {
@@ -278,7 +281,7 @@ export const Title = Node.create({
       },
     }
   },
-  /** Who selects everything and types begins with a new title. */
+  /** Typing over the whole text begins with a new title. */
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {

@@ -47,7 +47,7 @@ export function endList(editor: Editor) {
   return editor.commands.liftListItem('listItem')
 }
 
-/** A list that begins with a number of its own keeps that. */
+/** Whether two lists are one that was parted: a list that begins with a number of its own stays apart. */
 function isSameList(one: Node | null, other: Node | null) {
   if (!one?.type.isInGroup('list') || one.type !== other?.type) return false
   const { listStyle, start } = one.attrs

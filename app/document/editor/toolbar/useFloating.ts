@@ -54,7 +54,7 @@ export function useFloating(
     const top = above >= first ? above : Math.max(first, beside)
     const left = Math.min(rectangle.left, box.right - bar.value.offsetWidth - 4)
     const within = Math.min(top, last)
-    // In a field of one or two lines it would lie on the address that is being written.
+    // In a field of one or two lines the bar would lie on the address that is being written.
     const coversLink = object.value === 'link' && within > above && within < rectangle.bottom && rectangle.top >= first
     bar.value.style.top = `${(coversLink ? above : within) - box.top}px`
     bar.value.style.left = `${Math.max(4, left - box.left)}px`

@@ -40,7 +40,7 @@ export function useDashboardPostsController(appearance: () => Appearance | undef
       mobile: chosen || dashboardArticleMobileCount || mobile,
     }
   })
-  // Enough for every width of the window, and one more, since the highlighted post can be among them.
+  // Loads posts for every width of the window, and one more, since the highlighted post can be among them.
   const needed = computed(() => Math.max(counts.value.desktop, counts.value.mobile) + 1)
   const highlighted = postStream(() => 1, true, 'DashboardController: Error loading highlight articles')
   const newest = postStream(() => needed.value, false, 'DashboardController: Error loading articles')
@@ -52,7 +52,9 @@ export function useDashboardPostsController(appearance: () => Appearance | undef
       .slice(0, isSmall.value ? counts.value.mobile : counts.value.desktop),
   )
 
-  /** Without channels there are no posts yet, and perhaps no way to them. */
+  /**
+   * How the loading goes. Without channels there are no posts yet, and perhaps no way to them: their state counts then.
+   */
   const state = computed(() => {
     const channels = listState(ChannelCacheService.getContentMetaData().channelsLoadingState)
     const isKnown = ChannelCacheService.getContentMetaData().cachedChannelWrappers.length > 0

@@ -26,6 +26,6 @@ export function postStream(count: () => number, highlightedOnly: boolean, failur
       loadingState.value = wrappers.value.length ? 'posts_refreshing_error' : 'posts_loading_error'
     }
   })
-  /** Never fails: the loading state tells. A load that runs may have been answered before the change. */
+  /** `refresh` never fails: the loading state tells. A load that runs may have been answered before the change. */
   return { wrappers, loadingState, refresh: () => void loads.joinNext() }
 }

@@ -21,7 +21,7 @@ export function useMapView(box: Readonly<Ref<HTMLElement | null>>) {
     view.y = within(y, 0, 1)
   }
 
-  /** Moves there, which people can follow, unless it is too far. */
+  /** Moves to another view so that people can follow, unless it is too far. */
   function glide(to: typeof view) {
     stop()
     const from = { ...view }

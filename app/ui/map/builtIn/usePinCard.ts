@@ -7,7 +7,7 @@ import type { MapMotion } from './useMapView'
 const EDGE = 16
 
 interface Sources {
-  /** The selected one. */
+  /** The selected pin. */
   pin: () => MapPin | undefined
   clusters: () => Cluster[]
 }

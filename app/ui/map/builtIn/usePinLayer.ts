@@ -36,7 +36,7 @@ export function usePinLayer(motion: MapMotion, pins: () => MapPin[]) {
 
   const level = computed(() => Math.round(view.zoom))
   const clusters = computed(() => clusterPins(pins(), level.value))
-  /** Those in view, and as far beyond it as the layer moves. */
+  /** The pins and clusters in view, and as far beyond it as the layer moves. */
   const nearby = computed(() =>
     clusters.value.filter((cluster) => {
       const { x, y } = toLayer.value(cluster)

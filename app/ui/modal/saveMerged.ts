@@ -1,0 +1,47 @@
+import { mergeRecords } from '@/tenant/mergeChanges'
+import { askToReplaceText } from './askToReplaceText'
+import { NotificationFactory } from './NotificationFactory'
+
+export interface Merging<T> {
+  /** The record as the user has found it. */
+  before: T
+  /** As the server has it now. Nothing: the save itself tells what is wrong. False: the user has been told, and nothing is saved. */
+  load(): Promise<T | false | undefined>
+  /** Whether a text of somebody else would be lost. */
+  isReplacing?(before: T, edited: T, newest: T): boolean
+  merge?(before: T, edited: T, newest: T): T
+}
+
+interface Saving<T, Result> extends Partial<Merging<T>> {
+  edited: T
+  /** Asks once before others see what is saved. Nothing while there is no need to. */
+  confirm?(merged: T): Promise<boolean> | undefined
+  send(merged: T): Promise<Result>
+}
+
+/**
+ * The server takes a record as a whole: it gets the newest one with what was edited, so that nobody undoes others' changes. They
+ * can make some while a question is open, so that it is loaded anew after each. Nothing when the user doesn't agree.
+ */
+export async function saveMerged<T extends object, Result>(saving: Saving<T, Result>): Promise<Result | undefined> {
+  const { edited, before = edited, load, isReplacing, merge = mergeRecords, send } = saving
+  let { confirm } = saving
+  let known = before
+  for (;;) {
+    const newest = await load?.()
+    if (newest === false) return undefined
+    const merged = newest ? merge(before, edited, newest) : edited
+    const isTextLost = newest && isReplacing?.(known, edited, newest)
+    if (isTextLost) {
+      NotificationFactory.hide() // a spinner would lie over the question
+      if (!(await askToReplaceText())) return undefined
+    }
+    const answer = confirm?.(merged)
+    if (answer) {
+      confirm = undefined
+      if (!(await answer)) return undefined
+    }
+    if (!isTextLost && !answer) return send(merged)
+    if (newest) known = newest
+  }
+}
