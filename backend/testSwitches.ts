@@ -11,7 +11,7 @@ import type { Clock, Tenant } from './frame/tenant'
 import { endTokens, issueToken, renewTokens } from './frame/tokens'
 import { addMoreUsers } from './user/demo/users'
 
-export const socketActions = ['drop', 'silent', 'refuse'] as const
+const socketActions = ['drop', 'silent', 'refuse'] as const
 export type SocketAction = (typeof socketActions)[number]
 
 /** What the switches reach into. */
@@ -33,7 +33,7 @@ interface Disturbance {
   holdBack?(): Promise<void>
 }
 
-/** Something that happens once, and who waits for it. */
+/** A promise of something that happens once, with the way to make it happen. */
 function moment() {
   let happen = () => {}
   const happened = new Promise<void>((resolve) => (happen = resolve))

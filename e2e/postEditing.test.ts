@@ -100,7 +100,7 @@ test('on a phone a finger pushes the tools to the side and back, and picks an em
   await expect.poll(left).toBeGreaterThan(200)
   const farthest = await push(50, 200)
   await expect.poll(left).toBeLessThan(farthest - 100)
-  for (let time = 0; time < 4; time++) await push(50, 200) // once more than needed: the editor stays
+  for (let time = 0; time < 4; time++) await push(50, 300) // once more than needed: the editor stays
   expect(await left()).toBe(0)
   await tools.getByRole('button', { name: 'Emojis' }).tap()
   await page.locator('emoji-picker').getByRole('menuitem', { name: '😀' }).first().tap()

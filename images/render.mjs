@@ -15,7 +15,6 @@ const avatars = (await readdir(new URL('avatar', source))).map((file) => ['avata
 const pictures = [
   ['logo.svg', 192, 192, '.png'],
   ['logo.svg', 512, 512, '--splash.png'],
-  ['default/default_image_group_large.svg', 960, 540, '.png'],
   ['default/default_image_link.svg', 160, 160, '.png'],
   ['store/button_app_store_405x120.svg', 405, 120, '.png'],
   ['store/button_google_play_405x120.svg', 405, 120, '.png'],

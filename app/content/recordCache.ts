@@ -103,9 +103,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     }
   }
 
-  /**
-   * Takes over the answer to a change. When two answers have crossed, only the server knows what is in the record now.
-   */
+  /** Takes over the answer to a change. When two have crossed, only the server knows what is in the record now. */
   async function take({ record, asked }: { record: Entity; asked: number }) {
     if (store.order.isNews(record.id, asked)) store.merge(record)
     else await reload()

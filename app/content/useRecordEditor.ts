@@ -54,7 +54,18 @@ export function useRecordEditor<T extends Edited, Result extends RecordEditorRes
     closeModal,
     // The entries stay out: they are saved one by one.
     plain: ({ entries: _entries, favorite: _favorite, ...edited }) => edited as unknown as Partial<T>,
-    keep: { name: `${kind}/${record?.id ?? 'new'}`, fields: ['names', 'types'], named: 'names', always: true },
+    keep: {
+      name: `${kind}/${record?.id ?? 'new'}`,
+      except: [
+        'activeInInternalArea',
+        'activeInPublicArea',
+        'readerRestriction',
+        'authorRestriction',
+        'ownerRestriction',
+      ],
+      named: 'names',
+      always: true,
+    },
   })
   const copy = work.copy
 
@@ -71,17 +82,12 @@ export function useRecordEditor<T extends Edited, Result extends RecordEditorRes
 
   /** The language whose texts are edited. */
   const language = shallowRef('')
-  function removeLanguage(removed: string) {
-    delete copy.names[removed]
-    for (const type of copy.types) delete type.names?.[removed]
-  }
 
   return reactive({
     kind,
     isNew: !record,
     record: copy,
     language,
-    removeLanguage,
     hasPublicArea: BASE_CONFIG.switches.enablePublicArea,
     save,
     remove,

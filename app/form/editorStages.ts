@@ -27,9 +27,7 @@ export function editorStages(wrapper: FormWrapper, hideCreator = false): EditorS
   ]
 }
 
-/**
- * The state of a form as the key of its text. Nothing for the forms of a campaign or survey, and before a form is sent.
- */
+/** The state of a form as the key of its text. Nothing in a campaign or survey, and before a form is sent. */
 export function stateKey({ config, flowState }: FormInstance) {
   if (config.multiple || flowState === 'INIT') return undefined
   return { L1: 'in_process', L2: 'in_process', CONFIRM: 'completed', CANCEL: 'rejected' }[flowState]

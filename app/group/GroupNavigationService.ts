@@ -36,7 +36,6 @@ async function toTab(groupId: Id, stateName: string, arrived?: (opened: () => vo
 }
 
 const tab = (name: string) => (groupId: Id) => toTab(groupId, `home.main.group.${name}`)
-const toEvents = tab('events')
 const toDefaultTab = (groupId: Id) => toTab(groupId, GroupCacheService.getDefaultTab())
 
 async function openEvent(groupId: Id, eventId: Id, opened: () => void) {
@@ -112,13 +111,10 @@ function start() {
 /** The last step of every way to a group. */
 export const GroupNavigationService = {
   start,
-  toTab,
   toDefaultTab,
-  toMessages: tab('messages'),
   toMembers: tab('members'),
   toGallery: tab('gallery'),
   toDocuments: tab('documents'),
-  toEvents,
   toEvent,
   toEventWithoutGroupId,
   toEventWithReload,

@@ -213,7 +213,7 @@ it('drops what has gone and the places of the last user', () => {
   void ModalPresenterService.showFromBottom(async () => ({ default: {} }), {})
   appEvents.send('navigate-request:home', { lostId: 'd1' })
   expect([ModalPresenterService.isModalDialogOpen(), place]).toEqual([false, 'dashboard'])
-  service.clearHistory()
+  navigationHistory.clear()
   expect(entries()).toEqual([])
   expect(service.goBackInHistory()).toBe(false)
   expect(told.at(-1)).toEqual({ backAvailable: false, forwardAvailable: false })

@@ -103,7 +103,6 @@ export const NavigationService = {
   navigateToMyArticles: (noHistory?: boolean) => toArea('myArticles', { noHistory }),
   navigateToMyDocuments: (noHistory?: boolean) => toArea('myDocuments', { noHistory }),
   navigateToMyEvents: (noHistory?: boolean) => toArea('myEvents', { noHistory }),
-  navigateToQuiz: (noHistory?: boolean) => toArea('quiz', { noHistory }),
   navigateToFormTemplate: (id: Id, noHistory?: boolean) => toArea('formTemplate', { id, noHistory }),
   navigateToCalendar: (id: Id, entryId?: Id, noHistory?: boolean) =>
     toArea('calendar', { id, noHistory, query: { entryId } }),
@@ -137,7 +136,6 @@ export const NavigationService = {
 
   goBackInHistory: () => walk(-1),
   goForwardInHistory: () => void walk(1),
-  clearHistory: navigationHistory.clear,
 
   showEventDetailsModal,
   closeTheWronglyOpenedArticleDialog,

@@ -1,4 +1,3 @@
-import { onScopeDispose } from 'vue'
 import { zvRemoteLogger } from './remoteLogger'
 
 /**
@@ -29,13 +28,5 @@ export function createNamedListeners<T>(owner: string, registry: string, current
     }
   }
 
-  /** As `add`, until the calling component leaves. */
-  function use(name: string, listener: (record: T) => void) {
-    add(name, listener, true)
-    onScopeDispose(() => {
-      if (listeners.get(name) === listener) listeners.delete(name)
-    })
-  }
-
-  return { add, notify, use }
+  return { add, notify }
 }

@@ -16,7 +16,10 @@ export const addReset = (tenant: Tenant, userId: Id, sentTo?: string, code = new
   return code
 }
 
-/** Without those of people whose address has been corrected since: the code may lie in the mail of somebody else. */
+/**
+ * The resets that still hold, but for those of people whose address has been corrected since: the code may lie in the
+ * mail of somebody else.
+ */
 const openResets = (tenant: Tenant) =>
   [...resetsOf(tenant)].filter(([, { userId, sentTo }]) => {
     const user = tenant.users.get(userId)

@@ -57,7 +57,7 @@ registrationService.post('/', async (call) => {
 const newcomer = (tenant: Tenant) =>
   newUser({ id: newId('u'), state: 'INVITED', notSearchable: Boolean(tenant.properties.userNotSearchable) })
 
-/** Who asks twice gets a new code for the same registration. */
+/** A registration that was begun with this address: who asks twice gets a new code for the same one. */
 const unfinishedOf = (tenant: Tenant, username: string, phone: string) =>
   allRegistrations(tenant).find(
     ({ user, completed }) =>
@@ -65,9 +65,9 @@ const unfinishedOf = (tenant: Tenant, username: string, phone: string) =>
       (username ? user.username?.toLowerCase() === username.toLowerCase() : user.mobilePhoneNumber === phone),
   )
 
-/** Whether people may register by themselves is the organisation's choice. */
+/** Refuses people who may not register by themselves, as the organisation has decided. */
 function refuseUninvited({ properties }: Tenant, username: string) {
-  // Despite its name it counts for numbers too.
+  // This setting counts for numbers too, despite its name.
   if (!properties.registrationWithEmailAllowed) refuse(400, 'registration only by invitation')
   if (!username && !properties.smsSelfRegistrationEnabled) refuse(400, 'no registration with a number')
   if (username && properties.emailWhitelistRegex && !new RegExp(properties.emailWhitelistRegex, 'i').test(username))
@@ -77,7 +77,8 @@ function refuseUninvited({ properties }: Tenant, username: string) {
 function openRegistration(tenant: Tenant, id: string | undefined): Registration {
   const registration = allRegistrations(tenant).find((entry) => entry.id === id) ?? refuse(404, 'no such registration')
   if (registration.completed) refuse(409, 'already completed')
-  // The code leads on to the other one's registration; an id can't, since its address may have been changed unproved.
+  // The code of an invitation leads on to its registration; an id can't, since the address may have been changed
+  // unproved.
   if (registeredAs(tenant, registration) !== registration) refuse(404, 'invited meanwhile')
   return registration
 }

@@ -38,7 +38,10 @@ addEntryCalls<CalendarEntry, Calendar>(calls, writableRecordOfCall, (body) => {
   }
 })
 
-/** What everybody may subscribe to; calendar programs send no headers, so that the address says whose it is. */
+/**
+ * The calendars to which everybody may subscribe. Calendar programs send no headers, so that the address says whose
+ * they are.
+ */
 calls.get('/public/ical/appkey/:appKey/tenantkey/:tenantKey/all.ics', (call) => {
   const tenant = call.get('tenant')
   if (tenant.properties.appKey !== call.req.param('appKey')) refuse(404, 'no such app')

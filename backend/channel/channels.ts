@@ -23,7 +23,7 @@ export const channelFor = (tenant: Tenant, user: User, channel: Channel): Channe
   favorite: favoritesOf(tenant).has(`${user.id} ${channel.id}`),
 })
 
-/** Owners and authors: they write in every kind of channel. */
+/** Whether the user is an owner or author: these write in every kind of channel. */
 export const isAuthor = (tenant: Tenant, channel: Channel, user: User) =>
   isOwner(tenant, channel, user) || isIn(tenant, channel.authorRestriction, user)
 
@@ -34,7 +34,7 @@ const inOrder = (channels: Iterable<Channel>) => [...channels].sort((a, b) => a.
 
 export const allChannels = (tenant: Tenant) => inOrder(channelsOf(tenant).values())
 
-/** Those that name the user, which administrators need as well. */
+/** The channels that name the user, which administrators need as well. */
 export const channelsOfUser = (tenant: Tenant, user: User) =>
   allChannels(tenant).filter((channel) => isMember(tenant, channel, user))
 
@@ -45,7 +45,7 @@ export function channelOfCall(call: Call) {
   return channel && isMember(tenant, channel, me) ? { tenant, me, channel } : refuse(404, 'no such channel')
 }
 
-/** The same for calls that change the channel: its owners and all administrators may, also those who don't read it. */
+/** The channel of a call that changes it: its owners and all administrators may, also those who don't read it. */
 export function ownChannelOfCall(call: Call) {
   const { tenant, me } = signedIn(call)
   if (!me.admin) {

@@ -9,7 +9,7 @@ type Personal = 'userReactionTypes' | 'userReactionTypesDetails'
 
 /** A comment without what differs from user to user. */
 export interface StoredComment extends Omit<Comment, Personal> {
-  /** Who likes it. */
+  /** The users who like the comment. */
   likes: Set<Id>
   /** The number that its writer's draft had. */
   cmId?: string
@@ -17,15 +17,15 @@ export interface StoredComment extends Omit<Comment, Personal> {
 
 /** A post without what differs from user to user. */
 export interface Post extends Omit<Article, Personal | 'notificationActive' | 'countComments' | 'cmId'> {
-  /** Who likes it, and since when. */
+  /** The users who like the post, and since when. */
   likes: Map<Id, Iso>
-  /** Who hears of new comments. */
+  /** The users who hear of new comments. */
   followers: Set<Id>
   /** Oldest first. */
   comments: StoredComment[]
   /** The number that its writer's editor gave it. */
   cmId?: string
-  /** Stays for clients that go on from it to the next page. */
+  /** The post is deleted. It stays for clients that go on from it to the next page. */
   deleted?: boolean
 }
 
@@ -40,11 +40,11 @@ export const newestFirst = (a: Post, b: Post) =>
   compare(b.publishedAt, a.publishedAt) || compare(b.createdAt, a.createdAt) || compare(b.id, a.id)
 const compare = (a = '', b = '') => (a === b ? 0 : a < b ? -1 : 1)
 
-/** Their authors decide the order of the posts. */
+/** Whether the authors of the channel decide the order of its posts. */
 export const keepsOrder = ({ staticContentEnabled, articleCreateForEveryoneEnabled }: Channel) =>
   staticContentEnabled && !articleCreateForEveryoneEnabled
 
-/** Elsewhere pinned posts stand above the newest. */
+/** Compares posts by the channel's own order; in other channels pinned ones stand above the newest. */
 export const orderOf = (channel: Channel) =>
   keepsOrder(channel)
     ? (a: Post, b: Post) => a.position - b.position || newestFirst(a, b)
@@ -73,7 +73,7 @@ export function pageOf(
 export const mayEdit = (tenant: Tenant, channel: Channel, user: User, post: Post) =>
   post.authorUserId === user.id || isAuthor(tenant, channel, user)
 
-/** For readers of the channel. Where everybody writes, drafts are private. */
+/** Whether a reader of the channel sees a post. Where everybody writes, drafts are private. */
 export const maySee = (tenant: Tenant, channel: Channel, user: User, post: Post) =>
   post.published ||
   post.authorUserId === user.id ||

@@ -9,7 +9,7 @@ import { dropUnused, filesOf } from './files'
 import { tellAbout } from './news'
 import { keepsOrder, orderOf, postsOf, postsOfChannel, type Post } from './posts'
 
-/** Where posts keep their order, positions run from 1 through those that are out. */
+/** Numbers the posts of a channel that keeps their order: positions run from 1 through those that are out. */
 export function renumber(tenant: Tenant, channel: Channel) {
   if (!keepsOrder(channel)) return
   const posts = postsOfChannel(tenant, channel.id).filter(({ published }) => published)

@@ -38,7 +38,7 @@ export function addComment(tenant: Tenant, channel: Channel, post: Post, written
   return comment
 }
 
-/** Each user likes a post once, however often it is said. */
+/** Takes note of a like, or of its end. Each user likes a post once, however often it is said. */
 export function setLike(tenant: Tenant, channel: Channel, post: Post, userId: Id, isLiked: boolean) {
   if (post.likes.has(userId) === isLiked) return
   const likeId = `${post.id}like${userId}`

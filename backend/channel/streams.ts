@@ -8,7 +8,7 @@ import { articleFor, isPublicPost, maySee, newestFirst, pageOf, postsOf } from '
 /** Calls on the posts of all channels together. */
 export const streams = new Hono<CallEnv>()
 
-/** What visitors read, too. */
+/** The posts that visitors read, too. */
 streams.get('/public', (call) => {
   const tenant = call.get('tenant')
   const posts = [...postsOf(tenant).values()].filter(isPublicPost)

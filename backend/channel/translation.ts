@@ -8,7 +8,7 @@ export function translate(tenant: Tenant, text: string, language: string) {
   return text.replace(/^(?:<[^>]+>)*(?=.)/s, `$&[${language}] `)
 }
 
-/** The record with a further language, which isn't stored. */
+/** The post with a further language, which isn't stored. */
 export function translateArticle(tenant: Tenant, article: Article, from: string, to: string): Article {
   const texts = article.languages[from] ?? refuse(400, 'no text in this language')
   const translated: ArticleLanguage = {

@@ -29,7 +29,7 @@ const cmIdOf = (value: unknown) => {
   return Number.isInteger(cmId) && cmId >= 0 ? cmId : refuse(400, 'cmId is missing')
 }
 
-/** Only messages of this chat can be quoted, and only as they stand. */
+/** The message that a client quotes: it must be one of this chat, and is quoted only as it stands. */
 function quoteFrom(messages: ChatMessage[], quote: unknown): Quote | undefined {
   const quoted = isRecord(quote) ? messages.find(({ id }) => id === quote.id) : undefined
   return quoted && !quoted.systemMessage ? quoteOf(quoted) : undefined

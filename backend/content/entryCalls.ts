@@ -1,5 +1,5 @@
 import type { Hono } from 'hono'
-import type { Id, Multilingual } from '@/shell/records'
+import type { Id, Whole } from '@/shell/records'
 import type { EntryType, RecordWithEntries } from '@/content/ContentRecord'
 import { bodyOf, isRecord, refuse, textOf, type Call, type CallEnv } from '../frame/call'
 import { namesFrom, type recordCalls } from './recordCalls'
@@ -14,18 +14,17 @@ interface Entry {
 }
 
 /** The kinds of entries that a client has sent; new ones get their id here. */
-export function typesFrom(value: unknown, before: EntryType[] = []) {
+export function typesFrom(value: unknown, before: EntryType[] = []): Whole<Omit<EntryType, 'tempId'>>[] {
   const types = Array.isArray(value) ? value.filter(isRecord) : []
   return types.map((type) => {
     const color = textOf(type.color)
     if (!/^#[0-9a-f]{6}$/i.test(color)) refuse(400, 'a colour is not complete')
     const isKnown = before.some(({ typeId }) => typeId === type.typeId)
-    const names: Multilingual = namesFrom(type.names)
-    return { typeId: isKnown ? textOf(type.typeId) : newId('t'), color, names }
+    return { typeId: isKnown ? textOf(type.typeId) : newId('t'), color, names: namesFrom(type.names) }
   })
 }
 
-/** Who may write entries and change the record. */
+/** Reads who may write entries, and who may change the record. */
 export const rolesFrom = (tenant: Tenant, body: Body) => ({
   authorRestriction: restrictionFrom(tenant, body.authorRestriction),
   ownerRestriction: restrictionFrom(tenant, body.ownerRestriction),
@@ -35,7 +34,7 @@ export const rolesFrom = (tenant: Tenant, body: Body) => ({
 export function addEntryCalls<E extends Entry, T extends RecordWithEntries<EntryType, E> & Shared>(
   calls: Hono<CallEnv>,
   writableRecordOfCall: ReturnType<typeof recordCalls<T>>['writableRecordOfCall'],
-  read: (body: Body) => Omit<E, keyof Entry>,
+  read: (body: Body) => Whole<Omit<E, keyof Entry>>,
 ) {
   const created = createdByClients()
 

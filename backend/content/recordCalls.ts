@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { Id } from '@/shell/records'
+import type { Id, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { ContentRecord } from '@/content/ContentRecord'
 import { bodyOf, byLanguage, refuse, signedIn, signedInAdmin, textOf, type Call, type CallEnv } from '../frame/call'
@@ -14,10 +14,10 @@ interface Kind<T> {
   /** How the ids of new ones begin. */
   prefix: string
   /** What the kind has of its own of what a client has sent. */
-  read(tenant: Tenant, body: Body, before?: T): Omit<T, keyof ContentRecord>
+  read(tenant: Tenant, body: Body, before?: T): Whole<Omit<T, keyof ContentRecord>>
   /** What it adds for one user, or for a visitor. */
   complete?(tenant: Tenant, record: T, user: User | undefined, call: Call): T
-  /** Leaves some out, by who asks. */
+  /** Leaves some records out, by who asks. */
   isFor?(record: T, call: Call): boolean
 }
 
@@ -48,7 +48,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
     favorite: favoritesOf(tenant).has(`${user?.id} ${record.id}`),
   })
   const all = (tenant: Tenant) => [...recordsOf(tenant).values()]
-  /** Those that name the user, which administrators need as well. */
+  /** The records that name the user, which administrators need as well. */
   const ofUser = (tenant: Tenant, user: User) =>
     all(tenant).filter((record) => record.activeInInternalArea && isMember(tenant, record, user))
 
@@ -61,7 +61,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
     return { tenant, me, record, answer: () => call.json(recordFor(call, tenant, record, me)) }
   }
 
-  /** The same for what authors, owners and administrators do. */
+  /** The record of a call that only authors, owners and administrators may make. */
   function writableRecordOfCall(call: Call) {
     const found = recordOfCall(call)
     const { tenant, me, record } = found
@@ -69,13 +69,13 @@ export function recordCalls<T extends ContentRecord & Shared>({
     return mayWrite ? found : refuse(400, 'for authors only')
   }
 
-  /** The same for what only owners and administrators do. */
+  /** The record of a call that only owners and administrators may make. */
   function ownRecordOfCall(call: Call) {
     const found = recordOfCall(call)
     return found.me.admin || isOwner(found.tenant, found.record, found.me) ? found : refuse(400, 'for owners only')
   }
 
-  const commonFields = (tenant: Tenant, body: Body) => ({
+  const commonFields = (tenant: Tenant, body: Body): Whole<Omit<ContentRecord, 'id' | 'favorite'>> => ({
     names: neededNames(body.names),
     activeInInternalArea: body.activeInInternalArea === true,
     activeInPublicArea: body.activeInPublicArea === true,
@@ -91,7 +91,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
   calls.get('/public', (call) => {
     const tenant = call.get('tenant')
     const records = all(tenant).filter((record) => record.activeInPublicArea && isFor(record, call))
-    // Who may do what is nobody's business there.
+    // Visitors don't learn who may do what.
     const nobody = { userIds: [], userGroupIds: [] }
     const restrictions = { readerRestriction: nobody, authorRestriction: nobody, ownerRestriction: nobody }
     return call.json(records.map((record) => ({ ...recordFor(call, tenant, record), ...restrictions })))

@@ -37,13 +37,16 @@ export function assign(
 ): Partial<StoredEntry> & Pick<StoredEntry, 'state'> {
   const identifier = identifierIn(documentName, batch.documentMarker)
   const found = people.get(identifier) ?? []
-  // Senders see by the value what is wrong with it.
+  // The value from the name goes to the senders, who see by it what is wrong.
   const customFieldValue = batch.customFieldId ? identifier : undefined
   if (found.length !== 1) return { state: 'ERROR', customFieldValue }
   return { state: 'NEW', userId: found[0]!.id, customFieldValue }
 }
 
-/** People's numbers, and the marker, are corrected until the files are delivered: each is for whoever has its number now. */
+/**
+ * Finds anew whom the files are for. People's numbers, and the marker, are corrected until the files are delivered:
+ * each is for whoever has its number now.
+ */
 export function assignAnew(tenant: Tenant, batch: Batch) {
   const people = peopleByValue(tenant, batch)
   for (const entry of batch.entries.values()) if (entry.state !== 'DELIVERED') findPerson(tenant, batch, entry, people)

@@ -13,7 +13,10 @@ import { forgetTop, withdrawBadge } from '../notification/badges'
 
 export type StoredDefinition = Omit<DocumentDispatchDefinition, 'favorite'>
 export type StoredEntry = Omit<DocumentDispatchMappingEntry, 'firstName' | 'lastName'>
-/** Who may send is only written in the definition, so that a sender who is taken off there loses all batches. */
+/**
+ * A stored batch. Who may send it is only written in the definition, so that a sender who is taken off there loses all
+ * batches.
+ */
 export interface Batch extends Omit<DocumentDispatchMapping, 'ownerRestriction' | 'customFieldNames' | 'stats'> {
   entries: Map<Id, StoredEntry>
 }

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { Id } from '@/shell/records'
+import type { Id, Whole } from '@/shell/records'
 import { takeUpload, tenantLimit } from '../document/documentService'
 import {
   bodyOf,
@@ -60,7 +60,7 @@ const textsIn = ({ title, description, documentMarker }: Sent) => ({
 
 function store(call: Call, sent: Sent, own: Pick<StoredDefinition, 'id' | 'position'>) {
   const { tenant, me } = signedInAdmin(call)
-  const definition: StoredDefinition = {
+  const definition: Whole<Omit<StoredDefinition, 'cmId'>> = {
     ...textsIn(sent),
     ...own,
     customFieldId: sent.customFieldId ? String(sent.customFieldId) : undefined,
@@ -111,7 +111,7 @@ calls.delete('/definition/:definitionId', (call) => {
   return call.body(null, 204)
 })
 
-/** For the senders only; for everybody else there is no such kind. */
+/** The caller, who must be one of the senders; for everybody else there is no such kind. */
 function senderOf(call: Call, definitionId: Id) {
   const { tenant, me } = signedIn(call)
   return maySend(tenant, me, definitionId) ? { tenant, me } : refuse(404, 'no such documents')
@@ -143,9 +143,9 @@ calls.post('/mapping', async (call) => {
   const { tenant, me } = senderOf(call, dispatchDefinitionId)
   const sentBefore = dispatchOf(tenant).batches.get(created.find(tenant, me, sent.cmId) ?? '')
   if (sentBefore) return call.json(batchRecord(tenant, Object.assign(sentBefore, textsIn(sent))))
-  const { important, notification, customFieldId } = dispatchOf(tenant).definitions.get(dispatchDefinitionId)!
-  const settings = { dispatchDefinitionId, important, notification, customFieldId }
-  const batch: Batch = { ...textsIn(sent), ...settings, id: newId('dm'), entries: new Map() }
+  const definition = dispatchOf(tenant).definitions.get(dispatchDefinitionId)!
+  const { ownerRestriction: _senders, position: _position, ...settings } = definition
+  const batch: Batch = { ...settings, ...textsIn(sent), id: newId('dm'), dispatchDefinitionId, entries: new Map() }
   dispatchOf(tenant).batches.set(batch.id, batch)
   created.note(tenant, me, sent.cmId, batch.id)
   return call.json(batchRecord(tenant, batch))
@@ -202,5 +202,5 @@ calls.post('/mapping/:batchId/document', (call) => {
   })
 })
 
-/** Below the address of the forms' service. */
+/** The calls lie below the address of the forms' service. */
 export const dispatchService = new Hono<CallEnv>().route('/dispatch', calls)

@@ -36,7 +36,10 @@ export const documentService = new Hono<CallEnv>()
 
 const isDocument = ({ picture, markedAsTrash }: StoredFile) => !picture && !markedAsTrash
 
-/** The address must name what the file belongs to, though not every step below it: previews of forms keep old files. */
+/**
+ * Whether a file lies where the address says. It needn't name every step below the owner: previews of forms keep old
+ * files.
+ */
 const liesIn = ({ groupId, owner }: StoredFile, kind: string, id: Id) =>
   kind === 'group' ? groupId === id : owner !== undefined && kindOf(owner) === kind && owner.firstLevelKey === id
 

@@ -54,14 +54,14 @@ export function mayRead(tenant: Tenant, user: User, file: StoredFile) {
   const group = tenant.groups.get(file.groupId ?? '')
   if (!group) return placeOfFile(tenant, file)?.mayRead(user, file) ?? false
   if (!file.isDraft) return isMember(tenant, group, user)
-  // An event that isn't saved yet may never have it.
+  // A file whose event isn't saved yet may never belong to one.
   const isAttached = Boolean(file.owner?.secondLevelKey)
   return (isAttached || file.uploadBy === user.id) && mayMakeEvents(tenant, group, user)
 }
 
 export const isPublic = (tenant: Tenant, file: StoredFile) => placeOfFile(tenant, file)?.isPublic?.(file) ?? false
 
-/** Pictures stand in the gallery, and a voice message only in its chat. */
+/** Whether a document stands in lists: pictures are in the gallery, and a voice message only in its chat. */
 export const isInLists = ({ picture, details }: StoredFile) => !picture && !details?.voice
 
 /** The documents that a user sees, wherever they lie. */

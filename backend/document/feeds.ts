@@ -12,7 +12,10 @@ export function nextChange(tenant: Tenant) {
   return (state.last = Math.max(now(), state.last + 1))
 }
 
-/** Clients drop all they hold of a group that is lost or hidden: when it is back, it is told as a whole. */
+/**
+ * To be called when a user has lost or hidden a group: clients drop all they hold of it. When it is back, it is told as
+ * a whole.
+ */
 export const forgetInFeeds = (tenant: Tenant, userId: Id, groupId: Id) =>
   void stateOf(tenant).joined.get(userId)?.delete(groupId)
 

@@ -4,10 +4,10 @@ import type { StoredFile } from './files'
 const PREVIEW = 410
 const WEEK = 'private, max-age=604800'
 
-/** Shown by browsers without a danger to our pages; everything else is only handed out for saving. */
+/** The types that browsers show without a danger to our pages; everything else is only handed out for saving. */
 const SHOWN = /^(image\/(jpeg|png|gif|webp)|video\/.*|audio\/.*|application\/pdf)$/
 
-/** "bytes=0-99", "bytes=100-" or "bytes=-50"; nothing when the whole file is wanted. */
+/** The part of a file that is asked for, as "bytes=0-99", "bytes=100-" or "bytes=-50"; nothing when it is the whole. */
 function rangeIn(header: string | undefined, size: number) {
   const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
   if (!first && !last) return undefined

@@ -24,7 +24,7 @@ export interface StoredFile {
   /** Pictures and documents of chats, and those of a group's events. */
   groupId?: Id
   owner?: FileOwner
-  /** Its event isn't published yet. */
+  /** The event of the file isn't published yet. */
   isDraft?: boolean
   /** Pictures belong to the group's gallery and to the image service, all others to the document service. */
   picture: boolean
@@ -32,14 +32,14 @@ export interface StoredFile {
   mimeType: string
   uploadBy: Id
   uploadAt: Iso
-  /** Pictures only. */
+  /** These two are for pictures only. */
   width?: number
   height?: number
   /** What the uploader said about a document. */
   details?: FileDetails
   /** Documents only: who has opened it. */
   reads?: DocumentRead[]
-  /** Found infected: the record stays, the bytes are never handed out. */
+  /** The file was found infected: the record stays, the bytes are never handed out. */
   virusFound?: boolean
   /** The number of the last change, for the change feed. */
   change?: number
@@ -49,7 +49,7 @@ export interface StoredFile {
   read: (width?: number) => Bytes
 }
 
-export interface FileDetails {
+interface FileDetails {
   comment?: string
   important?: boolean
   message?: boolean
@@ -81,7 +81,7 @@ export function findFile(tenant: Tenant, groupId: Id, galleryId: Id) {
   return file?.groupId === groupId && !file.markedAsTrash ? file : undefined
 }
 
-/** In the order of their upload. */
+/** The files of a group in the order of their upload. */
 export const filesOfGroup = (tenant: Tenant, groupId: Id) =>
   allFiles(tenant)
     .filter((file) => file.groupId === groupId)

@@ -10,7 +10,7 @@ function archivePast(tenant: Tenant) {
   }
 }
 
-/** Events that are over go to the archive by themselves. */
+/** Begins to move events that are over to the archive. */
 export function startEvents(tenant: Tenant) {
   renewPolls(tenant)
   archivePast(tenant)

@@ -1,7 +1,7 @@
 import type { ServerDate } from '@/shell/records'
 import { isRecord, refuse } from '../frame/call'
 
-/** From when until when; a date without an hour is a whole day, and an end names the last one. */
+/** The time from a start until an end. A date without an hour is a whole day, and an end names the last one. */
 export interface Span {
   date: ServerDate
   end: ServerDate
@@ -9,7 +9,7 @@ export interface Span {
 
 const isAllDay = ({ hour }: ServerDate) => hour === undefined
 
-/** On this machine's clock, since the dates of events have no time zone. */
+/** The moment of a date on this machine's clock, since the dates of events have no time zone. */
 export const momentOf = ({ year, month, day, hour = 0, minute = 0 }: ServerDate) =>
   new Date(year, month, day, hour, minute)
 
@@ -24,7 +24,7 @@ export const timeOf = (date: Date): ServerDate => ({
   minute: date.getMinutes(),
 })
 
-/** The moment at which it is over: of whole days the midnight after the last one. */
+/** The moment at which a date is over: of a whole day the midnight after it. */
 export function endOf({ year, month, day, ...time }: ServerDate) {
   return time.hour === undefined ? new Date(year, month, day + 1) : momentOf({ year, month, day, ...time })
 }

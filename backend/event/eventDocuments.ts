@@ -11,7 +11,7 @@ export function documentsFrom(tenant: Tenant, groupId: Id, ids: Id[], eventId?: 
   })
 }
 
-/** Writes on its files what they belong to, and whether everybody may see them. */
+/** Writes on the files of an event what they belong to, and whether everybody may see them. */
 export function labelDocuments(tenant: Tenant, { id, groupId, name, published, documentGalleryIds }: StoredEvent) {
   for (const galleryId of documentGalleryIds) {
     const file = findFile(tenant, groupId, galleryId)
@@ -24,7 +24,7 @@ export function labelDocuments(tenant: Tenant, { id, groupId, name, published, d
   }
 }
 
-/** Deletes its files, but for those that it keeps. */
+/** Deletes the files of an event, but for those that it keeps. */
 export function trashDocuments(tenant: Tenant, { groupId, documentGalleryIds }: StoredEvent, kept: Id[] = []) {
   for (const galleryId of documentGalleryIds) if (!kept.includes(galleryId)) trashFile(tenant, groupId, galleryId)
 }

@@ -53,7 +53,7 @@ function reminderFrom(value: unknown): EventReminder {
   }
 }
 
-/** Time limits are in UTC, even when their text doesn't say so. */
+/** Reads a time limit. It is in UTC, even when its text doesn't say so. */
 function limitFrom(value: unknown) {
   const text = textOf(value)
   if (!text) return undefined

@@ -12,7 +12,7 @@ export function eventOfCall(call: Call) {
   return { ...found, event, answer: () => call.json(eventFor(tenant, me, event)) }
 }
 
-/** The same for calls that change it. What is over stays as it was. */
+/** The event of a call that changes it, for those who may. What is over stays as it was. */
 export function ownEventOfCall(call: Call) {
   const found = eventOfCall(call)
   if (!mayMakeEvents(found.tenant, found.group, found.me)) refuse(400, 'you may not make events here')

@@ -11,7 +11,7 @@ import { endOf, type Span } from './dates'
 
 interface Choice {
   id: Id
-  /** Who has said yes or no. */
+  /** The votes of users, yes or no. */
   votes: Map<Id, boolean>
 }
 export type DateChoice = Choice & Span
@@ -59,7 +59,7 @@ export function touchEvent(tenant: Tenant, event: StoredEvent) {
   event.change = nextChange(tenant)
 }
 
-/** Drafts are for those who may finish them. */
+/** Whether the user sees an event: drafts are for those who may finish them. */
 export const maySee = (tenant: Tenant, group: Group, user: User, event: StoredEvent) =>
   event.published || mayMakeEvents(tenant, group, user)
 
@@ -69,14 +69,14 @@ const votesFor = ({ votes }: Choice, userId: Id) => ({
   currentUserHasPositivelyVoted: votes.get(userId) === true,
 })
 
-/** Without those who have left the group. */
+/** The choices with the votes that count: those of people who have left the group don't. */
 function countedIn<Kind extends Choice>(tenant: Tenant, { groupId }: StoredEvent, choices: Kind[]): Kind[] {
   const group = tenant.groups.get(groupId)!
   const counts = ([userId]: [Id, boolean]) => isMember(tenant, group, tenant.users.get(userId)!)
   return choices.map((choice) => ({ ...choice, votes: new Map([...choice.votes].filter(counts)) }))
 }
 
-/** Clients take a poll with other votes only for a newer one. */
+/** Renews polls when people join or leave, since clients take one with other votes only for a newer one. */
 export const renewPolls = (tenant: Tenant) =>
   onChangedMembers(tenant, (groupId) => {
     for (const event of allEvents(tenant))
@@ -117,7 +117,7 @@ export function eventFor(tenant: Tenant, { id: userId }: User, event: StoredEven
   }
 }
 
-/** When nothing of it lies ahead any more. */
+/** The moment from which nothing of the event lies ahead any more. */
 export function lastMomentOf({ state, dates, selectedEnd }: StoredEvent) {
   if (state === 'FINALIZED') return endOf(selectedEnd!)
   return new Date(Math.max(...dates.map(({ end }) => endOf(end).getTime())))

@@ -6,7 +6,7 @@ import { now, type Tenant } from '../frame/tenant'
 import { announceReply } from './announce'
 import { touchEvent, type StoredEvent } from './events'
 
-/** Refuses what can't be answered any more, or not yet. */
+/** Refuses a reply to an event that can't be answered any more, or not yet. */
 export function checkIsOpen(event: StoredEvent, state: StoredEvent['state']) {
   if (event.state !== state) refuse(409, state === 'VOTE' ? 'the poll is closed' : 'there is no date yet')
   if (!event.published || event.canceled || event.archived) refuse(400, 'the event is not open')

@@ -20,7 +20,7 @@ const tableOf = (columns: Column[], forms: StoredForm[]): FormExportData => ({
   records: forms.map((form) => ({ data: columns.map(({ read }, column) => ({ column, ...read(form) })) })),
 })
 
-/** Addresses to sign in with are for those who also see them in the profiles. */
+/** The columns about a person. Addresses to sign in with are for those who also see them in the profiles. */
 function personColumns(tenant: Tenant, me: User, idOf: (form: StoredForm) => Id | undefined, suffix = ''): Column[] {
   const column = (name: string, read: (user: User) => string | undefined): Column => ({
     type: `${name}${suffix}` as ExportColumnType,
@@ -42,7 +42,7 @@ const alike: Partial<Record<ExportColumnType, ExportColumnType>> = {
   CHECKBOXES: 'MULTIPLE_CHOICE',
   DROP_DOWN: 'MULTIPLE_CHOICE',
 }
-/** Answers of one kind can stand in one column. */
+/** The kind of a column: answers of one kind can stand in one. */
 const kindOf = (type: ExportColumnType) => alike[type] ?? type
 
 /** A question's column; a grid has one for each row. */
@@ -89,7 +89,7 @@ type Entry = StoredForm['histories'][number]
 const timeOf = (form: StoredForm, entry: Entry | undefined) =>
   entry && isAnonymous(form, entry.from) ? onlyDayOf(entry.createdAt) : entry?.createdAt
 
-/** All forms of a template that the user sees. */
+/** Exports all forms of a template that the user sees. */
 export function exportForms(tenant: Tenant, me: User, template: StoredTemplate, forms: StoredForm[]) {
   const stage = (suffix: string, date: ExportColumnType, isStep: (entry: Entry) => boolean): Column[] => {
     const entryOf = ({ histories }: StoredForm) => histories.find(isStep)
@@ -118,7 +118,7 @@ export function exportForms(tenant: Tenant, me: User, template: StoredTemplate, 
 
 const isAnswered = ({ flowState }: StoredForm) => flowState === 'CONFIRM'
 
-/** The answers to one campaign or survey, and how far everybody has come. */
+/** Exports the answers to one campaign or survey, and how far everybody has come. */
 export function exportSending(tenant: Tenant, me: User, { original, forms }: Sending) {
   const isHidden = isAnonymous(original, 'L1')
   const state = (type: ExportColumnType, dateOf: (form: StoredForm) => Iso | undefined): Column => ({

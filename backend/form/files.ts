@@ -18,7 +18,7 @@ import {
 type WithText = Pick<StoredTemplate, 'languagesDocumentEmbeddedGalleryIds'>
 const picturesIn = ({ languagesDocumentEmbeddedGalleryIds: pictures }: WithText) => Object.values(pictures).flat()
 
-/** Files of questions, and pictures of the text. */
+/** The files in a form: those of its questions, and the pictures of its text. */
 const filesIn = (form: StoredForm) => [
   ...form.items.flatMap(
     ({ type, values }) => (type.startsWith('UPLOAD') ? (values as Id[] | undefined) : undefined) ?? [],
@@ -26,7 +26,7 @@ const filesIn = (form: StoredForm) => [
   ...picturesIn(form),
 ]
 
-/** Duplicates of a template show the pictures of the original. */
+/** The templates that show a picture: duplicates have those of the original. */
 const templatesWith = (tenant: Tenant, galleryId: Id) =>
   [...formsOf(tenant).templates.values()].filter((template) => picturesIn(template).includes(galleryId))
 

@@ -11,7 +11,7 @@ import { onDeletedUser } from '../user/users'
 import { formsOf, isAnonymous, isFinished, secretId, type StoredForm, type StoredTemplate } from './forms'
 
 /** Where a step leads; nothing when the form's state has no such step. */
-export function nextState({ type, flowType, flowState }: StoredForm, step: FormAction['actionType']) {
+function nextState({ type, flowType, flowState }: StoredForm, step: FormAction['actionType']) {
   const isProcessed = flowState === 'L1' || flowState === 'L2'
   if (step === 'ABORT') return isProcessed && type !== 'campaign' ? 'CANCEL' : undefined
   const goesOn: Partial<Record<FlowState, FlowState>> = {
@@ -60,13 +60,16 @@ function announce(tenant: Tenant, form: StoredForm, from: FlowState, me: User | 
   raiseBadge(tenant, others, { topType: 'form', topId: templateId, key, id, by })
 }
 
-/** It no longer waits for those who had it. */
+/** Takes the form off the lists of those who had it: it no longer waits for them. */
 function forgetAssignment(tenant: Tenant, { templateId, id, receivers, flowState }: StoredForm) {
   for (const userId of userIdsOf(tenant, receivers[flowState]))
     clearBadges(tenant, userId, 'form', templateId, (key, entry) => key === assignment && entry.id === id)
 }
 
-/** One form each, and together one sending. Of anonymous answers neither the ids nor the order tell whose they are. */
+/**
+ * Sends everybody a form of their own; together these are one sending. Of anonymous answers neither the ids nor the
+ * order tell whose they are.
+ */
 function sendToEach(tenant: Tenant, original: StoredForm, receivers: Restriction, me: User | undefined) {
   const { forms, sendings } = formsOf(tenant)
   const isHidden = isAnonymous(original, 'L1')
@@ -97,7 +100,7 @@ export function passOn(tenant: Tenant, { id, recipients }: StoredTemplate) {
   }
 }
 
-/** What was sent to a user group stays with its people when that is deleted: nobody could finish it or look it up. */
+/** Keeps what was sent to a user group with its people when that is deleted: nobody could finish it or look it up. */
 export function keepReceivers(tenant: Tenant) {
   onDeletedUserGroup(tenant, (groupId) => {
     const members = userIdsOf(tenant, { userIds: [], userGroupIds: [groupId] })

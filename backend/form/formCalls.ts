@@ -169,7 +169,7 @@ formCalls.put('/action/public', step)
 formCalls.put('/:formId', save)
 formCalls.put('/:formId/public', save)
 
-/** The documents of a sending lead to it: recipients get their own form, those who oversee it what was sent. */
+/** The form to which the documents of a sending lead: recipients get their own, those who oversee it what was sent. */
 function formOfSending(tenant: Tenant, me: User, sending: Sending): StoredForm {
   const own = ownCopy(tenant, me, sending)
   return own ?? (oversees(tenant, me, sending) ? { ...sending.original, receivers: {} } : refuse(400, 'no access'))
@@ -190,7 +190,10 @@ formCalls.put('/:formId/read', async (call) => {
   return call.body(null, 204)
 })
 
-/** Drafts and previews are their author's; what was sent goes when it is the user's to end, and counts no longer. */
+/**
+ * Whether the user may delete a form. Drafts and previews are their author's; what was sent goes when it is the user's
+ * to end, and counts no longer.
+ */
 function mayDelete(tenant: Tenant, me: User, form: StoredForm) {
   if (form.flowState === 'INIT' || form.preview) return form.startedBy === me.id
   const { oncePerUser, waitSecondsBeforeNextRunPerUser } = form.config
@@ -210,7 +213,7 @@ formCalls.delete('/:formId', (call) => {
   const { tenant, me } = signedIn(call)
   const { forms, sendings } = formsOf(tenant)
   const form = forms.get(param(call, 'formId'))
-  // A preview is one form, and the whole sending.
+  // Who deletes a preview deletes its whole sending.
   const sendingId = (form?.preview && form.sendingId) || param(call, 'formId')
   const sending = sendings.get(sendingId)
   const gone = sending?.forms ?? (form ? [form] : refuse(404, 'no such form'))

@@ -13,11 +13,11 @@ export type StoredTemplate = Omit<
 
 /** A form as everybody gets it, with what only the back end knows. Its parts are replaced, never changed in place. */
 export interface StoredForm extends Omit<FormInstance, 'assignedToMe' | 'createdByMe'> {
-  /** Visitors have no name. */
+  /** The user who has begun the form; visitors have no name. */
   startedBy?: Id
-  /** Whom it was sent to, by stage, and by which of the template's lists. */
+  /** The people to whom the form was sent, by stage, and by which of the template's lists. */
   receivers: Partial<Record<FlowState, Restriction & { listId?: Id }>>
-  /** The campaign or survey that it was sent with. */
+  /** The id of the campaign or survey with which the form was sent. */
   sendingId?: Id
   openedAt?: Iso
   workedAt?: Iso
@@ -47,7 +47,7 @@ export const isPublicTemplate = ({ published, config }: StoredTemplate) => publi
 /** An id that nobody can guess. */
 export const secretId = () => `f${randomBytes(16).toString('hex')}`
 
-/** An empty form; who may see and start the template isn't the business of those who get it. */
+/** An empty form. Who may see and start the template isn't the business of those who get it. */
 export function draftOf(template: StoredTemplate, id: Id, startedBy: Id | undefined): StoredForm {
   const { version, position: _p, published: _, selectRestriction: _s, startRestriction: _t, ...content } = template
   return {
@@ -65,7 +65,7 @@ export function draftOf(template: StoredTemplate, id: Id, startedBy: Id | undefi
 
 export const isFinished = ({ flowState }: StoredForm) => flowState === 'CONFIRM' || flowState === 'CANCEL'
 
-/** It waits for the user, who has started it or received it. */
+/** Whether a form waits for the user, who has started or received it. */
 export function isWith(tenant: Tenant, user: User, form: StoredForm) {
   if (form.flowState === 'INIT') return form.startedBy === user.id
   return !isFinished(form) && isIn(tenant, form.receivers[form.flowState], user)
@@ -75,10 +75,13 @@ export const hasReceived = (tenant: Tenant, user: User, form: StoredForm) =>
   Object.values(form.receivers).some((receivers) => isIn(tenant, receivers, user))
 
 /** Whether the template lets the user see the answers of everybody. */
-export const seesAll = (tenant: Tenant, user: User, templateId: Id) =>
+const seesAll = (tenant: Tenant, user: User, templateId: Id) =>
   isIn(tenant, formsOf(tenant).templates.get(templateId)?.recipients?.CONFIRM?.[0]?.restriction, user)
 
-/** Of a campaign or survey the sender only sees what was answered: who declines or still writes has told nothing. */
+/**
+ * Whether the user sees a form. The sender of a campaign or survey only sees what was answered: who declines or still
+ * writes has told nothing.
+ */
 export function maySee(tenant: Tenant, user: User, form: StoredForm) {
   if (hasReceived(tenant, user, form)) return true
   if (form.flowState === 'INIT') return form.startedBy === user.id
@@ -86,7 +89,7 @@ export function maySee(tenant: Tenant, user: User, form: StoredForm) {
   return form.startedBy === user.id || (!form.preview && seesAll(tenant, user, form.templateId))
 }
 
-/** The sender, and those who see all answers. */
+/** Whether the user oversees a sending, as its sender does, and those who see all answers. */
 export const oversees = (tenant: Tenant, user: User, { original }: Sending) =>
   original.startedBy === user.id || (!original.preview && seesAll(tenant, user, original.templateId))
 
@@ -101,7 +104,7 @@ export function formFor(tenant: Tenant, user: User | undefined, form: StoredForm
     recipients: withoutPeople(form.recipients),
     histories: form.histories.map(({ userId, ...entry }) => {
       if (!isAnonymous(form, entry.from)) return { ...entry, ...(userId && { userId }) }
-      // Whoever has to work on a form is told of it at once.
+      // The start keeps its minute: whoever has to work on a form is told of it at once.
       return entry.from === 'INIT' ? entry : { ...entry, createdAt: onlyDayOf(entry.createdAt) }
     }),
     assignedToMe: Boolean(user && form.flowState !== 'INIT' && isWith(tenant, user, form)),
@@ -112,7 +115,7 @@ export function formFor(tenant: Tenant, user: User | undefined, form: StoredForm
 export const isAnonymous = ({ anonymous }: Pick<FormInstance, 'anonymous'>, stage: FlowState) =>
   anonymous[stage as keyof typeof anonymous] ?? false
 
-/** Who fills in a form chooses among the names of the lists; the people and addresses on them stay here. */
+/** The lists of recipients without the people and addresses on them: who fills in a form chooses among their names. */
 export function withoutPeople(recipients: FormTemplate['recipients']): FormTemplate['recipients'] {
   const lists = Object.entries(recipients ?? {}).map(([stage, entries]) => [
     stage,

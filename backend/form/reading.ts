@@ -120,7 +120,7 @@ export function templateOf(sent: Sent): Omit<StoredTemplate, 'id' | 'version' | 
   }
 }
 
-/** What the senders of campaigns and surveys write themselves. */
+/** Reads the text that the senders of campaigns and surveys write themselves. */
 const writtenText = (sent: Sent) => ({
   title: textsByLanguage(sent.title),
   description: textsByLanguage(sent.description),
@@ -135,7 +135,7 @@ const gridAnswerOf = (entry: unknown): GridAnswer | null => {
   return rowId && columnId ? { rowId: textOf(rowId), columnId: textOf(columnId) } : null
 }
 
-/** The answer in the fields that its type has; all others are empty. */
+/** Reads an answer into the fields that its type has; all others are empty. */
 function answerOf({ type }: FormItem, sent: Sent): FormAnswer {
   // "Other" counts without a text too.
   const otherValue = typeof sent.otherValue === 'string' ? sent.otherValue : undefined

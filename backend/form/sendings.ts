@@ -4,7 +4,7 @@ import type { User } from '@/user/data/User'
 import type { Tenant } from '../frame/tenant'
 import { formsOf, isAnonymous, oversees, ownCopy, type Sending, type StoredForm } from './forms'
 
-/** In place of the people who answer anonymously. */
+/** Stands in place of the people who answer anonymously. */
 const NOBODY = 'unknown'
 
 export const recipientOf = ({ receivers }: StoredForm): Id => receivers.L1!.userIds[0]!

@@ -38,7 +38,7 @@ templateCalls.post('/', async (call) => {
   const body = await bodyOf(call)
   const { templates } = formsOf(tenant)
   const sentBefore = templates.get(created.find(tenant, me, body.cmId) ?? '')
-  // One that somebody has found and edited meanwhile is another.
+  // A draft that was sent before is the same one, unless somebody has found and edited it meanwhile.
   const id = sentBefore?.version === 1 ? sentBefore.id : newId('t')
   created.note(tenant, me, body.cmId, id)
   return store(call, { ...templateOf(body), id, version: 1, position: sentBefore?.position ?? templates.size + 1 })

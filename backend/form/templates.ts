@@ -8,7 +8,7 @@ import { badgesOfUser, listTops } from '../notification/badges'
 import { filePlaceOf } from './files'
 import { formsOf, maySee, seesTemplate, withoutPeople, type StoredTemplate } from './forms'
 
-/** When the user may send again; sent forms count, drafts and previews don't. */
+/** Whether the user has to wait before the next form; sent ones count, drafts and previews don't. */
 function mustWait(tenant: Tenant, user: User, { id, config }: StoredTemplate) {
   const { oncePerUser, waitSecondsBeforeNextRunPerUser: wait = 0 } = config
   if (!oncePerUser && !wait) return false
@@ -68,13 +68,13 @@ export const listTemplates = (tenant: Tenant) =>
     },
   )
 
-/** Its documents have their place from then on. */
+/** Stores a template. Its documents have their place from then on. */
 export function storeTemplate(tenant: Tenant, template: StoredTemplate) {
   formsOf(tenant).templates.set(template.id, template)
   addPlace(tenant, 'template', template.id, filePlaceOf(tenant, template))
 }
 
-/** The forms go too. */
+/** Deletes a template with its forms. */
 export function dropTemplate(tenant: Tenant, templateId: Id) {
   const { templates, forms, sendings } = formsOf(tenant)
   templates.delete(templateId)

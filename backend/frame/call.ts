@@ -24,13 +24,13 @@ export function signedIn(call: Call) {
   return me ? { tenant: call.get('tenant'), me } : refuse(401)
 }
 
-/** The same for addresses that name the user: it must be the signed-in one. */
+/** The caller of an address that names the user: it must be the signed-in one. */
 export function signedInAs(call: Call, userId: string | undefined) {
   const caller = signedIn(call)
   return caller.me.id === userId ? caller : refuse(400, 'not your own record')
 }
 
-/** The same for what only administrators may do. */
+/** The caller of what only administrators may do. */
 export function signedInAdmin(call: Call) {
   const caller = signedIn(call)
   return caller.me.admin ? caller : refuse(400, 'administrators only')
@@ -54,9 +54,9 @@ export const byLanguage = <T>(value: unknown, read: (entry: unknown, language: s
 export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 export const textsOf = (value: unknown) =>
   Array.isArray(value) ? value.filter((entry): entry is string => typeof entry === 'string') : []
-/** A protection list holds one name at most. */
+/** Reads a protection list, which holds one name at most. */
 export const protectionOf = (value: unknown) => textsOf(value).filter((role) => role === 'ADMIN' || role === 'SUPERIOR')
-/** Lists of ids by the field that they belong to. */
+/** Reads lists of ids by the field that they belong to. */
 export const idListsOf = (value: unknown) =>
   isRecord(value) ? Object.fromEntries(Object.entries(value).map(([field, ids]) => [field, textsOf(ids)])) : undefined
 

@@ -1,9 +1,9 @@
 import { randomInt } from 'node:crypto'
 
 export interface DemoOptions {
-  /** For all demo users. */
+  /** One password for all demo users. */
   password?: string
-  /** For single users, by id. */
+  /** Passwords of single users, by id. */
   passwords?: Record<string, string>
   /** How many users, groups, events and posts of a channel there are at least, to try long lists. */
   users?: number
@@ -28,7 +28,7 @@ export function demoSettings(env = process.env): DemoOptions {
   }
 }
 
-/** Easy to read and to type: "Tamo-Rike-4821". */
+/** A password that is easy to read and to type: "Tamo-Rike-4821". */
 function randomPassword() {
   const pick = (letters: string) => letters[randomInt(letters.length)]
   const syllables = () => `${pick('BDFGKLMNPRSTVZ')}${pick('aeiou')}${pick('bdfgklmnprstvz')}${pick('aeiou')}`

@@ -14,7 +14,7 @@ export const isOwner = (tenant: Tenant, group: Shared, user: User) => isIn(tenan
 export const isMember = (tenant: Tenant, group: Shared, user: User) =>
   restrictionsOf(group).some((restriction) => isIn(tenant, restriction, user))
 
-/** Owners, and members with extended rights where the group's option lets them. */
+/** Whether the user is an owner, or a member with extended rights whom the group's option lets. */
 export const isOwnerOrAllowedAuthor = (tenant: Tenant, group: Shared, user: User, allowed: boolean | undefined) =>
   isOwner(tenant, group, user) || (Boolean(allowed) && isIn(tenant, group.authorRestriction, user))
 
@@ -32,7 +32,7 @@ export function groupOfCall(call: Call) {
   return group && isMember(tenant, group, me) ? { tenant, me, group } : refuse(404, 'no such group')
 }
 
-/** The same for calls that put something into the chat. */
+/** The group of a call that puts something into the chat. */
 export function chatOfCall(call: Call) {
   const found = groupOfCall(call)
   const { tenant, me, group } = found
@@ -41,13 +41,13 @@ export function chatOfCall(call: Call) {
   return found
 }
 
-/** The same for calls that only owners may make. */
+/** The group of a call that only owners may make. */
 export function ownGroupOfCall(call: Call) {
   const found = groupOfCall(call)
   return isOwner(found.tenant, found.group, found.me) ? found : refuse(400, 'for owners only')
 }
 
-/** A managed group, for administrators: they needn't be members. */
+/** The managed group of a call by administrators, who needn't be members. */
 export function managedGroupOfCall(call: Call) {
   const { tenant, me } = signedIn(call)
   const group = tenant.groups.get(call.req.param('groupId') ?? '')

@@ -16,7 +16,7 @@ export function moment(text: string): Ms {
 
 export const isoMoment = (text: string) => new Date(moment(text)).toISOString()
 
-/** When somebody did what nobody may know of them: the minute could tell who it was. */
+/** The day of a moment, for what nobody may know of somebody: the minute could tell who it was. */
 export function onlyDayOf(at: Iso): Iso {
   const midnight = new Date(at)
   midnight.setHours(0, 0, 0, 0)

@@ -4,12 +4,15 @@ import { isRecord, textsOf } from './call'
 import { ownRecords, type Tenant } from './tenant'
 
 /** Whether a user belongs to a user group, by name or by the own profile as it is now. */
-export function isInUserGroup(group: UserGroup | undefined, user: User) {
+function isInUserGroup(group: UserGroup | undefined, user: User) {
   if (!group || user.state === 'DELETED') return false
   return group.additionalUserIds.includes(user.id) || matchesVisibility(group.userVisibility, user)
 }
 
-/** All named fields must match, one of the options each is enough; without any field nobody matches. */
+/**
+ * Whether a user's profile matches: all named fields must, one of the options each is enough. Without any field nobody
+ * matches.
+ */
 export function matchesVisibility(visibility: Record<string, Id[]> | undefined, user: User) {
   const fields = Object.entries(visibility ?? {}).filter(([, options]) => options.length)
   return fields.length > 0 && fields.every(([field, options]) => holdsOption(user, field, options))
@@ -74,7 +77,7 @@ export interface Shared {
   ownerRestriction?: Restriction
   authorRestriction?: Restriction
   readerRestriction: Restriction
-  /** Only some can be switched off for everybody. */
+  /** The record is shown; only some kinds can be switched off for everybody. */
   activeInInternalArea?: boolean
 }
 type Codes = [owner: string | undefined, author: string | undefined, reader: string]

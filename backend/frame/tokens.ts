@@ -7,7 +7,7 @@ import { now, ownRecords, type Tenant } from './tenant'
 
 const DAY = 24 * 3600 * 1000
 const LIFETIME = 60 * DAY
-/** Older tokens are replaced with the next answer, so that nobody who uses the app is signed out. */
+/** Tokens that are older than this are replaced with the next answer, so that nobody who uses the app is signed out. */
 const RENEWAL = 7 * DAY
 
 interface Payload {

@@ -51,7 +51,10 @@ const rolesFrom = (tenant: Tenant, body: Record<string, unknown>): Roles => ({
   ownerRestriction: restrictionFrom(tenant, body.ownerRestriction),
 })
 
-/** Whole user groups join managed groups only, and only administrators and superiors add them. */
+/**
+ * Refuses user groups where they may not be: they join managed groups only, and only administrators and superiors add
+ * them.
+ */
 function checkUserGroups(group: Pick<Group, 'managed'> & Partial<Roles>, wanted: Partial<Roles>, me: User) {
   const idsOf = ({ readerRestriction, authorRestriction, ownerRestriction }: Partial<Roles>) =>
     [readerRestriction, authorRestriction, ownerRestriction].flatMap((restriction) => restriction?.userGroupIds ?? [])
@@ -60,7 +63,7 @@ function checkUserGroups(group: Pick<Group, 'managed'> & Partial<Roles>, wanted:
   if (addsAny && !(group.managed && (me.admin || me.superior))) refuse(400, 'no user groups here')
 }
 
-/** The largest number of people in a chat. */
+/** Refuses more people than a chat may have. */
 function checkChatSize({ properties }: Tenant, size: number) {
   const limit = properties.maxMembersInRapidGroup
   if (limit && size > limit) refuse(400, 'too many members')
@@ -128,7 +131,7 @@ function createGroup(tenant: Tenant, me: User, body: Record<string, unknown>) {
   return group
 }
 
-/** Two people have one chat with each other, however often it is asked for. */
+/** Creates a chat. Two people have one with each other, however often it is asked for. */
 function createChat(tenant: Tenant, me: User, body: Record<string, unknown>) {
   if (!mayUse(tenant.properties.createRapidGroupProtection, me)) refuse(400, 'may not start chats')
   const others = restrictionFrom(tenant, body.ownerRestriction).userIds.filter((id) => id !== me.id)
@@ -241,7 +244,10 @@ groupService.put('/:groupId/member/restriction', async (call) => {
 const mayInvite = (tenant: Tenant, group: Group, me: User) =>
   isOwnerOrAllowedAuthor(tenant, group, me, group.options?.groupInvitationByAnyUser)
 
-/** The people of a chat stay among themselves: somebody new would read what they have written to each other. */
+/**
+ * Whether the user may change who is in a group. The people of a chat stay among themselves: somebody new would read
+ * what they have written to each other.
+ */
 const mayChangeMembers = (tenant: Tenant, group: Group, me: User) => !group.rapid && mayInvite(tenant, group, me)
 
 groupService.delete('/:groupId/member/:userId', (call) => {
@@ -270,7 +276,7 @@ groupService.delete('/:groupId/member/:userId', (call) => {
   return call.json({ currentUserInGroup: isMember(tenant, group, me) })
 })
 
-/** Deleted users can't take over. */
+/** The people and user groups who can take over: deleted users can't. */
 const namedBy = (tenant: Tenant, { readerRestriction, authorRestriction, ownerRestriction }: Roles) => {
   const all = [readerRestriction, authorRestriction, ownerRestriction]
   return {

@@ -14,7 +14,7 @@ import { onDeletedUser } from '../user/users'
 
 export type Roles = Pick<Group, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>
 
-/** Everybody holds one role, the highest that was given. */
+/** Gives everybody one role, the highest that was given. */
 function oneRoleEach({
   readerRestriction: readers,
   authorRestriction: authors,
@@ -38,7 +38,7 @@ export function setFirstMembers(tenant: Tenant, group: Group, roles: Roles, by: 
 }
 
 const changes = ownFollowers<[Id]>()
-/** For whoever keeps something of a group that goes by who is in it. */
+/** Tells whoever keeps something of a group that goes by who is in it. */
 export const onChangedMembers = changes.add
 
 /** Changes who is in a group and tells everybody concerned: by lines in the chat, badges and ended subscriptions. */
@@ -94,7 +94,7 @@ function announceMember(tenant: Tenant, group: Group, userId: Id, by: Id) {
     const value = { userId, invitedFromUserWithId: by }
     postSystemMessage(tenant, group.id, { type: 'GROUP_INVITATION', value })
   }
-  // Nobody is new to a chat: it has had its people from the start.
+  // In a chat nobody is new: it has had its people from the start.
   if (!group.rapid) raiseGroupBadge(tenant, group.id, 'memberNew', userId, by)
 }
 
@@ -104,7 +104,10 @@ export function announceRegistered(tenant: Tenant, user: User) {
     if (namedIn(group).includes(user.id)) announceMember(tenant, group, user.id, user.id)
 }
 
-/** Nobody could manage a group whose last owner was deleted: a member takes over, those with extended rights first. */
+/**
+ * Looks after groups whose last owner was deleted, which nobody could manage: a member takes over, those with extended
+ * rights first.
+ */
 export function startGroups(tenant: Tenant) {
   onDeletedUser(tenant, (user) => {
     for (const group of tenant.groups.values()) {

@@ -24,7 +24,7 @@ const { calls, recordsOf } = recordCalls<QuickLink>({
       webOnly: body.webOnly === true || undefined,
     }
   },
-  /** Addresses of this server's own pages are stored without its name. */
+  /** Completes the addresses of this server's own pages, which are stored without its name. */
   complete: (_tenant, link, _user, call) => ({
     ...link,
     urls: Object.fromEntries(

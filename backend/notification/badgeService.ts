@@ -25,13 +25,13 @@ const isNews = ({ systemMessage, content }: ChatMessage) =>
 
 const memberKeys: readonly string[] = newsSums.group.memberSum
 
-/** People also lose a group when their profile or a user group changes. */
+/** Whether the user is still in the group: people also lose one when their profile or a user group changes. */
 function isIn(tenant: Tenant, groupId: Id, userId: Id) {
   const [group, user] = [tenant.groups.get(groupId), tenant.users.get(userId)]
   return Boolean(group && user && isMember(tenant, group, user))
 }
 
-/** A new member who has left again is no news. */
+/** The badge lists of a group, without new members who have left again. */
 const groupLists = (tenant: Tenant, groupId: Id, lists: Top['lists']): Top['lists'] =>
   Object.fromEntries(
     Object.entries(lists).map(([key, list]) => {
@@ -86,7 +86,10 @@ badgeService.put('/user/reset', async (call) => {
   return call.json(badgesFor(tenant, me))
 })
 
-/** The news from groups and channels that the user has lost go along, as do those of hidden chats. */
+/**
+ * Tells which entries are of something that the user still has: the news of lost groups and channels go along, as do
+ * those of hidden chats.
+ */
 function isHeld(tenant: Tenant, me: User) {
   const groupIds = new Set(groupsOf(tenant, me).map(({ id }) => id))
   const channelIds = new Set(topsOf(tenant, me, 'channel').map(([id]) => id))

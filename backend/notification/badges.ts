@@ -54,7 +54,9 @@ export function topOf(tenant: Tenant, userId: Id, topType: TopType, topId: Id): 
   return tops.get(topId)!
 }
 
-/** What users have besides groups, with the moment of the newest entry: that decides its place on the start page. */
+/**
+ * Lists what users have besides groups, with the moment of the newest entry: it decides the place on the start page.
+ */
 type Lister = (user: User) => Iterable<[id: Id, newest: Iso]>
 /** Whether the user may still open what an entry tells of. */
 type Check = (user: User, id: Id) => boolean
@@ -89,9 +91,9 @@ export interface News {
   key: BadgeKey
   id: Id
   parentId?: Id
-  /** Who caused it: gets no badge for it. */
+  /** Who has caused the news, and gets no badge for it. */
   by?: Id
-  /** Only for what happened before the start; news come in their order. */
+  /** The moment, only for what happened before the start; news come in their order. */
   at?: Iso
 }
 
@@ -150,7 +152,7 @@ export function clearBadges(
 
 const keyOf = ({ type }: HistoryEntry) => (type === 'articlePublished' ? 'articleNew' : type)
 
-/** Something is gone for everybody, such as a deleted message, and with it what belongs to it. */
+/** Takes the badges of something that is gone for everybody, such as a deleted message, and of what belongs to it. */
 export function withdrawBadge(tenant: Tenant, topType: TopType, topId: Id, id: Id) {
   for (const [userId, badges] of badgesOf(tenant)) {
     const isGone = (entry: BadgeEntry) => entry.id === id || entry.parentId === id
@@ -162,7 +164,7 @@ export function withdrawBadge(tenant: Tenant, topType: TopType, topId: Id, id: I
   }
 }
 
-/** A user no longer has the group, channel …, or nobody has it any more. */
+/** Takes the badges of a group, channel … that a user no longer has, or nobody any more. */
 export function forgetTop(
   tenant: Tenant,
   topType: TopType,

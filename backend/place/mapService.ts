@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
-import type { MapEntry, MapEntryInfo, MapView } from '@/place/data/Map'
+import type { MapEntry, MapEntryInfo, MapLocationType, MapView } from '@/place/data/Map'
+import type { Whole } from '@/shell/records'
 import { byLanguage, isRecord, refuse, textOf, type CallEnv } from '../frame/call'
 import { addEntryCalls, rolesFrom, typesFrom } from '../content/entryCalls'
 import { recordCalls } from '../content/recordCalls'
@@ -11,7 +12,7 @@ const { calls, recordsOf, writableRecordOfCall } = recordCalls<MapView>({
   prefix: 'm',
   read(tenant, body, before) {
     const sent = Array.isArray(body.types) ? body.types : []
-    const types = typesFrom(sent, before?.types).map((type, index) => {
+    const types = typesFrom(sent, before?.types).map((type, index): Whole<Omit<MapLocationType, 'tempId'>> => {
       const multiSelectAttributeId = textOf(sent[index].multiSelectAttributeId) || undefined
       return { ...type, multiSelectAttributeId }
     })
@@ -19,7 +20,7 @@ const { calls, recordsOf, writableRecordOfCall } = recordCalls<MapView>({
     const customFieldId = userLocationEnabled ? String(body.customFieldId ?? '') || undefined : undefined
     return { types, userLocationEnabled, customFieldId, entries: before?.entries ?? [], ...rolesFrom(tenant, body) }
   },
-  // Where people are is for users only.
+  // Only users see maps that show where people are.
   isFor: ({ userLocationEnabled }, call) => !userLocationEnabled || Boolean(call.get('me')),
   complete: (tenant, map, user) =>
     map.userLocationEnabled && user ? { ...map, entries: [...map.entries, ...userLocations(tenant, user, map)] } : map,
@@ -30,17 +31,26 @@ export const mapsOf = recordsOf
 const isWithin = (value: unknown, limit: number): value is number =>
   typeof value === 'number' && Math.abs(value) <= limit
 
-function infoFrom(value: unknown): MapEntryInfo {
+function infoFrom(value: unknown): Whole<MapEntryInfo> {
   const { latitude, longitude, ...texts } = isRecord(value) ? value : {}
   const [title, address] = [textOf(texts.title).trim(), textOf(texts.address).trim()]
   if (!title || !address) refuse(400, 'title and address are needed')
   if (!isWithin(latitude, 90) || !isWithin(longitude, 180)) return refuse(400, 'nobody knows where it is')
-  const optional = ['phone', 'email', 'link', 'description'] as const
-  const given = optional.filter((name) => textOf(texts[name])).map((name) => [name, textOf(texts[name])])
-  return { title, address, latitude, longitude, ...Object.fromEntries(given) }
+  return {
+    title,
+    address,
+    latitude,
+    longitude,
+    phone: textOf(texts.phone) || undefined,
+    email: textOf(texts.email) || undefined,
+    link: textOf(texts.link) || undefined,
+    description: textOf(texts.description) || undefined,
+  }
 }
 
-addEntryCalls<MapEntry, MapView>(calls, writableRecordOfCall, (body) => {
+/** Those of users come from their profiles. */
+type WrittenEntry = Omit<MapEntry, 'userId' | 'automatic'>
+addEntryCalls<WrittenEntry, MapView>(calls, writableRecordOfCall, (body) => {
   const infos = byLanguage(body.infos, infoFrom)
   return Object.keys(infos).length ? { infos } : refuse(400, 'a location needs a title')
 })

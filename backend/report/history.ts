@@ -9,7 +9,7 @@ export const isWeekend = (day: number) => [0, 6].includes(new Date(day * DAY).ge
 /** How much of a working day is over, by whole hours. */
 export const shareOfToday = () => Math.min(1, Math.max(0.1, (new Date(now()).getUTCHours() - 5) / 12))
 
-/** The past of fewer people is as short as the demo tells it. */
+/** In an organisation with fewer people the past is as short as the demo tells it. */
 const MANY = 10
 
 /** From here on things count when they really happen; what lies before is made up where there are many people. */
@@ -19,7 +19,7 @@ export const startReport = (tenant: Tenant) => void started(tenant)
 export const firstRealDay = (tenant: Tenant) => dayOf(started(tenant))
 export const isReal = (tenant: Tenant, moment: string | number = 0) => new Date(moment).getTime() >= started(tenant)
 
-/** Between 0 and 1, and always the same for the same numbers: yesterday's figures stay when they are asked for again. */
+/** Between 0 and 1, always the same for the same numbers: yesterday's figures stay when they are asked for again. */
 export function share(...numbers: number[]) {
   const value =
     Math.sin(numbers.reduce((sum, number, place) => sum + number * (12.9898 + 65.2431 * place), 1)) * 43758.5
@@ -29,7 +29,7 @@ export function share(...numbers: number[]) {
 /** On this many days before the start a whole site was invited. */
 const WAVE = 24
 const SHARE_OF_WAVE = 0.15
-/** In so many days the rest has come. */
+/** The number of days in which all others have come. */
 const GROWN_IN = 140
 
 /** The day on which something came: a made-up one for what the demo has had from the start. */

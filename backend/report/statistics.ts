@@ -18,10 +18,10 @@ import {
   shareOfToday,
 } from './history'
 
-/** As far as the figures go back. */
+/** The number of days for which there are figures. */
 const KEPT_DAYS = 90
 
-/** When people were invited, and when they registered: most of them soon. */
+/** Counts when people were invited, and when they registered: most of them soon. */
 function countUsers(tenant: Tenant) {
   const users = presentUsers(tenant).map((user) => {
     const invited = arrivalOf(tenant, user, true)
@@ -44,7 +44,7 @@ function usualActivity(tenant: Tenant, day: number, registered: number) {
   const adoption = Math.min(0.85, 0.75 + (day - firstRealDay(tenant)) / 400)
   const activeCount = upTo(registered * adoption, 5)
   const posts = upTo(2.4 * share(day, 12), 16)
-  // News are what people read, like and talk about.
+  // The more news there are, the more people read, like and talk.
   const interest = activeCount * (0.4 + 0.5 * posts)
   const some = (share_: number, kind: number) => Math.round(share_ * (0.75 + 0.5 * share(day, kind)))
   return {

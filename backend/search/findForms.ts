@@ -9,7 +9,7 @@ import { wordsIn, type FindNewest } from './findNewest'
 
 const lastStep = ({ histories }: Pick<StoredForm, 'histories'>) => histories.at(-1)?.createdAt
 
-/** What was typed or chosen. */
+/** The words that were typed or chosen as an answer. */
 function answerOf({ value, values, otherValue, choices }: FormItem) {
   const isChosen = (id: unknown) => value === id || values?.some((entry) => entry === id)
   const chosen = choices?.filter(({ id }) => isChosen(id)).map(({ title }) => title)
@@ -30,7 +30,10 @@ export function findForms(tenant: Tenant, me: User, find: FindNewest) {
   return found.map((form) => formFor(tenant, me, form))
 }
 
-/** What waits for the user stands there as the form to be answered, all else as it was sent. */
+/**
+ * Finds campaigns and surveys. What waits for the user stands there as the form to be answered, all else as it was
+ * sent.
+ */
 export function findSendings(tenant: Tenant, me: User, find: FindNewest, type: FormType): FoundSending[] {
   const waiting = [...formsOf(tenant).forms.values()]
     .filter((form) => form.type === type && form.flowState !== 'INIT' && isWith(tenant, me, form))

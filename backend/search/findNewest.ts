@@ -11,7 +11,7 @@ const MOST = 30
 /** What people read of a rich text. In names, titles and answers a "<" is a sign like any other. */
 export const wordsIn = (html = '') => getTextWithoutHtmlTags(withBlanksAtBreaks(html.replace(MARK, ' ')))
 
-/** For comparing. */
+/** A text in the form in which texts are compared. */
 const plain = (text: string) => searchForm(text).replace(/\s+/g, ' ').trim()
 
 /** Finds records that contain a text, in any of their own plain texts: the newest first, and no more than a list holds. */

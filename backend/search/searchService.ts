@@ -72,7 +72,7 @@ function findDocuments(tenant: Tenant, me: User, find: FindNewest) {
   return found.map((file) => ({ entry: metadataOf(tenant, me, file) }))
 }
 
-/** Of a poll the first of its dates counts. */
+/** When an event begins; of a poll the first date counts. */
 const startOf = ({ dates, selectedDate }: StoredEvent) => {
   const date = selectedDate ?? dates[0]?.date
   return date && momentOf(date).getTime()

@@ -1,4 +1,5 @@
 import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
+import type { Whole } from '@/shell/records'
 import { idListsOf, isRecord, protectionOf, refuse, textOf } from '../frame/call'
 import { newId, touch, type Tenant } from '../frame/tenant'
 import { fieldsOf } from '../user/profile'
@@ -12,7 +13,8 @@ const textMap = (value: unknown) =>
     Object.entries(isRecord(value) ? value : {}).filter(([, text]) => typeof text === 'string'),
   ) as Record<string, string>
 
-function optionFrom(sent: Record<string, unknown>, index: number): MultiSelectAttribute {
+type Option = Whole<Omit<MultiSelectAttribute, 'tempIdUntilEntityWasSaved'>>
+function optionFrom(sent: Record<string, unknown>, index: number): Option {
   const picture = isRecord(sent.imageUrls) ? textOf(sent.imageUrls.en) : ''
   return {
     multiSelectAttributeId: textOf(sent.multiSelectAttributeId) || newId('o'),
@@ -27,7 +29,8 @@ function optionFrom(sent: Record<string, unknown>, index: number): MultiSelectAt
   }
 }
 
-function fieldFrom(sent: Record<string, unknown>, customFieldId: number): UserProfileCustomField {
+type Field = Whole<Omit<UserProfileCustomField, 'cmId'>>
+function fieldFrom(sent: Record<string, unknown>, customFieldId: number): Field {
   const type = types.find((known) => known === sent.type) ?? refuse(400, 'unknown field type')
   const options = Array.isArray(sent.multiSelectAttributes) ? sent.multiSelectAttributes.filter(isRecord) : []
   return {

@@ -21,9 +21,9 @@ const pattern: Check = (value) => {
     return false
   }
 }
-/** Clients open these, and pages load them. */
+/** An address that clients open, or pages load. */
 const address: Check = (value) => text(value) && /^(https?:\/\/|\/)/i.test(value as string)
-/** Without a time it is four hours. */
+/** The lock of phones; without a time it is after four hours. */
 const screenLock: Check = (value) =>
   isRecord(value) &&
   flag(value.mandatoryEnabled) &&
@@ -104,7 +104,7 @@ export function saveProperties({ properties }: Tenant, sent: Record<string, unkn
   for (const key of ['docURL', 'appInfosUrl'] as const) properties[key] = short(origin, properties[key])
 }
 
-/** The back end's own addresses are stored without its origin, which only a call tells. */
+/** A whole address: the back end's own are stored without its origin, which only a call tells. */
 const full = (origin: string, address: string | undefined) => (address?.startsWith('/') ? origin + address : address)
 
 const short = (origin: string, address: string | undefined) =>

@@ -31,7 +31,7 @@ export const tenantService = new Hono<CallEnv>()
 
 const originOf = (call: Call) => new URL(call.req.url).origin
 
-/** Administrators only; the record names the organisation that it is for. */
+/** The body of a call by an administrator, which names the organisation that it is for. */
 async function adminCall(call: Call) {
   const { tenant } = signedInAdmin(call)
   const body = call.req.method === 'DELETE' ? {} : await bodyOf(call)

@@ -7,7 +7,7 @@ import type { ImportColumn } from './userImport'
 
 type Sent = Record<string, string>
 
-/** A value that would be nobody's: written, it would bring the next row with the same words to the wrong person. */
+/** Finds a value that would be nobody's: written, it would bring the next row with the same to the wrong person. */
 export function mistakeIn({ username, mobilePhoneNumber, language }: Sent) {
   if (username && !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(username)) return `no email address: ${username}`
   // Only a whole number signs in. A spreadsheet that is saved as text makes "4,91716E+11" of one.
@@ -23,16 +23,19 @@ export const keyIn = (columns: ImportColumn[], sent: Sent) => {
   return key && slotOf(Number(key.customFieldId))
 }
 
-/** Without number, address and phone a row finds nobody: each import would make the same person once more. */
+/**
+ * Finds somebody with the same name for a row without number, address and phone: each import would make that person
+ * once more.
+ */
 export function namesakeOf(tenant: Tenant, columns: ImportColumn[], sent: Sent) {
   if (!sent.lastname || keyIn(columns, sent) || sent.username || sent.mobilePhoneNumber) return undefined
   const name = displayName(sent.firstname, sent.lastname)
   return findPresent(tenant, ({ firstname, lastname }) => displayName(firstname, lastname) === name)
 }
 
-/** Payroll systems write "Mueller" for "Müller". */
+/** The words of a name as they are compared: payroll systems write "Mueller" for "Müller". */
 const plainWords = (name?: string) => wordsOfName(name).map((word) => word.replace(/([aou])e/g, '$1'))
-/** Of a last name the end counts: many have a "von" or "de la" in common. */
+/** The names by which people are compared. Of a last name the end counts: many have a "von" or "de la" in common. */
 const namesOf = ({ firstname, lastname }: Pick<User, 'firstname' | 'lastname'>) => [
   ...plainWords(firstname),
   ...plainWords(lastname).slice(-1),

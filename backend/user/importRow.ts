@@ -19,9 +19,9 @@ interface Run {
   tenant: Tenant
   columns: ImportColumn[]
   invite: boolean
-  /** Who has started it. */
+  /** The administrator who has started the import. */
   admin: User
-  /** Whom the rows so far have named. */
+  /** The ids of the users whom the rows so far have named. */
   met: Set<Id>
 }
 
@@ -59,12 +59,15 @@ function update({ tenant, invite, admin }: Run, user: User, sent: Record<string,
   if (sent.language) user.language = sent.language.toLowerCase()
   if (JSON.stringify(user) === before) return { state: 'SKIPPED' }
   touch(user)
-  // The invitation lies at the wrong address, and its code opens nothing any more.
+  // The earlier invitation lies at the wrong address, and its code opens nothing any more.
   if (invite && invitationSent && !user.invitationSent && hasAddress(user)) remind(tenant, user)
   return { state: 'UPDATED' }
 }
 
-/** Files have no alias: it follows the names, as in the profile's form. Searches, tickets and exports go by it. */
+/**
+ * Writes a row into the user's record. Files have no alias: it follows the names, as in the profile's form. Searches,
+ * tickets and exports go by it.
+ */
 function writeRow(tenant: Tenant, user: User, sent: Record<string, string>, admin: User) {
   const former = displayName(user.firstname, user.lastname)
   writeValues(tenant, user, asInProfiles(tenant, sent), admin)
@@ -101,7 +104,7 @@ const mapped = (value: string, mappings: { original: string; id?: string }[]) =>
     .filter(Boolean)
     .join(',')
 
-/** By id, else by the field that identifies users, else by address or number. */
+/** Finds the user of a row: by id, else by the field that identifies users, else by address or number. */
 function findUser(tenant: Tenant, columns: ImportColumn[], sent: Record<string, string>) {
   const named = tenant.users.get(sent.id ?? '')
   const byId = named?.state === 'DELETED' ? undefined : named
@@ -131,7 +134,7 @@ function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, a
   return { ...inviteUser(tenant, user), code }
 }
 
-/** An invitation has somewhere to go. */
+/** Whether an invitation has somewhere to go. */
 export const hasAddress = (user: User) => user.emailExists || user.mobilePhoneNumberExists
 
 function inviteUser(tenant: Tenant, user: User): Result {

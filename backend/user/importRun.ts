@@ -54,7 +54,7 @@ function count(table: UserImport, row: ImportRow, { state, code, errors }: Retur
   if (counter) table.counts[counter]++
 }
 
-/** Whom a finished import has created and nobody has invited. */
+/** The people whom a finished import has created and nobody has invited. */
 function waitingFor(tenant: Tenant, { records }: UserImport) {
   const codes = new Set(records.map((row) => row.code).filter(Boolean))
   return allRegistrations(tenant)

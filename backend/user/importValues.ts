@@ -15,7 +15,7 @@ export function wholePhone(text: string) {
   return phone?.isPossible() ? phone.number : text
 }
 
-/** An extension, or a number with a remark, stays as it is. */
+/** The phone number in a text. An extension, or a number with a remark, stays as it is. */
 function phoneIn(text: string) {
   const phone = /^[+\d\s()/.-]+$/.test(text) ? wholePhone(text) : text
   return isValidPhoneNumber(phone) ? phone : text

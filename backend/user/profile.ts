@@ -36,7 +36,7 @@ export function writeProfile(tenant: Tenant, user: User, sent: Record<string, un
   writeValues(tenant, user, sent, writer)
 }
 
-/** The same for values that nobody else holds. */
+/** Writes the values of a profile that nobody else holds. */
 export function writeValues(tenant: Tenant, user: User, sent: Record<string, unknown>, writer: User) {
   // Whoever hasn't signed up yet is still being described by others.
   if (writer.admin || user.state !== 'CONFIRMED') writeAddresses(tenant, user, sent)
@@ -51,7 +51,7 @@ export function writeValues(tenant: Tenant, user: User, sent: Record<string, unk
 const mayWrite = (writer: User, field: { readProtection: Protection; writeProtection: Protection }) =>
   mayUse(field.readProtection, writer) && mayUse(field.writeProtection, writer)
 
-/** Who can sign in must keep something to sign in with. */
+/** Writes the addresses of a user. Who can sign in must keep something to sign in with. */
 function writeAddresses(tenant: Tenant, user: User, sent: Record<string, unknown>) {
   if (typeof sent.username !== 'string' && typeof sent.mobilePhoneNumber !== 'string') return
   const username = typeof sent.username === 'string' ? sent.username : (user.username ?? '')
@@ -60,7 +60,7 @@ function writeAddresses(tenant: Tenant, user: User, sent: Record<string, unknown
   const sentTo = codeAddress(user)
   setAddress(user, username)
   setPhone(user, phone)
-  // A number that is added to an address leaves the mail there good.
+  // When a number is added to an address, the mail that was sent there still holds.
   if (![user.username, user.mobilePhoneNumber].includes(sentTo)) renewSentCode(tenant, user)
 }
 

@@ -22,7 +22,10 @@ export interface Registration {
 
 const registrationsOf = ownRecords(() => new Map<Id, Registration>())
 
-/** Without those of people who were deleted or deactivated meanwhile: their codes open nothing any more. */
+/**
+ * All registrations, but for those of people who were deleted or deactivated meanwhile: their codes open nothing any
+ * more.
+ */
 export const allRegistrations = (tenant: Tenant) =>
   [...registrationsOf(tenant).values()].filter(({ user }) => user.enabled && user.state !== 'DELETED')
 export const registrationOf = (tenant: Tenant, userId: Id) => registrationsOf(tenant).get(userId)
@@ -43,7 +46,7 @@ export function sendCode(tenant: Tenant, registration: Registration) {
   registration.isSent = true
 }
 
-/** For somebody whose address was corrected: the code may lie in the mail of somebody else, so inviting begins anew. */
+/** Makes a sent code void whose address was corrected: it may lie in the mail of somebody else. */
 export function renewSentCode(tenant: Tenant, user: User) {
   const registration = registrationOf(tenant, user.id)
   if (!registration || registration.completed || !(registration.isSent || user.invitationSent)) return

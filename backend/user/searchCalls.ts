@@ -34,7 +34,7 @@ search.put('/', async (call) => {
   return call.json({ users: [...found].map((id) => userFor(tenant, me, tenant.users.get(id)!)) })
 })
 
-/** Only for administrators: it would tell others what profiles hide from them. */
+/** This call is for administrators: it would tell others what profiles hide from them. */
 search.put('/visibility', async (call) => {
   const { tenant } = signedInAdmin(call)
   const visibility = idListsOf((await bodyOf(call)).visibility)

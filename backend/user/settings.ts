@@ -53,7 +53,7 @@ export function settingsOf(tenant: Parameters<typeof allSettings>[0], userId: Id
 
 export const settings = new Hono<CallEnv>()
 
-/** All of these are the caller's own business. */
+/** The caller with the own settings: nobody changes those of others. */
 function own(call: Call) {
   const { tenant, me } = signedInAs(call, call.req.param('userId'))
   return { tenant, me, mine: settingsOf(tenant, me.id) }

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { Id, Multilingual } from '@/shell/records'
+import type { Id, Multilingual, Whole } from '@/shell/records'
 import type { UserGroup } from '@/user/data/User'
 import {
   bodyOf,
@@ -21,10 +21,10 @@ export const userGroups = new Hono<CallEnv>()
 const created = createdByClients()
 
 const deletions = ownFollowers<[Id]>()
-/** Told while the group still has its people. */
+/** Tells of a user group that is deleted, while it still has its people. */
 export const onDeletedUserGroup = deletions.add
 
-function groupFrom(sent: Record<string, unknown>, id: string): UserGroup {
+function groupFrom(sent: Record<string, unknown>, id: string): Whole<UserGroup> {
   return {
     id,
     title: (isRecord(sent.title) ? sent.title : {}) as Multilingual,

@@ -7,7 +7,7 @@ import type { Tenant } from '../frame/tenant'
 import { fieldsOf } from './profile'
 import { displayName, presentUsers, slotOf, type Slot } from './users'
 
-/** For comparing names: without case and accents. */
+/** A name as it is compared: without case and accents. */
 const plain = (text = '') => normalForm(text)
 
 const sortName = (user: User) => plain(displayName(user.firstname, user.lastname) || user.alias)
@@ -17,7 +17,10 @@ export function sortByName(users: User[]) {
   return users.toSorted((a, b) => (names.get(a)! < names.get(b)! ? -1 : 1))
 }
 
-/** Whom a user finds. Unlisted people are found only by administrators and by those who share a group with them. */
+/**
+ * The people whom a user finds. Unlisted ones are found only by administrators and by those who share a group with
+ * them.
+ */
 export function directoryOf(tenant: Tenant, me: User) {
   const users = presentUsers(tenant)
   if (me.admin || !tenant.properties.userNotSearchable) return users
@@ -26,7 +29,7 @@ export function directoryOf(tenant: Tenant, me: User) {
   return users.filter((user) => !user.notSearchable || user.id === me.id || known.has(user.id))
 }
 
-/** Every word must be the beginning of a word of the names. */
+/** Finds people by the words of a text: each must be the beginning of a word of their names. */
 export function findByWords(users: User[], text: string) {
   const words = wordsOfName(text)
   return users.filter((user) => {

@@ -28,7 +28,7 @@ export function newUser(known: Partial<User> & { id: string }): User {
 /** The name in lists, as the clients build it. */
 export const displayName = (firstname = '', lastname = '') => [lastname, firstname].filter(Boolean).join(', ')
 
-/** International form without blanks: numbers are also sent as people read them. */
+/** A number in its international form without blanks: it is also sent as people read it. */
 export const plainPhone = (number: string) => number.replace(/[^+\d]/g, '')
 
 export function findByAddress(tenant: Tenant, address: string) {
@@ -42,7 +42,7 @@ export function findByPhone(tenant: Tenant, number: string) {
 }
 
 const deletions = ownFollowers<[User]>()
-/** For whoever keeps what a deleted user may have been the last to look after. */
+/** Tells whoever keeps what a deleted user may have been the last to look after. */
 export const onDeletedUser = deletions.add
 
 export function deleteUser(tenant: Tenant, user: User) {
@@ -53,7 +53,7 @@ export function deleteUser(tenant: Tenant, user: User) {
 const isPresent = (user: User) => user.state !== 'DELETED'
 export const presentUsers = (tenant: Tenant) => [...tenant.users.values()].filter(isPresent)
 
-/** Copies no list: an import asks this several times for each of thousands of rows. */
+/** Finds a present user. It copies no list: an import asks this several times for each of thousands of rows. */
 export function findPresent(tenant: Tenant, isWanted: (user: User) => boolean) {
   for (const user of tenant.users.values()) if (isWanted(user) && isPresent(user)) return user
   return undefined
@@ -88,7 +88,7 @@ export type Slot = `custom${1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10}`
 export const slotOf = (customFieldId: number) => `custom${customFieldId}` as Slot
 
 const characters = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
-/** Six capitals and digits, none that look alike. */
+/** A new code of six capitals and digits, none that look alike. */
 export const newCode = () => Array.from(randomBytes(6), (byte) => characters[byte % characters.length]).join('')
 /** An id that nobody can guess: who knows it may go on without a sign-in. */
 export const secretId = () => randomBytes(16).toString('hex')

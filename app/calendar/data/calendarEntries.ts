@@ -53,9 +53,9 @@ export function initCalendarEntryWrapper(
 }
 
 /** What the server takes of an entry. */
-function requestOf({ typeId, names, descriptions, locations, selectedDateInfos: infos }: EditedCalendarEntry) {
+function requestOf({ selectedDateInfos: infos, ...entry }: EditedCalendarEntry) {
   const { isAllDay, startAsRealDate: start, endAsRealDate: end } = infos
-  return { typeId, names, descriptions, locations, isAllDay, start: start.toISOString(), end: end.toISOString() }
+  return { ...entry, isAllDay, start: start.toISOString(), end: end.toISOString() }
 }
 
 /** Whether the user may add and change entries, as authors, owners and administrators do. */
@@ -68,11 +68,7 @@ const change = (calendarId: Id, request: () => Promise<Calendar>, failure: strin
 /* Each of these tells the user of a failure, and fails then; otherwise it gives the calendar as it is now. */
 
 export const addCalendarEntry = (calendarId: Id, entry: EditedCalendarEntry) =>
-  change(
-    calendarId,
-    () => CalendarDataService.addEntry(calendarId, { cmId: entry.cmId, ...requestOf(entry) }),
-    'creating an entry',
-  )
+  change(calendarId, () => CalendarDataService.addEntry(calendarId, requestOf(entry)), 'creating an entry')
 
 const periodOf = ({ isAllDay, start, end }: CalendarEntry) => ({ isAllDay, start, end })
 
@@ -85,7 +81,7 @@ export async function saveCalendarEntry(
   before: EditedCalendarEntry,
 ) {
   const findNewest = () => calendarCache.find(calendarId)?.calendar.entries.find((other) => other.entryId === entryId)
-  const versions = { before: { entryId, ...requestOf(before) }, edited: { entryId, ...requestOf(entry) } }
+  const versions = { before: { ...requestOf(before), entryId }, edited: { ...requestOf(entry), entryId } }
   const merged = await mergeEntry<CalendarEntry>(calendarCache, findNewest, versions, descriptionsOf)
   if (!merged) return undefined
   const [old, own] = [versions.before, versions.edited].map(periodOf)

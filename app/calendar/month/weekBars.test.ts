@@ -4,7 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { Calendar, CalendarEntry, CalendarWrapper } from '../data/Calendar'
 import { initCalendarEntryWrapper } from '../data/calendarEntries'
-import { entryOf, formOf } from '../edit/editedEntry'
+import { entryOf, formOf, type EntryForm } from '../edit/editedEntry'
 import DayPanel from './DayPanel.vue'
 import EntryCard from '../entry/EntryCard.vue'
 import { barsOf, entriesOn } from './weekBars'
@@ -18,8 +18,8 @@ function entry(entryId: string, first: number, last: number, times?: [from: numb
   const [start, end] = times
     ? [new Date(2027, 2, first, times[0]), new Date(2027, 2, last, times[1])]
     : [new Date(2027, 2, first), new Date(2027, 2, last + 1)]
-  const common = { entryId, typeId: 't', names: { en: entryId }, isAllDay: !times }
-  return { ...common, start: start.toISOString(), end: end.toISOString() } as CalendarEntry
+  const texts = { names: { en: entryId }, descriptions: {}, locations: {} }
+  return { ...texts, entryId, typeId: 't', isAllDay: !times, start: start.toISOString(), end: end.toISOString() }
 }
 const wrap = (...entries: CalendarEntry[]) => entries.map((each) => initCalendarEntryWrapper(calendar, each))
 
@@ -49,9 +49,8 @@ test.each([
 test.each([entry('days', 26, 29), entry('day', 28, 28), entry('times', 27, 28, [22, 6])])(
   'an entry that is saved unchanged takes place as before: $entryId',
   (calendarEntry) => {
-    const { selectedDateInfos: infos } = entryOf(
-      formOf({ calendarWrapper: { calendar } as CalendarWrapper, calendarEntry }),
-    )
+    const form = formOf({ calendarWrapper: { calendar } as CalendarWrapper, calendarEntry }) as EntryForm
+    const { selectedDateInfos: infos } = entryOf(form)
     expect([infos.isAllDay, infos.startAsRealDate.toISOString(), infos.endAsRealDate.toISOString()]).toEqual([
       calendarEntry.isAllDay,
       calendarEntry.start,

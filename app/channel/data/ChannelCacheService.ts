@@ -25,8 +25,6 @@ import { comments } from './comments'
 import { ContentDataService } from './ContentDataService'
 import { reactions } from './reactions'
 
-export type { SavedArticle } from './articleSaving'
-
 const REACH_HOLDS = 6 * 60_000
 const reachAsked = new Map<Id, Ms>()
 
@@ -36,25 +34,18 @@ async function getOrLoadChannelWrapper(channelId: Id) {
   return channelStore.find(channelId)
 }
 
-/** Everybody who can see the channel. */
-async function loadUserVisibilityForChannel({ channel }: Pick<ChannelWrapper, 'channel'>) {
-  const { readerRestriction, authorRestriction, ownerRestriction } = channel
-  try {
-    return await UserCacheService.loadUserVisibility(readerRestriction, authorRestriction, ownerRestriction)
-  } catch (error) {
-    reportFailure(error, 'ChannelCacheService: Error loading user visibility')
-    throw error
-  }
-}
-
 /** Brings `userReachCount`, at most once in some minutes. */
 async function loadUserReachCount(wrapper: ChannelWrapper) {
-  const { id } = wrapper.channel
+  const { id, readerRestriction, authorRestriction, ownerRestriction } = wrapper.channel
   if (Date.now() - (reachAsked.get(id) ?? 0) < REACH_HOLDS) return
   reachAsked.set(id, Date.now())
-  const users = await loadUserVisibilityForChannel(wrapper).catch(() => undefined)
-  if (users) wrapper.userReachCount = users.length
-  else reachAsked.delete(id)
+  try {
+    const users = await UserCacheService.loadUserVisibility(readerRestriction, authorRestriction, ownerRestriction)
+    wrapper.userReachCount = users.length
+  } catch (error) {
+    reportFailure(error, 'ChannelCacheService: Error loading user visibility')
+    reachAsked.delete(id)
+  }
 }
 
 const getArticleLink = (channelId: Id, articleId: Id) =>
@@ -101,7 +92,6 @@ export const ChannelCacheService = {
   /** Gives the wrapper the colours of an organisation that is only being tried. */
   initChannelColor: (wrapper: ChannelWrapper, tenant: TenantProperties) =>
     void Object.assign(wrapper, colorsOfChannel(wrapper.channel, tenant)),
-  loadUserVisibilityForChannel,
   loadUserReachCount,
 
   refreshChannelArticles: articlePages.refreshChannelArticles,

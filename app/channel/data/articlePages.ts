@@ -204,8 +204,6 @@ async function loadArticle({ channel }: ChannelWrapper, articleId: Id) {
 }
 
 export const articlePages = {
-  refreshDrafts,
-  refreshFirstPage,
   refreshChannelArticles,
   loadMoreChannelArticles,
   loadAllArticles,

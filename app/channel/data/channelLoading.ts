@@ -79,5 +79,4 @@ export const channelLoading = {
   loadChannels,
   /** For callers that don't wait. */
   reload: () => loadChannels().catch(() => undefined),
-  isRunning: () => loads.isRunning(),
 }

@@ -90,9 +90,7 @@ export const editedFields = (form: PostForm): Partial<PostForm> => ({
   picked: form.picked,
 })
 
-/**
- * Whether the post waits for its date. Without the date it is a draft again, and the same date brings the wait back.
- */
+/** Whether the post waits for its date. Without one it is a draft again, and the same date brings the wait back. */
 export const isScheduled = ({ scheduledEnabled, publishedScheduledStart }: Article) =>
   scheduledEnabled && Boolean(publishedScheduledStart)
 

@@ -158,9 +158,7 @@ export function useMessageComposerController(props: MessageComposerProps, emit: 
     if (key === props.uniqueKey) send() // else the words wait in their own chat
   }
 
-  /**
-   * Whatever is asked about the files gives the keyboard back to the text. On phones the keyboard would cover the page.
-   */
+  /** Whatever is asked about the files gives the keyboard back to the text; not on phones, whose own would open. */
   const writeOn = () => void (hasKeys() && takeCursor())
 
   async function addFiles(files: File[]) {

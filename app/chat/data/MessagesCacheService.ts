@@ -175,7 +175,6 @@ export const MessagesCacheService = {
   setMessageViewInactive: () => messageMarker.setViewActive(false),
   markFirstNewMessage,
 
-  initMessage: messageDisplay.initMessage,
   ...messageSending,
   deleteMessage,
   ...messageSearch,

@@ -17,9 +17,7 @@ const RESEND_AFTER = 1000
 const waitingTexts = (groupId: Id) =>
   unsentMessages.of(groupId).filter((message) => message.messageType === 'TEXT' && isWaiting(message))
 
-/**
- * Sends the waiting texts of a chat one by one, so that everybody reads them in the order in which they were written.
- */
+/** Sends the waiting texts of a chat one by one: everybody reads them in the order in which they were written. */
 const sending = singleFlight(async (isOver, groupId: Id) => {
   for (let [next] = waitingTexts(groupId); next && !isOver(); [next] = waitingTexts(groupId))
     await post(groupId, next, isOver)

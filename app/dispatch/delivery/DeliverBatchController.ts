@@ -81,9 +81,7 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
     }
   }
 
-  /**
-   * Lets the sender add files. Others may have added the same since the page was opened: nobody shall get them twice.
-   */
+  /** Lets the sender add files. Others may have added the same meanwhile: nobody shall get them twice. */
   async function add() {
     const picked = await openDialog(
       ZvModalService.showBrowserUploadDialog({ multipleUpload: true }),

@@ -5,7 +5,6 @@ import type { Id, Iso } from '@/shell/records'
 import type { DocumentRefId, DocumentReminder, ServerDocument } from './DocumentMetadata'
 import {
   documentUrl,
-  getChannelCommentDocumentUrl,
   getChannelDocumentUrl,
   getDocumentUrl,
   getFormDocumentUrl,
@@ -52,9 +51,7 @@ const articleDocuments =
 /** The document service's calls and addresses. */
 export const DocumentDataService = {
   getDocumentUrl,
-  getGroupDocumentUrl,
   getChannelDocumentUrl,
-  getChannelCommentDocumentUrl,
   getFormDocumentUrl,
   ...uploadUrls,
 
@@ -102,8 +99,6 @@ export const DocumentDataService = {
     metadata(documentUrl('template', templateId, 'form', formId, 'item', itemId, 'gallery', galleryId, 'metadata')),
   findMetadataForArticleDocument: (channelId: Id, galleryId: Id) =>
     metadata(`${getChannelDocumentUrl(channelId, galleryId)}/metadata`),
-  findMetadataForArticleDocumentForPublicArea: (channelId: Id, galleryId: Id) =>
-    metadata(`${getChannelDocumentUrl(channelId, galleryId)}/metadata/public`),
   findMetadataForArticleDocumentsWithLimit: articleDocuments([]),
   findMetadataForArticleDocumentsForPublicAreaWithLimit: articleDocuments(['public']),
 

@@ -34,21 +34,19 @@ beforeEach(async () => {
 afterEach(() => vi.restoreAllMocks())
 
 const open = async (id: string) => {
-  service.changeGroup({ group: { id } }, 0)
+  documentLoading.changeGroup({ group: { id } }, 0)
   await service.refreshDocumentsForActiveGroup()
   return service.getDocumentsForActiveGroup()!
 }
 const idsIn = (documents: DocumentMetadata[] | undefined) => documents?.map(({ galleryId }) => galleryId)
-const find = (galleryId: string) =>
-  service.getCachedDocumentMap().g1?.find((document) => document.galleryId === galleryId)
+const find = (galleryId: string) => documentStore.map().g1?.find((document) => document.galleryId === galleryId)
 const state = () => service.getDocumentsMetaData().documentLoadingState
 /** A call by another user. */
 const act = (userId: string, method: string, path: string, body: unknown) =>
   backend.cause('act', { userId, action: 'call', method, path, body })
 
 it('keeps what must be read; the whole list comes when a group opens', async () => {
-  expect(idsIn(service.getCachedDocumentMap().g1)).toEqual(['gd1'])
-  expect(service.getAllImportantDocuments()).toHaveLength(1)
+  expect(idsIn(documentStore.map().g1)).toEqual(['gd1'])
   expect(idsIn(service.getImportantUnreadDocuments())).toEqual(['gd1'])
   const file = { filename: 'a.pdf', mimeType: 'application/pdf', contentSize: 1, uploadAt: '2026-01-01T00:00:00Z' }
   const ofChannel = { ...file, galleryId: 'x', type: 'article', channelId: 'c1', important: true } as const
@@ -118,7 +116,7 @@ it('a document that a message names is found, also when the list that loads was 
 
 it('a group that opens while the changes load gets its list afterwards', async () => {
   const request = vi.spyOn(DocumentDataService, 'findGroupGalleryMetadata')
-  service.changeGroup({ group: { id: 'g1' } }, 10_000)
+  documentLoading.changeGroup({ group: { id: 'g1' } }, 10_000)
   const changes = service.refreshAllDocuments(true)
   const both = [service.refreshDocumentsForActiveGroup(), service.refreshDocumentsForActiveGroup()]
   expect(request).not.toHaveBeenCalled()
@@ -129,7 +127,7 @@ it('a group that opens while the changes load gets its list afterwards', async (
 
 it('loads the list of a group once when it opens, however it was asked for, and as often as somebody refreshes it', async () => {
   const request = vi.spyOn(DocumentDataService, 'findGroupGalleryMetadata')
-  service.changeGroup({ group: { id: 'g1' } }, 0)
+  documentLoading.changeGroup({ group: { id: 'g1' } }, 0)
   await service.refreshAllDocuments() // says that all is loaded, but brings no whole list
   await service.completeListOfActiveGroup()
   expect(find('gd5')).toBeDefined()
@@ -144,7 +142,7 @@ it('an answer to the last user never reaches the next one', async () => {
   const list = open('g1')
   documentLoading.reset()
   await Promise.all([load, list])
-  expect(service.getCachedDocumentMap()).toEqual({})
+  expect(documentStore.map()).toEqual({})
   expect(state()).toBe('documents_first_loading')
 })
 
@@ -177,7 +175,6 @@ it('the documents of a post, for users and visitors, and those of a user', async
   expect(selection).toMatchObject({
     documentMetaDataImages: [{ galleryId: 'cd2', imageUrl: expect.stringMatching(/gallery\/cd2\/public\?size=410$/) }],
     documentMetaDataDocuments: [{ galleryId: 'cd1' }],
-    totalDocs: 1,
   })
   const all = await service.loadAllUserDocuments()
   expect(idsIn(all)).toEqual(expect.arrayContaining(['gd1', 'cd1', 'pd2']))

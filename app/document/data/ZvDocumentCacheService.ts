@@ -17,7 +17,7 @@ const INTERVAL = 100_000
 const INTERVAL_DELAY = 4000
 const LOAD_AFTER_GROUP_CHANGE = 3000
 
-const { refreshAllDocuments, changeGroup } = documentLoading
+const { refreshAllDocuments } = documentLoading
 /** Refreshes in the background: the loading state tells how it went. */
 const refresh = () => refreshAllDocuments().catch(() => undefined)
 
@@ -33,7 +33,7 @@ function start() {
   ZvUpdateService.onPushNotification('document', pushed)
   ZvUpdateService.onChangeGroup('document', (data) => {
     const { newActiveGroupWrapper } = data as { newActiveGroupWrapper?: GroupReference }
-    changeGroup(newActiveGroupWrapper, LOAD_AFTER_GROUP_CHANGE)
+    documentLoading.changeGroup(newActiveGroupWrapper, LOAD_AFTER_GROUP_CHANGE)
   })
   const refreshSoon = () => ZvUpdateService.callWithDelayAndLowPrio('document_interval', INTERVAL_DELAY, refresh)
   ZvUpdateService.onInterval('document', refreshSoon, INTERVAL)
@@ -58,7 +58,6 @@ function getDocumentsForActiveGroup() {
 export const ZvDocumentCacheService = {
   start,
 
-  getCachedDocumentMap: documentStore.map,
   getDocumentsMetaData: documentStore.state,
   getDocumentsForActiveGroup,
 
@@ -69,7 +68,6 @@ export const ZvDocumentCacheService = {
   refreshDocumentsForActiveGroup: documentLoading.refreshDocumentsForActiveGroup,
   completeListOfActiveGroup: documentLoading.completeListOfActiveGroup,
   refreshAllDocuments,
-  changeGroup,
   clearCacheForAllGroups: documentLoading.clearCacheForAllGroups,
   clearCacheForGroup: documentLoading.clearCacheForGroup,
   removeDocumentFromCache: documentLoading.removeDocumentFromCache,

@@ -41,14 +41,6 @@ const ensureFolder = (path: string) =>
     throw error
   })
 
-/** Keeps a picked file, which the device may take away again. */
-async function copyFileToLocalCacheDir(directoryPath: string, fileName: string, folder: string) {
-  const target = `${(await deviceFiles.folders()).cache}zamvel/doc/group/${makeFilenameSafe(folder)}`
-  await ensureFolder(target)
-  const source = `${fileAddress(directoryPath).replace(/\/*$/, '')}/${encodeURIComponent(fileName)}`
-  return getInternalUrl(await deviceFiles.copy(source, `${target}/${copyName(fileName)}`))
-}
-
 /** Copies a file to where other apps may read it, until the next start or sign-out. */
 async function copyFileToExternalDir(path: string) {
   const source = await convertCdvToNativePath(path).catch((error) => {
@@ -165,12 +157,9 @@ async function copyBase64ToLocalDirectory(
 export const ZvFileSystemService = {
   getInternalUrl: async (path: string) => getInternalUrl(path),
   convertCdvToNativePath,
-  copyFileToLocalCacheDir,
   copyFileToExternalDir,
   getFileSize: async (path: string) => (await deviceFiles.find(fileAddress(path))).size,
   makeFilenameSafe,
-  /** The form of a file address that the page can load. */
-  fixFilePath: deviceFiles.toPageAddress,
   getImageDimension,
   toBase64,
   fileToBase64,

@@ -14,9 +14,6 @@ export interface ArticleDocumentSelection {
   documentMetaDataImages?: DocumentMetadata[]
   documentMetaDataVideos?: DocumentMetadata[]
   documentMetaDataDocuments: DocumentMetadata[]
-  totalImages?: number
-  totalVideos?: number
-  totalDocs?: number
 }
 
 const SIGNED_OUT = 'already_signed_out'
@@ -71,11 +68,6 @@ async function findMetadataForArticleDocument(channelId: Id, galleryId: Id) {
   return loadOne(request, articlePlaceholder(channelId, galleryId), articleFailure(galleryId, channelId))
 }
 
-function findMetadataForArticleDocumentForPublicArea(channelId: Id, galleryId: Id) {
-  const request = () => DocumentDataService.findMetadataForArticleDocumentForPublicArea(channelId, galleryId)
-  return loadOne(request, articlePlaceholder(channelId, galleryId), articleFailure(galleryId, channelId), true)
-}
-
 async function loadArticleDocuments(
   channelId: Id,
   galleryIds: Id[],
@@ -91,15 +83,11 @@ async function loadArticleDocuments(
   const enrich = (list: ArticleDocuments['images']) =>
     list.map(({ documentMetadata }) => enrichDocumentData(documentMetadata, true, forPublicArea))
   try {
-    const answer = await request(channelId, galleryIds, ALL, ALL, ALL)
-    const { images, videos, documents, totalImages, totalVideos, totalDocs } = answer
+    const { images, videos, documents } = await request(channelId, galleryIds, ALL, ALL, ALL)
     return {
       documentMetaDataImages: enrich(images),
       documentMetaDataVideos: enrich(videos),
       documentMetaDataDocuments: enrich(documents),
-      totalImages,
-      totalVideos,
-      totalDocs,
     }
   } catch (error) {
     const ids = JSON.stringify(galleryIds, undefined, 2)
@@ -119,17 +107,14 @@ const found = (documents: ServerDocument[]) =>
     return enrichDocumentData({ ...document, ...(meta && { ...meta, active: meta.active ?? true }), index })
   })
 
-/** The important documents of groups and chats. */
-const getAllImportantDocuments = () =>
-  Object.values(documentStore.map())
-    .flat()
-    .filter(({ important, active, fileAlreadyDeleted }) => important && active && !fileAlreadyDeleted)
-
 /** Important documents that the user hasn't opened, as far as the app knows before the server answers. */
 function getImportantUnreadDocuments(): DocumentMetadata[] {
   const isUnread = ({ currentUserRead }: DocumentMetadata) => !currentUserRead
   const { importantUnread } = documentStore.state()
-  if (!importantUnread) return getAllImportantDocuments().filter(isUnread)
+  if (!importantUnread)
+    return Object.values(documentStore.map())
+      .flat()
+      .filter((document) => document.important && document.active && !document.fileAlreadyDeleted && isUnread(document))
   const newest = (document: ServerDocument) => documentStore.find(document.groupId, document.galleryId) ?? document
   return found(toRaw(importantUnread).filter((document) => isUnread(newest(document))))
 }
@@ -160,12 +145,10 @@ export const documentLookup = {
   findMetadataForEventDocument,
   findMetadataForFormDocument,
   findMetadataForArticleDocument,
-  findMetadataForArticleDocumentForPublicArea,
   findMetadataForArticleDocumentsWithLimit: async (channelId: Id, galleryIds: Id[]) =>
     UserService.signedIn() ? loadArticleDocuments(channelId, galleryIds, false) : SIGNED_OUT,
   findMetadataForArticleDocumentsForPublicAreaWithLimit: (channelId: Id, galleryIds: Id[]) =>
     loadArticleDocuments(channelId, galleryIds, true),
-  getAllImportantDocuments,
   getImportantUnreadDocuments,
   loadImportantUnreadDocuments,
   loadAllUserDocuments,

@@ -15,8 +15,6 @@ const myId = () => UserService.getUserId() ?? 'unknown'
 export const getGroupDocumentUrl = (groupId: Id, galleryId: Id) => documentUrl('group', groupId, 'gallery', galleryId)
 export const getChannelDocumentUrl = (channelId: Id, galleryId: Id) =>
   documentUrl('channel', channelId, 'article', 'gallery', galleryId)
-export const getChannelCommentDocumentUrl = (channelId: Id, galleryId: Id) =>
-  documentUrl('channel', channelId, 'article', 'comment', 'gallery', galleryId)
 
 function formUrl({ templateId, formId, itemId }: FormDocumentRef) {
   const form = formId ? ['form', formId, ...(itemId ? ['item', itemId] : [])] : []
@@ -88,10 +86,6 @@ export const uploadUrls = {
   getChannelDocumentUploadUrl(channelId: Id) {
     needed(channelId, 'getChannelDocumentUploadUrl', 'channelId')
     return documentUrl('channel', channelId, 'article', 'user', myId(), 'multipart')
-  },
-  getChannelCommentDocumentUploadUrl(channelId: Id) {
-    needed(channelId, 'getChannelCommentDocumentUploadUrl', 'channelId')
-    return documentUrl('channel', channelId, 'article', 'comment', 'user', myId(), 'multipart')
   },
   getDispatchMappingDocumentUploadUrl(mappingId: Id) {
     needed(mappingId, 'getDispatchMappingDocumentUploadUrl', 'refId')

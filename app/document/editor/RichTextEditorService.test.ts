@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { appEvents } from '@/shell/events'
 import { BaseUrl } from '@/shell/config'
 import { UserService } from '@/shell/session/UserService'
-import { findMarks, type EmbeddedType } from './imageMarks'
+import { findMarks, removeEmbeddedPlaceholderImages, type EmbeddedType } from './imageMarks'
 import { RichTextEditorService } from './RichTextEditorService'
 
 const channel = 'embedded-type-channel'
@@ -76,7 +76,7 @@ test('marks become pictures that load by themselves, and only those of their typ
 
 test('teasers have no pictures, but know the first', () => {
   const html = 'a{###-galleryId-G1 channelId-C7-###}b{###-galleryId-G2 channelId-C7-###}'
-  expect(RichTextEditorService.removeEmbeddedPlaceholderImages(html)).toEqual({
+  expect(removeEmbeddedPlaceholderImages(html)).toEqual({
     htmlWithoutImagePlaceholder: 'ab',
     firstEmbeddedDocumentImageUrl: channelUrl,
   })

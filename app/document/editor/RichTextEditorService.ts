@@ -5,7 +5,7 @@ import { DocumentDataService } from '../data/DocumentDataService'
 import { textNodes } from '@/ui/html/links'
 import { withoutCredentials } from '@/ui/html/withoutCredentials'
 import { completeUrl } from '@/shell/http/completeUrl'
-import { findMarks, markOf, removeEmbeddedPlaceholderImages, type EmbeddedType } from './imageMarks'
+import { findMarks, markOf, type EmbeddedType } from './imageMarks'
 import { pictureStore, type PictureStore } from './pictureStore'
 
 const TYPES = ['channel', 'campaign-or-survey', 'form-template', 'document-dispatch'].map(
@@ -69,7 +69,6 @@ export const RichTextEditorService = {
   start,
   replaceImageWithPlaceholder,
   replacePlaceholderWithImageAndToken,
-  removeEmbeddedPlaceholderImages,
   completeChannelDocumentUrl: (channelId: string, galleryId: string) =>
     completeUrl(DocumentDataService.getChannelDocumentUrl(channelId, galleryId)),
   completeFormDocumentUrl: (formRef: FormDocumentRef, galleryId: string) =>

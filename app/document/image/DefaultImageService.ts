@@ -8,10 +8,6 @@ function getDefaultImageForProfile(simpleAvatar = false) {
 
 /** The pictures that stand in where a record has none of its own. */
 export const DefaultImageService = {
-  /** Transparent, for image elements whose picture is still loading. */
-  get1pxTransparentPng: () =>
-    'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAAC0lEQVR4nGNgAAIAAAUAAXpeqz8AAAAASUVORK5CYII=',
   getDefaultImageForProfile,
-  getDefaultImageForChannelArticle: () => `${Config.imagePath}default/default_image_group_large.png`,
   getDefaultImageForLink: () => `${Config.imagePath}default/default_image_link.png`,
 }

@@ -4,9 +4,7 @@ import type { Content, ContentText, StyleDictionary } from 'pdfmake/interfaces'
 const WRITABLE =
   /^[\s!-~\u00a0-\u017f\u0384-\u03ce\u0400-\u0513\u1ea0-\u1ef9\u2010\u2011\u2013-\u2015\u2018-\u201e\u2020-\u2022\u2026\u2030\u2039\u203a\u20ac\u2116\u2122\u2212]*$/
 
-/**
- * The text in characters that the fonts have: some systems write "ü" as two, and "z. B." has a narrow blank of its own.
- */
+/** The text in characters of the fonts: some systems write "ü" as two, and "z. B." has a narrow blank of its own. */
 const writable = (text: string) =>
   text
     .normalize()

@@ -46,13 +46,13 @@ async function startEvents() {
 const group = { id: 'g1' }
 
 it('has the events of all groups in their order, and again after a restart without the server', async () => {
-  const { events, find, names, stored } = await openBrowser('tom')
+  const { events, find, names, stored, subjects } = await openBrowser('tom')
   const dates = events.getAllUpcomingAndCanceledEventWrappers().map(({ event }) => event.sortDate)
   expect(dates).toEqual(dates.toSorted())
   expect(names('g1')).toContain('Crane training') // canceled
   expect(find('e9')).toBeUndefined() // past
   expect(find('e1').needsUsersVote).toBe(true)
-  expect(events.getEventInfos('g1')).toEqual({ userHasToVote: true, userHasToRSVP: true })
+  expect(subjects.event!.getEventInfos('g1')).toEqual({ userHasToVote: true, userHasToRSVP: true })
 
   await backend.cause('fail', { status: 503, match: 'GET /service/event', times: 50 })
   const again = await openBrowser('tom', stored())

@@ -114,10 +114,7 @@ export const EventCacheService = {
   start,
 
   getEventWrapper: eventStore.find,
-  getOrLoadEventWrapper,
-  getCachedEventWrapperWithoutGroupId: eventStore.findAnywhere,
   getAllUpcomingAndCanceledEventWrappers,
-  getEventInfos: eventChanges.getEventInfos,
   /** Live. */
   getEventsMetaData: () => eventStore.metaData,
   initEventComplete: eventChanges.initEventComplete,
@@ -131,7 +128,6 @@ export const EventCacheService = {
   getArchivedEvents: eventLoading.getArchivedEvents,
 
   ...eventOperations,
-  removeFromCachedList: eventChanges.removeFromCachedList,
   refreshDocumentInfos,
   createUpdateOrDeleteCalendarEntry: eventCalendar.save,
 

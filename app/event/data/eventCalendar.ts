@@ -8,9 +8,7 @@ import { EventService } from './EventService'
 const periodOf = ({ selectedDateInfos: infos }: Event) =>
   infos && { start: infos.startAsRealDate, end: infos.endAsRealDate }
 
-/**
- * What the calendar's entry says of an event. The device goes on reminding of a canceled one: its title has to tell.
- */
+/** What the entry says of an event. The device goes on reminding of a canceled one: its title has to tell. */
 const contentOf = (event: Event) => {
   const { id, canceled, description, selectedLocation: location } = event
   const name = canceled ? `${t('common.label.canceled')}: ${event.name}` : event.name

@@ -44,9 +44,7 @@ export function useEventShowController(
   /** Whether the cache holds the event: no list holds past ones that were found by a search. */
   let isHeld = Boolean(findHeld())
 
-  /**
-   * Shows the newest state of the event. Whoever reads about a past event goes on reading; one that ends now is closed.
-   */
+  /** Shows the event as it is now. Whoever reads about a past one goes on reading; one that ends now is closed. */
   function show(newest: EventWrapper) {
     if (!wasOver && isOver(newest)) closeModal()
     else wrapper.value = newest

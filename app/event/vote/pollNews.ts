@@ -7,9 +7,7 @@ import { EventCacheService } from '../data/EventCacheService'
 /** What has happened to a poll while somebody had it on screen. */
 export type PollNews = 'options_changed' | 'time_is_over' | 'poll_closed' | 'poll_over' | 'poll_gone'
 
-/**
- * The options as people vote on them: a date that was moved keeps its id, but a vote for it would say something else.
- */
+/** The options as people vote on them: a moved date keeps its id, but a vote for it would say something else. */
 const choicesIn = ({ possibleEventDates, possibleLocations }: Event) =>
   [
     ...possibleEventDates.map(({ id, date, end }) => [id, +createRealDate(date), isAllDay(date), +createRealDate(end)]),
@@ -27,7 +25,7 @@ export const findMovedDates = (shown: Event, now: Event) =>
     .filter(({ id, date }) => shown.possibleEventDates.some((seen) => seen.id === id && !isSameDay(seen.date, date)))
     .map(({ id }) => id!)
 
-export function findNews(shown: Event, now: Event | undefined): PollNews | undefined {
+function findNews(shown: Event, now: Event | undefined): PollNews | undefined {
   if (!now) return 'poll_gone'
   if (now.state !== 'VOTE') return 'poll_closed'
   if (now.canceled || now.archived) return 'poll_over'

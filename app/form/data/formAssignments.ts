@@ -79,7 +79,6 @@ export const formAssignments = {
   /** For a call after a change: a load that runs may not know of it yet. */
   refreshAnew: () => loads.joinNext(),
   take,
-  countPerTemplate,
   restore,
   reset,
 }

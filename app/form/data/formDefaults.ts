@@ -3,9 +3,7 @@ import type { FlowType, FormItem, FormType, NewFormTemplate } from './Form'
 
 let lastNumber = 0
 
-/**
- * An empty question. Senders write forms and campaigns, the recipients of a survey its answers; everybody sees them.
- */
+/** An empty question. Senders answer forms and campaigns, the recipients surveys; everybody sees the answers. */
 function question(type: FormType, flowType: FlowType, item: Partial<FormItem> = {}): FormItem {
   return {
     notPersistedClientId: ++lastNumber,

@@ -60,9 +60,7 @@ async function pickPeople(): Promise<Recipients | undefined> {
   return { restriction: { userIds, userGroupIds: picked.userGroups.map(({ id }) => id) } }
 }
 
-/**
- * Who gets the form: one list needs no question, among several the user chooses, and without any the user picks people.
- */
+/** Who gets the form: a single list, the one that the user chooses of several, or the people picked without any. */
 async function chooseRecipients(form: FormInstance, stage: 'L1' | 'L2' | 'CONFIRM') {
   const lists = form.recipients?.[stage] ?? []
   if (lists.length === 1) return { recipientIds: [lists[0]!.id!] }

@@ -186,9 +186,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     saved = { ...saved, ...newsIn(contentOf(draft.form)), ...filesThere }
   }
 
-  /**
-   * Brings the news before a save. Without an answer the form goes on as it is: the save itself tells what is wrong.
-   */
+  /** Brings what is new. Without an answer the form goes on as it is: the save itself tells what is wrong. */
   async function refresh() {
     if (canKeep && !isOver && !hasLeft()) await takeNews().catch(() => undefined)
   }

@@ -18,6 +18,7 @@ import type { GroupWrapper, NewestEntry } from '../GroupWrapper'
 import { GroupCacheService } from './GroupCacheService'
 import { GroupDataService } from './GroupDataService'
 import { mergeGroup } from './groupDerivation'
+import { groupEventsLink } from './groupEventsLink'
 import { groupLoading } from './groupLoading'
 import { groupStore } from './groupStore'
 import { newestEntries } from './newestEntries'
@@ -367,7 +368,7 @@ it('takes over what documents and events ask of the user, for new groups too', a
 it('keeps the groups when the server fails, and tries the newest messages again', async () => {
   const groups = [...getGroupWrappers()]
   loadGroups.mockRejectedValueOnce({ status: 500 })
-  await expect(GroupCacheService.refreshEventsAndGroups()).resolves.toBeUndefined()
+  await expect(groupEventsLink.refreshEventsAndGroups()).resolves.toBeUndefined()
   expect(getGroupWrappers()).toEqual(groups)
   expect(getGroupsMetaData().groupsLoadingState).toBe('groups_refreshing_error')
 
@@ -384,7 +385,7 @@ it('keeps the groups when the server fails, and tries the newest messages again'
   expect(unknown!.newestEntry?.text).not.toBe('Loading error')
 
   loadGroups.mockRejectedValueOnce({ status: 0 })
-  await GroupCacheService.refreshEventsAndGroups()
+  await groupEventsLink.refreshEventsAndGroups()
   window.dispatchEvent(new window.Event('online'))
   await vi.waitFor(() => expect(getGroupsMetaData().groupsLoadingState).toBe('groups_loaded'))
   await groupLoading.settled()

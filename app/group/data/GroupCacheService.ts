@@ -9,6 +9,7 @@ import type { GroupsMetaData, GroupWrapper } from '../GroupWrapper'
 import { activeGroup } from './activeGroup'
 import { initGroupForAppAdminRealm } from './groupDerivation'
 import { groupChanges } from './groupChanges'
+import './groupEvents'
 import { groupEventsLink } from './groupEventsLink'
 import { groupLoading } from './groupLoading'
 import { startGroups } from './groupReactions'
@@ -84,7 +85,6 @@ export const GroupCacheService = {
   setActiveGroup: activeGroup.setActiveGroup,
   getOrLoadGroupWrapper: activeGroup.getOrLoadGroupWrapper,
   refreshActiveGroup: activeGroup.refreshActiveGroup,
-  refreshEventsAndGroups: groupEventsLink.refreshEventsAndGroups,
   loadOrRefreshEventAndGroup: groupEventsLink.loadOrRefreshEventAndGroup,
   refreshLatestMessagesForGroupsIfDirty: newestEntries.loadIfDirty,
 

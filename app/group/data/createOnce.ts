@@ -14,9 +14,7 @@ interface Unanswered {
 }
 let unanswered: Unanswered | undefined
 
-/**
- * By this mark the user would take two groups for the same: a group by its name, a chat, which has none, by its people.
- */
+/** What makes two groups the same to the user: the name; of chats, which have none, the people. */
 function markOf({ rapid, name, ownerRestriction }: NewGroup) {
   const people = new Set([UserService.getUserId(), ...(ownerRestriction?.userIds ?? [])])
   return JSON.stringify(rapid ? [...people].toSorted() : name)

@@ -43,9 +43,7 @@ async function createChat(chat: NewGroup) {
   return wrapper
 }
 
-/**
- * Loads the code of the upload when it is needed. An upload that fails tells of itself, code that is missing doesn't.
- */
+/** Loads the code of uploads when it is needed. An upload that fails tells of itself, missing code doesn't. */
 const uploads = () =>
   import('@/document/upload/UploadService').catch((error: unknown) => {
     NotificationFactory.unexpectedError()

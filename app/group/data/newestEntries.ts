@@ -65,9 +65,7 @@ function isNamedAnew(entry: NewestEntry) {
 /** Counts the searches. One that a newer one has followed gives way to it: its line would be an older one. */
 let searches = 0
 
-/**
- * Finds a line for groups whose newest message has none, as when somebody has joined: the last message with one stays.
- */
+/** Finds the line of groups whose newest message has none, as when somebody has joined: the last that there was. */
 async function lookFurtherBack(silent: [GroupWrapper, ChatMessage][], hasLeft: () => boolean) {
   const search = ++searches
   const isOver = () => hasLeft() || search !== searches

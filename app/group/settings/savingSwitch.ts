@@ -18,9 +18,7 @@ export const savingSwitch =
     }
   }
 
-/**
- * Resolves when all switches are saved: settings that are opened again at once must not show what is about to change.
- */
+/** Resolves when all switches are saved: settings that open again at once must not show what is about to change. */
 export async function switchesSaved() {
   while (running.size) await Promise.allSettled(running)
 }

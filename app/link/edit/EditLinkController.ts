@@ -17,6 +17,18 @@ import { networkPicture } from './networkPictures'
 
 type EditedLink = NewQuickLink & Unsaved
 
+/** All but the words. */
+const SETTINGS: (keyof EditedLink)[] = [
+  'imageBase64',
+  'embedded',
+  'activeInInternalArea',
+  'activeInPublicArea',
+  'readerRestriction',
+  'iosOnly',
+  'androidOnly',
+  'webOnly',
+]
+
 const nobody = { userIds: [], userGroupIds: [] }
 
 /** A new link, which only its creator sees at first. */
@@ -49,7 +61,7 @@ export function useEditLinkController(
     record: before ?? newLink(embedSocialLink),
     isNew: !link,
     closeModal,
-    keep: { name: `link/${link?.id ?? 'new'}`, fields: ['names', 'urls'], always: true },
+    keep: { name: `link/${link?.id ?? 'new'}`, except: SETTINGS, always: true },
   })
   const { copy } = work
 
@@ -75,17 +87,12 @@ export function useEditLinkController(
       if (now && now !== before) copy.imageBase64 = networkPicture(now)
     },
   })
-  function removeLanguage(removed: string) {
-    delete copy.names[removed]
-    delete copy.urls[removed]
-  }
 
   return reactive({
     isNew: !link,
     link: copy,
     language,
     address,
-    removeLanguage,
     ...recordSaving<EditedLink, EditLinkResult>({
       kind: 'link',
       work,

@@ -122,7 +122,6 @@ export const BadgeCacheService = {
   getBadgeTotals: badgeTotals.told,
   getDispatchMappingBadges: badgeTotals.dispatchEntries,
   getLoadingBadgePromise: badgeLoading.last,
-  onStartLoadingBadges: badgeLoading.onStart,
   loadBadgeHistoryForUser,
   setHistorySeenDate: () => BadgeDataService.setHistorySeenDate(UserService.getUserId()),
   increaseBadgeMessage: (groupWrapper: GroupWrapper | undefined, messageId: Id) =>

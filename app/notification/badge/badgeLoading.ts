@@ -1,5 +1,4 @@
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { createNamedListeners } from '@/shell/namedListeners'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -8,12 +7,6 @@ import { badgeMerge } from './badgeMerge'
 
 /** The running load or the one before. */
 let last: Promise<void> | undefined
-
-const startListeners = createNamedListeners<void>(
-  'BadgeCacheService',
-  'startLoadingBadgesCallbackList',
-  () => undefined,
-)
 
 const loads = singleFlight(async (isOver) => {
   const userId = UserService.getUserId()!
@@ -35,9 +28,7 @@ function report(text: string, error: unknown) {
 /** Loads the badges, or waits for the load that runs. Never fails: a failure is logged and the badges stay. */
 function load(): Promise<void> {
   if (!UserService.getUserId()) return Promise.resolve()
-  const isNew = !loads.isRunning()
   last = loads.join()
-  if (isNew) startListeners.notify()
   return last.catch(() => undefined)
 }
 
@@ -57,7 +48,6 @@ export const badgeLoading = {
   replaceRunning,
   settled: () => loads.settled(),
   report,
-  onStart: startListeners.add,
   last: () => last ?? Promise.reject(new Error('No badges were loaded yet')),
   forget() {
     loads.forget()

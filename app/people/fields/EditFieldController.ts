@@ -22,9 +22,9 @@ import { fieldOptions } from './fieldOptions'
 
 const text = (key: string, values?: Record<string, string>) => t(`add-or-edit-custom-field.${key}`, values)
 
-const newField = () => ({
+const newField = (): Omit<UserProfileCustomField, 'customFieldId' | 'position'> => ({
   names: { [ZvLanguageService.getLanguage()]: '' },
-  type: 'text' as const,
+  type: 'text',
   enabled: true,
   mandatory: false,
   unique: false,
@@ -33,22 +33,6 @@ const newField = () => ({
   readProtection: [],
   writeProtection: [],
 })
-
-/** All that the editor shows. */
-const EDITED = [
-  'names',
-  'type',
-  'multiSelectAttributes',
-  'enabled',
-  'mandatory',
-  'unique',
-  'refId',
-  'multiFactorAuth',
-  'readProtection',
-  'writeProtection',
-  'outboundAuthenticationMapping',
-  'visibility',
-] as const
 
 /** These flags are for text fields only. */
 const noTextFlags = { unique: false, refId: false, multiFactorAuth: false }
@@ -97,12 +81,7 @@ export function useEditFieldController(
     } as UserProfileCustomField & Required<Pick<UserProfileCustomField, 'multiSelectAttributes'>>,
     isNew: !customField,
     closeModal,
-    keep: {
-      name: `profileField/${customField?.customFieldId ?? 'new'}`,
-      fields: [...EDITED],
-      named: 'names',
-      always: true,
-    },
+    keep: { name: `profileField/${customField?.customFieldId ?? 'new'}`, named: 'names', always: true },
   })
   const form = useForm()
   const others = computed(() =>

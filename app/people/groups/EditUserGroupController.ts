@@ -64,12 +64,7 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
     record: { description: {}, additionalUserIds: [], readProtection: [], ...(group ?? newGroup()) },
     isNew: !group,
     closeModal,
-    keep: {
-      name: `userGroup/${group?.id ?? 'new'}`,
-      fields: ['title', 'description', 'additionalUserIds', 'userVisibility', 'readProtection'],
-      named: 'title',
-      always: true,
-    },
+    keep: { name: `userGroup/${group?.id ?? 'new'}`, named: 'title', always: true },
   })
   const form = useForm()
 
@@ -104,10 +99,6 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
 
   /** The language whose texts are edited. */
   const language = shallowRef('')
-  function removeLanguage(removed: string) {
-    delete copy.title[removed]
-    delete copy.description[removed]
-  }
 
-  return reactive({ copy, language, removeLanguage, save, remove, cancel: () => close() })
+  return reactive({ copy, language, save, remove, cancel: () => close() })
 }

@@ -1,7 +1,6 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import type { Id } from '@/shell/records'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { markupText } from '@/ui/modal/markupText'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -13,10 +12,7 @@ import { MapCacheService } from '../data/MapCacheService'
 import type { EditLocationParameters } from '../dialogs'
 import { isComplete, useAddressSearch, type EditedInfo } from './addressSearch'
 
-interface LocationForm {
-  entryId?: Id
-  cmId?: string
-  typeId?: Id
+interface LocationForm extends Omit<NewMapEntry, 'infos'> {
   infos: Record<string, EditedInfo>
 }
 
@@ -49,7 +45,7 @@ export function useEditLocationController({ map, location }: EditLocationParamet
     record: location ?? { typeId: map.types[0]?.typeId, infos: { [ZvLanguageService.getLanguage()]: emptyInfo() } },
     isNew: !location,
     closeModal,
-    keep: { name: `map/${map.id}/${location?.entryId ?? 'new'}`, fields: ['typeId', 'infos'], always: true },
+    keep: { name: `map/${map.id}/${location?.entryId ?? 'new'}`, always: true },
   })
   const { infos } = work.copy
   const language = shallowRef('')

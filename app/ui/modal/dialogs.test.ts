@@ -355,8 +355,9 @@ test('what was kept of a record leaves alone what somebody else has saved since,
   interface Post {
     texts: Record<string, string>
     end?: string
+    isPublic?: boolean
   }
-  const keep = { name: 'texts/1', fields: ['texts' as const, 'end' as const], always: true }
+  const keep = { name: 'texts/1', except: ['isPublic' as const], always: true }
   const open = (record: Post) => {
     const scope = effectScope()
     const work = scope.run(() =>
@@ -367,6 +368,7 @@ test('what was kept of a record leaves alone what somebody else has saved since,
   const first = open({ texts: { de: 'Hafen', en: 'Habour' }, end: 'May' })
   first.copy.texts.en = 'Harbour'
   first.copy.end = undefined
+  first.copy.isPublic = true
   appEvents.send('close-all-modals')
   first.kill()
   zvStorage.p['writtenForm/texts/1'] = JSON.parse(JSON.stringify(zvStorage.p['writtenForm/texts/1'])) // as after a reload

@@ -6,8 +6,10 @@ import { zvStorage } from '@/shell/storage/zvStorage'
 export interface Keep<T> {
   /** Names the form and its record. A function follows a new record that gets its id while it is edited. */
   name: string | ((record: T) => string)
-  /** The fields that people type or choose. Files can't be kept. */
-  fields: (keyof T & string)[]
+  /** Only these are kept, else all that were typed or chosen. Files can't be. */
+  fields?: (keyof T & string)[]
+  /** These aren't: they are quickly chosen again. */
+  except?: (keyof T & string)[]
   /**
    * Also while somebody types, for long texts: browsers and batteries end without a word. What takes too long for every key is
    * kept `now and then`.
@@ -65,7 +67,7 @@ export const isFormKept = (name: string) => Boolean(findLeft(keyFor(name)))
  * What somebody has changed in a form that was closed over their head: it is there when they open the form again. One that
  * is still open in another tab stays there, and this one begins anew.
  */
-export function keptForm<T extends object>({ name, fields }: Keep<T> = { name: '', fields: [] }) {
+export function keptForm<T extends object>({ name, fields, except = [] }: Keep<T> = { name: '', fields: [] }) {
   const usualKey = (record: T) => keyFor(typeof name === 'string' ? name : name(record))
   let beside = ''
   function keyOf(record: T) {
@@ -90,7 +92,8 @@ export function keptForm<T extends object>({ name, fields }: Keep<T> = { name: '
   }
   /** `isOpen`: somebody goes on writing in it. */
   function keep(copy: Partial<T>, plainRecord: Partial<T>, record: T, isOpen = false) {
-    const changed = fields.filter((field) => !is.deepEqual(copy[field], plainRecord[field]))
+    const all = fields ?? (Object.keys({ ...plainRecord, ...copy }) as (keyof T & string)[])
+    const changed = all.filter((field) => !except.includes(field) && !is.deepEqual(copy[field], plainRecord[field]))
     if (!changed.length) forget(record)
     else if (writtenWords.areKept()) {
       const valuesIn = (form: Partial<T>) => Object.fromEntries(changed.map((field) => [field, form[field]]))

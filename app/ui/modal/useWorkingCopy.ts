@@ -36,9 +36,8 @@ const numberOf = (record?: object) => (record as { cmId?: string } | undefined)?
  */
 export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOptions<T, Result>) {
   const plain = (record: T): Partial<T> => ({ ...(options.plain?.(record) ?? record), cmId: numberOf(record) })
-  const kept = keptForm(
-    options.keep && { ...options.keep, fields: [...options.keep.fields, 'cmId' as keyof T & string] },
-  )
+  const fields = options.keep?.fields && [...options.keep.fields, 'cmId' as keyof T & string]
+  const kept = keptForm(options.keep && { ...options.keep, fields })
   let { isNew } = options
   const goesOn = kept.take(options.record)
   let before = copyOf({ ...options.record, ...goesOn?.before })

@@ -11,9 +11,7 @@ export interface QuizResult {
 /** The build's quiz, if it has one. */
 export const quiz = () => BASE_CONFIG.switches.quiz
 
-/**
- * The quiz's name in the language of the app only: the start page doesn't invite people to a quiz that they can't read.
- */
+/** The quiz's name, in the app's language only: the start page invites nobody to a quiz that they can't read. */
 export const nameOfQuiz = () => quiz()?.names[ZvLanguageService.getLanguage()]
 
 /** Reads a result from the address; nothing when it holds none. */

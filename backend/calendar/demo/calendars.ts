@@ -13,7 +13,7 @@ function at(days: number, time = '0:00'): Iso {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate() + days, hours, minutes).toISOString()
 }
 
-type Texts = Pick<CalendarEntry, 'names'> & Partial<Pick<CalendarEntry, 'descriptions' | 'locations'>>
+type Texts = Omit<CalendarEntry, 'entryId' | 'typeId' | 'isAllDay' | 'start' | 'end'>
 
 /** Whole days, the last one included. */
 const days = (typeId: string, first: number, last: number, texts: Texts) => ({

@@ -1,6 +1,6 @@
 import { demoDate, people, text, type DemoPost } from './posts'
 
-/** The latest of the news channel, newest first; `olderNews` goes on from there. */
+/** The latest posts of the news channel, newest first; `olderNews` goes on from there. */
 export const newsPosts = (): DemoPost[] => [
   {
     id: 'c1a26',

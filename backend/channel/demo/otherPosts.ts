@@ -1,6 +1,6 @@
 import { people, text, type DemoPost } from './posts'
 
-/** Written with the short editor, which has no headings. */
+/** Posts that were written with the short editor, which has no headings. */
 const pinboard = (): DemoPost[] => [
   {
     id: 'c2a1',

@@ -5,7 +5,7 @@ import { dayOf } from '../dates'
 import { labelDocuments } from '../eventDocuments'
 import { addEvent, type StoredEvent } from '../events'
 
-/** What there is to say about an event; the rest is as for a published one that nobody has answered. */
+/** The fields that a demo event has of its own; the rest is as for a published one that nobody has answered. */
 export type Plan = Partial<StoredEvent> & Pick<StoredEvent, 'id' | 'name'>
 
 export const options: EventOptions = {

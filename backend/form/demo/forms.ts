@@ -7,7 +7,7 @@ import { storeTemplate } from '../templates'
 import { templates } from './templates'
 
 type Answers = Record<Id, FormAnswer>
-/** Where it went, who sent it there, and when. */
+/** The steps of a form: where it went, who sent it there, and when. */
 type Steps = [to: FlowState, by: Id, when: string][]
 
 const only = (...userIds: Id[]): Restriction => ({ userIds, userGroupIds: [] })

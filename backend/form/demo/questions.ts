@@ -20,7 +20,7 @@ interface Details extends Partial<Omit<FormItem, 'choices' | 'rows' | 'columns'>
 
 export type Question = (index: number) => FormItem
 
-/** Answered by its author, unless `writable` says something else. */
+/** A question, which the form's author answers unless `writable` says something else. */
 export const question =
   (id: Id, type: FormItemType, title: Multilingual, { choices, rows, columns, ...details }: Details = {}): Question =>
   (index) => ({

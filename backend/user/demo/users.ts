@@ -158,7 +158,7 @@ const deactivated = [29, 55, 83]
 /** Whether the person with this number has never been in the app. */
 export const isWaiting = (n: number) => created.includes(n) || invited.includes(n)
 
-/** Not everybody wants to hear of everything. */
+/** Gives people their own choice of notifications: not everybody wants to hear of everything. */
 function chooseNotifications(tenant: Tenant, n: number) {
   const mine = settingsOf(tenant, `u${n}`)
   mine.dailyReport = n % 9 < 2
@@ -170,7 +170,7 @@ function chooseNotifications(tenant: Tenant, n: number) {
   })
 }
 
-/** One of many: everything follows from the number. */
+/** Adds one of many people, of whom everything follows from the number. */
 function addGenerated(tenant: Tenant, n: number) {
   const index = n - 16
   const site = (['2', '12', '21'] as const)[n % 3]!

@@ -54,9 +54,7 @@ export async function editLegalText({ name, load, save }: LegalText) {
   }
   const before = valuesOf(stored)
   const dates = Object.entries(stored ?? {}).map(([language, { lastModified }]) => [language, lastModified])
-  /**
-   * Saves the text. All languages travel together: those that others have written meanwhile go along as they are now.
-   */
+  /** Saves the text. All languages travel together: what others have written meanwhile goes along as it is now. */
   async function saveChanges(edited: Record<string, string>) {
     const progress = t('common.notification.save_progress')
     const newest = valuesOf(await withSpinner(load, progress))

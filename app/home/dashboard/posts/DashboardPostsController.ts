@@ -52,9 +52,7 @@ export function useDashboardPostsController(appearance: () => Appearance | undef
       .slice(0, isSmall.value ? counts.value.mobile : counts.value.desktop),
   )
 
-  /**
-   * How the loading goes. Without channels there are no posts yet, and perhaps no way to them: their state counts then.
-   */
+  /** How the loading goes. Without channels there are no posts yet, and perhaps no way to them: they count then. */
   const state = computed(() => {
     const channels = listState(ChannelCacheService.getContentMetaData().channelsLoadingState)
     const isKnown = ChannelCacheService.getContentMetaData().cachedChannelWrappers.length > 0
