@@ -13,9 +13,9 @@ type Body = Record<string, unknown>
 interface Kind<T> {
   /** How the ids of new ones begin. */
   prefix: string
-  /** What the kind has of its own of what a client has sent. */
+  /** Reads what the kind has of its own from what a client has sent. */
   read(tenant: Tenant, body: Body, before?: T): Whole<Omit<T, keyof ContentRecord>>
-  /** What it adds for one user, or for a visitor. */
+  /** Adds what a record shows to one user, or to a visitor. */
   complete?(tenant: Tenant, record: T, user: User | undefined, call: Call): T
   /** Leaves some records out, by who asks. */
   isFor?(record: T, call: Call): boolean
