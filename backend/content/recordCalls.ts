@@ -11,6 +11,8 @@ import { createdByClients } from '../frame/sentBefore'
 type Body = Record<string, unknown>
 
 interface Kind<T> {
+  /** As their records are called where they are kept. */
+  kind: string
   /** How the ids of new ones begin. */
   prefix: string
   /** Reads what the kind has of its own from what a client has sent. */
@@ -31,15 +33,16 @@ export function neededNames(value: unknown) {
 
 /** The calls for one kind of the organisation's records, such as its calendars, and the records that they stand on. */
 export function recordCalls<T extends ContentRecord & Shared>({
+  kind,
   prefix,
   read,
   complete = (_tenant, record) => record,
   isFor = () => true,
 }: Kind<T>) {
-  const recordsOf = ownRecords(() => new Map<Id, T>())
+  const recordsOf = ownRecords(kind, () => new Map<Id, T>())
   /** Whose favourites they are, as "user record". */
-  const favoritesOf = ownRecords(() => new Set<string>())
-  const created = createdByClients()
+  const favoritesOf = ownRecords(`${kind} favorites`, () => new Set<string>())
+  const created = createdByClients(kind)
   const calls = new Hono<CallEnv>()
 
   /** The record as one user sees it. */
