@@ -1,4 +1,4 @@
-import type { CodeSplittingGroup } from 'rolldown'
+import type { Rolldown } from 'vite'
 
 /**
  * The screens of each step into the app. What a step needs beyond the first script comes in a few files: one by one, the
@@ -60,7 +60,7 @@ function withImports(id: string, modules: Modules, found = new Set<string>()) {
 /** These come after the others, so that they find there what they share with them. */
 const LAST_STEPS = ['signIn', 'chat']
 
-export function startChunks(appFolder: string): CodeSplittingGroup[] {
+export function startChunks(appFolder: string): Rolldown.CodeSplittingGroup[] {
   let steps: [name: string, modules: Set<string>][] | undefined
   const stepsOf = (id: string, modules: Modules) => {
     steps ??= Object.entries(STEPS).map(([name, screens]) => {

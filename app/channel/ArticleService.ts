@@ -30,7 +30,7 @@ const HIGHLIGHT_DAYS = 3
 const HIGHLIGHT_ENDS = 18
 const LONG_NOTICE = { showTime: 3000 }
 
-export interface ArticleToSave {
+interface ArticleToSave {
   channelWrapper: ChannelWrapper
   /** The editor's copy; without an id it is new. */
   article: Article
@@ -44,7 +44,7 @@ export interface ArticleToSave {
   imageDeleted?: boolean
 }
 
-export interface SaveResult {
+interface SaveResult {
   /** All that was asked for is done, and the editor closes. Else it stays open; the user has been told. */
   done: boolean
   /** The server's record, when there is one: a retry has to go on from it, or there would be two posts. */

@@ -1,6 +1,6 @@
 import { Config } from '@/shell/config'
 
-export interface DeviceContact {
+interface DeviceContact {
   familyName: string
   note: string
   workEmail?: string

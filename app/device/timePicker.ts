@@ -1,6 +1,6 @@
 import { zvHelper } from '@/shell/config'
 
-export interface TimePickerTexts {
+interface TimePickerTexts {
   title: string
   done: string
   cancel: string

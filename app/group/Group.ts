@@ -46,7 +46,7 @@ export interface Quote {
   imageEmbeddedGalleryIds: Id[]
 }
 
-export type MessageType = 'TEXT' | 'IMAGE' | 'DOCUMENT' | 'VOICE'
+type MessageType = 'TEXT' | 'IMAGE' | 'DOCUMENT' | 'VOICE'
 
 export interface ChatMessage {
   id: Id

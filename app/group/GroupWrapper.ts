@@ -13,19 +13,19 @@ export interface NewestEntry {
 }
 
 /** Written by the badge cache only. */
-export interface GroupBadgeFields {
+interface GroupBadgeFields {
   badges?: GroupBadgeSummary
   badgesFromServer?: ServerBadges
   newestBadgeDate?: Iso
 }
 
 /** What the group's events ask of the user. */
-export interface GroupEventFields {
+interface GroupEventFields {
   userHasToVote?: boolean
   userHasToRSVP?: boolean
 }
 
-export interface GroupDocumentFields {
+interface GroupDocumentFields {
   hasUnreadAndImportantDocument?: boolean
 }
 
@@ -64,7 +64,7 @@ export interface GroupWrapper extends GroupBadgeFields, GroupEventFields, GroupD
 export const isUnnamedChat = ({ group, rapidGroupMemberCount }: GroupWrapper) =>
   group.rapid && rapidGroupMemberCount === undefined
 
-export type GroupsLoadingState =
+type GroupsLoadingState =
   | 'groups_loading'
   | 'groups_refreshing'
   | 'groups_loaded'

@@ -21,7 +21,7 @@ export const areas = {
 } as const
 
 export type AreaType = keyof typeof areas
-export type EntryType = AreaType | 'group' | 'channel' | 'external' | 'app-admin-realm'
+type EntryType = AreaType | 'group' | 'channel' | 'external' | 'app-admin-realm'
 
 /** One place that the user has visited. */
 export interface NavigationHistoryEntry {

@@ -42,7 +42,7 @@ export type GroupBadgeKey =
   | 'galleryDocumentNew'
   | 'galleryDocumentUnread'
 export type ChannelBadgeKey = 'articleNew' | 'articleCommentNew' | 'articleReactionNew'
-export type FormBadgeKey = 'templateFormAssignment' | 'templateFormConfirm' | 'templateFormCancel'
+type FormBadgeKey = 'templateFormAssignment' | 'templateFormConfirm' | 'templateFormCancel'
 export type BadgeKey = GroupBadgeKey | ChannelBadgeKey | FormBadgeKey
 
 /** What the server holds of one group, channel or form template. */

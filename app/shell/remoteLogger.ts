@@ -16,7 +16,7 @@ export function removeToken(headers: Record<string, unknown> | undefined, replac
 }
 
 /** What a log may hold of a failed request: everything but its body, which can carry passwords and codes. */
-export function withoutRequestBody(error: unknown) {
+function withoutRequestBody(error: unknown) {
   const { config } = error as FailedRequest
   if (config) return { ...(error as object), config: { ...config, data: undefined } }
   return error instanceof Error ? { name: error.name, message: error.message, stack: error.stack } : error

@@ -119,7 +119,7 @@ export interface Settings {
   }
 }
 
-export interface QuizConfig {
+interface QuizConfig {
   names: Multilingual
   /** The quiz stands in the visitors' menu, too. */
   activeInPublicArea: boolean

@@ -35,7 +35,7 @@ export type SystemMessage =
   | { type: 'GROUP_TRASHED'; value: { lastModifiedBy: Id } }
 
 /** Who caused the line: it is no news to that person. */
-export function causeOf({ type, value }: SystemMessage): Id {
+function causeOf({ type, value }: SystemMessage): Id {
   if (type === 'GROUP_INVITATION') return value.invitedFromUserWithId
   return 'lastModifiedBy' in value ? value.lastModifiedBy : value.userId
 }

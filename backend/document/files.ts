@@ -49,7 +49,7 @@ export interface StoredFile {
   read: (width?: number) => Bytes
 }
 
-export interface FileDetails {
+interface FileDetails {
   comment?: string
   important?: boolean
   message?: boolean

@@ -25,7 +25,7 @@ export function uploadedPicture({ bytes }: Upload) {
 }
 
 /** Draws each size once, when it is first asked for. */
-export function drawnPicture(draw: (width: number) => Bytes): OwnPicture {
+function drawnPicture(draw: (width: number) => Bytes): OwnPicture {
   const drawn = new Map<number, Bytes>()
   const read = (width: number) => {
     if (!drawn.has(width)) drawn.set(width, draw(width))

@@ -11,7 +11,7 @@ import { onDeletedUser } from '../user/users'
 import { formsOf, isAnonymous, isFinished, secretId, type StoredForm, type StoredTemplate } from './forms'
 
 /** Where a step leads; nothing when the form's state has no such step. */
-export function nextState({ type, flowType, flowState }: StoredForm, step: FormAction['actionType']) {
+function nextState({ type, flowType, flowState }: StoredForm, step: FormAction['actionType']) {
   const isProcessed = flowState === 'L1' || flowState === 'L2'
   if (step === 'ABORT') return isProcessed && type !== 'campaign' ? 'CANCEL' : undefined
   const goesOn: Partial<Record<FlowState, FlowState>> = {

@@ -75,7 +75,7 @@ export const hasReceived = (tenant: Tenant, user: User, form: StoredForm) =>
   Object.values(form.receivers).some((receivers) => isIn(tenant, receivers, user))
 
 /** Whether the template lets the user see the answers of everybody. */
-export const seesAll = (tenant: Tenant, user: User, templateId: Id) =>
+const seesAll = (tenant: Tenant, user: User, templateId: Id) =>
   isIn(tenant, formsOf(tenant).templates.get(templateId)?.recipients?.CONFIRM?.[0]?.restriction, user)
 
 /**

@@ -4,7 +4,7 @@ import { isRecord, textsOf } from './call'
 import { ownRecords, type Tenant } from './tenant'
 
 /** Whether a user belongs to a user group, by name or by the own profile as it is now. */
-export function isInUserGroup(group: UserGroup | undefined, user: User) {
+function isInUserGroup(group: UserGroup | undefined, user: User) {
   if (!group || user.state === 'DELETED') return false
   return group.additionalUserIds.includes(user.id) || matchesVisibility(group.userVisibility, user)
 }

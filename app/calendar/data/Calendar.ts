@@ -2,7 +2,7 @@ import type { Id, Iso, Multilingual } from '@/shell/records'
 import type { DateInfos } from '@/ui/date-choice/possibleEventDates'
 import type { EntryType, RecordWithEntries } from '@/content/ContentRecord'
 
-export type CalendarEntryType = EntryType
+type CalendarEntryType = EntryType
 
 /**
  * Something that takes place. Whole days begin at midnight on the clock of whoever wrote it, and end at the midnight after

@@ -25,8 +25,6 @@ import { comments } from './comments'
 import { ContentDataService } from './ContentDataService'
 import { reactions } from './reactions'
 
-export type { SavedArticle } from './articleSaving'
-
 const REACH_HOLDS = 6 * 60_000
 const reachAsked = new Map<Id, Ms>()
 

@@ -20,7 +20,7 @@ import { channelStore } from './channelStore'
 import { ContentDataService } from './ContentDataService'
 import { newestPosts } from './newestPosts'
 
-export interface SavedArticle {
+interface SavedArticle {
   /** The server's record: the next attempt updates it. */
   articleWrapper: ArticleWrapper
   /** The text is saved, the picture isn't; the user has been told. */

@@ -22,7 +22,7 @@ import { messageDrafts, type MessageDraft } from './messageDrafts'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
 /** Where the files go: to a group's chat or to the comments of a channel. */
-export interface Place {
+interface Place {
   groupWrapper?: GroupWrapper
   channelId?: Id
 }

@@ -22,7 +22,7 @@ export type MessageDocument = Partial<DocumentMetadata> & {
 }
 
 /** What is derived from other caches to show a message or a quote. */
-export interface MessageDisplay {
+interface MessageDisplay {
   /** Of the author; for a system message of who caused it. Not stored, since the users are. */
   smallProfile?: SmallProfile
   addedDocuments?: DocumentMetadata[]

@@ -8,7 +8,7 @@ import type { CachedMessage } from './CachedMessage'
 import { systemMessageKinds, type SystemMessageKind, type SystemMessageValue } from './systemMessageKinds'
 
 /** The parts of a shown line, for a template. */
-export interface SystemLine {
+interface SystemLine {
   before: string
   /** With the quotation marks; without an id the event can't be opened. */
   event?: { name: string; id?: Id }

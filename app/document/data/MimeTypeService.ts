@@ -19,7 +19,7 @@ export interface FileInfo {
 }
 
 /** What a file without a name tells. */
-export type BlobInfo = Pick<FileInfo, 'filename' | 'mimeType' | 'isImage'> & { category?: FileCategory }
+type BlobInfo = Pick<FileInfo, 'filename' | 'mimeType' | 'isImage'> & { category?: FileCategory }
 
 const UNKNOWN_TYPE = 'application/octet-stream'
 const isImage = (mimeType: string) => ['image/jpeg', 'image/png', 'image/gif'].includes(mimeType)

@@ -9,7 +9,7 @@ import type { DocumentMetadata, ServerDocument } from './DocumentMetadata'
 import { attachProfiles, enrichDocument } from './documentDisplay'
 
 /** One state for both kinds of load: that of the active group's list, and that of the changes in all groups. */
-export type DocumentLoadingState =
+type DocumentLoadingState =
   | 'documents_first_loading'
   | 'documents_loading'
   | 'documents_refreshing'
@@ -17,7 +17,7 @@ export type DocumentLoadingState =
   | 'documents_error_loading'
   | 'documents_error_refreshing'
 
-export interface DocumentCacheState {
+interface DocumentCacheState {
   /** The server's mark: where the next load of changes goes on. */
   lastUpdate?: string
   documentLoadingState: DocumentLoadingState

@@ -153,4 +153,3 @@ export function useDocumentListController(props: DocumentListProps) {
     },
   }
 }
-export type DocumentListController = ReturnType<typeof useDocumentListController>

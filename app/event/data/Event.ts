@@ -6,7 +6,7 @@ import type { SmallProfile } from '@/user/data/User'
 /** Reminders so many hours ahead. */
 export type Hours = { hours: number }[]
 
-export type { DateInfos, PossibleEventDate }
+export type { PossibleEventDate }
 
 /** One of the places on which members vote. An option that is new has no id and no votes. */
 export interface PossibleLocation extends Pick<

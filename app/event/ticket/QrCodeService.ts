@@ -1,7 +1,7 @@
 import { qrScanner } from '@/device/qrScanner'
 import type { Id } from '@/shell/records'
 
-export interface Ticket {
+interface Ticket {
   eventId: Id
   userId: Id
 }

@@ -25,7 +25,7 @@ export const findMovedDates = (shown: Event, now: Event) =>
     .filter(({ id, date }) => shown.possibleEventDates.some((seen) => seen.id === id && !isSameDay(seen.date, date)))
     .map(({ id }) => id!)
 
-export function findNews(shown: Event, now: Event | undefined): PollNews | undefined {
+function findNews(shown: Event, now: Event | undefined): PollNews | undefined {
   if (!now) return 'poll_gone'
   if (now.state !== 'VOTE') return 'poll_closed'
   if (now.canceled || now.archived) return 'poll_over'

@@ -88,7 +88,7 @@ export interface FormRecipientList extends Identified {
   restriction: Restriction
 }
 
-export interface FormConfig {
+interface FormConfig {
   activeInInternalArea: boolean
   activeInPublicArea: boolean
   anonymous: boolean
@@ -101,7 +101,7 @@ export interface FormConfig {
 /** Whose name a stage hides. */
 export type Anonymity = Record<'INIT' | 'L1' | 'L2', boolean>
 
-export interface FormNotification {
+interface FormNotification {
   push: boolean
   email: boolean
   badge: boolean
@@ -157,7 +157,7 @@ export type NewFormTemplate = Omit<
   | 'currentUserHasPermissionToStartPreview'
 >
 
-export interface FormHistoryEntry {
+interface FormHistoryEntry {
   from: FlowState
   to: FlowState
   /** Absent when the stage is anonymous, or nobody was signed in. */

@@ -18,7 +18,7 @@ import { groupStore } from './groupStore'
 import { mergeLook, mergeRoles, type Look } from './sharedEditing'
 
 type Restrictions = Pick<Group, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>
-export type GroupChange = Pick<Group, 'id' | 'name' | 'description' | 'options' | 'managed'> & Restrictions
+type GroupChange = Pick<Group, 'id' | 'name' | 'description' | 'options' | 'managed'> & Restrictions
 
 /**
  * Saves what a group's editor has changed; tells the user when that fails. Roles only go along for managed groups, whose

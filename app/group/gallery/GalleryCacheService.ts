@@ -12,7 +12,7 @@ import type { ChangedGroup, GroupsMetaData } from '../GroupWrapper'
 import { GalleryDataService } from './GalleryDataService'
 import { addImages, arrangeItems, type GalleryItem } from './GalleryItem'
 
-export interface GalleryMetaData {
+interface GalleryMetaData {
   imagesLoadingState: 'gallery_first_loading' | 'gallery_refreshing' | 'gallery_loaded' | 'gallery_error_refreshing'
 }
 type GalleryMap = Record<Id, readonly GalleryItem[]>

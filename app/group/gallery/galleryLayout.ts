@@ -1,7 +1,7 @@
 import type { GalleryItem } from './GalleryItem'
 
 /** A line of the grid: pictures, or the heading of a month with its first picture. */
-export interface GalleryRow {
+interface GalleryRow {
   key: string
   top: number
   height: number
@@ -46,7 +46,7 @@ export function layOut(items: readonly GalleryItem[], width: number): GalleryLay
 }
 
 /** The place of the line at a height. */
-export function rowAt({ rows }: GalleryLayout, height: number) {
+function rowAt({ rows }: GalleryLayout, height: number) {
   let [low, high] = [0, rows.length - 1]
   while (low < high) {
     const middle = Math.ceil((low + high) / 2)

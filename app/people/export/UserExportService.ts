@@ -49,7 +49,7 @@ function optionNames(definition: UserImportDefinition) {
 }
 
 /** The rows of the sheet, the titles first; cells by the number of their column. */
-export function sheetRows({ definitions, records }: Table, further: FurtherColumn[]): SheetRow[] {
+function sheetRows({ definitions, records }: Table, further: FurtherColumn[]): SheetRow[] {
   const used = definitions.filter(({ type }) => type !== 'NO_MAPPING').map(({ fieldId }) => fieldId)
   const next = Math.max(0, ...used) + 1
   const readers = new Map(definitions.map((definition) => [String(definition.fieldId), optionNames(definition)]))

@@ -3,7 +3,7 @@ import type { MultiSelectAttribute } from '@/tenant/TenantProperties'
 import type { UserImportDefinition } from '@/user/data/UserImport'
 
 /** A rule for the values of a column. */
-export type UserImportRestriction =
+type UserImportRestriction =
   | 'RESTRICTION_NO_EMPTY_VALUES'
   | 'RESTRICTION_NO_EMPTY_VALUES_RECOMMENDED'
   | 'RESTRICTION_ONLY_ACTION_VALUES_ALLOWED'

@@ -1,7 +1,7 @@
 import { BASE_CONFIG, BaseUrl } from '../config'
 import { http } from '../http/http'
 
-export interface SignInRequest {
+interface SignInRequest {
   username?: string
   mobilePhoneNumber?: string
   password: string

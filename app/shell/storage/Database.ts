@@ -4,7 +4,7 @@ import { zvRemoteLogger } from '../remoteLogger'
 /** Some browsers leave the opening of a database, or a request, without any answer. The app must start all the same. */
 const LIMIT_MS = 4000
 
-export interface DatabaseRecord {
+interface DatabaseRecord {
   key: string
   value: unknown
   /** The value is kept out of the map: it lies in the lasting copies only. */

@@ -5,7 +5,7 @@ import { Database, Unavailable } from './Database'
 import { SECRETS } from './keys'
 import { seal, unseal } from './secrets'
 
-export interface Entry {
+interface Entry {
   value: unknown
   notInMap?: boolean
 }

@@ -5,7 +5,7 @@ import { ShownText, type PopupText } from './markupText'
 import { NotificationFactory } from './NotificationFactory'
 import { openPopup, type PopupContent, type PopupPromise } from './popups'
 
-export interface PopupOptions {
+interface PopupOptions {
   cancelText?: string
   cssClass?: string
 }

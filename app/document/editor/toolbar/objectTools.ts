@@ -26,7 +26,7 @@ import { editorText, type EditorTextKey } from '../editorTexts'
 import type { Choice } from './ChoiceMenu.vue'
 
 /** Finds the picture, table or other object that the cursor is in. */
-export const objectTypes = ['figure', 'picture', 'link', 'codeBlock', 'table', 'media'] as const
+const objectTypes = ['figure', 'picture', 'link', 'codeBlock', 'table', 'media'] as const
 export type ObjectType = (typeof objectTypes)[number]
 export const activeObject = (editor: Editor): ObjectType | undefined =>
   objectTypes.find((type) => editor.isActive(type))

@@ -14,7 +14,7 @@ const place = (
   longitude: number,
 ) => ({ googlePlaceId, street, streetNumber, locality, countryCode, latitude, longitude })
 
-export const places = [
+const places = [
   place('place-1', 'Hafenstraße', '12', 'Hamburg', 'DE', 53.5461, 9.9661),
   place('place-2', 'Am Kai', '3', 'Hamburg', 'DE', 53.5437, 9.9995),
   place('place-3', 'Lindenweg', '8', 'Berlin', 'DE', 52.5163, 13.3777),
