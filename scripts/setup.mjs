@@ -42,6 +42,7 @@ export function buildApp(outDir = 'dist', env = {}) {
   const { PROFILE, TARGET, BACKEND } = { ...process.env, ...env }
   const state = hashOf([PROFILE, TARGET, BACKEND])
   if (read(`${outDir}/.built`) === state) return
+  console.log(`Building the app into ${outDir} …`)
   vite(['--outDir', outDir, '--emptyOutDir'], env)
   writeFileSync(`${outDir}/.built`, state)
 }

@@ -9,7 +9,7 @@ import { checkPassword } from './passwords'
 export const authenticationService = new Hono<CallEnv>()
 
 /** Who has signed in with a company account before. */
-const companySignIns = ownRecords(() => new Set<string>())
+const companySignIns = ownRecords('companySignIns', () => new Set<string>())
 
 authenticationService.post('/login', async (call) => {
   const tenant = call.get('tenant')

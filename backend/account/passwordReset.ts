@@ -9,7 +9,10 @@ import { findByAddress, findByPhone, newCode, secretId } from '../user/users'
 import { setPassword } from './passwords'
 
 /** Requested resets by code. The code leads to the confirmation id, and that one to the new password. */
-const resetsOf = ownRecords(() => new Map<string, { userId: Id; sentTo?: string; confirmationId: string }>())
+const resetsOf = ownRecords(
+  'passwordResets',
+  () => new Map<string, { userId: Id; sentTo?: string; confirmationId: string }>(),
+)
 
 export const addReset = (tenant: Tenant, userId: Id, sentTo?: string, code = newCode()) => {
   resetsOf(tenant).set(code, { userId, sentTo, confirmationId: secretId() })

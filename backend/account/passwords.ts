@@ -8,7 +8,7 @@ const ATTEMPTS = 5
 const LOCK_MINUTES = 15
 const MINUTE = 60_000
 
-const passwordsOf = ownRecords(() => ({
+const passwordsOf = ownRecords('passwords', () => ({
   hashes: new Map<Id, string>(),
   failures: new Map<Id, number>(),
   lockedUntil: new Map<Id, Ms>(),
@@ -30,12 +30,16 @@ export function lockSignIn(tenant: Tenant, userId: Id, until = now() + LOCK_MINU
   passwordsOf(tenant).failures.delete(userId)
 }
 
+export function isPassword(tenant: Tenant, userId: Id, password: string) {
+  const [salt = '', hash = ''] = (passwordsOf(tenant).hashes.get(userId) ?? '').split(':')
+  return hash !== '' && timingSafeEqual(derive(password, Buffer.from(salt, 'hex')), Buffer.from(hash, 'hex'))
+}
+
 /** Ends the call unless the password is right: 401, or 403 while too many wrong ones lock the account. */
 export function checkPassword(tenant: Tenant, userId: Id, password: string) {
-  const { hashes, failures } = passwordsOf(tenant)
+  const { failures } = passwordsOf(tenant)
   refuseLocked(tenant, userId)
-  const [salt = '', hash = ''] = (hashes.get(userId) ?? '').split(':')
-  if (hash && timingSafeEqual(derive(password, Buffer.from(salt, 'hex')), Buffer.from(hash, 'hex'))) {
+  if (isPassword(tenant, userId, password)) {
     failures.delete(userId)
     return
   }

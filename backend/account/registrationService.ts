@@ -33,7 +33,7 @@ import {
 import { setPassword } from './passwords'
 
 export const registrationService = new Hono<CallEnv>()
-const created = createdByClients()
+const created = createdByClients('invited')
 
 registrationService.post('/', async (call) => {
   const tenant = call.get('tenant')

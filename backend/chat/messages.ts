@@ -1,14 +1,14 @@
 import type { Id } from '@/shell/records'
 import type { ChatMessage, Quote } from '@/group/Group'
 import { endLostSubscriptions, publishMessage } from '../frame/socket'
-import { newId, now, ownRecords, type Tenant } from '../frame/tenant'
+import { newId, now, ownParts, ownRecords, type Tenant } from '../frame/tenant'
 import { raiseGroupBadge } from '../notification/badges'
 
 export type NewMessage = Omit<ChatMessage, 'id' | 'creationDate'>
 type Listener = (groupId: Id, message: ChatMessage) => void
 
 /** Those who answer to messages without a socket, such as the bot. */
-const listenersOf = ownRecords(() => new Set<Listener>())
+const listenersOf = ownParts(() => new Set<Listener>())
 export const onMessage = (tenant: Tenant, listener: Listener) => void listenersOf(tenant).add(listener)
 
 export function messagesOf(tenant: Tenant, groupId: Id) {
@@ -44,7 +44,7 @@ export function writeMessage(tenant: Tenant, groupId: Id, line: Omit<NewMessage,
 }
 
 /** When deleted messages were written: clients that still hold one go on reading from there. */
-const deletedOf = ownRecords(() => new Map<Id, number>())
+const deletedOf = ownRecords('deletedMessages', () => new Map<Id, number>())
 
 export function deleteMessage(tenant: Tenant, groupId: Id, message: ChatMessage) {
   const messages = messagesOf(tenant, groupId)

@@ -11,11 +11,13 @@ import { createdByClients } from '../frame/sentBefore'
 type Body = Record<string, unknown>
 
 interface Kind<T> {
+  /** As their records are called where they are kept. */
+  kind: string
   /** How the ids of new ones begin. */
   prefix: string
-  /** What the kind has of its own of what a client has sent. */
+  /** Reads what the kind has of its own from what a client has sent. */
   read(tenant: Tenant, body: Body, before?: T): Whole<Omit<T, keyof ContentRecord>>
-  /** What it adds for one user, or for a visitor. */
+  /** Adds what a record shows to one user, or to a visitor. */
   complete?(tenant: Tenant, record: T, user: User | undefined, call: Call): T
   /** Leaves some records out, by who asks. */
   isFor?(record: T, call: Call): boolean
@@ -31,15 +33,16 @@ export function neededNames(value: unknown) {
 
 /** The calls for one kind of the organisation's records, such as its calendars, and the records that they stand on. */
 export function recordCalls<T extends ContentRecord & Shared>({
+  kind,
   prefix,
   read,
   complete = (_tenant, record) => record,
   isFor = () => true,
 }: Kind<T>) {
-  const recordsOf = ownRecords(() => new Map<Id, T>())
+  const recordsOf = ownRecords(kind, () => new Map<Id, T>())
   /** Whose favourites they are, as "user record". */
-  const favoritesOf = ownRecords(() => new Set<string>())
-  const created = createdByClients()
+  const favoritesOf = ownRecords(`${kind} favorites`, () => new Set<string>())
+  const created = createdByClients(kind)
   const calls = new Hono<CallEnv>()
 
   /** The record as one user sees it. */

@@ -21,7 +21,7 @@ export interface Batch extends Omit<DocumentDispatchMapping, 'ownerRestriction' 
   entries: Map<Id, StoredEntry>
 }
 
-export const dispatchOf = ownRecords(() => ({
+export const dispatchOf = ownRecords('dispatch', () => ({
   definitions: new Map<Id, StoredDefinition>(),
   /** Favourites as "dd1 u3". */
   favorites: new Set<string>(),
@@ -79,6 +79,11 @@ function placeOf(tenant: Tenant, { id, title }: StoredDefinition): DocumentPlace
 export function storeDefinition(tenant: Tenant, definition: StoredDefinition) {
   dispatchOf(tenant).definitions.set(definition.id, definition)
   addPlace(tenant, 'dispatch', definition.id, placeOf(tenant, definition))
+}
+
+/** Documents of an earlier run have their places again. */
+export function startDispatch(tenant: Tenant) {
+  for (const definition of dispatchOf(tenant).definitions.values()) storeDefinition(tenant, definition)
 }
 
 /** The person loses the document as well. */

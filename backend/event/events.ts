@@ -42,7 +42,7 @@ export interface StoredEvent extends CommonFields {
   change: number
 }
 
-const eventsOf = ownRecords(() => new Map<Id, StoredEvent>())
+const eventsOf = ownRecords('events', () => new Map<Id, StoredEvent>())
 /** Without those whose group was deleted. */
 export const allEvents = (tenant: Tenant) =>
   [...eventsOf(tenant).values()].filter(({ groupId }) => tenant.groups.has(groupId))

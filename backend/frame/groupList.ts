@@ -5,7 +5,7 @@ import { isMember } from './membership'
 import { ownRecords, type Tenant } from './tenant'
 
 /** What users have chosen for themselves, as "user group". */
-const choicesOf = ownRecords(() => ({ favorites: new Set<string>(), hidden: new Set<string>() }))
+const choicesOf = ownRecords('groupChoices', () => ({ favorites: new Set<string>(), hidden: new Set<string>() }))
 const key = (userId: Id, groupId: Id) => `${userId} ${groupId}`
 
 export function setFavorite(tenant: Tenant, userId: Id, groupId: Id, favorite: boolean) {

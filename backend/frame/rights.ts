@@ -1,7 +1,7 @@
 import type { Id, Protection, Restriction } from '@/shell/records'
 import type { User, UserGroup } from '@/user/data/User'
 import { isRecord, textsOf } from './call'
-import { ownRecords, type Tenant } from './tenant'
+import { ownParts, type Tenant } from './tenant'
 
 /** Whether a user belongs to a user group, by name or by the own profile as it is now. */
 function isInUserGroup(group: UserGroup | undefined, user: User) {
@@ -82,7 +82,7 @@ export interface Shared {
 }
 type Codes = [owner: string | undefined, author: string | undefined, reader: string]
 
-const sharedOf = ownRecords((tenant): { codes: Codes; records: ReadonlyMap<Id, Shared> }[] => [
+const sharedOf = ownParts((tenant): { codes: Codes; records: ReadonlyMap<Id, Shared> }[] => [
   { codes: ['O', 'GA', 'M'], records: tenant.groups },
 ])
 /** Brings the rights for a kind of records into the tokens. */

@@ -18,9 +18,10 @@ const topicOf = (groupId: Id) => `/topic/service.message.v1.group.${groupId}.mes
 const groupIn = (topic: string) => /^\/topic\/service\.message\.v1\.group\.([^.]+)\.messages$/.exec(topic)?.[1]
 
 /** Opens the chat socket at "/chat". The address carries the token, so it must never be logged. */
-export function startSocket(server: Server, tenants: Map<string, Tenant>) {
+export function startSocket(server: Server, tenants: Map<string, Tenant>, release?: (send: () => void) => void) {
   const broker = startBroker<Listener>(server, {
     path: '/chat',
+    release,
     whoIs(query) {
       const tenant = tenants.get(query.get('X-TENANT-KEY') ?? '')
       const session = tenant && readToken(tenant, query.get('X-AUTH-TOKEN') ?? undefined)

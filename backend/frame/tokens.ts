@@ -19,7 +19,7 @@ interface Payload {
 }
 
 /** How one tenant signs its tokens, and what tests have changed about them. */
-const issuerOf = ownRecords(() => ({
+const issuerOf = ownRecords('tokens', () => ({
   key: randomBytes(32),
   lastSerial: 0,
   /** Tokens up to this serial have ended, by user. */
@@ -37,13 +37,19 @@ const encode = (value: object) => Buffer.from(JSON.stringify(value)).toString('b
 const head = encode({ alg: 'HS256', typ: 'JWT' })
 const sign = (tenant: Tenant, text: string) => createHmac('sha256', issuerOf(tenant).key).update(text).digest()
 
+/** Goes by the time, so that no token of an earlier run has a higher one, even when the last of them were not kept. */
+function nextSerial(tenant: Tenant) {
+  const issuer = issuerOf(tenant)
+  return (issuer.lastSerial = Math.max(now(), issuer.lastSerial + 1))
+}
+
 /** A new token with what the user may do now. */
 export function issueToken(tenant: Tenant, user: User) {
   const payload: Payload = {
     user: claimsText(tenant, user),
     tenant: tenant.properties.tenantKey,
     issuedAt: now(),
-    serial: ++issuerOf(tenant).lastSerial,
+    serial: nextSerial(tenant),
   }
   const text = `${head}.${encode(payload)}`
   return `${text}.${sign(tenant, text).toString('base64url')}`
@@ -81,13 +87,12 @@ export function readToken(tenant: Tenant, token: string | undefined): Session | 
 }
 
 /** Ends all tokens that the user holds now. */
-export const endTokens = (tenant: Tenant, userId: Id) =>
-  void issuerOf(tenant).endedUpTo.set(userId, issuerOf(tenant).lastSerial)
+export const endTokens = (tenant: Tenant, userId: Id) => void issuerOf(tenant).endedUpTo.set(userId, nextSerial(tenant))
 
 /** Makes the next answer bring a new token, with other claims than the records say if some are given. */
 export function renewTokens(tenant: Tenant, userId: Id, claims: Partial<Claims>) {
   const issuer = issuerOf(tenant)
-  issuer.renewUpTo.set(userId, issuer.lastSerial)
+  issuer.renewUpTo.set(userId, nextSerial(tenant))
   issuer.otherClaims.set(userId, claims)
 }
 

@@ -20,10 +20,13 @@ import { registrationOf, remind } from '../user/registrations'
 import { changeMembers, setFirstMembers, trashGroup, type Roles } from './memberChanges'
 
 export const groupService = new Hono<CallEnv>()
-const created = createdByClients()
+const created = createdByClients('groups')
 
 /** Codes by which registered users join a group that they were invited to. */
-const invitationsOf = ownRecords(() => new Map<string, { userId: Id; groupId: Id; isUsed?: boolean }>())
+const invitationsOf = ownRecords(
+  'groupInvitations',
+  () => new Map<string, { userId: Id; groupId: Id; isUsed?: boolean }>(),
+)
 export const addInvitation = (tenant: Tenant, code: string, userId: Id, groupId: Id) =>
   void invitationsOf(tenant).set(code, { userId, groupId })
 

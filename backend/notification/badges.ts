@@ -2,7 +2,7 @@ import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { showToAll } from '../frame/groupList'
 import { membersOf } from '../frame/membership'
-import { now, ownRecords, touch, type Tenant } from '../frame/tenant'
+import { now, ownParts, ownRecords, touch, type Tenant } from '../frame/tenant'
 
 /** What a badge can hang on: a group or chat, a channel, a form template, a batch of personal documents. */
 export type TopType = 'group' | 'channel' | 'form' | 'dispatch'
@@ -35,7 +35,7 @@ export interface HistoryEntry extends BadgeEntry {
 const HISTORY_LENGTH = 200
 const NEVER = new Date(0).toISOString()
 
-const badgesOf = ownRecords(() => new Map<Id, ReturnType<typeof noBadges>>())
+const badgesOf = ownRecords('badges', () => new Map<Id, ReturnType<typeof noBadges>>())
 const noBadges = () => ({
   group: new Map<Id, Top>(),
   channel: new Map<Id, Top>(),
@@ -64,7 +64,7 @@ export function topOf(tenant: Tenant, userId: Id, topType: TopType, topId: Id): 
 type Lister = (user: User) => Iterable<[id: Id, newest: Iso]>
 /** Whether the user may still open what an entry tells of. */
 type Check = (user: User, id: Id) => boolean
-const listersOf = ownRecords(() => new Map<TopType, { lister: Lister; mayOpen: Check }>())
+const listersOf = ownParts(() => new Map<TopType, { lister: Lister; mayOpen: Check }>())
 /** To be called by whoever keeps the channels, form templates … */
 export const listTops = (tenant: Tenant, topType: TopType, lister: Lister, mayOpen: Check = () => true) =>
   void listersOf(tenant).set(topType, { lister, mayOpen })

@@ -20,7 +20,7 @@ export interface Registration {
   isSent?: boolean
 }
 
-const registrationsOf = ownRecords(() => new Map<Id, Registration>())
+const registrationsOf = ownRecords('registrations', () => new Map<Id, Registration>())
 
 /**
  * All registrations, but for those of people who were deleted or deactivated meanwhile: their codes open nothing any

@@ -4,7 +4,7 @@ import type { Article, ArticleLanguage } from '../data/Channel'
 import { ContentDataService } from '../data/ContentDataService'
 import { noTexts } from './postForm'
 
-/** Two people have written the same text: only one of them can stay. */
+/** Whether two people have written the same text: only one of them can stay. */
 function haveSameTextsChanged(before: Article, edited: Article, newest: Article) {
   const fields: (keyof ArticleLanguage)[] = ['heading', 'subHeading', 'teaserText', 'contentText']
   return Object.keys(edited.languages).some((language) => {

@@ -57,7 +57,7 @@ export function useEventEditor(
   onScopeDispose(() => ZvKeyboardService.deactivateWorkaroundForHtmlSelects(barOwner))
 
   const [notice, farewell] = [newNotice(), newNotice()]
-  /** What the server has got is not sent as new again, even if a later step has failed. */
+  /** Saves the event. What the server has got is not sent as new again, even if a later step has failed. */
   const saveBy = (save: typeof ZvEditEventService.saveDraft) => () =>
     work.finish(async ({ picked, sentAsNew, ...form }) => {
       const missing = missingIn(form)

@@ -103,7 +103,10 @@ export function watchOthers(
     return false
   }
 
-  /** Texts can be written again. A file that others have added would be deleted for everybody. */
+  /**
+   * Files of both are kept: texts can be written again, but a file that others have added would be deleted for
+   * everybody.
+   */
   function merge(_before: EditedEvent, edited: EditedEvent, newest: EditedEvent) {
     const { id, published } = newest // a draft can have come out meanwhile
     const merged = { ...edited, id, published, ...mergeRecords(files, filesOf(edited), filesOf(newest)) }

@@ -18,14 +18,14 @@ import type { EditTemplateParameters, EditTemplateResult } from '../dialogs'
 import { duplicateTemplate, keptName, newTemplate, SETTINGS, type EditedTemplate } from './editedTemplate'
 import { keyOf, removeLanguage } from './questions'
 
-/** Whoever changes a cache is told of failures there. */
+/** Runs a change, and tells whether it has worked. Of a failure the cache tells the user. */
 const succeeds = (work: () => Promise<unknown>, text?: string) =>
   withSpinner(work, text).then(
     () => true,
     () => false,
   )
 
-/** Brings the last words of the description, which its editor tells a moment later. */
+/** Hands over the last words of the description, which its editor tells a moment later. */
 type Flush = () => Promise<unknown>
 
 /** A template that administrators write: it lies on the server from the beginning, as a draft. */
@@ -45,7 +45,7 @@ export function useEditTemplateController(
     },
   })
   const template = work.copy
-  /** It began here, as a new one or a duplicate. */
+  /** The template began here, as a new one or a duplicate. */
   const isNew = ref(!formTemplate)
   const isDuplicate = ref(false)
   const language = ref(Object.keys(template.title).toSorted()[0] ?? ZvLanguageService.getLanguage())

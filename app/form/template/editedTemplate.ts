@@ -8,7 +8,7 @@ import { duplicateQuestion, newNumber, prepareQuestion } from './questions'
 /** A template on its way: the server gives it an id when its editor opens. */
 export type EditedTemplate = NewFormTemplate & Partial<Pick<FormTemplate, 'id' | 'version' | 'position'>>
 
-/** Where its words are kept until they are saved. */
+/** The name under which the words of a template are kept until they are saved. */
 export const keptName = ({ id }: Pick<EditedTemplate, 'id'>) => `formTemplate/${id ?? 'new'}`
 
 /** What the settings of a template change. */

@@ -2,7 +2,7 @@ import { t } from '@/shell/languages/texts'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { isNobody, type EditedSettings } from './settings'
 
-/** Visitors can't choose who gets their form: there has to be one list, with somebody in it. Tells what is missing. */
+/** Whether visitors can send a form: they can't choose who gets it, so it needs one list with somebody in it. */
 export function isReadyForVisitors({ flowType, recipients }: EditedSettings) {
   if (flowType === 'LEVEL_ZERO') return true
   const [first, second] = recipients.L1 ?? []

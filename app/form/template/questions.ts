@@ -6,13 +6,13 @@ let lastNumber = 0
 /** What a part of a template is known by until the server gives it an id. Parts of an earlier run can still be there. */
 export const newNumber = () => (lastNumber = Math.max(lastNumber + 1, Date.now()))
 
-/** Ids are texts and numbers of new parts are numbers: they never meet. */
+/** The key of a part: ids are texts and numbers of new parts are numbers, so that they never meet. */
 export const keyOf = ({ id, notPersistedClientId }: Pick<FormOption, 'id' | 'notPersistedClientId'>) =>
   id ?? notPersistedClientId!
 
 export const hasChoices = (type: FormItemType) => ['MULTIPLE_CHOICE', 'CHECKBOXES', 'DROP_DOWN'].includes(type)
 
-/** After every change of a list: each part knows its place. */
+/** To be called after every change of a list: each part knows its place. */
 export const renumber = (list: { index: number }[]) => list.forEach((entry, index) => (entry.index = index))
 
 export type OptionKind = 'option' | 'row' | 'column'
@@ -47,7 +47,7 @@ export function prepareQuestion(item: FormItem, language: string) {
 const isScale = ({ lowerBound, upperBound }: FormItem) =>
   typeof lowerBound === 'number' && typeof upperBound === 'number' && upperBound > lowerBound
 
-/** What the server will take for something new. */
+/** A copy that the server will take for something new. */
 const asNew = <T extends FormOption>({ id: _id, ...entry }: T) => ({ ...entry, notPersistedClientId: newNumber() }) as T
 
 export function duplicateQuestion(item: FormItem): FormItem {

@@ -33,7 +33,7 @@ const stagesOf: Record<FlowType, Stage[]> = {
   LEVEL_TWO: ['L1', 'L2', 'CONFIRM'],
 }
 
-/** Whenever the flow is another one. */
+/** To be called when the flow is another one. */
 export function prepareFlow({ flowType, recipients, items }: EditedSettings) {
   for (const stage of stagesOf[flowType]) if (!recipients[stage]?.length) recipients[stage] = [newList()]
   if (flowType === 'LEVEL_ZERO')
@@ -42,14 +42,14 @@ export function prepareFlow({ flowType, recipients, items }: EditedSettings) {
     for (const { readable } of items) if (!readable.includes('L2')) readable.splice(readable.indexOf('L1') + 1, 0, 'L2')
 }
 
-/** The server and others can leave out what is empty. */
+/** A restriction with both lists: the server and others can leave out what is empty. */
 const complete = (restriction?: Partial<Restriction> | null): Restriction => ({
   userIds: [],
   userGroupIds: [],
   ...Object.fromEntries(Object.entries(restriction ?? {}).filter(([, list]) => list)),
 })
 
-/** Of a copy that the caller owns. */
+/** The settings of a template, as they are edited. The template is a copy that the caller owns. */
 export function openSettings(template: EditedTemplate): EditedSettings {
   const { selectRestriction, startRestriction, recipients, stateMessages } = template
   // The first language stays when another one is added.
