@@ -87,8 +87,6 @@ export interface EventRecord {
 export interface Event extends EventRecord {
   imageUrl?: string
   earliestPossibleEventDate?: ServerDate
-  latestPossibleEventDate?: ServerDate
-  earliestAndLatestPossibleEventDateAreOnTheSameDay?: boolean
   selectedDateInfos?: DateInfos
   /** The date by which lists are ordered. */
   sortDate?: Iso
@@ -127,8 +125,6 @@ export interface Participant extends UserParticipation {
 }
 
 export interface ParticipationInfos {
-  /** The user's own answer. */
-  userParticipationWrapper: Participant
   participationLists: {
     participantsJoin: Participant[]
     participantsDecline: Participant[]

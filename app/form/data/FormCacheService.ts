@@ -62,7 +62,6 @@ export const FormCacheService = {
   findFormTemplateWrapper: formTemplates.findFormTemplateWrapper,
   refreshFormTemplates: formTemplates.refresh,
   markFormTemplateAsFavorite: formTemplates.markFormTemplateAsFavorite,
-  getBadgeCountSum: formTemplates.getBadgeCountSum,
 
   /** The forms that wait for the user, the newest first. */
   getFormAssignments: formAssignments.list,

@@ -149,16 +149,11 @@ async function loadGroupsForAdminRealm() {
 
 /** Changes of groups on the server, and here with its answer. */
 export const groupChanges = {
-  update,
   changeLook,
   changeManaged,
-  updateRestrictions,
   changeRoles,
   leaveGroup: (wrapper: GroupWrapper) => groupLoading.whileLeaving(wrapper.group.id, () => leaveGroup(wrapper)),
   trashGroup: (wrapper: GroupWrapper) => groupLoading.whileLeaving(wrapper.group.id, () => trashGroup(wrapper)),
   convertChatIntoGroup,
   loadGroupsForAdminRealm,
-  removeMember: GroupDataService.removeMember,
-  confirmInvitation: GroupDataService.confirmInvitation,
-  sendGroupInvitationReminder: GroupDataService.sendGroupInvitationReminder,
 }

@@ -51,7 +51,7 @@ function deliver(data: PushData, isTapped: boolean) {
     // Somebody whose session has ended, or ends just now, finds the news after the next sign-in.
     if (isTapped) afterSignIn.wantsNews(linkToPush(data))
     if (!UserService.signedIn()) return ZvUpdateService.setSwitchingVerySoonToAnotherEntity()
-    const message = { ...messageFrom(data), userHasClickedPushNotification: isTapped }
+    const message = messageFrom(data)
     if (isTapped) appEvents.send('close-all-modals', { asks: true })
     appEvents.send(isTapped ? 'push-notification:clicked' : 'push-notification:new', message)
     if (message.count !== undefined) appBadge.set(message.count)
