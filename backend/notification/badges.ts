@@ -126,7 +126,7 @@ export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
   }
 }
 
-/** The same for everybody else in a group. Who had hidden the chat sees it again, or the news would reach nobody. */
+/** Tells everybody else in a group of news. Who had hidden the chat sees it again, or the news would reach nobody. */
 export function raiseGroupBadge(tenant: Tenant, groupId: Id, key: BadgeKey, id: Id, by: Id) {
   showToAll(tenant, groupId)
   const group = tenant.groups.get(groupId)
