@@ -104,7 +104,6 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
     channelWrapper,
     shownChannel,
     isLive,
-    isOwner,
     mayEdit,
     seesReaders,
     marks,

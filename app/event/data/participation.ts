@@ -26,7 +26,6 @@ export function getParticipationInfos(
   const mine = participantOf(members.find(({ userId }) => userId === myId) ?? { userId: myId })
   const lists = divide([...members.filter(({ userId }) => userId !== myId).map(participantOf), mine])
   return {
-    userParticipationWrapper: mine,
     participationLists: lists,
     participationStatistics: {
       participantsJoinCount: lists.participantsJoin.length,
