@@ -1,5 +1,6 @@
 // @vitest-environment node
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
 import { claimsIn, PASSWORD, startTestServer } from '../testClient'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
@@ -222,4 +223,38 @@ test('the company account signs in with a token that works once', async () => {
   const first = await exchange()
   expect([first.data.firstLogin, first.token, claimsIn(first.data.token).id]).toEqual([true, null, 'u10'])
   expect((await exchange()).status).toBe(400)
+})
+
+describe('a session ends', () => {
+  const own = async (token: string) => (await call('GET', 'user/v1/u4', undefined, token)).status
+  /** Resolves when the chat connection has closed. */
+  async function listen(token: string) {
+    const query = new URLSearchParams({ 'X-TENANT-KEY': 'tellimora', 'X-AUTH-TOKEN': token })
+    const socket = new WebSocket(`${server.origin.replace('http', 'ws')}/chat?${query}`, ['v12.stomp'])
+    await new Promise((opened) => socket.addEventListener('open', opened, { once: true }))
+    return { socket, closed: new Promise((closed) => socket.addEventListener('close', closed, { once: true })) }
+  }
+
+  test('with a new password, but for the one that has chosen it', async () => {
+    const [stolen, mine] = [await server.signIn('tom'), await server.signIn('tom')]
+    const [theirs, ours] = [await listen(stolen), await listen(mine)]
+    await call('POST', 'user/v1/newpassword', { username: 'tom@demo.example' })
+    const { confirmationId } = (await call('PUT', 'user/v1/changepassword/check', { code: await lastCode() })).data
+    const body = { password: 'Quiet-River-22', confirmationId }
+    const { token } = await call('POST', 'user/v1/changepassword/confirmation', body, mine)
+    await theirs.closed
+    expect([await own(stolen), await own(mine), await own(token!)]).toEqual([401, 200, 200])
+    expect(ours.socket.readyState).toBe(WebSocket.OPEN)
+    ours.socket.close()
+  })
+
+  test('with the deactivation of its user, also when that is undone', async () => {
+    const token = await server.signIn('tom')
+    const { closed } = await listen(token)
+    const admin = await server.signIn('mara')
+    for (const enabled of [true, false]) await call('PUT', 'user/v1/u4/lock', { enabled }, admin)
+    await closed
+    expect(await own(token)).toBe(401)
+    expect(await own(await server.signIn('tom'))).toBe(200)
+  })
 })

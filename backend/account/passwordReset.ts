@@ -74,7 +74,7 @@ passwordReset.post('/changepassword/confirmation', async (call) => {
   const [code, reset] = found ?? refuse(409, 'used')
   const user = tenant.users.get(reset.userId)
   if (!user?.enabled || user.state !== 'CONFIRMED') refuse(404, 'not registered')
-  setPassword(tenant, user, textOf(password))
+  setPassword(call, user, textOf(password))
   resetsOf(tenant).delete(code)
   return answerSignedIn(call, tenant, user)
 })

@@ -2,6 +2,7 @@ import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { refuse, type Call } from '../frame/call'
+import { endSessions } from '../frame/socket'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { admitTry } from '../frame/tries'
 
@@ -48,12 +49,17 @@ const wellKnown = new Set(
 )
 const strong = [/[A-Z]/, /[a-z]/, /\d/, /[!@#$%^&*\-=?_+]/]
 
-/** Takes a user's new password, or ends the call when it breaks the tenant's rules. */
-export function setPassword(tenant: Tenant, user: User, password: string) {
+/**
+ * Takes a user's new password, or ends the call when it breaks the tenant's rules. Whoever else was signed in with the old
+ * one is no longer.
+ */
+export function setPassword(call: Call, user: User, password: string) {
+  const tenant = call.get('tenant')
   if (wellKnown.has(password.toLowerCase())) refuse(400, 'password refused', { password: 'TOO_COMMON' })
   const classes = tenant.properties.strongerPasswordPolicyEnabled ? strong : []
   if (password.length < 8 || classes.some((characters) => !characters.test(password)))
     refuse(400, 'password refused', { password: 'TOO_WEAK' })
   setPasswordHash(tenant, user.id, hashPassword(password))
   passwordsOf(tenant).locked.delete(user.id)
+  endSessions(tenant, user.id, call.req.header('X-AUTH-TOKEN'))
 }

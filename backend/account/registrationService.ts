@@ -169,7 +169,7 @@ registrationService.post('/confirmation/:id/password', async (call) => {
   const registration = openRegistration(tenant, call.req.param('id'))
   const { user } = registration
   if (!user.emailExists && !user.mobilePhoneNumberExists) refuse(400, 'no address to sign in with')
-  setPassword(tenant, user, textOf((await bodyOf(call)).password))
+  setPassword(call, user, textOf((await bodyOf(call)).password))
   registration.completed = true
   registration.completedAt = new Date(now()).toISOString()
   user.state = 'CONFIRMED'

@@ -25,6 +25,8 @@ const issuerOf = ownRecords('tokens', () => ({
   lastSerial: 0,
   /** Tokens up to this serial have ended, by user. */
   endedUpTo: new Map<Id, number>(),
+  /** The one of them that goes on, by user. */
+  spared: new Map<Id, number>(),
   /** Tokens up to this serial are replaced with the next answer. */
   renewUpTo: new Map<Id, number>(),
   /** Claims that differ from the user's real ones. */
@@ -83,6 +85,7 @@ function isSame(given: string, expected: string) {
 
 export interface Session {
   user: User
+  serial: number
   /** The token that the next answer must bring when this one has become outdated. */
   renewed(): string | undefined
 }
@@ -98,16 +101,23 @@ export function readToken(tenant: Tenant, token: string | undefined): Session | 
   const user = tenant.users.get(id)
   if (!user?.enabled || user.state === 'DELETED') return undefined
   if (payload.tenant !== tenant.properties.tenantKey || now() > payload.issuedAt + LIFETIME) return undefined
-  if (payload.serial <= (issuerOf(tenant).endedUpTo.get(id) ?? 0)) return undefined
+  const { endedUpTo, spared } = issuerOf(tenant)
+  if (payload.serial <= (endedUpTo.get(id) ?? 0) && payload.serial !== spared.get(id)) return undefined
   const outdated = () =>
     payload.user !== claimsText(tenant, user) ||
     now() > payload.issuedAt + RENEWAL ||
     payload.serial <= (issuerOf(tenant).renewUpTo.get(id) ?? 0)
-  return { user, renewed: () => (outdated() ? issueToken(tenant, user) : undefined) }
+  return { user, serial: payload.serial, renewed: () => (outdated() ? issueToken(tenant, user) : undefined) }
 }
 
-/** Ends all tokens that the user holds now. */
-export const endTokens = (tenant: Tenant, userId: Id) => void issuerOf(tenant).endedUpTo.set(userId, nextSerial(tenant))
+/** Ends all tokens that the user holds now, but for one of them. */
+export function endTokens(tenant: Tenant, userId: Id, but?: string) {
+  const session = readToken(tenant, but)
+  const { endedUpTo, spared } = issuerOf(tenant)
+  endedUpTo.set(userId, nextSerial(tenant))
+  if (session?.user.id === userId) spared.set(userId, session.serial)
+  else spared.delete(userId)
+}
 
 /** Makes the next answer bring a new token, with other claims than the records say if some are given. */
 export function renewTokens(tenant: Tenant, userId: Id, claims: Partial<Claims>) {
