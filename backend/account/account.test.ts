@@ -225,6 +225,27 @@ test('the company account signs in with a token that works once', async () => {
   expect((await exchange()).status).toBe(400)
 })
 
+test('an address that was given after the confirmed one counts only with the code that is sent there', async () => {
+  const enter = async () => {
+    const body = { code: await lastCode(), multiFactorAuth: [null] }
+    return (await call('POST', 'registration/v1/confirmation/code', body)).data
+  }
+  const password = 'Quiet-River-22'
+  const signIn = async (username: string) =>
+    (await call('POST', 'authentication/v1/login', { username, password })).status
+  for (const [own, other, isProved] of [
+    ['ana@partner.example', 'boss@partner.example', false],
+    ['ben@partner.example', 'new@partner.example', true],
+  ] as const) {
+    await call('POST', 'registration/v1', { username: own })
+    const { id } = await enter()
+    await call('POST', 'registration/v1', { username: other, registrationId: id })
+    if (isProved) expect((await enter()).username).toBe(other)
+    await call('POST', `registration/v1/confirmation/${id}/password`, { password })
+    expect([await signIn(own), await signIn(other)]).toEqual(isProved ? [401, 204] : [204, 401])
+  }
+})
+
 describe('a session ends', () => {
   const own = async (token: string) => (await call('GET', 'user/v1/u4', undefined, token)).status
   /** Resolves when the chat connection has closed. */

@@ -14,6 +14,7 @@ import { fieldsOf, writeProfile } from '../user/profile'
 import {
   addRegistration,
   allRegistrations,
+  askForProof,
   codeOf,
   findByCode,
   isRecent,
@@ -22,6 +23,7 @@ import {
   remind,
   renewCode,
   sendCode,
+  type Address,
   type Registration,
 } from '../user/registrations'
 import { settingsOf } from '../user/settings'
@@ -53,13 +55,21 @@ registrationService.post('/', async (call) => {
   const begun = known ?? unfinishedOf(tenant, username, phone)
   admitTry(call, 'message', begun?.user.id)()
   const registration = begun ?? addRegistration(tenant, newcomer(tenant))
-  if (username) setAddress(registration.user, username)
-  else setPhone(registration.user, phone)
   registration.user.language = textOf(body.language) === 'en' ? 'en' : 'de'
-  if (known || !isRecent(begun?.codeMadeAt)) renewCode(registration)
-  sendCode(tenant, registration)
+  const address = username ? { username } : { mobilePhoneNumber: phone }
+  if (known) askForProof(tenant, known, address)
+  else {
+    writeAddress(registration.user, address)
+    if (!isRecent(begun?.codeMadeAt)) renewCode(registration)
+    sendCode(tenant, registration)
+  }
   return call.body(null, 204)
 })
+
+function writeAddress(user: User, { username, mobilePhoneNumber }: Address) {
+  if (username) setAddress(user, username)
+  else setPhone(user, mobilePhoneNumber ?? '')
+}
 
 const newcomer = (tenant: Tenant) =>
   newUser({ id: newId('u'), state: 'INVITED', notSearchable: Boolean(tenant.properties.userNotSearchable) })
@@ -84,8 +94,7 @@ function refuseUninvited({ properties }: Tenant, username: string) {
 function openRegistration(tenant: Tenant, id: string | undefined): Registration {
   const registration = allRegistrations(tenant).find((entry) => entry.id === id) ?? refuse(404, 'no such registration')
   if (registration.completed) refuse(409, 'already completed')
-  // The code of an invitation leads on to its registration; an id can't, since the address may have been changed
-  // unproved.
+  // The code of an invitation leads on to its registration, an id can't.
   if (registeredAs(tenant, registration) !== registration) refuse(404, 'invited meanwhile')
   return registration
 }
@@ -94,8 +103,7 @@ function openRegistration(tenant: Tenant, id: string | undefined): Registration 
  * Somebody who began alone may have been invited or imported since, with the same address. That user's registration
  * counts then: a second user with one address could never sign in.
  */
-function registeredAs(tenant: Tenant, own: Registration) {
-  const { username, mobilePhoneNumber = '' } = own.user
+function registeredAs(tenant: Tenant, own: Registration, { username, mobilePhoneNumber = '' }: Address = own.user) {
   const holder = username ? findByAddress(tenant, username) : findByPhone(tenant, mobilePhoneNumber)
   if (!holder || holder === own.user) return own
   if (holder.state === 'CONFIRMED') refuse(409, 'already completed')
@@ -106,13 +114,15 @@ registrationService.post('/confirmation/code', async (call) => {
   const tenant = call.get('tenant')
   const body = await bodyOf(call)
   const countWrongCode = admitTry(call, 'code')
-  const registration = findByCode(tenant, plainCode(textOf(body.code)))
+  const sent = plainCode(textOf(body.code))
+  const registration = findByCode(tenant, sent)
   if (!registration) {
     countWrongCode()
     return refuse(404, 'unknown code')
   }
   if (registration.completed) refuse(409, 'already completed')
-  const { id, user } = registeredAs(tenant, registration)
+  const proved = registration.newAddress?.code === sent ? registration.newAddress : undefined
+  const { id, user } = registeredAs(tenant, registration, proved)
   const countWrongFactor = admitTry(call, 'secondFactor', user.id)
   const factors = Array.isArray(body.multiFactorAuth) ? body.multiFactorAuth.filter(isRecord) : []
   if (!secondFactorFits(tenant, user, factors)) {
@@ -122,6 +132,7 @@ registrationService.post('/confirmation/code', async (call) => {
     }
     return refuse(401, 'wrong second factor')
   }
+  if (proved && user === registration.user) writeAddress(user, proved)
   const { username, emailExists, mobilePhoneNumberExists, firstname, lastname } = user
   const values = fieldsOf(tenant).map(({ customFieldId }) => [slotOf(customFieldId), user[slotOf(customFieldId)]])
   return call.json({

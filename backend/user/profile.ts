@@ -5,7 +5,7 @@ import type { User } from '@/user/data/User'
 import { refuse, textOf } from '../frame/call'
 import { mayUse } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
-import { codeAddress, renewSentCode } from './registrations'
+import { codeAddress, forgetNewAddress, renewSentCode } from './registrations'
 import { findByAddress, findByPhone, findPresent, plainPhone, setAddress, setPhone, slotOf } from './users'
 
 export const fieldsOf = (tenant: Tenant) => tenant.properties.tenantConfigProfileFieldResponseList ?? []
@@ -60,6 +60,7 @@ function writeAddresses(tenant: Tenant, user: User, sent: Record<string, unknown
   const sentTo = codeAddress(user)
   setAddress(user, username)
   setPhone(user, phone)
+  if (codeAddress(user) !== sentTo) forgetNewAddress(tenant, user)
   // When a number is added to an address, the mail that was sent there still holds.
   if (![user.username, user.mobilePhoneNumber].includes(sentTo)) renewSentCode(tenant, user)
 }

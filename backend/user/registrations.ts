@@ -13,6 +13,8 @@ const RECENT = 10 * 60_000
 /** Who knows the code but not the second factor may try it so often. */
 const WRONG_FACTORS = 10
 
+export type Address = Pick<User, 'username' | 'mobilePhoneNumber'>
+
 /** A person on the way to becoming a user. The person's record joins the others when an invitation or the end of it does. */
 export interface Registration {
   /** Known only to who has redeemed the code; leads to the end of the registration. */
@@ -21,6 +23,8 @@ export interface Registration {
   codeMadeAt?: Ms
   /** Wrong second factors that came with this code. */
   wrongFactors?: number
+  /** An address that the person has given since: it is the user's once the code that was sent there has come back. */
+  newAddress?: Address & { code: string; codeMadeAt: Ms }
   user: User
   completed: boolean
   completedAt?: Iso
@@ -46,10 +50,10 @@ export function addRegistration(tenant: Tenant, user: User, code = newCode()): R
 }
 
 export const renewCode = (registration: Registration) =>
-  void Object.assign(registration, { code: newCode(), codeMadeAt: now(), wrongFactors: 0 })
+  void Object.assign(registration, { code: newCode(), codeMadeAt: now(), wrongFactors: 0, newAddress: undefined })
 
 export const isRecent = (madeAt: Ms = 0) => now() < madeAt + RECENT
-const hasEnded = ({ codeMadeAt = now(), completed }: Registration) => !completed && now() >= codeMadeAt + LIFETIME
+const hasEnded = ({ codeMadeAt = now() }: { codeMadeAt?: Ms }) => now() >= codeMadeAt + LIFETIME
 
 /** The code to be shown or sent. One that has ended gives way to a new one. */
 export function codeOf(registration: Registration) {
@@ -58,7 +62,11 @@ export function codeOf(registration: Registration) {
 }
 
 export const findByCode = (tenant: Tenant, sent: string) =>
-  allRegistrations(tenant).find((registration) => registration.code === sent && !hasEnded(registration))
+  allRegistrations(tenant).find((registration) =>
+    [registration, registration.newAddress].some(
+      (each) => each?.code === sent && (registration.completed || !hasEnded(each)),
+    ),
+  )
 
 /** After too many wrong second factors the code has become known to somebody else: the person gets a new one. */
 export function noteWrongFactor(tenant: Tenant, registration: Registration) {
@@ -69,13 +77,27 @@ export function noteWrongFactor(tenant: Tenant, registration: Registration) {
 }
 
 /** Where the person's code goes. */
-export const codeAddress = ({ username, mobilePhoneNumber }: User) => username ?? mobilePhoneNumber
+export const codeAddress = ({ username, mobilePhoneNumber }: Address) => username ?? mobilePhoneNumber
 
 export function sendCode(tenant: Tenant, registration: Registration) {
-  const { user } = registration
-  const to = codeAddress(user) ?? refuse(400, 'no address to send the code to')
-  send(tenant, to, `${tenant.properties.title}: finish your registration`, codeOf(registration), '/external/register')
+  sendTo(tenant, codeAddress(registration.user), codeOf(registration))
   registration.isSent = true
+}
+
+function sendTo(tenant: Tenant, address: string | undefined, code: string) {
+  const to = address ?? refuse(400, 'no address to send the code to')
+  send(tenant, to, `${tenant.properties.title}: finish your registration`, code, '/external/register')
+}
+
+/** Asks for the proof that a new address is the person's own. */
+export function askForProof(tenant: Tenant, registration: Registration, address: Address) {
+  registration.newAddress = { ...address, code: newCode(), codeMadeAt: now() }
+  sendTo(tenant, codeAddress(registration.newAddress), registration.newAddress.code)
+}
+
+/** To be called when others have written the address: what the person has given before no longer counts. */
+export function forgetNewAddress(tenant: Tenant, user: User) {
+  delete registrationOf(tenant, user.id)?.newAddress
 }
 
 /** Makes a sent code void whose address was corrected: it may lie in the mail of somebody else. */
