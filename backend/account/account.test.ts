@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import type { User } from '@/user/data/User'
 import { claimsIn, PASSWORD, startTestServer } from '../testClient'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
@@ -244,6 +245,43 @@ test('an address that was given after the confirmed one counts only with the cod
     await call('POST', `registration/v1/confirmation/${id}/password`, { password })
     expect([await signIn(own), await signIn(other)]).toEqual(isProved ? [401, 204] : [204, 401])
   }
+})
+
+const named = (id: string) => ({ userIds: [id], userGroupIds: [] })
+test.each([
+  ['a member', () => {}, 200],
+  ['a future administrator', (eva: User) => void (eva.admin = true), 400],
+  ['a future superior', (eva: User) => void (eva.superior = true), 400],
+  ['in a group of others', () => void (server.tenant().groups.get('g8')!.readerRestriction = named('u9')), 400],
+  [
+    'an owner where others are members',
+    () => server.tenant().groups.get('g9')!.ownerRestriction.userIds.push('u9'),
+    400,
+  ],
+  [
+    'a member where others are owners',
+    () => server.tenant().groups.get('g7')!.readerRestriction.userIds.push('u9'),
+    200,
+  ],
+])('the code of an invited person who is %s opens no door to more', async (_case, prepare, status) => {
+  const [tom, mara] = [await server.signIn('tom'), await server.signIn('mara')]
+  const g3 = server.tenant().groups.get('g3')!
+  g3.readerRestriction.userIds.push('u9')
+  prepare(server.tenant().users.get('u9')!)
+  const codes = ['registration/v1/confirmation/code/user/u9', 'group/v1/g3/member/u9/invitation/code']
+  const answers = await Promise.all(codes.map((path) => call('GET', path, undefined, tom)))
+  expect(answers.map((answer) => answer.status)).toEqual([status, status])
+  expect((await call('GET', codes[0]!, undefined, mara)).data.code).toBe('ABC123')
+})
+
+test('a superior corrects the addresses of invited people, but not of those who may do more', async () => {
+  server.tenant().properties.editUserProfileSuperiorEnabled = true
+  const token = await server.signIn('jonas')
+  const correct = async (username: string) =>
+    (await call('PUT', 'user/v1/u9/profile', { username, firstname: 'Eva' }, token)).status
+  expect(await correct('eva.novak@demo.example')).toBe(204)
+  server.tenant().groups.get('g7')!.readerRestriction.userIds.push('u9')
+  expect([await correct('jonas.too@demo.example'), await correct('eva.novak@demo.example')]).toEqual([400, 204])
 })
 
 describe('a session ends', () => {

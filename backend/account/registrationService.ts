@@ -15,7 +15,7 @@ import {
   addRegistration,
   allRegistrations,
   askForProof,
-  codeOf,
+  codeFor,
   findByCode,
   isRecent,
   noteWrongFactor,
@@ -200,10 +200,10 @@ function inviter(call: Call) {
 }
 
 registrationService.get('/confirmation/code/user/:userId', (call) => {
-  const { tenant } = inviter(call)
+  const { tenant, me } = inviter(call)
   const registration = registrationOf(tenant, call.req.param('userId'))
   if (!registration || registration.completed) refuse(404, 'not invited')
-  return call.json({ code: codeOf(registration) })
+  return call.json({ code: codeFor(tenant, me, registration) })
 })
 
 registrationService.post('/appinvitation', async (call) => {
@@ -222,7 +222,8 @@ registrationService.post('/appinvitation', async (call) => {
   user.alias ??= displayName(user.firstname, user.lastname)
   tenant.users.set(user.id, user)
   created.note(tenant, me, body.cmId, user.id)
-  return call.json({ userId: user.id, code: codeOf(sentBefore ?? addRegistration(tenant, user)) })
+  const code = sentBefore ? codeFor(tenant, me, sentBefore) : addRegistration(tenant, user).code
+  return call.json({ userId: user.id, code })
 })
 
 registrationService.put('/appinvitation/reminder', async (call) => {

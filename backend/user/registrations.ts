@@ -2,6 +2,7 @@ import type { Id, Iso, Ms } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { refuse } from '../frame/call'
 import { send } from '../frame/outbox'
+import { wouldWin } from '../frame/rights'
 import { now, ownRecords, touch, type Tenant } from '../frame/tenant'
 import { newCode, secretId } from './users'
 
@@ -59,6 +60,12 @@ const hasEnded = ({ codeMadeAt = now() }: { codeMadeAt?: Ms }) => now() >= codeM
 export function codeOf(registration: Registration) {
   if (hasEnded(registration)) renewCode(registration)
   return registration.code
+}
+
+/** The code for somebody who passes it on. It opens the account, so nobody may win a role or right by it. */
+export function codeFor(tenant: Tenant, reader: User, registration: Registration) {
+  if (wouldWin(tenant, reader, registration.user)) refuse(400, 'this person may do more than you')
+  return codeOf(registration)
 }
 
 export const findByCode = (tenant: Tenant, sent: string) =>
