@@ -36,9 +36,9 @@ export function addLine(tenant: Tenant, groupId: Id, line: NewMessage): ChatMess
 export function writeMessage(tenant: Tenant, groupId: Id, line: Omit<NewMessage, 'systemMessage'>) {
   endLostSubscriptions(tenant) // people also lose a group when their profile or a user group changes
   const message = addLine(tenant, groupId, { ...line, systemMessage: false })
-  const isDocument = message.messageType === 'DOCUMENT'
-  const [key, id] = isDocument ? ['galleryDocumentNew', message.content] : ['messageNew', message.id]
-  raiseGroupBadge(tenant, groupId, key!, id!, message.userId)
+  if (message.messageType === 'DOCUMENT')
+    raiseGroupBadge(tenant, groupId, 'galleryDocumentNew', message.content, message.userId)
+  else raiseGroupBadge(tenant, groupId, 'messageNew', message.id, message.userId)
   for (const listener of listenersOf(tenant)) listener(groupId, message)
   return message
 }

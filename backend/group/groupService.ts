@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
-import type { Id } from '@/shell/records'
+import type { Id, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import type { Group } from '@/group/Group'
+import type { Group, GroupDetails, GroupOptions } from '@/group/Group'
 import { forgetInFeeds } from '../document/feeds'
 import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
 import { groupFor, groupsOf, hideChat, setFavorite, showAgain, showToAll } from '../frame/groupList'
@@ -38,7 +38,7 @@ function managedGroupOf(call: Call) {
   return isGone ? refuse(404, 'no such group') : refuse(400, 'for administrators of managed groups')
 }
 
-function optionsFrom(value: unknown): NonNullable<Group['options']> {
+function optionsFrom(value: unknown): Whole<GroupOptions> {
   const options = isRecord(value) ? value : {}
   return {
     color: /^(-1|[0-6])$/.test(String(options.color)) ? String(options.color) : '-1',
@@ -75,10 +75,12 @@ function checkChatSize({ properties }: Tenant, size: number) {
 function setNameAndOptions(group: Group, body: Record<string, unknown>, me: User) {
   const name = textOf(body.name).trim()
   if (!name && !group.rapid) refuse(400, 'name is missing')
-  if (!group.rapid) group.name = name
-  group.description = textOf(body.description)
-  group.options = optionsFrom(body.options)
-  group.lastModifiedBy = me.id
+  const details: Whole<GroupDetails> = {
+    name: group.rapid ? group.name : name,
+    description: textOf(body.description),
+    options: optionsFrom(body.options),
+  }
+  Object.assign(group, details, { lastModifiedBy: me.id })
   touch(group)
 }
 
