@@ -8,7 +8,7 @@ import { checkPassword } from './passwords'
 
 export const authenticationService = new Hono<CallEnv>()
 
-/** Who has signed in with a company account before. */
+/** The people who have signed in with a company account before. */
 const companySignIns = ownRecords('companySignIns', () => new Set<string>())
 
 authenticationService.post('/login', async (call) => {
