@@ -8,13 +8,19 @@ import { mayUse } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
+import { admitTry } from '../frame/tries'
 import { announceRegistered } from '../group/memberChanges'
 import { fieldsOf, writeProfile } from '../user/profile'
 import {
   addRegistration,
   allRegistrations,
+  codeOf,
+  findByCode,
+  isRecent,
+  noteWrongFactor,
   registrationOf,
   remind,
+  renewCode,
   sendCode,
   type Registration,
 } from '../user/registrations'
@@ -23,7 +29,6 @@ import {
   displayName,
   findByAddress,
   findByPhone,
-  newCode,
   newUser,
   plainPhone,
   setAddress,
@@ -45,11 +50,13 @@ registrationService.post('/', async (call) => {
   if (!known) refuseUninvited(tenant, username)
   const taken = username ? findByAddress(tenant, username) : findByPhone(tenant, phone)
   if (taken && taken !== known?.user) refuse(409, 'address or number taken')
-  const registration = known ?? unfinishedOf(tenant, username, phone) ?? addRegistration(tenant, newcomer(tenant))
+  const begun = known ?? unfinishedOf(tenant, username, phone)
+  admitTry(call, 'message', begun?.user.id)()
+  const registration = begun ?? addRegistration(tenant, newcomer(tenant))
   if (username) setAddress(registration.user, username)
   else setPhone(registration.user, phone)
   registration.user.language = textOf(body.language) === 'en' ? 'en' : 'de'
-  registration.code = newCode()
+  if (known || !isRecent(begun?.codeMadeAt)) renewCode(registration)
   sendCode(tenant, registration)
   return call.body(null, 204)
 })
@@ -98,11 +105,23 @@ function registeredAs(tenant: Tenant, own: Registration) {
 registrationService.post('/confirmation/code', async (call) => {
   const tenant = call.get('tenant')
   const body = await bodyOf(call)
-  const sent = plainCode(textOf(body.code))
-  const registration = allRegistrations(tenant).find(({ code }) => code === sent) ?? refuse(404, 'unknown code')
+  const countWrongCode = admitTry(call, 'code')
+  const registration = findByCode(tenant, plainCode(textOf(body.code)))
+  if (!registration) {
+    countWrongCode()
+    return refuse(404, 'unknown code')
+  }
   if (registration.completed) refuse(409, 'already completed')
   const { id, user } = registeredAs(tenant, registration)
-  if (!secondFactorFits(tenant, user, body.multiFactorAuth)) refuse(401, 'wrong second factor')
+  const countWrongFactor = admitTry(call, 'secondFactor', user.id)
+  const factors = Array.isArray(body.multiFactorAuth) ? body.multiFactorAuth.filter(isRecord) : []
+  if (!secondFactorFits(tenant, user, factors)) {
+    if (factors.length) {
+      countWrongFactor()
+      noteWrongFactor(tenant, registration)
+    }
+    return refuse(401, 'wrong second factor')
+  }
   const { username, emailExists, mobilePhoneNumberExists, firstname, lastname } = user
   const values = fieldsOf(tenant).map(({ customFieldId }) => [slotOf(customFieldId), user[slotOf(customFieldId)]])
   return call.json({
@@ -117,8 +136,7 @@ registrationService.post('/confirmation/code', async (call) => {
 })
 
 /** Who was invited with a value in the second-factor field must know it. */
-function secondFactorFits(tenant: Tenant, user: User, sent: unknown) {
-  const answers = Array.isArray(sent) ? sent.filter(isRecord) : []
+function secondFactorFits(tenant: Tenant, user: User, answers: Record<string, unknown>[]) {
   return fieldsOf(tenant)
     .filter((field) => field.multiFactorAuth && user[slotOf(field.customFieldId)])
     .every(({ customFieldId }) =>
@@ -174,7 +192,7 @@ registrationService.get('/confirmation/code/user/:userId', (call) => {
   const { tenant } = inviter(call)
   const registration = registrationOf(tenant, call.req.param('userId'))
   if (!registration || registration.completed) refuse(404, 'not invited')
-  return call.json({ code: registration.code })
+  return call.json({ code: codeOf(registration) })
 })
 
 registrationService.post('/appinvitation', async (call) => {
@@ -193,7 +211,7 @@ registrationService.post('/appinvitation', async (call) => {
   user.alias ??= displayName(user.firstname, user.lastname)
   tenant.users.set(user.id, user)
   created.note(tenant, me, body.cmId, user.id)
-  return call.json({ userId: user.id, code: (sentBefore ?? addRegistration(tenant, user)).code })
+  return call.json({ userId: user.id, code: codeOf(sentBefore ?? addRegistration(tenant, user)) })
 })
 
 registrationService.put('/appinvitation/reminder', async (call) => {

@@ -1,4 +1,5 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { getCookie, setCookie } from 'hono/cookie'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Call } from './call'
@@ -55,10 +56,29 @@ export function issueToken(tenant: Tenant, user: User) {
   return `${text}.${sign(tenant, text).toString('base64url')}`
 }
 
-/** The answer to a sign-in: the token travels in its header. */
+const COOKIE = 'signed-in-before'
+const YEAR = 365 * 24 * 3600
+const cookieOf = (tenant: Tenant, userId: Id) =>
+  `${userId}.${sign(tenant, `${COOKIE} ${userId}`).toString('base64url')}`
+
+/** The answer to a sign-in: the token travels in its header. The browser stays known when it has ended. */
 export function answerSignedIn(call: Call, tenant: Tenant, user: User) {
   call.header('X-AUTH-TOKEN', issueToken(tenant, user))
+  const options = { path: '/service', maxAge: YEAR, httpOnly: true, sameSite: 'Strict' } as const
+  setCookie(call, COOKIE, cookieOf(tenant, user.id), options)
   return call.body(null, 204)
+}
+
+/** Who was the last to sign in with this browser. It proves no more than that. */
+export function whoSignedInHere(call: Call): Id | undefined {
+  const cookie = getCookie(call, COOKIE) ?? ''
+  const [userId = ''] = cookie.split('.')
+  return isSame(cookie, cookieOf(call.get('tenant'), userId)) ? userId : undefined
+}
+
+function isSame(given: string, expected: string) {
+  const [one, other] = [given, expected].map((text) => Buffer.from(text))
+  return one!.length === other!.length && timingSafeEqual(one!, other!)
 }
 
 export interface Session {

@@ -16,7 +16,7 @@ import {
 import { mayUse, restrictionFrom, userIdsOf } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, now, ownRecords, touch, type Tenant } from '../frame/tenant'
-import { registrationOf, remind } from '../user/registrations'
+import { codeOf, registrationOf, remind } from '../user/registrations'
 import { changeMembers, setFirstMembers, trashGroup, type Roles } from './memberChanges'
 
 export const groupService = new Hono<CallEnv>()
@@ -323,6 +323,6 @@ groupService.get('/:groupId/member/:userId/invitation/code', (call) => {
   const { tenant, user } = inviteeOf(call, call.req.param('userId'))
   const registration = registrationOf(tenant, user.id)
   return registration && !registration.completed
-    ? call.json({ code: registration.code })
+    ? call.json({ code: codeOf(registration) })
     : refuse(404, 'registered already')
 })

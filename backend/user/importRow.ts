@@ -4,7 +4,7 @@ import { newId, touch, type Tenant } from '../frame/tenant'
 import { keyIn, mistakeIn, mixUpOf, namesakeOf } from './importChecks'
 import { asInProfiles, wholePhone } from './importValues'
 import { conflictOf, writeValues } from './profile'
-import { addRegistration, registrationOf, remind } from './registrations'
+import { addRegistration, codeOf, registrationOf, remind } from './registrations'
 import type { ImportColumn, ImportRow } from './userImport'
 import { deleteUser, displayName, findByAddress, findByPhone, findPresent, newUser, slotOf } from './users'
 
@@ -142,5 +142,5 @@ function inviteUser(tenant: Tenant, user: User): Result {
   if (!registration || registration.completed) return failed('already registered')
   if (!hasAddress(user)) return failed('no address to send the invitation to')
   if (!user.invitationSent) remind(tenant, user)
-  return { state: 'INVITED', code: registration.code }
+  return { state: 'INVITED', code: codeOf(registration) }
 }

@@ -1,17 +1,26 @@
-import type { Id, Iso } from '@/shell/records'
+import type { Id, Iso, Ms } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { refuse } from '../frame/call'
 import { send } from '../frame/outbox'
-import { ownRecords, touch, type Tenant } from '../frame/tenant'
+import { now, ownRecords, touch, type Tenant } from '../frame/tenant'
 import { newCode, secretId } from './users'
 
 const REMINDERS = 3
+/** Codes also stand on paper that is handed out weeks later. */
+const LIFETIME = 90 * 24 * 3600 * 1000
+/** Who asks again so soon gets the same code: the first message may be on its way, or it was somebody else who asked. */
+const RECENT = 10 * 60_000
+/** Who knows the code but not the second factor may try it so often. */
+const WRONG_FACTORS = 10
 
 /** A person on the way to becoming a user. The person's record joins the others when an invitation or the end of it does. */
 export interface Registration {
   /** Known only to who has redeemed the code; leads to the end of the registration. */
   id: string
   code: string
+  codeMadeAt?: Ms
+  /** Wrong second factors that came with this code. */
+  wrongFactors?: number
   user: User
   completed: boolean
   completedAt?: Iso
@@ -31,18 +40,41 @@ export const allRegistrations = (tenant: Tenant) =>
 export const registrationOf = (tenant: Tenant, userId: Id) => registrationsOf(tenant).get(userId)
 
 export function addRegistration(tenant: Tenant, user: User, code = newCode()): Registration {
-  const registration = { id: secretId(), code, user, completed: false, reminders: 0 }
+  const registration = { id: secretId(), code, codeMadeAt: now(), user, completed: false, reminders: 0 }
   registrationsOf(tenant).set(user.id, registration)
   return registration
+}
+
+export const renewCode = (registration: Registration) =>
+  void Object.assign(registration, { code: newCode(), codeMadeAt: now(), wrongFactors: 0 })
+
+export const isRecent = (madeAt: Ms = 0) => now() < madeAt + RECENT
+const hasEnded = ({ codeMadeAt = now(), completed }: Registration) => !completed && now() >= codeMadeAt + LIFETIME
+
+/** The code to be shown or sent. One that has ended gives way to a new one. */
+export function codeOf(registration: Registration) {
+  if (hasEnded(registration)) renewCode(registration)
+  return registration.code
+}
+
+export const findByCode = (tenant: Tenant, sent: string) =>
+  allRegistrations(tenant).find((registration) => registration.code === sent && !hasEnded(registration))
+
+/** After too many wrong second factors the code has become known to somebody else: the person gets a new one. */
+export function noteWrongFactor(tenant: Tenant, registration: Registration) {
+  registration.wrongFactors = (registration.wrongFactors ?? 0) + 1
+  if (registration.wrongFactors < WRONG_FACTORS) return
+  renewCode(registration)
+  if (codeAddress(registration.user)) sendCode(tenant, registration)
 }
 
 /** Where the person's code goes. */
 export const codeAddress = ({ username, mobilePhoneNumber }: User) => username ?? mobilePhoneNumber
 
 export function sendCode(tenant: Tenant, registration: Registration) {
-  const { user, code } = registration
+  const { user } = registration
   const to = codeAddress(user) ?? refuse(400, 'no address to send the code to')
-  send(tenant, to, `${tenant.properties.title}: finish your registration`, code, '/external/register')
+  send(tenant, to, `${tenant.properties.title}: finish your registration`, codeOf(registration), '/external/register')
   registration.isSent = true
 }
 
@@ -50,7 +82,8 @@ export function sendCode(tenant: Tenant, registration: Registration) {
 export function renewSentCode(tenant: Tenant, user: User) {
   const registration = registrationOf(tenant, user.id)
   if (!registration || registration.completed || !(registration.isSent || user.invitationSent)) return
-  Object.assign(registration, { id: secretId(), code: newCode(), reminders: 0, isSent: false })
+  renewCode(registration)
+  Object.assign(registration, { id: secretId(), reminders: 0, isSent: false })
   user.invitationSent = false
 }
 
