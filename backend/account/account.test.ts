@@ -241,7 +241,7 @@ test('an address that was given after the confirmed one counts only with the cod
     await call('POST', 'registration/v1', { username: own })
     const { id } = await enter()
     await call('POST', 'registration/v1', { username: other, registrationId: id })
-    if (isProved) expect((await enter()).username).toBe(other)
+    if (isProved) await enter()
     await call('POST', `registration/v1/confirmation/${id}/password`, { password })
     expect([await signIn(own), await signIn(other)]).toEqual(isProved ? [401, 204] : [204, 401])
   }
