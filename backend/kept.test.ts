@@ -186,6 +186,7 @@ test('data of an earlier version gets what has come since', async () => {
   const { own } = kept.tenants.get('tellimora')!
   delete (own.forms as Record<string, unknown>).sendings
   delete own.links
+  for (const badges of (own.badges as Map<string, { dispatch?: unknown }>).values()) delete badges.dispatch
   writeFileSync(
     organisations(),
     pack(kept, () => undefined),
@@ -195,6 +196,7 @@ test('data of an earlier version gets what has come since', async () => {
   expect(linksOf(server)).toEqual([])
   expect((await server.ask('/service/flow/v1/template', { token })).data.length).toBeGreaterThan(0)
   expect((await server.ask('/service/flow/v1/form/template/t1/multiple', { token })).status).toBe(200)
+  expect((await server.ask('/service/badge/v1/user/u1', { token })).data.dispatchMappingBadges).toEqual([])
 })
 
 const uploads = () => join(folder, 'data/uploads')

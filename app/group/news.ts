@@ -21,7 +21,7 @@ function textOfMessage(groupId: Id) {
 export const groupNews = createNews<KeyIn<Exclude<keyof typeof newsSums.group, 'eventSum'>>>({
   texts: {
     messageNew: ({ topId }) => textOfMessage(topId),
-    // Whoever was invited comes with the own registration.
+    // Somebody who was invited comes with the own registration.
     memberNew: ({ id, originatorUserId }) => (id === originatorUserId ? 'new_member_joined' : 'new_member'),
     memberAdminNew: 'new_group_admin',
     galleryDocumentNew: 'new_document',

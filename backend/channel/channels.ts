@@ -8,7 +8,7 @@ import { ownRecords, type Tenant } from '../frame/tenant'
 
 export const channelsOf = ownRecords('channels', () => new Map<Id, Channel>())
 
-/** Whose favourites the channels are, as "user channel". */
+/** The favourites of users, as "user channel". */
 const favoritesOf = ownRecords('channelFavorites', () => new Set<string>())
 
 export function setFavorite(tenant: Tenant, userId: Id, channelId: Id, favorite: boolean) {

@@ -13,7 +13,7 @@ type Body = Record<string, unknown>
 interface Kind<T> {
   /** As their records are called where they are kept. */
   kind: string
-  /** How the ids of new ones begin. */
+  /** The beginning of new ids. */
   prefix: string
   /** Reads what the kind has of its own from what a client has sent. */
   read(tenant: Tenant, body: Body, before: T | undefined, call: Call): Whole<Omit<T, keyof ContentRecord>>
@@ -40,7 +40,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
   isFor = () => true,
 }: Kind<T>) {
   const recordsOf = ownRecords(kind, () => new Map<Id, T>())
-  /** Whose favourites they are, as "user record". */
+  /** The favourites of users, as "user record". */
   const favoritesOf = ownRecords(`${kind} favorites`, () => new Set<string>())
   const created = createdByClients(kind)
   const calls = new Hono<CallEnv>()

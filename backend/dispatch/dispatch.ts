@@ -86,7 +86,7 @@ export function startDispatch(tenant: Tenant) {
   for (const definition of dispatchOf(tenant).definitions.values()) storeDefinition(tenant, definition)
 }
 
-/** The person loses the document as well. */
+/** Deletes a file of a batch. Its person loses the document as well. */
 export function dropEntry(tenant: Tenant, batch: Batch, { id, documentGalleryId }: StoredEntry) {
   batch.entries.delete(id)
   if (documentGalleryId) dropFile(tenant, documentGalleryId)

@@ -43,7 +43,7 @@ export interface StoredEvent extends CommonFields {
 }
 
 const eventsOf = ownRecords('events', () => new Map<Id, StoredEvent>())
-/** Without those whose group was deleted. */
+/** All events, but for those whose group was deleted. */
 export const allEvents = (tenant: Tenant) =>
   [...eventsOf(tenant).values()].filter(({ groupId }) => tenant.groups.has(groupId))
 export const findEvent = (tenant: Tenant, id: Id) => eventsOf(tenant).get(id)

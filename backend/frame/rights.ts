@@ -107,3 +107,25 @@ export function claimsOf(tenant: Tenant, user: User): Claims {
   const roles = [...(user.admin ? ['ADMIN'] : []), ...(user.superior ? ['SUPERIOR'] : [])]
   return { id: user.id, alias: user.alias ?? '', roles, permissions }
 }
+
+/**
+ * Whether somebody would win a role or right by signing in as another user. What everybody with such a profile has, by a
+ * dynamic user group, is no secret among those who invite people.
+ */
+export function wouldWin(tenant: Tenant, me: User, other: User) {
+  if (me.admin) return false
+  if (other.admin || (other.superior && !me.superior)) return true
+  const rolesOf = (each: Shared) => [each.ownerRestriction, each.authorRestriction, each.readerRestriction]
+  return sharedOf(tenant).some(({ records }) =>
+    [...records.values()].some((each) => {
+      const highest = rolesOf(each).findIndex((role) => isNamed(tenant, role, other))
+      return highest >= 0 && !rolesOf(each).some((role, index) => index <= highest && isIn(tenant, role, me))
+    }),
+  )
+}
+
+const isNamed = (tenant: Tenant, restriction: Restriction | undefined | null, { id }: User) =>
+  Boolean(
+    restriction?.userIds.includes(id) ||
+    restriction?.userGroupIds.some((groupId) => tenant.userGroups.get(groupId)?.additionalUserIds.includes(id)),
+  )

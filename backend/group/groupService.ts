@@ -16,7 +16,7 @@ import {
 import { mayUse, restrictionFrom, userIdsOf } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, now, ownRecords, touch, type Tenant } from '../frame/tenant'
-import { registrationOf, remind } from '../user/registrations'
+import { codeFor, registrationOf, remind } from '../user/registrations'
 import { changeMembers, setFirstMembers, trashGroup, type Roles } from './memberChanges'
 
 export const groupService = new Hono<CallEnv>()
@@ -309,7 +309,7 @@ function inviteeOf(call: Call, userId: Id) {
   const { tenant, me, group } = groupOfCall(call)
   if (!mayInvite(tenant, group, me)) refuse(400, 'may not invite')
   const user = tenant.users.get(userId)
-  return user && isMember(tenant, group, user) ? { tenant, user } : refuse(404, 'no such member')
+  return user && isMember(tenant, group, user) ? { tenant, me, user } : refuse(404, 'no such member')
 }
 
 groupService.put('/:groupId/invitation/reminder', async (call) => {
@@ -320,9 +320,9 @@ groupService.put('/:groupId/invitation/reminder', async (call) => {
 })
 
 groupService.get('/:groupId/member/:userId/invitation/code', (call) => {
-  const { tenant, user } = inviteeOf(call, call.req.param('userId'))
+  const { tenant, me, user } = inviteeOf(call, call.req.param('userId'))
   const registration = registrationOf(tenant, user.id)
   return registration && !registration.completed
-    ? call.json({ code: registration.code })
+    ? call.json({ code: codeFor(tenant, me, registration) })
     : refuse(404, 'registered already')
 })

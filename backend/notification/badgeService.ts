@@ -19,7 +19,7 @@ import {
   type Top,
 } from './badges'
 
-/** That somebody votes or comes to an event stands in the chat, but moves no group to the top. */
+/** Whether a message moves its group to the top: votes and answers to an event only stand in the chat. */
 const isNews = ({ systemMessage, content }: ChatMessage) =>
   !systemMessage || !/"type":"EVENT_UPDATED_(VOTE_POLL|FINALIZED_PARTICIPATION)/.test(content)
 

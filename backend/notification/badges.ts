@@ -33,19 +33,23 @@ export interface HistoryEntry extends BadgeEntry {
 const HISTORY_LENGTH = 200
 const NEVER = new Date(0).toISOString()
 
-const badgesOf = ownRecords('badges', () => new Map<Id, ReturnType<typeof noBadges>>())
-const topTypes = Object.keys({ ...newsSums, ...otherNews }) as TopType[]
-const noBadges = () => ({
-  ...(Object.fromEntries(topTypes.map((topType) => [topType, new Map()])) as Record<TopType, Map<Id, Top>>),
+interface UserBadges extends Record<TopType, Map<Id, Top>> {
   /** Newest first. */
-  history: [] as HistoryEntry[],
-  lastDisplay: new Date(now()).toISOString(),
-})
+  history: HistoryEntry[]
+  lastDisplay: Iso
+}
+
+const badgesOf = ownRecords('badges', () => new Map<Id, UserBadges>())
+const topTypes = Object.keys({ ...newsSums, ...otherNews }) as TopType[]
 
 export function badgesOfUser(tenant: Tenant, userId: Id) {
   const all = badgesOf(tenant)
-  if (!all.has(userId)) all.set(userId, noBadges())
-  return all.get(userId)!
+  const badges =
+    all.get(userId) ?? ({ history: [], lastDisplay: new Date(now()).toISOString() } as unknown as UserBadges)
+  // Badges of an earlier version lack the subjects that had no news then.
+  for (const topType of topTypes) badges[topType] ??= new Map()
+  all.set(userId, badges)
+  return badges
 }
 
 export function topOf(tenant: Tenant, userId: Id, topType: TopType, topId: Id): Top {
@@ -122,7 +126,7 @@ export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
   }
 }
 
-/** The same for everybody else in a group. Who had hidden the chat sees it again, or the news would reach nobody. */
+/** Tells everybody else in a group of news. Who had hidden the chat sees it again, or the news would reach nobody. */
 export function raiseGroupBadge(tenant: Tenant, groupId: Id, key: BadgeKey, id: Id, by: Id) {
   showToAll(tenant, groupId)
   const group = tenant.groups.get(groupId)

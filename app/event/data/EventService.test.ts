@@ -89,7 +89,8 @@ it('tells who comes, with how many others', () => {
     sumAdditionalJoin: 3,
     sumAdditionalMaybe: 3,
   })
-  const own = EventService.getParticipationInfos(wrapper, members, answer('me', undefined))!
+  const unanswered = { event: { ...event, userParticipation: answer('me', undefined) } }
+  const own = EventService.getParticipationInfos(unanswered, members)!
   expect(own.participationLists.participantsNoResponse.map(({ userId }) => userId)).toEqual(['c', 'me'])
   expect(EventService.getParticipationInfos({ event: { ...event, state: 'VOTE' } }, members)).toBeUndefined()
 })

@@ -13,17 +13,17 @@ export const showDetails = (groupWrapper: GroupWrapper, eventWrapper: EventWrapp
     'EventCacheService: Error opening an event',
   )
 
-/** Gives nothing when the event isn't held. */
+/** Opens an event that is held; gives nothing when it isn't. */
 export function showHeldEvent(groupId: Id, eventId: Id) {
   const groupWrapper = GroupCacheService.getGroupWrapper(groupId)
   const eventWrapper = eventStore.find(groupId, eventId)
   return groupWrapper && eventWrapper && showDetails(groupWrapper, eventWrapper)
 }
 
-/** An event that hasn't come yet isn't gone. */
+/** The text in place of an unknown event while events load: it can still come. */
 const textWhileLoading = () =>
   ['first_loading', 'loading'].includes(eventStore.metaData.eventsLoadingState) ? t('common.text.loading') : undefined
 
-/** Nothing when the event is gone. */
+/** The name of an event; nothing when it is gone. */
 export const nameOfEvent = (groupId: Id, eventId: Id) =>
   eventStore.find(groupId, eventId)?.event.name ?? textWhileLoading()

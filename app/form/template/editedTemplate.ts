@@ -17,7 +17,7 @@ export type EditedTemplate = NewFormTemplate & Partial<Pick<FormTemplate, 'id' |
 /** The name under which the words of a template are kept until they are saved. */
 export const keptName = ({ id }: Pick<EditedTemplate, 'id'>) => `formTemplate/${id ?? 'new'}`
 
-/** Its creator sees it, and nobody else for now. */
+/** A new template, which its creator sees, and nobody else for now. */
 export function newTemplate(type: FormType): EditedTemplate {
   const language = ZvLanguageService.getLanguage()
   const template = FormCacheService.getDefaultConfigForNewTemplate(type)

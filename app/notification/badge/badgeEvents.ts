@@ -35,7 +35,7 @@ declare module '@/shell/events' {
     }
     /** A group, channel, form template or other subject has more news of these kinds than before. */
     'badges:news': { topId: Id; keys: BadgeKey[] }
-    /** The user has looked at it: all notices of it can go. */
+    /** The user has looked at something: all notices of it can go. */
     'badges:seen': { kind: NotificationKind; id?: Id; subId?: Id }
     'badges:new-badges': BadgeTotals
     'badges:documents:new': DocumentBadge

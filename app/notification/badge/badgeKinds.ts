@@ -37,7 +37,7 @@ interface Traits<Wrapper, Summary> {
 }
 
 export interface BadgeKind<Wrapper> extends Omit<Traits<Wrapper, unknown>, 'sums' | 'summaryOf' | 'tell'> {
-  /** What the server said last, and what was done to it here since. */
+  /** The badges that the server has told last, with what was done to them here since. */
   held(wrapper: Wrapper): ServerBadges | undefined
   /** The server is being asked to empty the list, until the returned function is called. */
   beginReset(id: Id, key: BadgeKey): () => void

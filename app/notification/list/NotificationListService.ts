@@ -21,7 +21,7 @@ const state = reactive({
   failed: false,
 })
 
-/** The user has lost its group, channel or form, or the app doesn't hold them yet. */
+/** Whether an entry leads nowhere: the user has lost its place, or the app doesn't hold it yet. */
 function lacksPlace({ topType, topId }: NotificationHistoryEntry) {
   if (topType === 'group') return !subjects.group?.find(topId)
   if (topType === 'form') return !subjects.form?.templateOf(topId)
