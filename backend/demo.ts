@@ -1,3 +1,4 @@
+import { isPassword } from './account/passwords'
 import type { DemoOptions } from './frame/demoOptions'
 import { startDuties } from './frame/duties'
 import type { Tenant } from './frame/tenant'
@@ -9,14 +10,20 @@ export function createTenants(options: DemoOptions): Map<string, Tenant> {
   const tenants = new Map(
     [createTellimora(), createHafenwerk(), createElsewhere()].map((tenant) => [tenant.properties.tenantKey, tenant]),
   )
+  for (const [key, tenant] of tenants) for (const { demo } of subjects) demo?.[key]?.(tenant, options)
+  startTenants(tenants)
+  return tenants
+}
+
+/** Begins what goes on by itself in them. */
+export function startTenants(tenants: Map<string, Tenant>) {
   for (const [key, tenant] of tenants) {
-    for (const { demo, start } of subjects) {
-      demo?.[key]?.(tenant, options)
+    for (const { start, startDemo } of subjects) {
       start?.(tenant)
+      startDemo?.[key]?.(tenant)
     }
     startDuties(tenant)
   }
-  return tenants
 }
 
 const shownUsers = [
@@ -27,13 +34,21 @@ const shownUsers = [
   { id: 'u5', name: '+49 171 3920001', who: 'member with a phone number' },
 ]
 
-/** The sign-ins that the start shows. */
-export const signInsOf = ({ password = '', passwords = {} }: DemoOptions) =>
-  shownUsers.map(({ id, name, who }) => ({ name, password: passwords[id] ?? password, who }))
+/** The sign-ins that the start shows. People may have changed their passwords since the demo began. */
+export const signInsOf = (tenant: Tenant, { password = '', passwords = {} }: DemoOptions) =>
+  shownUsers.map(({ id, name, who }) => {
+    const first = passwords[id] ?? password
+    return { name, password: isPassword(tenant, id, first) ? first : '(has been changed)', who }
+  })
 
-/** Shows them in the terminal, as a table. */
-export function printSignIns(signIns: ReturnType<typeof signInsOf>) {
-  const width = Math.max(...signIns.map(({ name }) => name.length))
-  const rows = signIns.map(({ name, password, who }) => `  ${name.padEnd(width)}   ${password}   ${who}`)
+/** Tells in the terminal where the data lies, and who can sign in. */
+export function printDemo(folder: string | undefined, signIns: ReturnType<typeof signInsOf>) {
+  const [nameWidth, passwordWidth] = (['name', 'password'] as const).map((column) =>
+    Math.max(...signIns.map((row) => row[column].length)),
+  )
+  const rows = signIns.map(
+    ({ name, password, who }) => `  ${name.padEnd(nameWidth!)}   ${password.padEnd(passwordWidth!)}   ${who}`,
+  )
+  if (folder) console.log(`Everything is kept in ${folder}. To begin anew, with dates of today, delete that folder.`)
   console.log(`\nSign in with\n${rows.join('\n')}\n`)
 }

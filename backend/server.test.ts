@@ -35,13 +35,13 @@ test.each([
   expect(Boolean(answer.token)).toBe(status === 204)
 })
 
-test('five wrong passwords lock the account for a quarter of an hour', async () => {
+test('after five wrong passwords the next one has to wait a minute at most', async () => {
   for (let attempt = 1; attempt < 5; attempt++) expect((await login('otto@demo.example', 'x')).status).toBe(401)
   const locked = await login('otto@demo.example', 'x')
   expect(locked.status).toBe(403)
-  expect(locked.data.status.details).toEqual({ lockedInMinutes: 15, maxAttemptsAllowed: 5 })
+  expect(locked.data.status.details).toEqual({ lockedInMinutes: 1, maxAttemptsAllowed: 5 })
   expect((await login('otto@demo.example', PASSWORD)).status).toBe(403)
-  await server.ask('/test/clock', { method: 'POST', body: { minutes: 16 } })
+  await server.ask('/test/clock', { method: 'POST', body: { minutes: 1 } })
   expect((await login('otto@demo.example', PASSWORD)).status).toBe(204)
 })
 

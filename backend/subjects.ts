@@ -7,10 +7,13 @@ import { calendarService, startCalendars } from './calendar/calendarService'
 import { addCalendars } from './calendar/demo/calendars'
 import { contentService, startChannels } from './channel/contentService'
 import { addChannels, addHafenwerkChannel } from './channel/demo/channels'
+import { startReading } from './channel/demo/life'
 import { postPictures } from './channel/postPictures'
+import { startChatting } from './chat/demo/life'
 import { addChats, addHafenwerkChat } from './chat/demo/messages'
 import { messageService } from './chat/messageService'
 import { addDispatch } from './dispatch/demo/dispatch'
+import { startDispatch } from './dispatch/dispatch'
 import { dispatchService } from './dispatch/dispatchService'
 import { addGroupFiles } from './document/demo/groupFiles'
 import { documentService } from './document/documentService'
@@ -18,6 +21,7 @@ import { remindOfDocuments } from './document/documents'
 import { imageService } from './document/imageService'
 import { startEvents } from './event/archive'
 import { addEvents, addHafenwerkEvent } from './event/demo/events'
+import { startReplying } from './event/demo/life'
 import { eventPictures } from './event/eventPictures'
 import { eventService } from './event/eventService'
 import { addForms } from './form/demo/forms'
@@ -39,6 +43,7 @@ import { reportService } from './report/reportService'
 import { searchService } from './search/searchService'
 import { tenantService } from './tenant/tenantService'
 import { addHafenwerkUsers, addUsers } from './user/demo/users'
+import { breakOffImports } from './user/userImport'
 import { userService } from './user/userService'
 
 interface Subject {
@@ -46,8 +51,10 @@ interface Subject {
   services: Record<string, Hono<CallEnv>>
   /** Gives the demo organisations their data, by the organisation's key. */
   demo?: Record<string, (tenant: Tenant, options: DemoOptions) => void>
-  /** Begins what goes on by itself in every organisation. */
+  /** Begins what goes on by itself in every organisation, a new one or one of an earlier run. */
   start?(tenant: Tenant): void
+  /** The same for those who write and answer in the demo organisations. */
+  startDemo?: Record<string, (tenant: Tenant) => void>
 }
 
 /** One entry for each folder, in their order: a subject imports from frame/ and from those before it. */
@@ -58,9 +65,17 @@ export const subjects: Subject[] = [
     demo: { tellimora: addGroupFiles },
     start: remindOfDocuments,
   },
-  { services: { user: userService }, demo: { tellimora: addUsers, hafenwerk: addHafenwerkUsers } },
+  {
+    services: { user: userService },
+    demo: { tellimora: addUsers, hafenwerk: addHafenwerkUsers },
+    start: breakOffImports,
+  },
   { services: { tenant: tenantService } },
-  { services: { message: messageService }, demo: { tellimora: addChats, hafenwerk: addHafenwerkChat } },
+  {
+    services: { message: messageService },
+    demo: { tellimora: addChats, hafenwerk: addHafenwerkChat },
+    startDemo: { tellimora: startChatting },
+  },
   {
     services: { group: groupService },
     demo: { tellimora: addGroups, hafenwerk: addHafenwerkGroup },
@@ -69,17 +84,19 @@ export const subjects: Subject[] = [
   { services: { content: linkService }, demo: { tellimora: addLinks }, start: startLinks },
   { services: { content: mapService }, demo: { tellimora: addMaps }, start: startMaps },
   { services: { content: calendarService }, demo: { tellimora: addCalendars }, start: startCalendars },
-  { services: { flow: dispatchService }, demo: { tellimora: addDispatch } },
+  { services: { flow: dispatchService }, demo: { tellimora: addDispatch }, start: startDispatch },
   { services: { flow: formService }, demo: { tellimora: addForms }, start: startForms },
   {
     services: { content: contentService, image: postPictures },
     demo: { tellimora: addChannels, hafenwerk: addHafenwerkChannel },
     start: startChannels,
+    startDemo: { tellimora: startReading },
   },
   {
     services: { event: eventService, image: eventPictures },
     demo: { tellimora: addEvents, hafenwerk: addHafenwerkEvent },
     start: startEvents,
+    startDemo: { tellimora: startReplying },
   },
   { services: { content: searchService } },
   { services: { report: reportService }, start: startReport },

@@ -20,7 +20,7 @@ const much = { DEMO_USERS: '3000', DEMO_GROUPS: '500', DEMO_EVENTS: '500', DEMO_
 async function startServer() {
   const started = performance.now()
   const server = spawn(process.execPath, ['dist-backend/main.js'], {
-    env: { ...process.env, ...much, PORT: '0', DEMO_PASSWORD: PASSWORD },
+    env: { ...process.env, ...much, PORT: '0', DATA: '', DEMO_PASSWORD: PASSWORD },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   const address = await new Promise((resolve, reject) => {

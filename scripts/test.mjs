@@ -57,6 +57,7 @@ process.env.CHROMIUM = provideChromium()
 
 async function checkCode() {
   await check('Lint', 'node_modules/oxlint/bin/oxlint', '--type-aware')
+  await check('Unused code', 'node_modules/knip/bin/knip.js', '--cache')
   await check('Format', 'node_modules/oxfmt/bin/oxfmt', '--check', '.')
   await check('Types', 'scripts/typecheck.mjs')
 }

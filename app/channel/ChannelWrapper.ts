@@ -31,7 +31,6 @@ export interface ChannelWrapper extends ChannelBadgeFields {
   backgroundColor?: string
   backgroundColorLight?: string
   /** The text on it is to be dark. */
-  brightBackgroundColor: boolean
   brightBackgroundColorLight: boolean
   articlesMetaData: ArticlesMetaData
   newestEntry?: NewestEntry

@@ -14,10 +14,11 @@ export const channel: Subject = {
   favorites: { channels: () => import('./menu/ChannelFavorites.vue') },
   async servicesWhenSignedIn() {
     if (!BASE_CONFIG.features.contentModule) return []
-    const [{ ChannelCacheService }, { channelAnswers }] = await Promise.all([
+    const [{ ChannelCacheService }, { channelAnswers }, { channelNews }] = await Promise.all([
       import('./data/ChannelCacheService'),
       import('./channelAnswers'),
+      import('./news'),
     ])
-    return [ChannelCacheService, channelAnswers]
+    return [ChannelCacheService, channelAnswers, channelNews]
   },
 }

@@ -110,8 +110,7 @@ export function useMessagesController(scrollToBottom: () => unknown) {
       const file = await ZvModalService.showImportantMessageDialog({ groupId: writtenIn.group.id })
       if (!file) return
       const fileInfo = MimeTypeService.lookupFileInfo(file.name, file.name) // no path: a subject can hold a slash
-      const upload = { fileInfo, file, isBrowserDocument: true, isImportantMessage: true }
-      const sent = MessagesCacheService.sendDocumentMessage(fileInfo, file, upload, true, false, writtenIn)
+      const sent = MessagesCacheService.sendDocumentMessage(fileInfo, file, true, false, writtenIn)
       if (writtenIn.group.id === groupId.value) void scrollToBottom()
       await sent
     } catch (error) {

@@ -8,8 +8,8 @@ import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { mergeRecords } from '@/tenant/mergeChanges'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { saveMerged } from '@/ui/modal/saveMerged'
 import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import type { ContentRecord } from './ContentRecord'
 import { hasReader, isOfOthers, reader } from './readers'
@@ -161,15 +161,13 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     return held && recordOf(held)
   }
 
-  /**
-   * Saves a record. The server takes it as a whole: it gets the newest one, so that what others have saved meanwhile
-   * holds.
-   */
-  async function update(edited: Entity, before: Entity) {
-    const newest = (await loadNewest(edited.id)) ?? before
-    const request = calls.update(mergeRecords(before, edited, newest))
-    return write(request, 'changing one', () => mayEdit(edited))
-  }
+  const update = (edited: Entity, before: Entity) =>
+    saveMerged({
+      before,
+      edited,
+      load: () => loadNewest(edited.id),
+      send: (merged) => write(calls.update(merged), 'changing one', () => mayEdit(edited)),
+    })
 
   async function remove(id: Id) {
     await perform(calls.remove(id), 'deleting one')

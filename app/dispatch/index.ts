@@ -17,7 +17,11 @@ export const dispatch: Subject = {
       return () => h(DispatchDefinitionList, { onlyFavorites: true })
     },
   },
-  servicesWhenSignedIn: async () => [
-    (await import('./data/DocumentDispatchCacheService')).DocumentDispatchCacheService,
-  ],
+  async servicesWhenSignedIn() {
+    const [{ DocumentDispatchCacheService }, { dispatchNews }] = await Promise.all([
+      import('./data/DocumentDispatchCacheService'),
+      import('./news'),
+    ])
+    return [DocumentDispatchCacheService, dispatchNews]
+  },
 }

@@ -8,5 +8,11 @@ export const event: Subject = {
   },
   dialogs,
   menu: { calendars: () => import('./menu/CalendarSection.vue') },
-  servicesWhenSignedIn: async () => [(await import('./data/EventCacheService')).EventCacheService],
+  async servicesWhenSignedIn() {
+    const [{ EventCacheService }, { eventNews }] = await Promise.all([
+      import('./data/EventCacheService'),
+      import('./news'),
+    ])
+    return [EventCacheService, eventNews]
+  },
 }

@@ -16,5 +16,11 @@ export const form: Subject = {
   },
   favorites: { forms: () => import('./menu/FormFavorites.vue') },
   servicesOfPublicArea: async () => [(await import('./data/formTemplateUpdates')).formTemplateUpdates],
-  servicesWhenSignedIn: async () => [(await import('./data/FormCacheService')).FormCacheService],
+  async servicesWhenSignedIn() {
+    const [{ FormCacheService }, { formNews }] = await Promise.all([
+      import('./data/FormCacheService'),
+      import('./news'),
+    ])
+    return [FormCacheService, formNews]
+  },
 }

@@ -11,12 +11,16 @@ export interface GroupOptions {
   eventCreationByAnyUser: boolean
 }
 
-export interface Group {
-  id: Id
+/** What the owners of a group can change, beside its people. */
+export interface GroupDetails {
   /** Empty in chats. */
   name: string
   description: string
   options?: GroupOptions
+}
+
+export interface Group extends GroupDetails {
+  id: Id
   /** Members. */
   readerRestriction: Restriction
   /** Members with extended rights: those that the options grant. */

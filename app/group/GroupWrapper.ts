@@ -52,7 +52,6 @@ export interface GroupWrapper extends GroupBadgeFields, GroupEventFields, GroupD
   isCurrentUserGroupAuthor?: boolean
   backgroundColor?: string
   backgroundColorLight?: string
-  brightBackgroundColor?: boolean
   brightBackgroundColorLight?: boolean
   groupSmallSquareImageUrl?: string
   /** True for the group on screen only. */

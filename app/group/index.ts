@@ -12,6 +12,12 @@ export const group: Subject = {
   },
   dialogs,
   services: [GroupCacheService, GroupNavigationService],
-  servicesWhenSignedIn: async () => [(await import('./gallery/GalleryCacheService')).GalleryCacheService],
+  async servicesWhenSignedIn() {
+    const [{ GalleryCacheService }, { groupNews }] = await Promise.all([
+      import('./gallery/GalleryCacheService'),
+      import('./news'),
+    ])
+    return [GalleryCacheService, groupNews]
+  },
   startsFirst: true,
 }

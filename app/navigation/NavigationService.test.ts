@@ -87,11 +87,10 @@ it.each<[move: () => unknown, leadsTo: string, entry?: string, onScreen?: string
   [() => service.navigateToChannel('c1'), 'content c1', 'channel c1', 'channel c1'],
   [() => service.navigateToExternalContent('l1'), 'externalcontent l1', 'external l1', 'external l1'],
   [() => service.navigateToExternalContentInternal(), '', undefined],
-  [() => service.navigateToChannelInternal('c1', true), '', undefined, 'channel c1'],
+  [() => service.navigateToChannelInternal('c1'), '', 'channel c1', 'channel c1'],
   [() => service.navigateToGroupEventTabWithoutGroupId('e1'), '', 'group g1', 'group old'],
   [() => service.navigateToGroupEventTabWithoutGroupId('gone'), 'dashboard', undefined],
   [() => service.navigateToAppAdminRealm(), 'app-admin.main.dashboard', 'app-admin-realm app-admin.main.dashboard'],
-  [() => service.navigateInAppAdminRealm('app-admin.main.channels', {}, true), 'app-admin.main.channels', undefined],
 ])('%s', async (move, leadsTo, entry, onScreen) => {
   place = ''
   move()

@@ -89,7 +89,7 @@ function start() {
 
 /**
  * The one way between the main places of the app. Each move tells the caches what is on screen now and is noted in the
- * app's own history. `noHistory` is for moves that the history itself makes.
+ * app's own history.
  */
 export const NavigationService = {
   start,
@@ -98,19 +98,17 @@ export const NavigationService = {
 
   navigateToHome: () => toArea('dashboard'),
   leaveLostPlace,
-  navigateToDashboard: (noHistory?: boolean) => toArea('dashboard', { noHistory }),
-  navigateToUserdirectory: (noHistory?: boolean) => toArea('userdirectory', { noHistory }),
-  navigateToMyArticles: (noHistory?: boolean) => toArea('myArticles', { noHistory }),
-  navigateToMyDocuments: (noHistory?: boolean) => toArea('myDocuments', { noHistory }),
-  navigateToMyEvents: (noHistory?: boolean) => toArea('myEvents', { noHistory }),
-  navigateToFormTemplate: (id: Id, noHistory?: boolean) => toArea('formTemplate', { id, noHistory }),
-  navigateToCalendar: (id: Id, entryId?: Id, noHistory?: boolean) =>
-    toArea('calendar', { id, noHistory, query: { entryId } }),
-  navigateToMap: (id: Id, noHistory?: boolean) => toArea('map', { id, noHistory }),
-  navigateToDocumentDispatchDefinition: (id: Id, noHistory?: boolean) =>
-    toArea('documentDispatchDefinition', { id, noHistory }),
+  navigateToDashboard: () => toArea('dashboard'),
+  navigateToUserdirectory: () => toArea('userdirectory'),
+  navigateToMyArticles: () => toArea('myArticles'),
+  navigateToMyDocuments: () => toArea('myDocuments'),
+  navigateToMyEvents: () => toArea('myEvents'),
+  navigateToFormTemplate: (id: Id) => toArea('formTemplate', { id }),
+  navigateToCalendar: (id: Id, entryId?: Id) => toArea('calendar', { id, query: { entryId } }),
+  navigateToMap: (id: Id) => toArea('map', { id }),
+  navigateToDocumentDispatchDefinition: (id: Id) => toArea('documentDispatchDefinition', { id }),
 
-  navigateToGroup: (groupId: Id, noHistory?: boolean) => void toGroup({ noHistory }, 'toDefaultTab', groupId),
+  navigateToGroup: (groupId: Id) => void toGroup({}, 'toDefaultTab', groupId),
   navigateToGroupEventTab: (groupId: Id, eventId?: Id) => void toGroup({}, 'toEvent', groupId, eventId),
   navigateToGroupEventTabWithReload: (groupId: Id, eventId: Id) =>
     void toGroup({}, 'toEventWithReload', groupId, eventId),
@@ -120,19 +118,18 @@ export const NavigationService = {
   navigateToGroupMembersTab: (groupId: Id) => void toGroup({}, 'toMembers', groupId),
   navigateToRapidGroupWithUserId: (userId: Id) => void toChatWith(userId),
 
-  navigateToChannel: (channelId: Id, noHistory?: boolean) => void toChannel(channelId, { noHistory }),
+  navigateToChannel: (channelId: Id) => void toChannel(channelId),
   navigateToPost: (channelId: Id, articleId?: Id) => void toPost(channelId, articleId),
-  navigateToExternalContent: (linkId: Id, noHistory?: boolean) => void toExternalContent(linkId, { noHistory }),
+  navigateToExternalContent: (linkId: Id) => void toExternalContent(linkId),
   navigateToExternalContentInPublicArea: (linkId: Id) => void toPublicState('public.main.externalcontent', { linkId }),
   /** For the screens of channels and links, which can also be opened by their address. */
-  navigateToChannelInternal: (channelId: Id, noHistory?: boolean) => channelShown(channelId, { noHistory }),
+  navigateToChannelInternal: (channelId: Id) => channelShown(channelId),
   navigateToExternalContentInternal: (linkId?: Id, noHistory?: boolean) => linkShown(linkId, { noHistory }),
   pushGroupToHistory: (groupId: Id) => navigationHistory.recordShown({ type: 'group', id: groupId }),
 
   navigateToAppAdminRealm: () => void toAdminConsole(),
-  navigateInAppAdminRealm: (stateName: string, params?: Record<string, string>, fromHistory?: boolean) =>
-    void toAdminState(stateName, params, { noHistory: fromHistory }),
-  broadcastAppAdminConsoleOpenedOrClosed: (opened = false) => tellAdminConsole(opened),
+  navigateInAppAdminRealm: (stateName: string, params?: Record<string, string>) => void toAdminState(stateName, params),
+  broadcastAppAdminConsoleOpenedOrClosed: () => tellAdminConsole(false),
 
   goBackInHistory: () => walk(-1),
   goForwardInHistory: () => void walk(1),

@@ -80,8 +80,8 @@ export async function toChatWith(userId: Id) {
   if (chat) navigationHistory.record({ type: 'group', id: chat.group.id })
 }
 
-export function channelShown(channelId: Id, move: Move = {}) {
-  if (!move.noHistory) navigationHistory.recordShown({ type: 'channel', id: channelId })
+export function channelShown(channelId: Id) {
+  navigationHistory.recordShown({ type: 'channel', id: channelId })
   setActive('channel', channelId)
 }
 

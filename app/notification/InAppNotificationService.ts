@@ -43,7 +43,7 @@ const report = (error: unknown) =>
 
 const showInAppNotification = (text: string, clickAction?: () => void, about?: string) =>
   showToast('info', text, clickAction, about)
-const showInAppNotificationWarning = (text: string, clickAction?: () => void) => showToast('warning', text, clickAction)
+const showInAppNotificationWarning = (text: string) => showToast('warning', text)
 
 /** Closes all notices. They name the user's groups and chats, and lead there: they aren't for whoever comes next. */
 function closeAll() {

@@ -23,27 +23,74 @@ export const PARTICIPATION_KEYS = [
   'eventUpdatedFinalizedParticipationStateMaybeAdditionalSinglePerson',
   'eventUpdatedFinalizedParticipationStateNo',
 ] as const
-export const EVENT_KEYS = [
-  'eventNew',
-  'eventCanceled',
-  'eventUpdatedVote',
-  'eventUpdatedFinalized',
-  'eventFinalized',
-  'eventUpdatedVotePoll',
-  ...PARTICIPATION_KEYS,
-] as const
 
-export type GroupBadgeKey =
-  | (typeof EVENT_KEYS)[number]
-  | 'messageNew'
-  | 'memberNew'
-  | 'memberAdminNew'
-  | 'galleryNew'
-  | 'galleryDocumentNew'
-  | 'galleryDocumentUnread'
-export type ChannelBadgeKey = 'articleNew' | 'articleCommentNew' | 'articleReactionNew'
-type FormBadgeKey = 'templateFormAssignment' | 'templateFormConfirm' | 'templateFormCancel'
-export type BadgeKey = GroupBadgeKey | ChannelBadgeKey | FormBadgeKey
+/**
+ * Every kind of news about groups, channels and form templates, under the sum that counts it. A sum is the number of one
+ * place in the app: a look at that place clears all kinds of the sum.
+ */
+export const newsSums = {
+  group: {
+    messageSum: ['messageNew'],
+    memberSum: ['memberNew', 'memberAdminNew'],
+    galleryDocumentSum: ['galleryDocumentNew', 'galleryDocumentUnread'],
+    eventSum: [
+      'eventNew',
+      'eventCanceled',
+      'eventUpdatedVote',
+      'eventUpdatedFinalized',
+      'eventFinalized',
+      'eventUpdatedVotePoll',
+      ...PARTICIPATION_KEYS,
+    ],
+  },
+  channel: {
+    articleSum: ['articleNew'],
+    articleCommentSum: ['articleCommentNew'],
+    articleReactionSum: ['articleReactionNew'],
+  },
+  form: {
+    formAssignmentSum: ['templateFormAssignment'],
+    formConfirmSum: ['templateFormConfirm'],
+    formCancelSum: ['templateFormCancel'],
+  },
+} as const
+
+/**
+ * Kinds of news of all other subjects, whose records carry no numbers of their own: `total` counts them for the user. The
+ * server lists them as `lists` and clears them at `path`.
+ */
+export const otherNews = {
+  dispatch: {
+    keys: ['dispatchMappingEntryNew'],
+    lists: 'dispatchMappingBadges',
+    total: 'dispatchMappingBadgeCount',
+    path: ['dispatch', 'mapping'],
+  },
+} as const
+
+type GroupSums = typeof newsSums.group
+type ChannelSums = typeof newsSums.channel
+type FormSums = typeof newsSums.form
+type Sums = GroupSums & ChannelSums & FormSums
+/** The kinds of news that one of these sums counts. */
+export type KeyIn<Sum extends keyof Sums> = Sums[Sum][number]
+/** New pictures are counted, but nobody is told of them. */
+export type GroupBadgeKey = KeyIn<keyof GroupSums> | 'galleryNew'
+export type ChannelBadgeKey = KeyIn<keyof ChannelSums>
+export type FormBadgeKey = KeyIn<keyof FormSums>
+
+type OtherNews = typeof otherNews
+export type OtherTop = keyof OtherNews
+export type OtherBadgeKey<Top extends OtherTop = OtherTop> = OtherNews[Top]['keys'][number]
+export type OtherTotals = Partial<Record<OtherNews[OtherTop]['total'], number>>
+
+export type BadgeKey = GroupBadgeKey | ChannelBadgeKey | FormBadgeKey | OtherBadgeKey
+/** What a piece of news belongs to. */
+export type TopType = keyof typeof newsSums | OtherTop
+
+/** How the server calls a list when it is to be emptied. */
+export const resetTypeOf = (key: BadgeKey) =>
+  key === 'articleNew' ? 'ARTICLE_PUBLISHED' : key.replace(/[A-Z]/g, '_$&').toUpperCase()
 
 /** What the server holds of one group, channel or form template. */
 export type ServerBadges<Key extends BadgeKey = BadgeKey> = Partial<Record<Key, BadgeList>> & {
@@ -53,17 +100,15 @@ export type ServerBadges<Key extends BadgeKey = BadgeKey> = Partial<Record<Key, 
   groupSeen?: boolean
 }
 
-export interface UserBadges {
+/** Channels and form templates keep their badges when the answer lacks theirs; other subjects then have no news. */
+export interface UserBadges extends Partial<Record<OtherNews[OtherTop]['lists'], ServerBadges<OtherBadgeKey>[]>> {
   badges: Record<Id, ServerBadges<GroupBadgeKey> | null>
-  /** Without these lists, channels and form templates keep the badges that they have. */
   channelBadges?: Record<Id, ServerBadges<ChannelBadgeKey> | null>
   formBadges?: Record<Id, ServerBadges<FormBadgeKey> | null>
-  /** Personal documents; without the list there are no new ones. */
-  dispatchMappingBadges?: { dispatchMappingEntryNew?: BadgeList }[]
 }
 
 export interface NotificationHistoryEntry extends BadgeEntry {
-  topType: 'group' | 'channel' | 'form' | 'dispatch'
+  topType: TopType
   topId: Id
   /** The badge key; "articlePublished" for new posts. */
   type: string
@@ -81,14 +126,10 @@ interface Summary {
   lastModifiedDisplay?: Iso
   sum: number
 }
-export interface GroupBadgeSummary extends Summary {
+export interface GroupBadgeSummary extends Summary, Record<keyof GroupSums, number> {
   /** The user hasn't opened the group since being added. */
   newGroup: boolean
-  messageSum: number
-  memberSum: number
   gallerySum: number
-  galleryDocumentSum: number
-  eventSum: number
   messageNewList: BadgeEntry[]
   memberNewList: BadgeEntry[]
   memberAdminNewList: BadgeEntry[]
@@ -103,25 +144,19 @@ export interface GroupBadgeSummary extends Summary {
   eventSomebodyVotedList: BadgeEntry[]
   eventSomebodyChangedParticipationList: BadgeEntry[]
 }
-export interface ChannelBadgeSummary extends Summary {
-  articleSum: number
-  articleCommentSum: number
-  articleReactionSum: number
+export interface ChannelBadgeSummary extends Summary, Record<keyof ChannelSums, number> {
   articleNewList: BadgeEntry[]
   articleCommentNewList: BadgeEntry[]
   articleReactionNewList: BadgeEntry[]
 }
-export interface FormBadgeSummary extends Summary {
-  formAssignmentSum: number
-  formConfirmSum: number
-  formCancelSum: number
+export interface FormBadgeSummary extends Summary, Record<keyof FormSums, number> {
   formAssignmentList: BadgeEntry[]
   formConfirmList: BadgeEntry[]
   formCancelList: BadgeEntry[]
 }
 
-/** What is new everywhere. */
-export interface BadgeTotals {
+/** What is new everywhere. The totals of `otherNews` are absent until the first load. */
+export interface BadgeTotals extends OtherTotals {
   groupBadgeCount: number
   rapidGroupBadgeCount: number
   channelBadgeCount: number
@@ -129,8 +164,6 @@ export interface BadgeTotals {
   campaignBadgeCount: number
   surveyBadgeCount: number
   allFormsCampaignsSurveysBadgeCount: number
-  /** Absent until the first load. */
-  dispatchMappingBadgeCount?: number
   allBadgeCount: number
 }
 

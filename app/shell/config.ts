@@ -86,7 +86,6 @@ export interface UserAgentRecord {
   device?: { type?: string }
   isSafariBrowser?: boolean
   isIe?: boolean
-  isIeOrEdge?: boolean
 }
 export interface ConfigRecord {
   Devices: typeof Devices

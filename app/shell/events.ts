@@ -50,7 +50,6 @@ export interface RootEvents {
 
 export interface PushMessage {
   notId?: string
-  userHasClickedPushNotification?: boolean
   count?: number
   [field: string]: unknown
 }

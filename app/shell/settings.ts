@@ -101,7 +101,6 @@ export interface Settings {
     useFacebookMetaData?: boolean
     useTwitterMetaData?: boolean
     /** Registration codes leave by mail only, never by text message. */
-    invitationOnlyViaEmail?: boolean
     /** Questions about the organisation, for everybody. */
     quiz?: QuizConfig
   }

@@ -18,11 +18,6 @@ interface Badged<Wrapper> {
   wrappersChanged(): void
 }
 
-export interface PostInfo {
-  name: string
-  showAuthor: boolean
-}
-
 export interface GroupAnswers extends Shown, WithNews {
   toDefaultTab(groupId: Id): Promise<unknown>
   toEvent(groupId: Id, eventId?: Id): Promise<unknown>
@@ -69,11 +64,6 @@ interface EventAnswers {
 interface ChannelAnswers extends Shown, WithNews {
   /** Nothing when the user no longer has the channel. */
   nameOf(channelId: Id): string | undefined
-  isOnScreen(channelId: Id): boolean
-  /** A post that is held. */
-  findPost(postId: Id): PostInfo | undefined
-  /** Loads posts in one call. Those that are gone are missing in the answer. */
-  loadPosts(postIds: Id[]): Promise<Map<Id, PostInfo>>
   showArticle(channelId: Id, articleId: Id, scrollToLastComment?: boolean): unknown
   badges: Badged<BadgedChannel> & { getBadgeCountSum(): number }
 }
@@ -85,10 +75,8 @@ interface LoadedForm {
 }
 
 interface FormAnswers extends WithNews {
-  /** Knows the templates that the user sees or has to fill in, and those for which `loadTemplateNames` has asked. */
+  /** Knows the templates that the user sees or has to fill in, and those of which the list of news tells. */
   templateOf(templateId: Id): { name: string; type: 'form' | 'campaign' | 'survey' } | undefined
-  /** Loads the names that are still missing, by a form of each template. Never fails. */
-  loadTemplateNames(forms: { templateId: Id; formId: Id }[]): Promise<void>
   showForm(templateId: Id, formId: Id): unknown
   /** Loads a form that somebody has filled in or is to fill in. */
   loadForm(formId: Id): Promise<LoadedForm>

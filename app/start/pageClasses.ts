@@ -1,5 +1,6 @@
 import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService'
 import { watchScreenSize } from '@/ui/screen/screenSizeClasses'
+import { PHONE_WIDTH, TABLET_WIDTH } from '@/ui/screen/widths'
 import { statusBar } from '@/device/statusBar'
 import { Config, zvHelper } from '@/shell/config'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
@@ -42,9 +43,9 @@ export function setPageClasses() {
 
 /** For web views that don't know of safe areas: the heights without the insets. Measured once. */
 export function setLayoutWithoutInsets(width: number) {
-  const footer = width <= 768 ? '6.6rem' : '7.6rem'
+  const footer = width <= TABLET_WIDTH ? '6.6rem' : '7.6rem'
   const variables = {
-    '--barHeaderSize': width <= 530 ? '4rem' : '5rem',
+    '--barHeaderSize': width <= PHONE_WIDTH ? '4rem' : '5rem',
     '--modalBarHeaderSize': '64px',
     '--chatFooterBarHeight': footer,
     '--chatFooterBarHeightNegative': `-${footer}`,

@@ -67,6 +67,5 @@ export function detectPlatform() {
     ...UA,
     isSafariBrowser: IsBuildTargetBrowser && browser === 'Safari',
     isIe: IsBuildTargetBrowser && browser === 'IE',
-    isIeOrEdge: IsBuildTargetBrowser && (browser === 'IE' || browser === 'Edge'),
   }
 }

@@ -28,7 +28,6 @@ const cases: [string, unknown, unknown][] = [
   ['text on nothing', colors.getContrastColor(''), 'black'],
   ['near white is light', colors.isLightColor('#fdfdfd'), true],
   ['the notice colour is not', colors.isLightColor('#F1F8C7'), false],
-  ['but lighter than 80', colors.isLight80Color('#F1F8C7'), true],
   ['brighter', colors.adjustBrightness('#102030', 240), '#ffffff'],
   ['darker, without the leading character', colors.adjustBrightness('10ff30', -32), '00df10'],
 ]

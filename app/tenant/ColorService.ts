@@ -78,7 +78,6 @@ export const ColorService = {
   lightenHex,
   lightenHexAbsolute,
   isLightColor: (hex: string) => hexToHslObject(hex).l > 95,
-  isLight80Color: (hex: string) => hexToHslObject(hex).l > 80,
   /** The readable text colour on this background: a hex colour or "white". */
   getContrastColor: (color: string | undefined) =>
     !color || color === 'white' || luminance(color) > 0.26 ? 'black' : 'white',

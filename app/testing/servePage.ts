@@ -8,6 +8,7 @@ import { chromium, type BrowserContext, type BrowserContextOptions, type Page, t
 import { build, type Plugin, type Rollup } from 'vite'
 import { startTestServer } from '../../backend/testClient'
 import type { ServerOptions } from '../../backend/server'
+import { namedWidths } from '../../styles/namedWidths'
 import { findChromium } from '../../scripts/setup.mjs'
 
 const TYPES: Record<string, string> = { js: 'text/javascript', css: 'text/css', json: 'application/json' }
@@ -84,7 +85,7 @@ async function buildPage(source: URL | string, body: string) {
   const { output } = (await build({
     configFile: false,
     logLevel: 'error',
-    plugins: [vue(), quasar({ autoImportComponentCase: 'pascal' }), pageScript(source)],
+    plugins: [vue(), quasar({ autoImportComponentCase: 'pascal' }), namedWidths(), pageScript(source)],
     resolve: { alias: { '@': fileURLToPath(new URL('..', import.meta.url)).replace(/\/$/, '') } },
     define: { __PROFILE__: '"tellimora"', __TARGET__: '"browser"', __BACKEND__: 'undefined', __DEVELOPMENT__: 'false' },
     build: {

@@ -1,5 +1,7 @@
 // @vitest-environment node
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import type { User } from '@/user/data/User'
 import { claimsIn, PASSWORD, startTestServer } from '../testClient'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
@@ -222,4 +224,96 @@ test('the company account signs in with a token that works once', async () => {
   const first = await exchange()
   expect([first.data.firstLogin, first.token, claimsIn(first.data.token).id]).toEqual([true, null, 'u10'])
   expect((await exchange()).status).toBe(400)
+})
+
+test('an address that was given after the confirmed one counts only with the code that is sent there', async () => {
+  const enter = async () => {
+    const body = { code: await lastCode(), multiFactorAuth: [null] }
+    return (await call('POST', 'registration/v1/confirmation/code', body)).data
+  }
+  const password = 'Quiet-River-22'
+  const signIn = async (username: string) =>
+    (await call('POST', 'authentication/v1/login', { username, password })).status
+  for (const [own, other, isProved] of [
+    ['ana@partner.example', 'boss@partner.example', false],
+    ['ben@partner.example', 'new@partner.example', true],
+  ] as const) {
+    await call('POST', 'registration/v1', { username: own })
+    const { id } = await enter()
+    await call('POST', 'registration/v1', { username: other, registrationId: id })
+    if (isProved) await enter()
+    await call('POST', `registration/v1/confirmation/${id}/password`, { password })
+    expect([await signIn(own), await signIn(other)]).toEqual(isProved ? [401, 204] : [204, 401])
+  }
+})
+
+const named = (id: string) => ({ userIds: [id], userGroupIds: [] })
+test.each([
+  ['a member', () => {}, 200],
+  ['a future administrator', (eva: User) => void (eva.admin = true), 400],
+  ['a future superior', (eva: User) => void (eva.superior = true), 400],
+  ['in a group of others', () => void (server.tenant().groups.get('g8')!.readerRestriction = named('u9')), 400],
+  [
+    'an owner where others are members',
+    () => server.tenant().groups.get('g9')!.ownerRestriction.userIds.push('u9'),
+    400,
+  ],
+  [
+    'a member where others are owners',
+    () => server.tenant().groups.get('g7')!.readerRestriction.userIds.push('u9'),
+    200,
+  ],
+])('the code of an invited person who is %s opens no door to more', async (_case, prepare, status) => {
+  const [tom, mara] = [await server.signIn('tom'), await server.signIn('mara')]
+  const g3 = server.tenant().groups.get('g3')!
+  g3.readerRestriction.userIds.push('u9')
+  prepare(server.tenant().users.get('u9')!)
+  const codes = ['registration/v1/confirmation/code/user/u9', 'group/v1/g3/member/u9/invitation/code']
+  const answers = await Promise.all(codes.map((path) => call('GET', path, undefined, tom)))
+  expect(answers.map((answer) => answer.status)).toEqual([status, status])
+  expect((await call('GET', codes[0]!, undefined, mara)).data.code).toBe('ABC123')
+})
+
+test('a superior corrects the addresses of invited people, but not of those who may do more', async () => {
+  server.tenant().properties.editUserProfileSuperiorEnabled = true
+  const token = await server.signIn('jonas')
+  const correct = async (username: string) =>
+    (await call('PUT', 'user/v1/u9/profile', { username, firstname: 'Eva' }, token)).status
+  expect(await correct('eva.novak@demo.example')).toBe(204)
+  server.tenant().groups.get('g7')!.readerRestriction.userIds.push('u9')
+  expect([await correct('jonas.too@demo.example'), await correct('eva.novak@demo.example')]).toEqual([400, 204])
+})
+
+describe('a session ends', () => {
+  const own = async (token: string) => (await call('GET', 'user/v1/u4', undefined, token)).status
+  /** Resolves when the chat connection has closed. */
+  async function listen(token: string) {
+    const query = new URLSearchParams({ 'X-TENANT-KEY': 'tellimora', 'X-AUTH-TOKEN': token })
+    const socket = new WebSocket(`${server.origin.replace('http', 'ws')}/chat?${query}`, ['v12.stomp'])
+    await new Promise((opened) => socket.addEventListener('open', opened, { once: true }))
+    return { socket, closed: new Promise((closed) => socket.addEventListener('close', closed, { once: true })) }
+  }
+
+  test('with a new password, but for the one that has chosen it', async () => {
+    const [stolen, mine] = [await server.signIn('tom'), await server.signIn('tom')]
+    const [theirs, ours] = [await listen(stolen), await listen(mine)]
+    await call('POST', 'user/v1/newpassword', { username: 'tom@demo.example' })
+    const { confirmationId } = (await call('PUT', 'user/v1/changepassword/check', { code: await lastCode() })).data
+    const body = { password: 'Quiet-River-22', confirmationId }
+    const { token } = await call('POST', 'user/v1/changepassword/confirmation', body, mine)
+    await theirs.closed
+    expect([await own(stolen), await own(mine), await own(token!)]).toEqual([401, 200, 200])
+    expect(ours.socket.readyState).toBe(WebSocket.OPEN)
+    ours.socket.close()
+  })
+
+  test('with the deactivation of its user, also when that is undone', async () => {
+    const token = await server.signIn('tom')
+    const { closed } = await listen(token)
+    const admin = await server.signIn('mara')
+    for (const enabled of [true, false]) await call('PUT', 'user/v1/u4/lock', { enabled }, admin)
+    await closed
+    expect(await own(token)).toBe(401)
+    expect(await own(await server.signIn('tom'))).toBe(200)
+  })
 })

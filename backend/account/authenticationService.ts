@@ -8,8 +8,8 @@ import { checkPassword } from './passwords'
 
 export const authenticationService = new Hono<CallEnv>()
 
-/** Who has signed in with a company account before. */
-const companySignIns = ownRecords(() => new Set<string>())
+/** The people who have signed in with a company account before. */
+const companySignIns = ownRecords('companySignIns', () => new Set<string>())
 
 authenticationService.post('/login', async (call) => {
   const tenant = call.get('tenant')
@@ -17,7 +17,7 @@ authenticationService.post('/login', async (call) => {
   const body = await bodyOf(call)
   const user =
     findByAddress(tenant, textOf(body.username)) ?? findByPhone(tenant, textOf(body.mobilePhoneNumber)) ?? refuse(401)
-  checkPassword(tenant, user.id, textOf(body.password))
+  checkPassword(call, user.id, textOf(body.password))
   if (!user.enabled || user.state !== 'CONFIRMED') refuse(401)
   return answerSignedIn(call, tenant, user)
 })

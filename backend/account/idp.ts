@@ -8,7 +8,7 @@ import { webPage } from '../frame/webPage'
 import { presentUsers, secretId } from '../user/users'
 
 /** Access tokens that wait for their one use. */
-const accessTokens = ownRecords(() => new Map<string, Id>())
+const accessTokens = ownRecords('accessTokens', () => new Map<string, Id>())
 
 /** Whose company account an access token stands for. It works once. */
 export function userOfAccessToken(tenant: Tenant, token: string) {

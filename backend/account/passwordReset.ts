@@ -1,18 +1,32 @@
 import { Hono } from 'hono'
 import { plainCode } from '@/account/registration/records'
-import type { Id } from '@/shell/records'
+import type { Id, Ms } from '@/shell/records'
 import { bodyOf, refuse, textOf, type CallEnv } from '../frame/call'
 import { send } from '../frame/outbox'
-import { ownRecords, type Tenant } from '../frame/tenant'
+import { now, ownRecords, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
+import { admitTry } from '../frame/tries'
+import { isRecent } from '../user/registrations'
 import { findByAddress, findByPhone, newCode, secretId } from '../user/users'
 import { setPassword } from './passwords'
 
-/** Requested resets by code. The code leads to the confirmation id, and that one to the new password. */
-const resetsOf = ownRecords(() => new Map<string, { userId: Id; sentTo?: string; confirmationId: string }>())
+const LIFETIME = 3600 * 1000
 
-export const addReset = (tenant: Tenant, userId: Id, sentTo?: string, code = newCode()) => {
-  resetsOf(tenant).set(code, { userId, sentTo, confirmationId: secretId() })
+interface Reset {
+  userId: Id
+  sentTo?: string
+  confirmationId: string
+  /** Missing in those of earlier versions, which have ended. */
+  madeAt?: Ms
+}
+
+/** Requested resets by code, one for each user. The code leads to the confirmation id, and that one to the new password. */
+const resetsOf = ownRecords('passwordResets', () => new Map<string, Reset>())
+
+export function addReset(tenant: Tenant, userId: Id, sentTo?: string, code = newCode()) {
+  const resets = resetsOf(tenant)
+  for (const [former, reset] of resets) if (reset.userId === userId) resets.delete(former)
+  resets.set(code, { userId, sentTo, confirmationId: secretId(), madeAt: now() })
   return code
 }
 
@@ -21,9 +35,9 @@ export const addReset = (tenant: Tenant, userId: Id, sentTo?: string, code = new
  * mail of somebody else.
  */
 const openResets = (tenant: Tenant) =>
-  [...resetsOf(tenant)].filter(([, { userId, sentTo }]) => {
+  [...resetsOf(tenant)].filter(([, { userId, sentTo, madeAt = 0 }]) => {
     const user = tenant.users.get(userId)
-    return sentTo === user?.username || sentTo === user?.mobilePhoneNumber
+    return now() < madeAt + LIFETIME && (sentTo === user?.username || sentTo === user?.mobilePhoneNumber)
   })
 
 export const passwordReset = new Hono<CallEnv>()
@@ -33,21 +47,24 @@ passwordReset.post('/newpassword', async (call) => {
   const { username, mobilePhoneNumber } = await bodyOf(call)
   const user = findByAddress(tenant, textOf(username)) ?? findByPhone(tenant, textOf(mobilePhoneNumber))
   if (!user?.enabled || user.state !== 'CONFIRMED') refuse(404, 'not registered')
+  admitTry(call, 'message', user.id)()
   const to = (textOf(username) && user.username) || user.mobilePhoneNumber || ''
-  send(
-    tenant,
-    to,
-    `${tenant.properties.title}: choose a new password`,
-    addReset(tenant, user.id, to),
-    '/external/forgotpassword',
-  )
+  const [recent] =
+    openResets(tenant).find(
+      ([, { userId, sentTo, madeAt }]) => userId === user.id && sentTo === to && isRecent(madeAt),
+    ) ?? []
+  const code = recent ?? addReset(tenant, user.id, to)
+  send(tenant, to, `${tenant.properties.title}: choose a new password`, code, '/external/forgotpassword')
   return call.body(null, 204)
 })
 
 passwordReset.put('/changepassword/check', async (call) => {
   const sent = plainCode(textOf((await bodyOf(call)).code))
-  const [, reset] = openResets(call.get('tenant')).find(([code]) => code === sent) ?? refuse(409, 'wrong or used code')
-  return call.json({ confirmationId: reset.confirmationId })
+  const countWrong = admitTry(call, 'code')
+  const found = openResets(call.get('tenant')).find(([code]) => code === sent)
+  if (found) return call.json({ confirmationId: found[1].confirmationId })
+  countWrong()
+  return refuse(409, 'wrong or used code')
 })
 
 passwordReset.post('/changepassword/confirmation', async (call) => {
@@ -57,7 +74,7 @@ passwordReset.post('/changepassword/confirmation', async (call) => {
   const [code, reset] = found ?? refuse(409, 'used')
   const user = tenant.users.get(reset.userId)
   if (!user?.enabled || user.state !== 'CONFIRMED') refuse(404, 'not registered')
-  setPassword(tenant, user, textOf(password))
+  setPassword(call, user, textOf(password))
   resetsOf(tenant).delete(code)
   return answerSignedIn(call, tenant, user)
 })

@@ -1,17 +1,14 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
-import type { Id, Ms } from '@/shell/records'
+import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { refuse } from '../frame/call'
-import { now, ownRecords, type Tenant } from '../frame/tenant'
+import { refuse, type Call } from '../frame/call'
+import { endSessions } from '../frame/socket'
+import { ownRecords, type Tenant } from '../frame/tenant'
+import { admitTry } from '../frame/tries'
 
-const ATTEMPTS = 5
-const LOCK_MINUTES = 15
-const MINUTE = 60_000
-
-const passwordsOf = ownRecords(() => ({
+const passwordsOf = ownRecords('passwords', () => ({
   hashes: new Map<Id, string>(),
-  failures: new Map<Id, number>(),
-  lockedUntil: new Map<Id, Ms>(),
+  locked: new Set<Id>(),
 }))
 
 const derive = (password: string, salt: Buffer) => scryptSync(password, salt, 32, { N: 4096 })
@@ -25,31 +22,24 @@ export function hashPassword(password: string) {
 export const setPasswordHash = (tenant: Tenant, userId: Id, hash: string) =>
   void passwordsOf(tenant).hashes.set(userId, hash)
 
-export function lockSignIn(tenant: Tenant, userId: Id, until = now() + LOCK_MINUTES * MINUTE) {
-  passwordsOf(tenant).lockedUntil.set(userId, until)
-  passwordsOf(tenant).failures.delete(userId)
+/** Keeps somebody out until there is a new password. */
+export const lockSignIn = (tenant: Tenant, userId: Id) => void passwordsOf(tenant).locked.add(userId)
+
+export function isPassword(tenant: Tenant, userId: Id, password: string) {
+  const [salt = '', hash = ''] = (passwordsOf(tenant).hashes.get(userId) ?? '').split(':')
+  return hash !== '' && timingSafeEqual(derive(password, Buffer.from(salt, 'hex')), Buffer.from(hash, 'hex'))
 }
 
-/** Ends the call unless the password is right: 401, or 403 while too many wrong ones lock the account. */
-export function checkPassword(tenant: Tenant, userId: Id, password: string) {
-  const { hashes, failures } = passwordsOf(tenant)
-  refuseLocked(tenant, userId)
-  const [salt = '', hash = ''] = (hashes.get(userId) ?? '').split(':')
-  if (hash && timingSafeEqual(derive(password, Buffer.from(salt, 'hex')), Buffer.from(hash, 'hex'))) {
-    failures.delete(userId)
-    return
-  }
-  const failed = (failures.get(userId) ?? 0) + 1
-  failures.set(userId, failed)
-  if (failed >= ATTEMPTS) lockSignIn(tenant, userId)
-  refuseLocked(tenant, userId)
+/** Ends the call unless the password is right: 401, or 403 when there were too many wrong ones. */
+export function checkPassword(call: Call, userId: Id, password: string) {
+  const tenant = call.get('tenant')
+  if (passwordsOf(tenant).locked.has(userId))
+    refuse(403, 'account locked', { lockedInMinutes: 15, maxAttemptsAllowed: 5 })
+  const countWrong = admitTry(call, 'signIn', userId)
+  if (isPassword(tenant, userId, password)) return
+  countWrong()
+  admitTry(call, 'signIn', userId) // the last one tells how long to wait
   refuse(401, 'wrong name or password')
-}
-
-function refuseLocked(tenant: Tenant, userId: Id) {
-  const minutes = Math.ceil(((passwordsOf(tenant).lockedUntil.get(userId) ?? 0) - now()) / MINUTE)
-  if (minutes <= 0) return
-  refuse(403, 'account locked', { lockedInMinutes: Math.min(minutes, LOCK_MINUTES), maxAttemptsAllowed: ATTEMPTS })
 }
 
 const wellKnown = new Set(
@@ -59,12 +49,17 @@ const wellKnown = new Set(
 )
 const strong = [/[A-Z]/, /[a-z]/, /\d/, /[!@#$%^&*\-=?_+]/]
 
-/** Takes a user's new password, or ends the call when it breaks the tenant's rules. */
-export function setPassword(tenant: Tenant, user: User, password: string) {
+/**
+ * Takes a user's new password, or ends the call when it breaks the tenant's rules. Whoever else was signed in with the old
+ * one is no longer.
+ */
+export function setPassword(call: Call, user: User, password: string) {
+  const tenant = call.get('tenant')
   if (wellKnown.has(password.toLowerCase())) refuse(400, 'password refused', { password: 'TOO_COMMON' })
   const classes = tenant.properties.strongerPasswordPolicyEnabled ? strong : []
   if (password.length < 8 || classes.some((characters) => !characters.test(password)))
     refuse(400, 'password refused', { password: 'TOO_WEAK' })
   setPasswordHash(tenant, user.id, hashPassword(password))
-  passwordsOf(tenant).lockedUntil.delete(user.id)
+  passwordsOf(tenant).locked.delete(user.id)
+  endSessions(tenant, user.id, call.req.header('X-AUTH-TOKEN'))
 }

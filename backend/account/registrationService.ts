@@ -8,14 +8,22 @@ import { mayUse } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
+import { admitTry } from '../frame/tries'
 import { announceRegistered } from '../group/memberChanges'
 import { fieldsOf, writeProfile } from '../user/profile'
 import {
   addRegistration,
   allRegistrations,
+  askForProof,
+  codeFor,
+  findByCode,
+  isRecent,
+  noteWrongFactor,
   registrationOf,
   remind,
+  renewCode,
   sendCode,
+  type Address,
   type Registration,
 } from '../user/registrations'
 import { settingsOf } from '../user/settings'
@@ -23,7 +31,6 @@ import {
   displayName,
   findByAddress,
   findByPhone,
-  newCode,
   newUser,
   plainPhone,
   setAddress,
@@ -33,7 +40,7 @@ import {
 import { setPassword } from './passwords'
 
 export const registrationService = new Hono<CallEnv>()
-const created = createdByClients()
+const created = createdByClients('invited')
 
 registrationService.post('/', async (call) => {
   const tenant = call.get('tenant')
@@ -45,14 +52,24 @@ registrationService.post('/', async (call) => {
   if (!known) refuseUninvited(tenant, username)
   const taken = username ? findByAddress(tenant, username) : findByPhone(tenant, phone)
   if (taken && taken !== known?.user) refuse(409, 'address or number taken')
-  const registration = known ?? unfinishedOf(tenant, username, phone) ?? addRegistration(tenant, newcomer(tenant))
-  if (username) setAddress(registration.user, username)
-  else setPhone(registration.user, phone)
+  const begun = known ?? unfinishedOf(tenant, username, phone)
+  admitTry(call, 'message', begun?.user.id)()
+  const registration = begun ?? addRegistration(tenant, newcomer(tenant))
   registration.user.language = textOf(body.language) === 'en' ? 'en' : 'de'
-  registration.code = newCode()
-  sendCode(tenant, registration)
+  const address = username ? { username } : { mobilePhoneNumber: phone }
+  if (known) askForProof(tenant, known, address)
+  else {
+    writeAddress(registration.user, address)
+    if (!isRecent(begun?.codeMadeAt)) renewCode(registration)
+    sendCode(tenant, registration)
+  }
   return call.body(null, 204)
 })
+
+function writeAddress(user: User, { username, mobilePhoneNumber }: Address) {
+  if (username) setAddress(user, username)
+  else setPhone(user, mobilePhoneNumber ?? '')
+}
 
 const newcomer = (tenant: Tenant) =>
   newUser({ id: newId('u'), state: 'INVITED', notSearchable: Boolean(tenant.properties.userNotSearchable) })
@@ -77,8 +94,7 @@ function refuseUninvited({ properties }: Tenant, username: string) {
 function openRegistration(tenant: Tenant, id: string | undefined): Registration {
   const registration = allRegistrations(tenant).find((entry) => entry.id === id) ?? refuse(404, 'no such registration')
   if (registration.completed) refuse(409, 'already completed')
-  // The code of an invitation leads on to its registration; an id can't, since the address may have been changed
-  // unproved.
+  // The code of an invitation leads on to its registration, an id can't.
   if (registeredAs(tenant, registration) !== registration) refuse(404, 'invited meanwhile')
   return registration
 }
@@ -87,8 +103,7 @@ function openRegistration(tenant: Tenant, id: string | undefined): Registration 
  * Somebody who began alone may have been invited or imported since, with the same address. That user's registration
  * counts then: a second user with one address could never sign in.
  */
-function registeredAs(tenant: Tenant, own: Registration) {
-  const { username, mobilePhoneNumber = '' } = own.user
+function registeredAs(tenant: Tenant, own: Registration, { username, mobilePhoneNumber = '' }: Address = own.user) {
   const holder = username ? findByAddress(tenant, username) : findByPhone(tenant, mobilePhoneNumber)
   if (!holder || holder === own.user) return own
   if (holder.state === 'CONFIRMED') refuse(409, 'already completed')
@@ -98,11 +113,26 @@ function registeredAs(tenant: Tenant, own: Registration) {
 registrationService.post('/confirmation/code', async (call) => {
   const tenant = call.get('tenant')
   const body = await bodyOf(call)
+  const countWrongCode = admitTry(call, 'code')
   const sent = plainCode(textOf(body.code))
-  const registration = allRegistrations(tenant).find(({ code }) => code === sent) ?? refuse(404, 'unknown code')
+  const registration = findByCode(tenant, sent)
+  if (!registration) {
+    countWrongCode()
+    return refuse(404, 'unknown code')
+  }
   if (registration.completed) refuse(409, 'already completed')
-  const { id, user } = registeredAs(tenant, registration)
-  if (!secondFactorFits(tenant, user, body.multiFactorAuth)) refuse(401, 'wrong second factor')
+  const proved = registration.newAddress?.code === sent ? registration.newAddress : undefined
+  const { id, user } = registeredAs(tenant, registration, proved)
+  const countWrongFactor = admitTry(call, 'secondFactor', user.id)
+  const factors = Array.isArray(body.multiFactorAuth) ? body.multiFactorAuth.filter(isRecord) : []
+  if (!secondFactorFits(tenant, user, factors)) {
+    if (factors.length) {
+      countWrongFactor()
+      noteWrongFactor(tenant, registration)
+    }
+    return refuse(401, 'wrong second factor')
+  }
+  if (proved && user === registration.user) writeAddress(user, proved)
   const { username, emailExists, mobilePhoneNumberExists, firstname, lastname } = user
   const values = fieldsOf(tenant).map(({ customFieldId }) => [slotOf(customFieldId), user[slotOf(customFieldId)]])
   return call.json({
@@ -117,8 +147,7 @@ registrationService.post('/confirmation/code', async (call) => {
 })
 
 /** Who was invited with a value in the second-factor field must know it. */
-function secondFactorFits(tenant: Tenant, user: User, sent: unknown) {
-  const answers = Array.isArray(sent) ? sent.filter(isRecord) : []
+function secondFactorFits(tenant: Tenant, user: User, answers: Record<string, unknown>[]) {
   return fieldsOf(tenant)
     .filter((field) => field.multiFactorAuth && user[slotOf(field.customFieldId)])
     .every(({ customFieldId }) =>
@@ -151,7 +180,7 @@ registrationService.post('/confirmation/:id/password', async (call) => {
   const registration = openRegistration(tenant, call.req.param('id'))
   const { user } = registration
   if (!user.emailExists && !user.mobilePhoneNumberExists) refuse(400, 'no address to sign in with')
-  setPassword(tenant, user, textOf((await bodyOf(call)).password))
+  setPassword(call, user, textOf((await bodyOf(call)).password))
   registration.completed = true
   registration.completedAt = new Date(now()).toISOString()
   user.state = 'CONFIRMED'
@@ -171,10 +200,10 @@ function inviter(call: Call) {
 }
 
 registrationService.get('/confirmation/code/user/:userId', (call) => {
-  const { tenant } = inviter(call)
+  const { tenant, me } = inviter(call)
   const registration = registrationOf(tenant, call.req.param('userId'))
   if (!registration || registration.completed) refuse(404, 'not invited')
-  return call.json({ code: registration.code })
+  return call.json({ code: codeFor(tenant, me, registration) })
 })
 
 registrationService.post('/appinvitation', async (call) => {
@@ -193,7 +222,8 @@ registrationService.post('/appinvitation', async (call) => {
   user.alias ??= displayName(user.firstname, user.lastname)
   tenant.users.set(user.id, user)
   created.note(tenant, me, body.cmId, user.id)
-  return call.json({ userId: user.id, code: (sentBefore ?? addRegistration(tenant, user)).code })
+  const code = sentBefore ? codeFor(tenant, me, sentBefore) : addRegistration(tenant, user).code
+  return call.json({ userId: user.id, code })
 })
 
 registrationService.put('/appinvitation/reminder', async (call) => {

@@ -9,6 +9,7 @@ import { answerFile, calendarFile } from './calendarFile'
 import { fileEntriesOf } from './fileEntries'
 
 const { calls, recordsOf, ofUser, writableRecordOfCall } = recordCalls<Calendar>({
+  kind: 'calendars',
   prefix: 'k',
   read(tenant, body, before) {
     const types = typesFrom(body.types, before?.types)

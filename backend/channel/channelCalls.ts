@@ -23,7 +23,7 @@ import { renumber } from './publishing'
 import { writeChannel } from './writing'
 
 export const channelCalls = new Hono<CallEnv>()
-const created = createdByClients()
+const created = createdByClients('channels')
 
 export function addChannel(tenant: Tenant, channel: Channel) {
   channelsOf(tenant).set(channel.id, channel)

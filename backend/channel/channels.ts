@@ -6,10 +6,10 @@ import { isMember, isOwner } from '../frame/membership'
 import { isIn } from '../frame/rights'
 import { ownRecords, type Tenant } from '../frame/tenant'
 
-export const channelsOf = ownRecords(() => new Map<Id, Channel>())
+export const channelsOf = ownRecords('channels', () => new Map<Id, Channel>())
 
-/** Whose favourites the channels are, as "user channel". */
-const favoritesOf = ownRecords(() => new Set<string>())
+/** The favourites of users, as "user channel". */
+const favoritesOf = ownRecords('channelFavorites', () => new Set<string>())
 
 export function setFavorite(tenant: Tenant, userId: Id, channelId: Id, favorite: boolean) {
   const key = `${userId} ${channelId}`

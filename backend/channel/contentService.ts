@@ -7,6 +7,7 @@ import { signedIn, type Call, type CallEnv } from '../frame/call'
 import { channelCalls } from './channelCalls'
 import { channelsOf } from './channels'
 import { commentCalls } from './commentCalls'
+import { addChannelFiles } from './files'
 import { listChannels } from './news'
 import { postCalls } from './postCalls'
 import { keepSchedules } from './publishing'
@@ -40,6 +41,7 @@ contentService.get('/search/document/important/unread', (call) => answerDocument
 /** Makes an organisation's channels known to tokens and badges, and their posts come and go by the clock. */
 export function startChannels(tenant: Tenant) {
   addRights(tenant, ['CO', 'CA', 'CV'], channelsOf(tenant))
+  for (const channel of channelsOf(tenant).values()) addChannelFiles(tenant, channel)
   listChannels(tenant)
   keepSchedules(tenant)
 }

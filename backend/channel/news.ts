@@ -20,7 +20,7 @@ export function tellAbout(tenant: Tenant, channel: Channel, post: Post, key: key
     const user = tenant.users.get(userId)
     return user && isMember(tenant, channel, user) && maySee(tenant, channel, user, post)
   })
-  const parentId = id === post.id ? undefined : post.id
+  const parentId = key === 'articleNew' ? undefined : post.id
   raiseBadge(tenant, readers, { topType: 'channel', topId: channel.id, key, id, parentId, by })
 }
 

@@ -29,7 +29,7 @@ export interface Post extends Omit<Article, Personal | 'notificationActive' | 'c
   deleted?: boolean
 }
 
-export const postsOf = ownRecords(() => new Map<Id, Post>())
+export const postsOf = ownRecords('posts', () => new Map<Id, Post>())
 
 export const postsOfChannel = (tenant: Tenant, channelId: Id) =>
   [...postsOf(tenant).values()].filter((post) => post.channelId === channelId && !post.deleted)

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { ArticleLanguage, Channel, NotificationType } from '@/channel/data/Channel'
-import type { Id, Multilingual } from '@/shell/records'
+import type { ArticleContent, ArticleLanguage, Channel, NotificationType } from '@/channel/data/Channel'
+import type { Id, Multilingual, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { byLanguage, idListsOf, isRecord, refuse, textOf, textsOf } from '../frame/call'
 import { isOwner } from '../frame/membership'
@@ -20,7 +20,7 @@ export function writeChannel(tenant: Tenant, channel: Channel, sent: Sent) {
   const names: Multilingual = byLanguage(sent.names, textOf)
   if (!Object.values(names).some((name) => name.trim())) refuse(400, 'name is missing')
   const color = isRecord(sent.options) ? String(sent.options.color) : ''
-  Object.assign(channel, {
+  const changes: Whole<Omit<Channel, 'id' | 'position' | 'favorite' | 'lastModified' | 'cmId'>> = {
     names,
     descriptions: byLanguage(sent.descriptions, textOf),
     options: { color: /^[0-6]$/.test(color) ? color : '-1' },
@@ -33,7 +33,8 @@ export function writeChannel(tenant: Tenant, channel: Channel, sent: Sent) {
     readerRestriction: restrictionFrom(tenant, sent.readerRestriction),
     authorRestriction: restrictionFrom(tenant, sent.authorRestriction),
     ownerRestriction: restrictionFrom(tenant, sent.ownerRestriction),
-  })
+  }
+  Object.assign(channel, changes)
 }
 
 /** A draft without any text, with the channel's own settings. */
@@ -91,31 +92,31 @@ export function writePost(tenant: Tenant, channel: Channel, post: Post, me: User
     typeof sent[name] === 'boolean' ? sent[name] : post[name]
   const filesFrom = (value: unknown) =>
     byLanguage(idListsOf(value), (ids) => usableFiles(tenant, channel, me, textsOf(ids)))
-  Object.assign(post, {
+  const { published, publishedScheduledStart } = post
+  const mayHighlight = me.admin || isOwner(tenant, channel, me)
+  const { importantEnabled, accentuateEnabled, accentuateScheduledEnd } = mayHighlight ? sent : post
+  const content: Whole<ArticleContent> = {
     languages: textsOfPost(post, sent),
     languagesDocumentGalleryIds: filesFrom(sent.languagesDocumentGalleryIds),
     languagesDocumentEmbeddedGalleryIds: filesFrom(sent.languagesDocumentEmbeddedGalleryIds),
     showAuthorEnabled: flag('showAuthorEnabled'),
     commentAllowed: flag('commentAllowed'),
     reactionAllowed: flag('reactionAllowed'),
-    simplePost: flag('simplePost'),
     notificationTypes: sent.notificationTypes ? notificationTypesFrom(sent.notificationTypes) : post.notificationTypes,
+    publishedScheduledStart: published ? publishedScheduledStart : serverDateFrom(sent.publishedScheduledStart),
     publishedScheduledEnd: serverDateFrom(sent.publishedScheduledEnd),
-    publishTimezone: knownZone(textOf(sent.publishTimezone)) ?? post.publishTimezone,
-  } satisfies Partial<Post>)
-  if (!post.published) {
-    post.publishedScheduledStart = serverDateFrom(sent.publishedScheduledStart)
-    // Clearing the date ends the wait for it; only publishing begins one.
-    post.scheduledEnabled &&= sent.scheduledEnabled === true && post.publishedScheduledStart !== undefined
+    importantEnabled: importantEnabled === true,
+    accentuateEnabled: accentuateEnabled === true,
+    accentuateScheduledEnd: accentuateEnabled === true ? serverDateFrom(accentuateScheduledEnd) : undefined,
   }
-  if (me.admin || isOwner(tenant, channel, me)) {
-    post.importantEnabled = sent.importantEnabled === true
-    post.accentuateEnabled = sent.accentuateEnabled === true
-    post.accentuateScheduledEnd = post.accentuateEnabled ? serverDateFrom(sent.accentuateScheduledEnd) : undefined
-  }
+  Object.assign(post, content)
+  post.simplePost = flag('simplePost')
+  post.publishTimezone = knownZone(textOf(sent.publishTimezone)) ?? post.publishTimezone
+  // Clearing the date ends the wait for it; only publishing begins one.
+  if (!published) post.scheduledEnabled &&= sent.scheduledEnabled === true && Boolean(post.publishedScheduledStart)
 }
 
-function textsFrom(value: unknown, before?: ArticleLanguage): ArticleLanguage {
+function textsFrom(value: unknown, before?: ArticleLanguage): Whole<ArticleLanguage> {
   const texts = isRecord(value) ? value : {}
   return {
     heading: textOf(texts.heading),

@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import type { ChatMessage, Quote } from '@/group/Group'
+import { bytesOf } from '../document/content'
 import { addFile, findFile, readUpload, trashFile } from '../document/files'
 import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, textsOf, type CallEnv } from '../frame/call'
 import { groupsOf } from '../frame/groupList'
@@ -68,14 +69,14 @@ messageService.post('/group/:groupId/user/:userId/cm/:cmId/document', async (cal
   const messages = messagesOf(tenant, group.id)
   const cmId = cmIdOf(call.req.param('cmId'))
   const isSame = ({ content }: ChatMessage) => {
-    const sent = findFile(tenant, group.id, content)?.read()
-    return sent !== undefined && Buffer.compare(sent, bytes) === 0
+    const sent = findFile(tenant, group.id, content)
+    return sent !== undefined && Buffer.compare(bytesOf(sent), bytes) === 0
   }
   if (!sentBefore(messages, me.id, cmId, isSame)) {
     const galleryId = newId('d')
     const uploadAt = new Date(now()).toISOString()
     const own = { galleryId, groupId: group.id, uploadBy: me.id, uploadAt, markedAsTrash: false }
-    addFile(tenant, { ...upload, ...own, details, picture: false, read: () => bytes })
+    addFile(tenant, { ...upload, ...own, details, picture: false, content: bytes })
     const messageType = details.voice ? 'VOICE' : 'DOCUMENT'
     writeMessage(tenant, group.id, { cmId, userId: me.id, content: galleryId, messageType })
   }

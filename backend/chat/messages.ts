@@ -1,14 +1,14 @@
 import type { Id } from '@/shell/records'
 import type { ChatMessage, Quote } from '@/group/Group'
 import { endLostSubscriptions, publishMessage } from '../frame/socket'
-import { newId, now, ownRecords, type Tenant } from '../frame/tenant'
+import { newId, now, ownParts, ownRecords, type Tenant } from '../frame/tenant'
 import { raiseGroupBadge } from '../notification/badges'
 
 export type NewMessage = Omit<ChatMessage, 'id' | 'creationDate'>
 type Listener = (groupId: Id, message: ChatMessage) => void
 
 /** Those who answer to messages without a socket, such as the bot. */
-const listenersOf = ownRecords(() => new Set<Listener>())
+const listenersOf = ownParts(() => new Set<Listener>())
 export const onMessage = (tenant: Tenant, listener: Listener) => void listenersOf(tenant).add(listener)
 
 export function messagesOf(tenant: Tenant, groupId: Id) {
@@ -36,15 +36,15 @@ export function addLine(tenant: Tenant, groupId: Id, line: NewMessage): ChatMess
 export function writeMessage(tenant: Tenant, groupId: Id, line: Omit<NewMessage, 'systemMessage'>) {
   endLostSubscriptions(tenant) // people also lose a group when their profile or a user group changes
   const message = addLine(tenant, groupId, { ...line, systemMessage: false })
-  const isDocument = message.messageType === 'DOCUMENT'
-  const [key, id] = isDocument ? ['galleryDocumentNew', message.content] : ['messageNew', message.id]
-  raiseGroupBadge(tenant, groupId, key!, id!, message.userId)
+  if (message.messageType === 'DOCUMENT')
+    raiseGroupBadge(tenant, groupId, 'galleryDocumentNew', message.content, message.userId)
+  else raiseGroupBadge(tenant, groupId, 'messageNew', message.id, message.userId)
   for (const listener of listenersOf(tenant)) listener(groupId, message)
   return message
 }
 
 /** When deleted messages were written: clients that still hold one go on reading from there. */
-const deletedOf = ownRecords(() => new Map<Id, number>())
+const deletedOf = ownRecords('deletedMessages', () => new Map<Id, number>())
 
 export function deleteMessage(tenant: Tenant, groupId: Id, message: ChatMessage) {
   const messages = messagesOf(tenant, groupId)

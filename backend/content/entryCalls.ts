@@ -36,7 +36,7 @@ export function addEntryCalls<E extends Entry, T extends RecordWithEntries<Entry
   writableRecordOfCall: ReturnType<typeof recordCalls<T>>['writableRecordOfCall'],
   read: (body: Body) => Whole<Omit<E, keyof Entry>>,
 ) {
-  const created = createdByClients()
+  const created = createdByClients('entries')
 
   async function write(call: Call, changed?: E) {
     const body = await bodyOf(call)

@@ -11,7 +11,9 @@ import { createdByClients } from '../frame/sentBefore'
 type Body = Record<string, unknown>
 
 interface Kind<T> {
-  /** How the ids of new ones begin. */
+  /** As their records are called where they are kept. */
+  kind: string
+  /** The beginning of new ids. */
   prefix: string
   /** Reads what the kind has of its own from what a client has sent. */
   read(tenant: Tenant, body: Body, before?: T): Whole<Omit<T, keyof ContentRecord>>
@@ -31,15 +33,16 @@ export function neededNames(value: unknown) {
 
 /** The calls for one kind of the organisation's records, such as its calendars, and the records that they stand on. */
 export function recordCalls<T extends ContentRecord & Shared>({
+  kind,
   prefix,
   read,
   complete = (_tenant, record) => record,
   isFor = () => true,
 }: Kind<T>) {
-  const recordsOf = ownRecords(() => new Map<Id, T>())
-  /** Whose favourites they are, as "user record". */
-  const favoritesOf = ownRecords(() => new Set<string>())
-  const created = createdByClients()
+  const recordsOf = ownRecords(kind, () => new Map<Id, T>())
+  /** The favourites of users, as "user record". */
+  const favoritesOf = ownRecords(`${kind} favorites`, () => new Set<string>())
+  const created = createdByClients(kind)
   const calls = new Hono<CallEnv>()
 
   /** The record as one user sees it. */

@@ -21,7 +21,7 @@ export interface Batch extends Omit<DocumentDispatchMapping, 'ownerRestriction' 
   entries: Map<Id, StoredEntry>
 }
 
-export const dispatchOf = ownRecords(() => ({
+export const dispatchOf = ownRecords('dispatch', () => ({
   definitions: new Map<Id, StoredDefinition>(),
   /** Favourites as "dd1 u3". */
   favorites: new Set<string>(),
@@ -81,7 +81,12 @@ export function storeDefinition(tenant: Tenant, definition: StoredDefinition) {
   addPlace(tenant, 'dispatch', definition.id, placeOf(tenant, definition))
 }
 
-/** The person loses the document as well. */
+/** Documents of an earlier run have their places again. */
+export function startDispatch(tenant: Tenant) {
+  for (const definition of dispatchOf(tenant).definitions.values()) storeDefinition(tenant, definition)
+}
+
+/** Deletes a file of a batch. Its person loses the document as well. */
 export function dropEntry(tenant: Tenant, batch: Batch, { id, documentGalleryId }: StoredEntry) {
   batch.entries.delete(id)
   if (documentGalleryId) dropFile(tenant, documentGalleryId)

@@ -36,7 +36,7 @@ type Sent = Record<string, unknown>
 
 /** Kinds of personal documents, and their batches. */
 const calls = new Hono<CallEnv>()
-const created = createdByClients()
+const created = createdByClients('dispatch')
 
 /* Kinds: for administrators, and as far as they use them for their senders */
 

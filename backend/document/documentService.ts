@@ -200,7 +200,7 @@ export async function takeUpload(
     uploadBy: me?.id ?? 'unknown',
     uploadAt: new Date(now()).toISOString(),
     markedAsTrash: false,
-    read: () => bytes,
+    content: bytes,
   }
   addFile(tenant, file)
   onStored?.(file)

@@ -5,8 +5,9 @@ import { everyMinute } from '../frame/duties'
 import { showAgain } from '../frame/groupList'
 import { isMember, mayMakeEvents, membersOf } from '../frame/membership'
 import { onlyDayOf } from '../frame/moments'
-import { now, ownRecords, type Tenant } from '../frame/tenant'
+import { now, ownParts, ownRecords, type Tenant } from '../frame/tenant'
 import { clearBadges, raiseBadge } from '../notification/badges'
+import { bytesOf } from './content'
 import { allFiles, type FileOwner, type StoredFile } from './files'
 
 /** What documents can lie in besides groups. */
@@ -34,7 +35,7 @@ export interface DocumentPlace {
   formType?: 'campaign' | 'survey'
 }
 
-const placesOf = ownRecords(() => new Map<string, DocumentPlace>())
+const placesOf = ownParts(() => new Map<string, DocumentPlace>())
 /** To be called by whoever keeps the channels, templates …, when one appears. */
 export const addPlace = (tenant: Tenant, kind: PlaceKind, id: Id, place: DocumentPlace) =>
   void placesOf(tenant).set(`${kind} ${id}`, place)
@@ -105,7 +106,7 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
     firstLevelName: groupName ? { de: groupName, en: groupName } : place?.name,
     filename,
     mimeType,
-    contentSize: file.read().length,
+    contentSize: bytesOf(file).length,
     uploadBy: user && hidesPeople ? 'unknown' : uploadBy,
     uploadAt: user && hidesPeople ? onlyDayOf(uploadAt) : uploadAt,
     comment,
@@ -124,12 +125,15 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
 
 const HOUR = 3_600_000
 
+/** Up to when reminders have been sent: those that fall due while nothing runs follow at the next start. */
+const remindersOf = ownRecords('documentReminders', () => ({ sentUntil: now() }))
+
 /** Tells those who haven't opened an important document when one of its reminders falls due. */
 export function remindOfDocuments(tenant: Tenant) {
-  let reminded = now()
+  const reminders = remindersOf(tenant)
   everyMinute(tenant, () => {
-    const [from, until] = [reminded, now()]
-    reminded = until
+    const [from, until] = [reminders.sentUntil, now()]
+    reminders.sentUntil = until
     for (const file of allFiles(tenant)) {
       const { dueDate = '', reminders = [] } = file.details ?? {}
       const isDue = reminders.some(({ hours }) => {

@@ -4,7 +4,7 @@ import { groupsOf } from '../frame/groupList'
 import { now, ownRecords, type Tenant } from '../frame/tenant'
 
 /** The number of the last change, and with which number each user came to know each group. */
-const stateOf = ownRecords(() => ({ last: 0, joined: new Map<Id, Map<Id, number>>() }))
+const stateOf = ownRecords('feeds', () => ({ last: 0, joined: new Map<Id, Map<Id, number>>() }))
 
 /** Numbers a change. They go by the time, so that clients can go on with their marks after a restart. */
 export function nextChange(tenant: Tenant) {

@@ -1,4 +1,5 @@
 import type { Call } from '../frame/call'
+import { bytesOf } from './content'
 import type { StoredFile } from './files'
 
 const PREVIEW = 410
@@ -18,7 +19,7 @@ function rangeIn(header: string | undefined, size: number) {
 
 /** The bytes of a file, or the part that a player asks for. */
 export function answerWithFile(call: Call, file: StoredFile, isPreview: boolean) {
-  const bytes = file.read(isPreview ? PREVIEW : undefined)
+  const bytes = bytesOf(file, isPreview ? PREVIEW : undefined)
   const headers: Record<string, string> = {
     'Content-Type': file.mimeType,
     'Accept-Ranges': 'bytes',

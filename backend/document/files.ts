@@ -2,9 +2,8 @@ import type { DocumentRead, DocumentReminder, DocumentType } from '@/document/da
 import type { Id, Iso, Multilingual } from '@/shell/records'
 import { isRecord, refuse, type Call } from '../frame/call'
 import { ownRecords, type Tenant } from '../frame/tenant'
+import type { Bytes, Content } from './content'
 import { nextChange } from './feeds'
-
-export type Bytes = Uint8Array<ArrayBuffer>
 
 /** What a document belongs to that isn't part of a chat. */
 export interface FileOwner {
@@ -45,8 +44,7 @@ export interface StoredFile {
   change?: number
   /** Deleted files keep their record, so that the clients can be told. */
   markedAsTrash: boolean
-  /** The bytes; drawn pictures come in the width that is asked for. */
-  read: (width?: number) => Bytes
+  content: Content
 }
 
 interface FileDetails {
@@ -60,7 +58,7 @@ interface FileDetails {
   active?: boolean
 }
 
-const filesOf = ownRecords(() => new Map<Id, StoredFile>())
+const filesOf = ownRecords('files', () => new Map<Id, StoredFile>())
 
 export function addFile(tenant: Tenant, file: StoredFile) {
   filesOf(tenant).set(file.galleryId, file)
@@ -90,7 +88,7 @@ export const filesOfGroup = (tenant: Tenant, groupId: Id) =>
 export function trashFile(tenant: Tenant, groupId: Id, galleryId: Id) {
   const file = findFile(tenant, groupId, galleryId)
   if (!file) return
-  Object.assign(file, { markedAsTrash: true, read: () => new Uint8Array() })
+  Object.assign(file, { markedAsTrash: true, content: new Uint8Array() })
   touchFile(tenant, file)
 }
 

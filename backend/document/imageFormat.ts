@@ -1,4 +1,4 @@
-import type { Bytes } from './files'
+import type { Bytes } from './content'
 
 export interface ImageFormat {
   mimeType: string

@@ -3,6 +3,7 @@ import type { User } from '@/user/data/User'
 import { refuse, signedIn, signedInAs, type Call, type CallEnv } from '../frame/call'
 import { chatOfCall, groupOfCall, managedGroupOfCall, ownGroupOfCall } from '../frame/membership'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
+import { bytesOf } from './content'
 import { addFile, filesOfGroup, findFile, readUpload, type StoredFile } from './files'
 import { findPicture, setPicture, uploadedPicture, type OwnPicture } from './ownPictures'
 
@@ -18,7 +19,7 @@ export function answerWith(call: Call, picture: OwnPicture | StoredFile | undefi
   // the address changes with the picture, except while the client doesn't know its date
   const hasDate = /^\d+$/.test(call.req.query('last_modified') ?? '') || 'galleryId' in picture
   const cacheControl = hasDate ? 'private, max-age=604800' : 'no-cache'
-  return call.body(picture.read(width), 200, { 'Content-Type': picture.mimeType, 'Cache-Control': cacheControl })
+  return call.body(bytesOf(picture, width), 200, { 'Content-Type': picture.mimeType, 'Cache-Control': cacheControl })
 }
 
 imageService.get('/user/:userId/:size{avatar|preview}', (call) => {

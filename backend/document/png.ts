@@ -1,5 +1,5 @@
 import { deflateSync } from 'node:zlib'
-import type { Bytes } from './files'
+import type { Bytes } from './content'
 
 export type Colour = readonly [red: number, green: number, blue: number]
 

@@ -1,4 +1,4 @@
-import type { Bytes } from './files'
+import type { Bytes } from './content'
 import { drawPng, mix, type Colour } from './png'
 
 const backgrounds: Colour[] = [

@@ -1,3 +1,4 @@
+import type { KeyIn } from '@/shell/Badge'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { postSystemMessage, type EventNotice, type SystemMessage } from '../chat/systemMessages'
@@ -9,7 +10,7 @@ import type { StoredEvent } from './events'
 type EventKind = Extract<SystemMessage, { value: EventNotice }>['type']
 
 const badgeKeyOf = (type: string) =>
-  type.toLowerCase().replace(/_([a-z])/g, (_part, letter: string) => letter.toUpperCase())
+  type.toLowerCase().replace(/_([a-z])/g, (_part, letter: string) => letter.toUpperCase()) as KeyIn<'eventSum'>
 
 /** Tells the group what somebody has done with an event: by a line in the chat, and a badge for the others. */
 export function announceChange(tenant: Tenant, event: StoredEvent, by: User, type: EventKind, note = '') {

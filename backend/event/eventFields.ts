@@ -1,5 +1,5 @@
-import type { EventOptions, EventReminder, Price } from '@/event/data/Event'
-import type { Id } from '@/shell/records'
+import type { EventDetails, EventOptions, EventReminder, Price } from '@/event/data/Event'
+import type { Id, Whole } from '@/shell/records'
 import { isSameDay } from '@/ui/date-choice/serverDates'
 import { remindersIn } from '../document/files'
 import { isRecord, refuse, textOf } from '../frame/call'
@@ -10,7 +10,7 @@ import type { DateChoice, PlaceChoice, StoredEvent } from './events'
 type Body = Record<string, unknown>
 
 /** What polls and scheduled events have in common, without their documents. */
-export function detailsFrom(body: Body) {
+export function detailsFrom(body: Body): Whole<Omit<EventDetails, 'documentGalleryIds'>> {
   const name = textOf(body.name).trim()
   if (!name) refuse(400, 'name is missing')
   return {
@@ -22,7 +22,7 @@ export function detailsFrom(body: Body) {
   }
 }
 
-function optionsFrom(value: unknown): EventOptions {
+function optionsFrom(value: unknown): Whole<EventOptions> {
   const options = isRecord(value) ? value : {}
   return {
     generateTicket: options.generateTicket === true,
@@ -34,15 +34,15 @@ function optionsFrom(value: unknown): EventOptions {
   }
 }
 
-function priceFrom(value: unknown): Price | undefined {
+function priceFrom(value: unknown): Whole<Price> | undefined {
   if (!isRecord(value)) return undefined
   const currency = textOf(value.currency)
   if (!/^[A-Z]{3}$/.test(currency)) refuse(400, 'unknown currency')
-  const hasAmount = typeof value.amount === 'number' && Number.isFinite(value.amount)
-  return hasAmount ? { amount: value.amount as number, currency } : { currency }
+  const { amount } = value
+  return { amount: typeof amount === 'number' && Number.isFinite(amount) ? amount : undefined, currency }
 }
 
-function reminderFrom(value: unknown): EventReminder {
+function reminderFrom(value: unknown): Whole<EventReminder> {
   const reminder = isRecord(value) ? value : {}
   return {
     voteTimeLimit: limitFrom(reminder.voteTimeLimit),

@@ -42,8 +42,8 @@ export interface StoredEvent extends CommonFields {
   change: number
 }
 
-const eventsOf = ownRecords(() => new Map<Id, StoredEvent>())
-/** Without those whose group was deleted. */
+const eventsOf = ownRecords('events', () => new Map<Id, StoredEvent>())
+/** All events, but for those whose group was deleted. */
 export const allEvents = (tenant: Tenant) =>
   [...eventsOf(tenant).values()].filter(({ groupId }) => tenant.groups.has(groupId))
 export const findEvent = (tenant: Tenant, id: Id) => eventsOf(tenant).get(id)

@@ -29,7 +29,7 @@ export interface Sending {
   forms: StoredForm[]
 }
 
-export const formsOf = ownRecords(() => ({
+export const formsOf = ownRecords('forms', () => ({
   templates: new Map<Id, StoredTemplate>(),
   /** Favourites as "t1 u4". */
   favorites: new Set<string>(),

@@ -7,7 +7,7 @@ import type {
   FormRecipientList,
   GridAnswer,
 } from '@/form/data/Form'
-import type { Id } from '@/shell/records'
+import type { Id, Whole } from '@/shell/records'
 import {
   flagsOf,
   idListsOf,
@@ -51,7 +51,10 @@ const byState = <T>(value: unknown, read: (entry: unknown) => T) =>
   >
 const statesOf = (value: unknown): FlowState[] => flowStates.filter((state) => textsOf(value).includes(state))
 
-const optionsOf = (value: unknown): FormOption[] | undefined =>
+/** Whatever a template is made of, without answers and the numbers that editors give to new parts. */
+type Part<T> = Whole<Omit<T, 'notPersistedClientId' | keyof FormAnswer>>
+
+const optionsOf = (value: unknown): Part<FormOption>[] | undefined =>
   Array.isArray(value)
     ? recordsOf(value).map(({ id, title }, index) => ({
         id: textOf(id) || newId('o'),
@@ -60,7 +63,7 @@ const optionsOf = (value: unknown): FormOption[] | undefined =>
       }))
     : undefined
 
-function itemOf(sent: Sent, index: number): FormItem {
+function itemOf(sent: Sent, index: number): Part<FormItem> {
   return {
     id: textOf(sent.id) || newId('i'),
     index,
@@ -83,7 +86,7 @@ function itemOf(sent: Sent, index: number): FormItem {
 
 const byIndex = (list: Sent[]) => list.toSorted((a, b) => Number(a.index) - Number(b.index))
 
-const listsOf = (value: unknown): FormRecipientList[] =>
+const listsOf = (value: unknown): Part<FormRecipientList>[] =>
   recordsOf(value).map(({ id, title, restriction }) => ({
     id: textOf(id) || newId('l'),
     title: textsByLanguage(title),
@@ -91,7 +94,7 @@ const listsOf = (value: unknown): FormRecipientList[] =>
   }))
 
 /** A template as an administrator has written it. New parts get their ids here. */
-export function templateOf(sent: Sent): Omit<StoredTemplate, 'id' | 'version' | 'position'> {
+export function templateOf(sent: Sent): Whole<Omit<StoredTemplate, 'id' | 'version' | 'position'>> {
   const config = recordOf(sent.config)
   const recipients = recordOf(sent.recipients)
   return {
@@ -101,7 +104,7 @@ export function templateOf(sent: Sent): Omit<StoredTemplate, 'id' | 'version' | 
     config: {
       ...flagsOf(config, ['activeInInternalArea', 'activeInPublicArea', 'anonymous', 'oncePerUser', 'multiple']),
       waitSecondsBeforeNextRunPerUser: numberOf(config.waitSecondsBeforeNextRunPerUser),
-    },
+    } satisfies Whole<StoredTemplate['config']>,
     flowType: oneOf(sent.flowType, ['LEVEL_ZERO', 'LEVEL_ONE', 'LEVEL_TWO'] as const),
     flowState: 'L1',
     items: byIndex(recordsOf(sent.items)).map(itemOf),

@@ -9,7 +9,7 @@ import { templateOf } from './reading'
 import { allTemplates, dropTemplate, storeTemplate, templateFor, templatesOf } from './templates'
 
 export const templateCalls = new Hono<CallEnv>()
-const created = createdByClients()
+const created = createdByClients('templates')
 
 templateCalls.get('/', (call) => {
   const { tenant, me } = signedIn(call)

@@ -14,8 +14,13 @@ export type CallEnv = {
 export type Call = Context<CallEnv>
 
 /** Ends a call with an error answer in the form that the clients read. */
-export function refuse(status: ContentfulStatusCode, message = '', details: Record<string, unknown> = {}): never {
-  throw new HTTPException(status, { res: Response.json({ status: { details }, message }, { status }) })
+export function refuse(
+  status: ContentfulStatusCode,
+  message = '',
+  details: Record<string, unknown> = {},
+  headers?: Record<string, string>,
+): never {
+  throw new HTTPException(status, { res: Response.json({ status: { details }, message }, { status, headers }) })
 }
 
 /** The organisation and the signed-in user of a call; 401 when nobody is signed in. */

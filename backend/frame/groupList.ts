@@ -4,8 +4,8 @@ import type { Group } from '@/group/Group'
 import { isMember } from './membership'
 import { ownRecords, type Tenant } from './tenant'
 
-/** What users have chosen for themselves, as "user group". */
-const choicesOf = ownRecords(() => ({ favorites: new Set<string>(), hidden: new Set<string>() }))
+/** The favourites and hidden chats of users, as "user group". */
+const choicesOf = ownRecords('groupChoices', () => ({ favorites: new Set<string>(), hidden: new Set<string>() }))
 const key = (userId: Id, groupId: Id) => `${userId} ${groupId}`
 
 export function setFavorite(tenant: Tenant, userId: Id, groupId: Id, favorite: boolean) {

@@ -1,5 +1,5 @@
 import type { Iso } from '@/shell/records'
-import { now, ownRecords, type Tenant } from './tenant'
+import { now, ownParts, type Tenant } from './tenant'
 
 export interface SentText {
   /** A mail address or phone number. */
@@ -12,7 +12,7 @@ export interface SentText {
 }
 
 /** What would have left by mail or text message. */
-export const outboxOf = ownRecords<SentText[]>(() => [])
+export const outboxOf = ownParts<SentText[]>(() => [])
 
 let address = ''
 /** Links in the terminal begin with the address of the app, so that they can be followed from there. */

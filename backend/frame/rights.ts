@@ -1,7 +1,7 @@
 import type { Id, Protection, Restriction } from '@/shell/records'
 import type { User, UserGroup } from '@/user/data/User'
 import { isRecord, textsOf } from './call'
-import { ownRecords, type Tenant } from './tenant'
+import { ownParts, type Tenant } from './tenant'
 
 /** Whether a user belongs to a user group, by name or by the own profile as it is now. */
 function isInUserGroup(group: UserGroup | undefined, user: User) {
@@ -82,7 +82,7 @@ export interface Shared {
 }
 type Codes = [owner: string | undefined, author: string | undefined, reader: string]
 
-const sharedOf = ownRecords((tenant): { codes: Codes; records: ReadonlyMap<Id, Shared> }[] => [
+const sharedOf = ownParts((tenant): { codes: Codes; records: ReadonlyMap<Id, Shared> }[] => [
   { codes: ['O', 'GA', 'M'], records: tenant.groups },
 ])
 /** Brings the rights for a kind of records into the tokens. */
@@ -107,3 +107,25 @@ export function claimsOf(tenant: Tenant, user: User): Claims {
   const roles = [...(user.admin ? ['ADMIN'] : []), ...(user.superior ? ['SUPERIOR'] : [])]
   return { id: user.id, alias: user.alias ?? '', roles, permissions }
 }
+
+/**
+ * Whether somebody would win a role or right by signing in as another user. What everybody with such a profile has, by a
+ * dynamic user group, is no secret among those who invite people.
+ */
+export function wouldWin(tenant: Tenant, me: User, other: User) {
+  if (me.admin) return false
+  if (other.admin || (other.superior && !me.superior)) return true
+  const rolesOf = (each: Shared) => [each.ownerRestriction, each.authorRestriction, each.readerRestriction]
+  return sharedOf(tenant).some(({ records }) =>
+    [...records.values()].some((each) => {
+      const highest = rolesOf(each).findIndex((role) => isNamed(tenant, role, other))
+      return highest >= 0 && !rolesOf(each).some((role, index) => index <= highest && isIn(tenant, role, me))
+    }),
+  )
+}
+
+const isNamed = (tenant: Tenant, restriction: Restriction | undefined | null, { id }: User) =>
+  Boolean(
+    restriction?.userIds.includes(id) ||
+    restriction?.userGroupIds.some((groupId) => tenant.userGroups.get(groupId)?.additionalUserIds.includes(id)),
+  )

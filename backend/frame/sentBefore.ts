@@ -4,8 +4,8 @@ import { textOf } from './call'
 import { ownRecords, type Tenant } from './tenant'
 
 /** Remembers what clients have created, by their own numbers for it: sent again after a lost answer, it stays one. */
-export function createdByClients() {
-  const idsOf = ownRecords(() => new Map<string, Id>())
+export function createdByClients(kind: string) {
+  const idsOf = ownRecords(`${kind} by cmId`, () => new Map<string, Id>())
   const keyOf = (user: User, cmId: unknown) => `${user.id} ${textOf(cmId)}`
   return {
     find: (tenant: Tenant, user: User, cmId: unknown) => idsOf(tenant).get(keyOf(user, cmId)),

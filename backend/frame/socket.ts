@@ -4,11 +4,12 @@ import type { ChatMessage } from '@/group/Group'
 import { isMember } from './membership'
 import { startBroker, type Broker } from './stomp'
 import type { Tenant } from './tenant'
-import { readToken } from './tokens'
+import { endTokens, readToken } from './tokens'
 
 interface Listener {
   tenantKey: string
   userId: Id
+  token: string
 }
 
 /** The chat socket of each running server, with the organisations that it serves. */
@@ -18,13 +19,15 @@ const topicOf = (groupId: Id) => `/topic/service.message.v1.group.${groupId}.mes
 const groupIn = (topic: string) => /^\/topic\/service\.message\.v1\.group\.([^.]+)\.messages$/.exec(topic)?.[1]
 
 /** Opens the chat socket at "/chat". The address carries the token, so it must never be logged. */
-export function startSocket(server: Server, tenants: Map<string, Tenant>) {
+export function startSocket(server: Server, tenants: Map<string, Tenant>, release?: (send: () => void) => void) {
   const broker = startBroker<Listener>(server, {
     path: '/chat',
+    release,
     whoIs(query) {
       const tenant = tenants.get(query.get('X-TENANT-KEY') ?? '')
-      const session = tenant && readToken(tenant, query.get('X-AUTH-TOKEN') ?? undefined)
-      return session && { tenantKey: tenant.properties.tenantKey, userId: session.user.id }
+      const token = query.get('X-AUTH-TOKEN') ?? ''
+      const session = tenant && readToken(tenant, token)
+      return session && { tenantKey: tenant.properties.tenantKey, userId: session.user.id, token }
     },
     mayListen({ tenantKey, userId }, topic) {
       const tenant = tenants.get(tenantKey)
@@ -58,6 +61,14 @@ export function publishMessage(tenant: Tenant, groupId: Id, message: ChatMessage
     return tenantKey === tenant.properties.tenantKey && Boolean(user?.enabled) && user?.state !== 'DELETED'
   }
   for (const broker of brokersOf(tenant)) broker.publish(topicOf(groupId), message, isFor)
+}
+
+/** Signs a user out everywhere, open chats included, but for the session with one token. */
+export function endSessions(tenant: Tenant, userId: Id, but?: string) {
+  endTokens(tenant, userId, but)
+  const { tenantKey } = tenant.properties
+  for (const broker of brokersOf(tenant))
+    broker.drop((who) => who?.tenantKey === tenantKey && who.userId === userId && !readToken(tenant, who.token))
 }
 
 /** To be called when people may have lost a group, after the line that tells them so was sent. */

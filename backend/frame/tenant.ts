@@ -14,13 +14,31 @@ export interface Tenant {
   groups: Map<Id, Group>
   /** Oldest first, by group. */
   messages: Map<Id, ChatMessage[]>
+  /** What single services keep, see `ownRecords`. */
+  own: Record<string, unknown>
 }
 
+const creators = new Map<string, (tenant: Tenant) => unknown>()
+
 /**
- * Records that one service keeps for each tenant: `const badgesOf = ownRecords(() => new Map<Id, UserBadges>())`, then
- * `badgesOf(tenant)`. They live as long as the tenant.
+ * Records that one service keeps for each tenant: `const badgesOf = ownRecords('badges', () => new Map<Id, UserBadges>())`,
+ * then `badgesOf(tenant)`. They outlive the process as the tenant does, so they are data only: no functions, no classes.
  */
-export function ownRecords<T>(create: (tenant: Tenant) => T) {
+export function ownRecords<T>(name: string, create: (tenant: Tenant) => T) {
+  creators.set(name, create)
+  return (tenant: Tenant) => (name in tenant.own ? tenant.own[name] : (tenant.own[name] = create(tenant))) as T
+}
+
+/** Gives a tenant of an earlier run what this version has more. */
+export function completeRecords(tenant: Tenant) {
+  for (const [name, create] of creators) {
+    const held = tenant.own[name]
+    if (isPlain(held)) tenant.own[name] = { ...(create(tenant) as object), ...held }
+  }
+}
+
+/** What one service needs for each tenant besides data, such as functions: each start of the process makes it anew. */
+export function ownParts<T>(create: (tenant: Tenant) => T) {
   const all = new WeakMap<Tenant, T>()
   return (tenant: Tenant) => {
     if (!all.has(tenant)) all.set(tenant, create(tenant))
@@ -28,9 +46,13 @@ export function ownRecords<T>(create: (tenant: Tenant) => T) {
   }
 }
 
+/** Neither a list nor a Map of records. */
+const isPlain = (value: unknown): value is object =>
+  typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype
+
 /** What other services do when something happens in a tenant: they `add` it, and whoever knows of it `tell`s them. */
 export function ownFollowers<Facts extends unknown[]>() {
-  const followersOf = ownRecords(() => new Set<(...facts: Facts) => void>())
+  const followersOf = ownParts(() => new Set<(...facts: Facts) => void>())
   return {
     add: (tenant: Tenant, follow: (...facts: Facts) => void) => void followersOf(tenant).add(follow),
     tell: (tenant: Tenant, ...facts: Facts) => followersOf(tenant).forEach((follow) => follow(...facts)),
@@ -55,5 +77,9 @@ export const withClock = <T>(clock: Clock, work: () => T) => clocks.run(clock, w
 export const now = () => Date.now() + (clocks.getStore()?.shift ?? 0)
 
 let lastId = 0
+export const lastIdGiven = () => lastId
+/** Those that were given last may not have been kept, but clients know them. */
+const MAYBE_GIVEN = 100_000
+export const giveIdsAfter = (last: number) => void (lastId = Math.max(lastId, last + MAYBE_GIVEN))
 /** A new id: letters and digits only. */
 export const newId = (prefix: string) => `${prefix}n${(++lastId).toString(36)}`

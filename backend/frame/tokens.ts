@@ -1,4 +1,5 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { getCookie, setCookie } from 'hono/cookie'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Call } from './call'
@@ -19,11 +20,13 @@ interface Payload {
 }
 
 /** How one tenant signs its tokens, and what tests have changed about them. */
-const issuerOf = ownRecords(() => ({
+const issuerOf = ownRecords('tokens', () => ({
   key: randomBytes(32),
   lastSerial: 0,
   /** Tokens up to this serial have ended, by user. */
   endedUpTo: new Map<Id, number>(),
+  /** The one of them that goes on, by user. */
+  spared: new Map<Id, number>(),
   /** Tokens up to this serial are replaced with the next answer. */
   renewUpTo: new Map<Id, number>(),
   /** Claims that differ from the user's real ones. */
@@ -37,26 +40,52 @@ const encode = (value: object) => Buffer.from(JSON.stringify(value)).toString('b
 const head = encode({ alg: 'HS256', typ: 'JWT' })
 const sign = (tenant: Tenant, text: string) => createHmac('sha256', issuerOf(tenant).key).update(text).digest()
 
+/** Goes by the time, so that no token of an earlier run has a higher one, even when the last of them were not kept. */
+function nextSerial(tenant: Tenant) {
+  const issuer = issuerOf(tenant)
+  return (issuer.lastSerial = Math.max(now(), issuer.lastSerial + 1))
+}
+
 /** A new token with what the user may do now. */
 export function issueToken(tenant: Tenant, user: User) {
   const payload: Payload = {
     user: claimsText(tenant, user),
     tenant: tenant.properties.tenantKey,
     issuedAt: now(),
-    serial: ++issuerOf(tenant).lastSerial,
+    serial: nextSerial(tenant),
   }
   const text = `${head}.${encode(payload)}`
   return `${text}.${sign(tenant, text).toString('base64url')}`
 }
 
-/** The answer to a sign-in: the token travels in its header. */
+const COOKIE = 'signed-in-before'
+const YEAR = 365 * 24 * 3600
+const cookieOf = (tenant: Tenant, userId: Id) =>
+  `${userId}.${sign(tenant, `${COOKIE} ${userId}`).toString('base64url')}`
+
+/** The answer to a sign-in: the token travels in its header. The browser stays known when it has ended. */
 export function answerSignedIn(call: Call, tenant: Tenant, user: User) {
   call.header('X-AUTH-TOKEN', issueToken(tenant, user))
+  const options = { path: '/service', maxAge: YEAR, httpOnly: true, sameSite: 'Strict' } as const
+  setCookie(call, COOKIE, cookieOf(tenant, user.id), options)
   return call.body(null, 204)
+}
+
+/** Who was the last to sign in with this browser. It proves no more than that. */
+export function whoSignedInHere(call: Call): Id | undefined {
+  const cookie = getCookie(call, COOKIE) ?? ''
+  const [userId = ''] = cookie.split('.')
+  return isSame(cookie, cookieOf(call.get('tenant'), userId)) ? userId : undefined
+}
+
+function isSame(given: string, expected: string) {
+  const [one, other] = [given, expected].map((text) => Buffer.from(text))
+  return one!.length === other!.length && timingSafeEqual(one!, other!)
 }
 
 export interface Session {
   user: User
+  serial: number
   /** The token that the next answer must bring when this one has become outdated. */
   renewed(): string | undefined
 }
@@ -72,22 +101,28 @@ export function readToken(tenant: Tenant, token: string | undefined): Session | 
   const user = tenant.users.get(id)
   if (!user?.enabled || user.state === 'DELETED') return undefined
   if (payload.tenant !== tenant.properties.tenantKey || now() > payload.issuedAt + LIFETIME) return undefined
-  if (payload.serial <= (issuerOf(tenant).endedUpTo.get(id) ?? 0)) return undefined
+  const { endedUpTo, spared } = issuerOf(tenant)
+  if (payload.serial <= (endedUpTo.get(id) ?? 0) && payload.serial !== spared.get(id)) return undefined
   const outdated = () =>
     payload.user !== claimsText(tenant, user) ||
     now() > payload.issuedAt + RENEWAL ||
     payload.serial <= (issuerOf(tenant).renewUpTo.get(id) ?? 0)
-  return { user, renewed: () => (outdated() ? issueToken(tenant, user) : undefined) }
+  return { user, serial: payload.serial, renewed: () => (outdated() ? issueToken(tenant, user) : undefined) }
 }
 
-/** Ends all tokens that the user holds now. */
-export const endTokens = (tenant: Tenant, userId: Id) =>
-  void issuerOf(tenant).endedUpTo.set(userId, issuerOf(tenant).lastSerial)
+/** Ends all tokens that the user holds now, but for one of them. */
+export function endTokens(tenant: Tenant, userId: Id, but?: string) {
+  const session = readToken(tenant, but)
+  const { endedUpTo, spared } = issuerOf(tenant)
+  endedUpTo.set(userId, nextSerial(tenant))
+  if (session?.user.id === userId) spared.set(userId, session.serial)
+  else spared.delete(userId)
+}
 
 /** Makes the next answer bring a new token, with other claims than the records say if some are given. */
 export function renewTokens(tenant: Tenant, userId: Id, claims: Partial<Claims>) {
   const issuer = issuerOf(tenant)
-  issuer.renewUpTo.set(userId, issuer.lastSerial)
+  issuer.renewUpTo.set(userId, nextSerial(tenant))
   issuer.otherClaims.set(userId, claims)
 }
 

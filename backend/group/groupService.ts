@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
-import type { Id } from '@/shell/records'
+import type { Id, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import type { Group } from '@/group/Group'
+import type { Group, GroupDetails, GroupOptions } from '@/group/Group'
 import { forgetInFeeds } from '../document/feeds'
 import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
 import { groupFor, groupsOf, hideChat, setFavorite, showAgain, showToAll } from '../frame/groupList'
@@ -16,14 +16,17 @@ import {
 import { mayUse, restrictionFrom, userIdsOf } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, now, ownRecords, touch, type Tenant } from '../frame/tenant'
-import { registrationOf, remind } from '../user/registrations'
+import { codeFor, registrationOf, remind } from '../user/registrations'
 import { changeMembers, setFirstMembers, trashGroup, type Roles } from './memberChanges'
 
 export const groupService = new Hono<CallEnv>()
-const created = createdByClients()
+const created = createdByClients('groups')
 
 /** Codes by which registered users join a group that they were invited to. */
-const invitationsOf = ownRecords(() => new Map<string, { userId: Id; groupId: Id; isUsed?: boolean }>())
+const invitationsOf = ownRecords(
+  'groupInvitations',
+  () => new Map<string, { userId: Id; groupId: Id; isUsed?: boolean }>(),
+)
 export const addInvitation = (tenant: Tenant, code: string, userId: Id, groupId: Id) =>
   void invitationsOf(tenant).set(code, { userId, groupId })
 
@@ -35,7 +38,7 @@ function managedGroupOf(call: Call) {
   return isGone ? refuse(404, 'no such group') : refuse(400, 'for administrators of managed groups')
 }
 
-function optionsFrom(value: unknown): NonNullable<Group['options']> {
+function optionsFrom(value: unknown): Whole<GroupOptions> {
   const options = isRecord(value) ? value : {}
   return {
     color: /^(-1|[0-6])$/.test(String(options.color)) ? String(options.color) : '-1',
@@ -72,10 +75,12 @@ function checkChatSize({ properties }: Tenant, size: number) {
 function setNameAndOptions(group: Group, body: Record<string, unknown>, me: User) {
   const name = textOf(body.name).trim()
   if (!name && !group.rapid) refuse(400, 'name is missing')
-  if (!group.rapid) group.name = name
-  group.description = textOf(body.description)
-  group.options = optionsFrom(body.options)
-  group.lastModifiedBy = me.id
+  const details: Whole<GroupDetails> = {
+    name: group.rapid ? group.name : name,
+    description: textOf(body.description),
+    options: optionsFrom(body.options),
+  }
+  Object.assign(group, details, { lastModifiedBy: me.id })
   touch(group)
 }
 
@@ -304,7 +309,7 @@ function inviteeOf(call: Call, userId: Id) {
   const { tenant, me, group } = groupOfCall(call)
   if (!mayInvite(tenant, group, me)) refuse(400, 'may not invite')
   const user = tenant.users.get(userId)
-  return user && isMember(tenant, group, user) ? { tenant, user } : refuse(404, 'no such member')
+  return user && isMember(tenant, group, user) ? { tenant, me, user } : refuse(404, 'no such member')
 }
 
 groupService.put('/:groupId/invitation/reminder', async (call) => {
@@ -315,9 +320,9 @@ groupService.put('/:groupId/invitation/reminder', async (call) => {
 })
 
 groupService.get('/:groupId/member/:userId/invitation/code', (call) => {
-  const { tenant, user } = inviteeOf(call, call.req.param('userId'))
+  const { tenant, me, user } = inviteeOf(call, call.req.param('userId'))
   const registration = registrationOf(tenant, user.id)
   return registration && !registration.completed
-    ? call.json({ code: registration.code })
+    ? call.json({ code: codeFor(tenant, me, registration) })
     : refuse(404, 'registered already')
 })

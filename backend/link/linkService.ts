@@ -9,6 +9,7 @@ import type { Tenant } from '../frame/tenant'
 const systems = { IOS: 'iosOnly', ANDROID: 'androidOnly', WEB: 'webOnly', LOCAL_DEV: 'webOnly' } as const
 
 const { calls, recordsOf } = recordCalls<QuickLink>({
+  kind: 'links',
   prefix: 'l',
   read(_tenant, body, before) {
     const urls = neededNames(body.urls)

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import type { ChatMessage } from '@/group/Group'
-import { EVENT_KEYS } from '@/shell/Badge'
+import { newsSums, otherNews, resetTypeOf, type BadgeKey, type OtherTop, type TopType } from '@/shell/Badge'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedInAs, type Call, type CallEnv } from '../frame/call'
@@ -17,31 +17,13 @@ import {
   type BadgeEntry,
   type HistoryEntry,
   type Top,
-  type TopType,
 } from './badges'
 
-const documentKeys = ['galleryDocumentNew', 'galleryDocumentUnread']
-const formKeys = ['templateFormAssignment', 'templateFormConfirm', 'templateFormCancel']
-
-/** The names of the lists in addresses: "MESSAGE_NEW" is messageNew. */
-const resetTypes: Record<'group' | 'channel' | 'template', Record<string, string>> = {
-  group: byType(['messageNew', 'memberNew', 'memberAdminNew', ...documentKeys, ...EVENT_KEYS]),
-  channel: {
-    ARTICLE_PUBLISHED: 'articleNew',
-    ARTICLE_COMMENT_NEW: 'articleCommentNew',
-    ARTICLE_REACTION_NEW: 'articleReactionNew',
-  },
-  template: byType(formKeys),
-}
-function byType(keys: string[]) {
-  return Object.fromEntries(keys.map((key) => [key.replace(/[A-Z]/g, '_$&').toUpperCase(), key]))
-}
-
-/** That somebody votes or comes to an event stands in the chat, but moves no group to the top. */
+/** Whether a message moves its group to the top: votes and answers to an event only stand in the chat. */
 const isNews = ({ systemMessage, content }: ChatMessage) =>
   !systemMessage || !/"type":"EVENT_UPDATED_(VOTE_POLL|FINALIZED_PARTICIPATION)/.test(content)
 
-const memberKeys = ['memberNew', 'memberAdminNew']
+const memberKeys: readonly string[] = newsSums.group.memberSum
 
 /** Whether the user is still in the group: people also lose one when their profile or a user group changes. */
 function isIn(tenant: Tenant, groupId: Id, userId: Id) {
@@ -58,9 +40,17 @@ const groupLists = (tenant: Tenant, groupId: Id, lists: Top['lists']): Top['list
     }),
   )
 
+const otherTops = Object.keys(otherNews) as OtherTop[]
+const otherLists = (tenant: Tenant, me: User) =>
+  Object.fromEntries(
+    otherTops.map((topType) => {
+      const tops = badgesOfUser(tenant, me.id)[topType].values()
+      return [otherNews[topType].lists, Array.from(tops, ({ lists }) => lists)]
+    }),
+  )
+
 /** All badge lists of a user, with an entry for each group: its date decides the order on the start page. */
 function badgesFor(tenant: Tenant, me: User) {
-  const { dispatch } = badgesOfUser(tenant, me.id)
   const groups = groupsOf(tenant, me).map((group) => {
     const top = topOf(tenant, me.id, 'group', group.id)
     const lastMessage = tenant.messages.get(group.id)?.findLast(isNews)?.creationDate ?? group.creationDate
@@ -78,7 +68,7 @@ function badgesFor(tenant: Tenant, me: User) {
     badges: Object.fromEntries(groups),
     channelBadges: listed('channel'),
     formBadges: listed('form'),
-    dispatchMappingBadges: [...dispatch.values()].map(({ lists }) => lists),
+    ...otherLists(tenant, me),
   }
 }
 
@@ -132,14 +122,16 @@ function resetRoute(path: string, topType: TopType, topParam: string, matching: 
 }
 type Matches = (key: string, entry: BadgeEntry) => boolean
 
+/** The lists by their names in addresses: "MESSAGE_NEW" is messageNew. */
 const ofType =
-  (kind: keyof typeof resetTypes) =>
+  (sums: Record<string, readonly BadgeKey[]>) =>
   (call: Call): Matches => {
-    const wanted = resetTypes[kind][call.req.param('type') ?? ''] ?? refuse(400, 'unknown type')
+    const isWanted = (key: BadgeKey) => resetTypeOf(key) === call.req.param('type')
+    const wanted = Object.values(sums).flat().find(isWanted) ?? refuse(400, 'unknown type')
     return (key) => key === wanted
   }
 const ofRecord =
-  (param: string, keys?: string[]) =>
+  (param: string, keys?: readonly string[]) =>
   (call: Call): Matches =>
   (key, { id }) =>
     id === call.req.param(param) && (!keys || keys.includes(key))
@@ -150,21 +142,27 @@ badgeService.use('/user/:userId/group/:groupId/type/MEMBER_NEW', async (call, ne
   if (top) top.groupSeen = true
   await next()
 })
-resetRoute('group/:groupId/type/:type', 'group', 'groupId', ofType('group'))
-resetRoute('group/:groupId/event/:eventId', 'group', 'groupId', ofRecord('eventId', [...EVENT_KEYS]))
-resetRoute('group/:groupId/document/:galleryId', 'group', 'groupId', ofRecord('galleryId', documentKeys))
-resetRoute('channel/:channelId/type/:type', 'channel', 'channelId', ofType('channel'))
+resetRoute('group/:groupId/type/:type', 'group', 'groupId', ofType(newsSums.group))
+resetRoute('group/:groupId/event/:eventId', 'group', 'groupId', ofRecord('eventId', newsSums.group.eventSum))
+resetRoute(
+  'group/:groupId/document/:galleryId',
+  'group',
+  'groupId',
+  ofRecord('galleryId', newsSums.group.galleryDocumentSum),
+)
+resetRoute('channel/:channelId/type/:type', 'channel', 'channelId', ofType(newsSums.channel))
 resetRoute('channel/:channelId/article/:articleId/all', 'channel', 'channelId', (call) => {
   const articleId = call.req.param('articleId')
   return (key, { id, parentId }) => (key === 'articleNew' ? id : parentId) === articleId
 })
-resetRoute('template/:templateId/type/:type', 'form', 'templateId', ofType('template'))
+resetRoute('template/:templateId/type/:type', 'form', 'templateId', ofType(newsSums.form))
 resetRoute('template/:templateId/form/:formId', 'form', 'templateId', ofRecord('formId'))
 resetRoute('dispatch/mapping/:mappingId/entry/:entryId', 'dispatch', 'mappingId', ofRecord('entryId'))
 
-badgeService.delete('/user/:userId/dispatch/mapping', (call) => {
-  const { tenant, me } = signedInAs(call, call.req.param('userId'))
-  for (const mappingId of badgesOfUser(tenant, me.id).dispatch.keys())
-    clearBadges(tenant, me.id, 'dispatch', mappingId, () => true)
-  return call.body(null, 204)
-})
+for (const topType of otherTops)
+  badgeService.delete(`/user/:userId/${otherNews[topType].path.join('/')}`, (call) => {
+    const { tenant, me } = signedInAs(call, call.req.param('userId'))
+    for (const topId of badgesOfUser(tenant, me.id)[topType].keys())
+      clearBadges(tenant, me.id, topType, topId, () => true)
+    return call.body(null, 204)
+  })

@@ -1,11 +1,9 @@
+import { newsSums, otherNews, type BadgeKey, type TopType } from '@/shell/Badge'
 import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { showToAll } from '../frame/groupList'
 import { membersOf } from '../frame/membership'
-import { now, ownRecords, touch, type Tenant } from '../frame/tenant'
-
-/** What a badge can hang on: a group or chat, a channel, a form template, a batch of personal documents. */
-export type TopType = 'group' | 'channel' | 'form' | 'dispatch'
+import { now, ownParts, ownRecords, touch, type Tenant } from '../frame/tenant'
 
 export interface BadgeEntry {
   id: Id
@@ -35,21 +33,23 @@ export interface HistoryEntry extends BadgeEntry {
 const HISTORY_LENGTH = 200
 const NEVER = new Date(0).toISOString()
 
-const badgesOf = ownRecords(() => new Map<Id, ReturnType<typeof noBadges>>())
-const noBadges = () => ({
-  group: new Map<Id, Top>(),
-  channel: new Map<Id, Top>(),
-  form: new Map<Id, Top>(),
-  dispatch: new Map<Id, Top>(),
+interface UserBadges extends Record<TopType, Map<Id, Top>> {
   /** Newest first. */
-  history: [] as HistoryEntry[],
-  lastDisplay: new Date(now()).toISOString(),
-})
+  history: HistoryEntry[]
+  lastDisplay: Iso
+}
+
+const badgesOf = ownRecords('badges', () => new Map<Id, UserBadges>())
+const topTypes = Object.keys({ ...newsSums, ...otherNews }) as TopType[]
 
 export function badgesOfUser(tenant: Tenant, userId: Id) {
   const all = badgesOf(tenant)
-  if (!all.has(userId)) all.set(userId, noBadges())
-  return all.get(userId)!
+  const badges =
+    all.get(userId) ?? ({ history: [], lastDisplay: new Date(now()).toISOString() } as unknown as UserBadges)
+  // Badges of an earlier version lack the subjects that had no news then.
+  for (const topType of topTypes) badges[topType] ??= new Map()
+  all.set(userId, badges)
+  return badges
 }
 
 export function topOf(tenant: Tenant, userId: Id, topType: TopType, topId: Id): Top {
@@ -64,7 +64,7 @@ export function topOf(tenant: Tenant, userId: Id, topType: TopType, topId: Id): 
 type Lister = (user: User) => Iterable<[id: Id, newest: Iso]>
 /** Whether the user may still open what an entry tells of. */
 type Check = (user: User, id: Id) => boolean
-const listersOf = ownRecords(() => new Map<TopType, { lister: Lister; mayOpen: Check }>())
+const listersOf = ownParts(() => new Map<TopType, { lister: Lister; mayOpen: Check }>())
 /** To be called by whoever keeps the channels, form templates … */
 export const listTops = (tenant: Tenant, topType: TopType, lister: Lister, mayOpen: Check = () => true) =>
   void listersOf(tenant).set(topType, { lister, mayOpen })
@@ -92,7 +92,7 @@ export interface News {
   topType: TopType
   topId: Id
   /** The badge list, "messageNew". */
-  key: string
+  key: BadgeKey
   id: Id
   parentId?: Id
   /** Who has caused the news, and gets no badge for it. */
@@ -126,8 +126,8 @@ export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
   }
 }
 
-/** The same for everybody else in a group. Who had hidden the chat sees it again, or the news would reach nobody. */
-export function raiseGroupBadge(tenant: Tenant, groupId: Id, key: string, id: Id, by: Id) {
+/** Tells everybody else in a group of news. Who had hidden the chat sees it again, or the news would reach nobody. */
+export function raiseGroupBadge(tenant: Tenant, groupId: Id, key: BadgeKey, id: Id, by: Id) {
   showToAll(tenant, groupId)
   const group = tenant.groups.get(groupId)
   if (group) raiseBadge(tenant, membersOf(tenant, group), { topType: 'group', topId: groupId, key, id, by })
@@ -184,7 +184,7 @@ export function forgetTop(
 
 export function clearAllBadges(tenant: Tenant, userId: Id) {
   const badges = badgesOfUser(tenant, userId)
-  for (const topType of ['group', 'channel', 'form', 'dispatch'] as const)
+  for (const topType of topTypes)
     for (const [topId, top] of badges[topType]) {
       clearBadges(tenant, userId, topType, topId, () => true)
       top.groupSeen = true

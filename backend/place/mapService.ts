@@ -9,6 +9,7 @@ import type { Tenant } from '../frame/tenant'
 import { userLocations } from './userLocations'
 
 const { calls, recordsOf, writableRecordOfCall } = recordCalls<MapView>({
+  kind: 'maps',
   prefix: 'm',
   read(tenant, body, before) {
     const sent = Array.isArray(body.types) ? body.types : []

@@ -12,8 +12,10 @@ export const shareOfToday = () => Math.min(1, Math.max(0.1, (new Date(now()).get
 /** In an organisation with fewer people the past is as short as the demo tells it. */
 const MANY = 10
 
-/** From here on things count when they really happen; what lies before is made up where there are many people. */
-const started = ownRecords((tenant) => (tenant.users.size < MANY ? 0 : now()))
+/**
+ * The moment from which things count when they really happen; what lies before is made up where there are many people.
+ */
+const started = ownRecords('reportStart', (tenant) => (tenant.users.size < MANY ? 0 : now()))
 export const isMadeUp = (tenant: Tenant) => started(tenant) > 0
 export const startReport = (tenant: Tenant) => void started(tenant)
 export const firstRealDay = (tenant: Tenant) => dayOf(started(tenant))

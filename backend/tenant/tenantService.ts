@@ -8,7 +8,7 @@ import { fieldsFor, recordFor, saveProperties } from './tenantRecord'
 
 type LegalText = Record<string, { value: string; lastModified: Iso }>
 
-export const legalTextsOf = ownRecords(() => ({
+export const legalTextsOf = ownRecords('legalTexts', () => ({
   notices: {} as LegalText,
   terms: {} as LegalText,
   defaultPrivacy: {} as LegalText,

@@ -1,10 +1,11 @@
 import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
+import { endSessions } from '../frame/socket'
 import { newId, touch, type Tenant } from '../frame/tenant'
 import { keyIn, mistakeIn, mixUpOf, namesakeOf } from './importChecks'
 import { asInProfiles, wholePhone } from './importValues'
 import { conflictOf, writeValues } from './profile'
-import { addRegistration, registrationOf, remind } from './registrations'
+import { addRegistration, codeOf, registrationOf, remind } from './registrations'
 import type { ImportColumn, ImportRow } from './userImport'
 import { deleteUser, displayName, findByAddress, findByPhone, findPresent, newUser, slotOf } from './users'
 
@@ -43,8 +44,11 @@ export function applyRow(run: Run, row: ImportRow): Result {
   if (user === admin && ['DEACTIVATE', 'DELETE'].includes(action)) return failed('nobody can lock themselves out')
   if (action === 'INVITE') return inviteUser(tenant, user)
   if (action === 'UPDATE') return update(run, user, sent)
-  if (action === 'ACTIVATE' || action === 'DEACTIVATE') user.enabled = action === 'ACTIVATE'
-  else if (action === 'DELETE') deleteUser(tenant, user)
+  if (action === 'ACTIVATE') user.enabled = true
+  else if (action === 'DEACTIVATE') {
+    user.enabled = false
+    endSessions(tenant, user.id)
+  } else if (action === 'DELETE') deleteUser(tenant, user)
   else return failed(`unknown action ${wanted}`)
   touch(user)
   return { state: `${action}D` as Outcome }
@@ -142,5 +146,5 @@ function inviteUser(tenant: Tenant, user: User): Result {
   if (!registration || registration.completed) return failed('already registered')
   if (!hasAddress(user)) return failed('no address to send the invitation to')
   if (!user.invitationSent) remind(tenant, user)
-  return { state: 'INVITED', code: registration.code }
+  return { state: 'INVITED', code: codeOf(registration) }
 }

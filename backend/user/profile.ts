@@ -3,9 +3,9 @@ import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import { visibleText } from '@/ui/utilities/visibleText'
 import type { User } from '@/user/data/User'
 import { refuse, textOf } from '../frame/call'
-import { mayUse } from '../frame/rights'
+import { mayUse, wouldWin } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
-import { codeAddress, renewSentCode } from './registrations'
+import { codeAddress, forgetNewAddress, renewSentCode } from './registrations'
 import { findByAddress, findByPhone, findPresent, plainPhone, setAddress, setPhone, slotOf } from './users'
 
 export const fieldsOf = (tenant: Tenant) => tenant.properties.tenantConfigProfileFieldResponseList ?? []
@@ -39,7 +39,7 @@ export function writeProfile(tenant: Tenant, user: User, sent: Record<string, un
 /** Writes the values of a profile that nobody else holds. */
 export function writeValues(tenant: Tenant, user: User, sent: Record<string, unknown>, writer: User) {
   // Whoever hasn't signed up yet is still being described by others.
-  if (writer.admin || user.state !== 'CONFIRMED') writeAddresses(tenant, user, sent)
+  if (writer.admin || user.state !== 'CONFIRMED') writeAddresses(tenant, user, sent, writer)
   if (mayUse(tenant.properties.userChangeNameProtection, writer) || user.state !== 'CONFIRMED') writeNames(user, sent)
   if (typeof sent.notSearchable === 'boolean') user.notSearchable = sent.notSearchable
   for (const field of fieldsOf(tenant)) {
@@ -52,14 +52,17 @@ const mayWrite = (writer: User, field: { readProtection: Protection; writeProtec
   mayUse(field.readProtection, writer) && mayUse(field.writeProtection, writer)
 
 /** Writes the addresses of a user. Who can sign in must keep something to sign in with. */
-function writeAddresses(tenant: Tenant, user: User, sent: Record<string, unknown>) {
+function writeAddresses(tenant: Tenant, user: User, sent: Record<string, unknown>, writer: User) {
   if (typeof sent.username !== 'string' && typeof sent.mobilePhoneNumber !== 'string') return
   const username = typeof sent.username === 'string' ? sent.username : (user.username ?? '')
   const phone = typeof sent.mobilePhoneNumber === 'string' ? sent.mobilePhoneNumber : (user.mobilePhoneNumber ?? '')
   if (user.state === 'CONFIRMED' && !username.trim() && !plainPhone(phone)) refuse(400, 'nothing left to sign in with')
+  const isChanged = username.trim() !== (user.username ?? '') || plainPhone(phone) !== (user.mobilePhoneNumber ?? '')
+  if (isChanged && wouldWin(tenant, writer, user)) refuse(400, 'the code would go to another address')
   const sentTo = codeAddress(user)
   setAddress(user, username)
   setPhone(user, phone)
+  if (codeAddress(user) !== sentTo) forgetNewAddress(tenant, user)
   // When a number is added to an address, the mail that was sent there still holds.
   if (![user.username, user.mobilePhoneNumber].includes(sentTo)) renewSentCode(tenant, user)
 }

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
-import { endLostSubscriptions } from '../frame/socket'
+import { endLostSubscriptions, endSessions } from '../frame/socket'
 import { touch, type Tenant } from '../frame/tenant'
 import { fieldsOf, holderOf, writeProfile } from './profile'
 import { deleteUser, findByAddress, findByPhone, userFor } from './users'
@@ -78,6 +78,7 @@ profiles.delete('/:userId/profile', (call) => {
 profiles.put('/:userId/lock', async (call) => {
   const { tenant, user } = changeable(call, 'deactivateUserSuperiorEnabled')
   user.enabled = (await bodyOf(call)).enabled !== true
+  if (!user.enabled) endSessions(tenant, user.id)
   return changed(call, tenant, user)
 })
 

@@ -43,7 +43,7 @@ const firstSettings = (): UserSettings => ({
   devices: new Map(),
 })
 
-const allSettings = ownRecords(() => new Map<Id, UserSettings>())
+const allSettings = ownRecords('userSettings', () => new Map<Id, UserSettings>())
 
 export function settingsOf(tenant: Parameters<typeof allSettings>[0], userId: Id) {
   const all = allSettings(tenant)

@@ -18,7 +18,7 @@ import { endLostSubscriptions } from '../frame/socket'
 import { newId, ownFollowers } from '../frame/tenant'
 
 export const userGroups = new Hono<CallEnv>()
-const created = createdByClients()
+const created = createdByClients('userGroups')
 
 const deletions = ownFollowers<[Id]>()
 /** Tells of a user group that is deleted, while it still has its people. */

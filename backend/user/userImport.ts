@@ -39,7 +39,16 @@ export interface UserImport {
   counts: typeof noCounts
 }
 
-export const importsOf = ownRecords(() => new Map<Id, UserImport>())
+export const importsOf = ownRecords('imports', () => new Map<Id, UserImport>())
+
+/** An import runs in this process only: one that was running when the last one ended is over, as if it had been cancelled. */
+export function breakOffImports(tenant: Tenant) {
+  for (const table of importsOf(tenant).values()) {
+    if (!table.state.startsWith('RUN')) continue
+    table.state = 'CANCEL'
+    touch(table)
+  }
+}
 
 const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 

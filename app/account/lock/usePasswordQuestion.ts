@@ -9,6 +9,7 @@ import { tenant } from '@/tenant/tenantRecord'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { UserCacheService } from '@/user/data/UserCacheService'
+import { explainLock } from '../signin/explainLock'
 import { screenLock } from './screenLock'
 
 /** Opens the lock with the password of the signed-in user. Says what is wrong beside the field, since popups lie below. */
@@ -69,10 +70,7 @@ const ownAddresses = async () => (await UserCacheService.getCurrentUser()).user
 function explain(error: unknown) {
   const status = ServerErrorService.getStatusCode(error)
   if (status === 401) return t('security.notification.body.wrong_password')
-  if (status === 403) {
-    const lockedInMinutes = ServerErrorService.getDetailValue(error, 'lockedInMinutes') ?? ''
-    return t('signin.error.too_many_wrong_signins', { lockedInMinutes })
-  }
+  if (status === 403) return explainLock(error)
   if (!ZvUpdateService.isOnline()) return t('common.servererror.notification.body.offline')
   return t(`common.servererror.notification.body.${status === 503 ? 'status_503' : 'service_offline'}`)
 }

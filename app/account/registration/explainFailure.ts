@@ -31,6 +31,7 @@ export function explainFailure(error: unknown, source: string): string | undefin
 
 function causeOf(status: number | undefined) {
   if (status === 503) return 'status_503'
+  if (status === 429) return 'status_429'
   if (!ZvUpdateService.isOnline()) return 'offline' // parts of the app don't load then either
   return status === 0 || status === -1 ? 'service_offline' : undefined
 }

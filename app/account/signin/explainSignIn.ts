@@ -3,6 +3,7 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { explainFailure } from '../registration/explainFailure'
+import { explainLock } from './explainLock'
 
 /** How the server begins its refusal when it doesn't know the organisation. */
 const UNKNOWN_TENANT = 'message: [ZAMVEL_API_3100] Unsupported context'
@@ -18,6 +19,5 @@ export function explainSignIn(error: unknown) {
     void NotificationFactory.error("Tenant doesn't exist in this environment", title)
     return title
   }
-  const lockedInMinutes = ServerErrorService.getDetailValue(error, 'lockedInMinutes') ?? ''
-  return t('signin.error.too_many_wrong_signins', { lockedInMinutes })
+  return explainLock(error)
 }

@@ -3,8 +3,10 @@ import type { Id, Iso } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { ColorService } from '@/tenant/ColorService'
 import { changeEntries } from '@/content/changeEntries'
-import { mergeEntry } from '@/content/mergeEntry'
+import { isReplacingText } from '@/content/isReplacingText'
+import { mergeRecords } from '@/tenant/mergeChanges'
 import { startOfDay } from '@/ui/date-choice/calendarDays'
+import { saveMerged } from '@/ui/modal/saveMerged'
 import type { Calendar, CalendarEntry, CalendarEntryWrapper, EditedCalendarEntry } from './Calendar'
 import { calendarCache, CalendarDataService } from './calendarCache'
 
@@ -74,21 +76,29 @@ const periodOf = ({ isAllDay, start, end }: CalendarEntry) => ({ isAllDay, start
 
 const descriptionsOf = ({ descriptions = {} }: CalendarEntry) => descriptions
 
+/** The period is taken as a whole: with the start of one and the end of the other it could end before it begins. */
+function merge(before: CalendarEntry, edited: CalendarEntry, newest: CalendarEntry) {
+  const isMoved = !is.deepEqual(periodOf(before), periodOf(edited))
+  return { ...mergeRecords(before, edited, newest), ...(isMoved && periodOf(edited)) }
+}
+
 /** `before` is the entry as the user has found it. Nothing when they leave it to somebody else's text. */
-export async function saveCalendarEntry(
+export const saveCalendarEntry = (
   calendarId: Id,
   { entryId, ...entry }: EditedCalendarEntry & { entryId: Id },
   before: EditedCalendarEntry,
-) {
-  const findNewest = () => calendarCache.find(calendarId)?.calendar.entries.find((other) => other.entryId === entryId)
-  const versions = { before: { ...requestOf(before), entryId }, edited: { ...requestOf(entry), entryId } }
-  const merged = await mergeEntry<CalendarEntry>(calendarCache, findNewest, versions, descriptionsOf)
-  if (!merged) return undefined
-  const [old, own] = [versions.before, versions.edited].map(periodOf)
-  // The period is taken as a whole: with the start of one and the end of the other it could end before it begins.
-  if (!is.deepEqual(old, own)) Object.assign(merged, own)
-  return change(calendarId, () => CalendarDataService.saveEntry(calendarId, merged), 'saving an entry')
-}
+) =>
+  saveMerged<CalendarEntry, Calendar>({
+    before: { ...requestOf(before), entryId },
+    edited: { ...requestOf(entry), entryId },
+    async load() {
+      await calendarCache.reload()
+      return calendarCache.find(calendarId)?.calendar.entries.find((other) => other.entryId === entryId)
+    },
+    isReplacing: isReplacingText(descriptionsOf),
+    merge,
+    send: (merged) => change(calendarId, () => CalendarDataService.saveEntry(calendarId, merged), 'saving an entry'),
+  })
 
 export const deleteCalendarEntry = (calendarId: Id, entryId: Id) =>
   change(calendarId, () => CalendarDataService.removeEntry(calendarId, entryId), 'deleting an entry')

@@ -60,7 +60,7 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
   // The comments have taken note of what is new by then.
   if (isLive) useOnceSeen(`article/${articleWrapper.article.id}`, read)
   if (channelWrapper) {
-    void ChannelCacheService.refreshDocumentInfos(channelWrapper, articleWrapper)
+    void ChannelCacheService.refreshDocumentInfos(articleWrapper)
     if (seesReaders.value) void ChannelCacheService.loadUserReachCount(channelWrapper)
   }
   const { backgroundColor, backgroundColorLight } = shownChannel ?? {}
@@ -104,7 +104,6 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
     channelWrapper,
     shownChannel,
     isLive,
-    isOwner,
     mayEdit,
     seesReaders,
     marks,

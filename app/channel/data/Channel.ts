@@ -47,20 +47,32 @@ interface Reactions {
   userReactionTypesDetails: Partial<Record<ReactionType, { userId: Id }[]>>
 }
 
+/** What the editors of a post change. */
+export interface ArticleContent {
+  languages: Record<string, ArticleLanguage>
+  languagesDocumentGalleryIds: Record<string, Id[]>
+  languagesDocumentEmbeddedGalleryIds: Record<string, Id[]>
+  publishedScheduledStart?: ServerDate
+  publishedScheduledEnd?: ServerDate
+  showAuthorEnabled: boolean
+  /** The post is highlighted. */
+  accentuateEnabled: boolean
+  accentuateScheduledEnd?: ServerDate
+  importantEnabled: boolean
+  commentAllowed: boolean
+  reactionAllowed: boolean
+  notificationTypes: NotificationType[]
+}
+
 /** A post. */
-export interface Article extends Reactions {
+export interface Article extends ArticleContent, Reactions {
   id: Id
   channelId: Id
   /** The names of the post's channel, in lists over several of them. */
   channelNames?: Multilingual
-  languages: Record<string, ArticleLanguage>
-  languagesDocumentGalleryIds: Record<string, Id[]>
-  languagesDocumentEmbeddedGalleryIds: Record<string, Id[]>
   published: boolean
   publishedAt?: Iso
   scheduledEnabled: boolean
-  publishedScheduledStart?: ServerDate
-  publishedScheduledEnd?: ServerDate
   createdAt: Iso
   lastModified: Iso
   /** When the teaser picture was changed; absent when there is none. */
@@ -68,19 +80,11 @@ export interface Article extends Reactions {
   authorUserId: Id
   /** The place in a channel whose posts keep their order, from 1. */
   position: number
-  showAuthorEnabled: boolean
   pinEnabled: boolean
-  /** The post is highlighted. */
-  accentuateEnabled: boolean
-  accentuateScheduledEnd?: ServerDate
-  importantEnabled: boolean
   /** Visitors see the post as well. */
   publicEnabled: boolean
-  commentAllowed: boolean
-  reactionAllowed: boolean
   /** The post was written with the short editor. */
   simplePost: boolean
-  notificationTypes: NotificationType[]
   /** The user hears of new comments. */
   notificationActive: boolean
   countComments: number

@@ -206,12 +206,12 @@ it('asks again for an attached file that could not be loaded, and keeps one that
   const fail = () => backend.cause('fail', { match: 'gallery/priority/metadata', status: 500, times: 2 })
 
   await fail()
-  await channels.refreshDocumentInfos(find(), wrapper)
+  await channels.refreshDocumentInfos(wrapper)
   expect(names()).toEqual([name])
 
   wrapper.languagesArticleDocuments = {}
   await fail()
-  await channels.refreshDocumentInfos(find(), wrapper)
+  await channels.refreshDocumentInfos(wrapper)
   expect(names()).toEqual([undefined])
   await channels.refreshChannelArticles(find())
   await vi.waitFor(() => expect(names()).toEqual([name]))

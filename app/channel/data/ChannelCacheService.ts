@@ -111,7 +111,7 @@ export const ChannelCacheService = {
   getArticleDisplayName,
   containsLimitedContent,
   /** Loads the attached documents again. */
-  refreshDocumentInfos: (_channelWrapper: ChannelWrapper, wrapper: ArticleWrapper) => loadDocuments(wrapper),
+  refreshDocumentInfos: loadDocuments,
 
   ...articleSaving,
   ...articleMarks,

@@ -74,7 +74,7 @@ async function updateChannel(edited: Channel, before: Channel) {
     (await (UserService.hasRoleAdmin() ? loadAll : loadChannels)()).find(({ id }) => id === edited.id)
   const update = () => saveMerged({ before, edited, load, send })
   const mayStillEdit = () => UserService.hasRoleAdmin() || UserService.isChannelOwner(edited.id)
-  take((await perform('save', 'Error updating channel', 'update_channel_error', update, mayStillEdit))!)
+  take(await perform('save', 'Error updating channel', 'update_channel_error', update, mayStillEdit))
   void refresh(edited)
 }
 

@@ -39,18 +39,17 @@ test.each([
 })
 
 test.each([
-  [undefined, 'white', true, true],
-  ['-1', 'white', true, true],
-  [0, '#112233', false, false],
-  ['1', '#445566', true, true],
-])('the colour %s is %s', (color, expected, bright, lightBright) => {
+  [undefined, 'white', true],
+  ['-1', 'white', true],
+  [0, '#112233', false],
+  ['1', '#445566', true],
+])('the colour %s is %s', (color, expected, lightBright) => {
   const palette = {
     backgroundColorSchemeMerge: ['#112233', '#445566'],
     backgroundColorSchemeLightMerge: ['#8899aa', '#445566'],
   }
   expect(colorsOfChannel({ options: { color } }, palette)).toMatchObject({
     backgroundColor: expected,
-    brightBackgroundColor: bright,
     brightBackgroundColorLight: lightBright,
   })
 })

@@ -24,7 +24,7 @@ export function setChannelType(type: ChannelType, channel: TypeSwitches) {
 export function colorsOfChannel({ options }: Pick<Channel, 'options'>, tenant: TenantProperties) {
   const colors = colorsOf({ options: { color: String(options?.color ?? '') || WHITE } }, tenant)
   if (colors.backgroundColor !== colors.backgroundColorLight) return colors
-  return { ...colors, brightBackgroundColor: true, brightBackgroundColorLight: true }
+  return { ...colors, brightBackgroundColorLight: true }
 }
 
 /** What there is in the app's language, else in the other one. */

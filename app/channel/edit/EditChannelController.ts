@@ -13,27 +13,15 @@ import type { Channel, ChannelType } from '../data/Channel'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 import type { EditChannelParameters, EditChannelResult } from '../dialogs'
 
-const EDITED = [
-  'names',
-  'descriptions',
-  'options',
-  'articleCreateForEveryoneEnabled',
-  'staticContentEnabled',
-  'articleNotificationTypes',
-  'articleCommentAllowed',
-  'articleReactionAllowed',
-  'articleShowAuthorEnabled',
-  'readerRestriction',
-  'authorRestriction',
-  'ownerRestriction',
-] as const satisfies (keyof Channel)[]
-
-const editedFields = (channel: Channel): Partial<Channel> =>
-  Object.fromEntries(EDITED.map((name) => [name, channel[name]]))
+/** `formOf` and the server give the rest. */
+type NewChannel = Omit<
+  Channel,
+  'id' | 'position' | 'favorite' | 'lastModified' | 'descriptions' | 'readerRestriction' | 'authorRestriction'
+>
 
 /** A new channel for news, of which its creator is the only owner. */
-function newChannel(): Channel {
-  return {
+function newChannel() {
+  const channel: NewChannel = {
     names: { [ZvLanguageService.getLanguage()]: '' },
     articleNotificationTypes: ['PUSH'],
     articleCommentAllowed: true,
@@ -41,8 +29,9 @@ function newChannel(): Channel {
     articleShowAuthorEnabled: true,
     articleCreateForEveryoneEnabled: false,
     staticContentEnabled: false,
-    ownerRestriction: { userIds: [UserService.getUserId()], userGroupIds: [] },
-  } as Partial<Channel> as Channel
+    ownerRestriction: { userIds: [UserService.getUserId()!], userGroupIds: [] },
+  }
+  return channel as Channel
 }
 
 function formOf(channel: Channel): Channel {
@@ -64,8 +53,7 @@ export function useEditChannelController(
     record: formOf(channelWrapper?.channel ?? newChannel()),
     isNew: !channelWrapper,
     closeModal,
-    plain: editedFields,
-    keep: { name: `channel/${channelWrapper?.channel.id ?? 'new'}`, fields: [...EDITED], named: 'names', always: true },
+    keep: { name: `channel/${channelWrapper?.channel.id ?? 'new'}`, named: 'names', always: true },
   })
   const channel = work.copy
 

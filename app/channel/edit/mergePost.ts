@@ -1,15 +1,14 @@
 import type { Merging } from '@/ui/modal/saveMerged'
 import { withSpinner } from '@/ui/modal/withSpinner'
-import type { Article, ArticleLanguage } from '../data/Channel'
+import type { Article } from '../data/Channel'
 import { ContentDataService } from '../data/ContentDataService'
-import { noTexts } from './postForm'
+import { noTexts, TEXTS } from './postForm'
 
 /** Whether two people have written the same text: only one of them can stay. */
 function haveSameTextsChanged(before: Article, edited: Article, newest: Article) {
-  const fields: (keyof ArticleLanguage)[] = ['heading', 'subHeading', 'teaserText', 'contentText']
   return Object.keys(edited.languages).some((language) => {
     const [old, own, now] = [before, edited, newest].map(({ languages }) => languages[language] ?? noTexts())
-    return fields.some((name) => own![name] !== old![name] && now![name] !== old![name] && own![name] !== now![name])
+    return TEXTS.some((name) => own![name] !== old![name] && now![name] !== old![name] && own![name] !== now![name])
   })
 }
 

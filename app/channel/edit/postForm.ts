@@ -1,6 +1,7 @@
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { UserService } from '@/shell/session/UserService'
-import type { Article, ArticleLanguage, Channel } from '../data/Channel'
+import type { Whole } from '@/shell/records'
+import type { Article, ArticleContent, ArticleLanguage, Channel } from '../data/Channel'
 
 /** What the editors of posts change. */
 export interface PostForm extends Article {
@@ -8,24 +9,27 @@ export interface PostForm extends Article {
   picked?: DocumentForUploadResult
 }
 
-/** What can be typed or chosen in the editors. */
-export const EDITED = [
-  'languages',
-  'languagesDocumentGalleryIds',
-  'languagesDocumentEmbeddedGalleryIds',
-  'publishedScheduledStart',
-  'publishedScheduledEnd',
-  'accentuateEnabled',
-  'accentuateScheduledEnd',
-  'importantEnabled',
-  'showAuthorEnabled',
-  'commentAllowed',
-  'reactionAllowed',
-  'notificationTypes',
-  'imageDeleted',
-] as const satisfies (keyof PostForm)[]
+/** What can be typed or chosen in the editors, and stays as it is there when the server's record takes the place of the rest. */
+export const contentOf = (form: PostForm): Whole<ArticleContent & Pick<PostForm, 'imageDeleted'>> => ({
+  languages: form.languages,
+  languagesDocumentGalleryIds: form.languagesDocumentGalleryIds,
+  languagesDocumentEmbeddedGalleryIds: form.languagesDocumentEmbeddedGalleryIds,
+  publishedScheduledStart: form.publishedScheduledStart,
+  publishedScheduledEnd: form.publishedScheduledEnd,
+  accentuateEnabled: form.accentuateEnabled,
+  accentuateScheduledEnd: form.accentuateScheduledEnd,
+  importantEnabled: form.importantEnabled,
+  showAuthorEnabled: form.showAuthorEnabled,
+  commentAllowed: form.commentAllowed,
+  reactionAllowed: form.reactionAllowed,
+  notificationTypes: form.notificationTypes,
+  imageDeleted: form.imageDeleted,
+})
 
-export const noTexts = (): ArticleLanguage => ({ heading: '', subHeading: '', teaserText: '', contentText: '' })
+type Texts = Omit<ArticleLanguage, 'languageScore'>
+export const noTexts = (): Texts => ({ heading: '', subHeading: '', teaserText: '', contentText: '' })
+/** The names of the texts that a post has in each language. */
+export const TEXTS = Object.keys(noTexts()) as (keyof Texts)[]
 
 /** A post that begins as its channel wants it. */
 export function newPost(channel: Channel): Article {
@@ -59,8 +63,7 @@ export function newPost(channel: Channel): Article {
   }
 }
 
-const hasWords = ({ heading, subHeading, teaserText, contentText }: ArticleLanguage) =>
-  Boolean(heading || subHeading || teaserText || contentText)
+const hasWords = (texts: Texts) => TEXTS.some((name) => texts[name])
 
 /** Whether there is something that readers would see in this language. */
 export const hasContent = (post: Article, language: string) => {
@@ -85,7 +88,7 @@ function usedLanguages(post: Article) {
 }
 
 export const editedFields = (form: PostForm): Partial<PostForm> => ({
-  ...Object.fromEntries(EDITED.map((name) => [name, form[name]])),
+  ...contentOf(form),
   ...usedLanguages(form),
   picked: form.picked,
 })

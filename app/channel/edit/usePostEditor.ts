@@ -15,7 +15,7 @@ import type { ArticleWrapper } from '../ChannelWrapper'
 import { findAuthor } from '../data/articleStore'
 import type { EditArticleParameters, EditArticleResult } from '../dialogs'
 import { mergePost } from './mergePost'
-import { EDITED, editedFields, hasContent, isScheduled, newPost, noTexts, postOf, type PostForm } from './postForm'
+import { contentOf, editedFields, hasContent, isScheduled, newPost, noTexts, postOf, type PostForm } from './postForm'
 import { usePostFiles } from './usePostFiles'
 
 interface Settings {
@@ -40,7 +40,7 @@ export function usePostEditor(
     isNew: !articleWrapper,
     closeModal,
     plain: editedFields,
-    keep: { name: ({ id }) => `post/${id || `new/${channel.id}`}`, fields: [...EDITED], always: true },
+    keep: { name: ({ id }) => `post/${id || `new/${channel.id}`}`, except: ['picked'], always: true },
   })
   const post = work.copy
   /** The post as the server has it; a new one has none before it was saved. */
@@ -58,10 +58,9 @@ export function usePostEditor(
    * also holds what others have written meanwhile, which isn't on this screen and would be taken back by the next save.
    */
   function goOnWith(wrapper: ArticleWrapper, known: PostForm) {
-    const formOf = (form: PostForm) => Object.fromEntries(EDITED.map((name) => [name, form[name]]))
-    const typed = formOf(post)
+    const typed = contentOf(post)
     stored.value = wrapper
-    work.saved({ ...wrapper.article, simplePost, ...formOf(known) })
+    work.saved({ ...wrapper.article, simplePost, ...contentOf(known) })
     Object.assign(post, typed)
   }
 

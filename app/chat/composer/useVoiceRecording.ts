@@ -90,7 +90,7 @@ export function useVoiceRecording(groupWrapper: GroupWrapper, done: (isSent: boo
     end({ isSent: true })
     const fileInfo = MimeTypeService.lookupFileInfo(sound.name)
     const source = zvHelper.isNativeShellPresent() ? await keep(sound).catch(() => sound) : sound
-    await MessagesCacheService.sendDocumentMessage(fileInfo, source, {}, false, true, groupWrapper)
+    await MessagesCacheService.sendDocumentMessage(fileInfo, source, false, true, groupWrapper)
   }
 
   function end({ isSent }: { isSent: boolean }) {

@@ -26,9 +26,6 @@ interface MessageDisplay {
   /** Of the author; for a system message of who caused it. Not stored, since the users are. */
   smallProfile?: SmallProfile
   addedDocuments?: DocumentMetadata[]
-  messageDocumentImagesAndVideosCount?: number
-  messageDocumentImagesCount?: number
-  messageDocumentVideosCount?: number
   imageUrl?: string
   messageDocumentMetaData?: MessageDocument
   documentMetaDataAlreadyDeleted?: boolean
@@ -52,8 +49,6 @@ export interface CachedMessage extends Omit<ChatMessage, 'cmId' | 'quote'>, Mess
   retry?: boolean
   /** The session has ended when it was sent. After the sign-in it goes out once more. */
   hasEndedSession?: boolean
-  /** The file is held in memory until the server has it. */
-  isBrowserDocument?: boolean
   triggeringUserId?: Id
   /** What the server has told in a system message; the content is the sentence for it. */
   payload?: string

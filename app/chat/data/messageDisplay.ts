@@ -90,12 +90,7 @@ function tellMissing(message: Shown, isComplete: boolean) {
 }
 
 function showDocuments(message: Shown, documents: DocumentMetadata[]) {
-  const images = message.imageEmbeddedGalleryIds?.length ?? 0
-  const videos = documents.filter(({ category }) => category === 'video').length
   message.addedDocuments = documents
-  message.messageDocumentImagesAndVideosCount = images + videos
-  message.messageDocumentImagesCount = images
-  message.messageDocumentVideosCount = videos
   messageStore.changed()
 }
 

@@ -107,7 +107,6 @@ const quoteOf = ({
 async function sendDocumentMessage(
   fileInfo: FileInfo,
   file: File | string,
-  _uploadSource: unknown,
   important: boolean,
   voice: boolean,
   groupWrapper = activeGroup(),

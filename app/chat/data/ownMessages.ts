@@ -47,7 +47,6 @@ function confirm(
   const record = live(message)
   Object.assign(record, { id, content, creationDate, quote })
   files.delete(message)
-  delete record.isBrowserDocument
   unsentMessages.remove(message)
   messageDisplay.initMessage(groupId, message)
   const current = message.state?.state
@@ -71,10 +70,7 @@ export const ownMessages = {
   endedSession,
   confirm,
   tellSent,
-  holdFile(message: CachedMessage, file: Blob) {
-    live(message).isBrowserDocument = true
-    files.set(toRaw(message), file)
-  },
+  holdFile: (message: CachedMessage, file: Blob) => void files.set(toRaw(message), file),
   fileOf: (message: CachedMessage) => files.get(toRaw(message)),
   /** The files of unsent messages stay: they are nowhere else. */
   forgetFiles() {

@@ -1,8 +1,8 @@
 import type { Id } from '@/shell/records'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { sameSession } from '@/shell/session/sameSession'
-import { mergeRecords } from '@/tenant/mergeChanges'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { saveMerged } from '@/ui/modal/saveMerged'
 import { tellImpossible } from '@/ui/modal/tellIfImpossible'
 import type { DocumentDispatchMapping, DocumentDispatchMappingEntry, NewDispatchMapping } from './Dispatch'
 import { dispatchDefinitions } from './dispatchDefinitions'
@@ -65,12 +65,16 @@ async function unlessGone(deletion: Promise<unknown>) {
   }
 }
 
-/** The server takes the texts as a whole: it gets the newest ones, so that what other senders have saved meanwhile holds. */
-async function updateDocumentDispatchMapping(edited: DocumentDispatchMapping, before: DocumentDispatchMapping) {
-  const load = data.loadDocumentDispatchMappings(edited.dispatchDefinitionId)
-  const newest = (await ask(load, 'loading the newest batch', true)).find(({ id }) => id === edited.id) ?? before
-  return take(data.updateDocumentDispatchMapping(mergeRecords(before, edited, newest)), 'updating')
-}
+const updateDocumentDispatchMapping = (edited: DocumentDispatchMapping, before: DocumentDispatchMapping) =>
+  saveMerged({
+    before,
+    edited,
+    async load() {
+      const list = data.loadDocumentDispatchMappings(edited.dispatchDefinitionId)
+      return (await ask(list, 'loading the newest batch', true)).find(({ id }) => id === edited.id)
+    },
+    send: (merged) => take(data.updateDocumentDispatchMapping(merged), 'updating'),
+  })
 
 async function deleteDocumentDispatchMapping({ id, dispatchDefinitionId }: DocumentDispatchMapping) {
   await ask(unlessGone(data.deleteDocumentDispatchMapping(id)), 'deleting documentDispatchMapping', true)

@@ -84,7 +84,7 @@ it('a badge brings the new document, also when a load runs that has missed it', 
   void service.refreshAllDocuments()
   const common = { groupId: 'g1', uploadBy: 'u5', uploadAt: new Date().toISOString(), markedAsTrash: false }
   const file = { galleryId: 'new', filename: 'New.pdf', mimeType: 'application/pdf', picture: false }
-  addFile(backend.tenant(), { ...common, ...file, read: () => new Uint8Array(3) })
+  addFile(backend.tenant(), { ...common, ...file, content: new Uint8Array(3) })
 
   appEvents.send('badges:documents:new', { groupId: 'g1', galleryId: 'new', type: 'galleryDocumentNew' })
   expect(find('new')).toMatchObject({ documentIsNotLoadedYet: true })
@@ -98,7 +98,7 @@ it('a document that a message names is found, also when the list that loads was 
   const list = await backend.hold('GET /service/document/v1/group/g1/gallery/metadata')
   const opening = open('g1')
   await list.asked()
-  addFile(backend.tenant(), { ...common, ...file, read: () => new Uint8Array(3) })
+  addFile(backend.tenant(), { ...common, ...file, content: new Uint8Array(3) })
   const loading = service.loadDocument('g1', 'new')
   await service.refreshAllDocuments(true) // brings the document before the older answer
   await list.release()

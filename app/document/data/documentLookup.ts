@@ -32,10 +32,9 @@ async function loadOne(
   request: () => Promise<ServerDocument>,
   placeholder: Partial<DocumentMetadata> & { galleryId: Id },
   name: string,
-  forPublicArea = false,
 ) {
   try {
-    return enrichDocumentData(await request(), true, forPublicArea)
+    return enrichDocumentData(await request(), true)
   } catch (error) {
     reportFailure(error, `DocumentCacheService, ${name}`)
     return reactive<DocumentMetadata>({ ...placeholder, loadingDocumentError: true })

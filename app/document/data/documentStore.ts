@@ -21,7 +21,6 @@ interface DocumentCacheState {
   /** The server's mark: where the next load of changes goes on. */
   lastUpdate?: string
   documentLoadingState: DocumentLoadingState
-  newestGalleryId?: Id
   /** As the server has last told, those of channels and personal ones included. */
   importantUnread?: ServerDocument[]
   /** Whose documents these are. */
@@ -66,7 +65,6 @@ function reset() {
   activeGroupId.value = undefined
   for (const groupId of Object.keys(documents)) delete documents[groupId]
   state.lastUpdate = undefined
-  state.newestGalleryId = undefined
   state.importantUnread = undefined
   state.documentLoadingState = 'documents_first_loading'
   state.userId = UserService.getUserId()

@@ -60,7 +60,7 @@ test('a list of 3,000 people only loads the pictures that are seen', async () =>
   const page = await openPage()
   const asked: string[] = []
   page.on('request', (request) => request.url().includes('/avatar') && asked.push(request.url()))
-  const username = site.server.signIns[0]!.name
+  const username = site.server.signIns()[0]!.name
   await run(page, `AuthDataService.signIn('${username}', undefined, '${PASSWORD}', false)`)
   const users = [...site.server.tenant().users.values()]
   const people = users.map(({ id, firstname, lastname }) => ({ id, name: `${firstname} ${lastname}` }))

@@ -1,6 +1,7 @@
 // @vitest-environment node
 import type { Page, Request } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { bytesOf } from '../../../backend/document/content'
 import { filesOfGroup } from '../../../backend/document/files'
 import { startDocumentPage } from './testdata/servePage'
 
@@ -219,7 +220,7 @@ test('a photo of 12 megapixels arrives upright, small and sharp, and opens in th
   await until(ended).toEqual(['Photo.jpg stored'])
 
   const photo = filesOfGroup(app.tenants.get('tellimora')!, 'g1').find(({ filename }) => filename === 'Photo.jpg')!
-  const bytes = photo.read()
+  const bytes = bytesOf(photo)
   expect(photo).toMatchObject({ width: 1152, height: 1536, mimeType: 'image/jpeg' })
   expect(bytes.length).toBeLessThan(1_000_000)
   const colors = await page.evaluate(

@@ -38,13 +38,7 @@ async function browserUpload(files: File[], options: PickOptions = {}): Promise<
     const picture = await takePicture(file, options, crop)
     if (picture) pictures.push(picture)
   }
-  const documents = others.map((file) => ({
-    fileInfo: infoOf(file),
-    file,
-    isBrowserDocument: true,
-    isBase64Image: false,
-  }))
-  return [...pictures, ...documents]
+  return [...pictures, ...others.map((file) => ({ fileInfo: infoOf(file), file }))]
 }
 
 async function takePicture(
@@ -57,11 +51,11 @@ async function takePicture(
   try {
     const typed = file.type === fileInfo.mimeType ? file : new File([file], file.name, { type: fileInfo.mimeType })
     const picture = isGif ? typed : await preparePicture(typed, resizeImageOptions)
-    const isCropped = Boolean(crop) && !isGif
-    const result = isCropped
-      ? await ImageCropService.browserUpload(picture, undefined, cropAreaType, false, fileInfo)
-      : await toDataUrl(picture)
-    return result ? { fileInfo, file: result, isBrowserDocument: !isCropped, isBase64Image: true } : undefined
+    const result =
+      crop && !isGif
+        ? await ImageCropService.browserUpload(picture, undefined, cropAreaType, false, fileInfo)
+        : await toDataUrl(picture)
+    return result ? { fileInfo, file: result } : undefined
   } catch (error) {
     zvRemoteLogger.error('BrowserUploadService: error transforming file to base64', error)
     tellNoPicture(file)

@@ -7,10 +7,6 @@ export interface DocumentForUploadResult {
   uri?: string
   /** Held in memory: a picture as a data URL, any other file as it is. */
   file?: File | string
-  /** Held in memory and not cropped. */
-  isBrowserDocument?: boolean
-  /** `file` is a data URL. */
-  isBase64Image?: boolean
 }
 
 /** What an image element can show of a picked picture, and what `uploadImage` takes. */

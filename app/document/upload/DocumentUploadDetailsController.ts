@@ -79,5 +79,5 @@ export function useDocumentUploadDetailsController(
     return furtherDocumentsWillBeUploadedAfterThisOne ? 'common.button.next' : 'common.button.upload'
   })
 
-  return { editor, details, isEditing: Boolean(stored), confirmKey, confirm: editor.save }
+  return { editor, details, isEditing: Boolean(stored), confirmKey }
 }

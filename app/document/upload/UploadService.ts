@@ -35,8 +35,8 @@ async function post<Answer>(
   url: string,
   file: Blob,
   filename: string,
-  meta: object | undefined,
-  { onProgress, signal }: UploadOptions,
+  meta?: object,
+  { onProgress, signal }: UploadOptions = {},
 ): Promise<UploadResult<Answer>> {
   const form = new FormData()
   form.append('file', file, encodeURIComponent(filename))
@@ -65,18 +65,13 @@ async function tellFailure(error: unknown, { hideError, signal }: UploadOptions,
  * Sends a picture: a file, a data URL, or any address that the app can read. Fails when the user has read why, since
  * whatever the caller opens next would cover the message.
  */
-async function uploadImage(
-  url: string,
-  image: string | Blob,
-  picked?: Pick<DocumentForUploadResult, 'fileInfo'>,
-  options: UploadOptions = {},
-) {
+async function uploadImage(url: string, image: string | Blob, picked?: Pick<DocumentForUploadResult, 'fileInfo'>) {
   try {
     const content = await contentOf(image)
     const filename = picked?.fileInfo.filename ?? `Image.${content.type.replace(/.*\//, '')}`
-    return await post(url, content, filename, undefined, options)
+    return await post(url, content, filename)
   } catch (error) {
-    await tellFailure(error, options, picked?.fileInfo.filename)
+    await tellFailure(error, {}, picked?.fileInfo.filename)
     throw error
   }
 }

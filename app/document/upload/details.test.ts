@@ -5,7 +5,7 @@ import { useDocumentUploadDetailsController } from './DocumentUploadDetailsContr
 
 test('the first due date brings a reminder, another one keeps what was chosen, none removes all', async () => {
   const close = vi.fn<() => void>()
-  const { details, confirm } = useDocumentUploadDetailsController({ title: 'Plan' }, close)
+  const { details, editor } = useDocumentUploadDetailsController({ title: 'Plan' }, close)
   details.important = true
   details.dueDate = '2026-05-01T10:00:00.000Z'
   expect(details.reminders).toEqual([{ hours: 48 }])
@@ -13,7 +13,7 @@ test('the first due date brings a reminder, another one keeps what was chosen, n
   details.dueDate = '2026-05-02T10:00:00.000Z'
   expect(details.reminders).toEqual([{ hours: 2 }])
   details.important = false
-  await confirm()
+  await editor.save()
   const result = { title: 'Plan', comment: '', important: false, dueDate: undefined, reminders: [{ hours: 2 }] }
   expect(close).toHaveBeenCalledWith(result)
   details.dueDate = undefined
@@ -21,7 +21,7 @@ test('the first due date brings a reminder, another one keeps what was chosen, n
 
   close.mockClear()
   details.title = ''
-  await confirm()
+  await editor.save()
   expect(close).not.toHaveBeenCalled()
 })
 
@@ -29,12 +29,12 @@ test('a stored document keeps the extension of its file; the form stays until th
   const update = vi.spyOn(ZvDocumentCacheService, 'updateDocument').mockResolvedValueOnce(false)
   const stored = { galleryId: 'd1', groupId: 'g1', filename: 'Old.name.pdf', filenameWithoutExtension: 'Old.name' }
   const close = vi.fn<() => void>()
-  const { details, confirm } = useDocumentUploadDetailsController({ documentMetaData: stored }, close)
+  const { details, editor } = useDocumentUploadDetailsController({ documentMetaData: stored }, close)
   details.title = 'New.v2'
-  await confirm()
+  await editor.save()
   expect(close).not.toHaveBeenCalled()
   update.mockResolvedValueOnce(true)
-  await confirm()
+  await editor.save()
   expect(close).toHaveBeenCalledOnce()
   expect(update.mock.calls[0]!.slice(0, 3)).toEqual(['g1', 'd1', 'New.v2.pdf'])
   expect(stored.filenameWithoutExtension).toBe('Old.name')

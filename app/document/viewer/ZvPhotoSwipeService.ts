@@ -136,4 +136,4 @@ function close() {
   else viewer?.on('openingAnimationEnd', () => void viewer?.close())
 }
 
-export const ZvPhotoSwipeService = { show, close }
+export const ZvPhotoSwipeService = { show }

@@ -1,5 +1,5 @@
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
-import type { Id, Iso, ServerDate } from '@/shell/records'
+import type { Id, Iso, ServerDate, Whole } from '@/shell/records'
 import type { DateInfos, PossibleEventDate } from '@/ui/date-choice/possibleEventDates'
 import type { SmallProfile } from '@/user/data/User'
 
@@ -47,13 +47,21 @@ export interface EventReminder {
   selectedDateReminders?: Hours
 }
 
-/** An event as the server sends it. */
-export interface EventRecord {
-  id: Id
-  groupId: Id
+/** What the editors of an event change, beside its dates and places. */
+export interface EventDetails {
   name: string
   /** Plain text. */
   description: string
+  options: EventOptions
+  price?: Price
+  documentGalleryIds: Id[]
+  reminder: EventReminder
+}
+
+/** An event as the server sends it. */
+export interface EventRecord extends EventDetails {
+  id: Id
+  groupId: Id
   /** A poll, or an event whose date is fixed. */
   state: 'VOTE' | 'FINALIZED'
   published: boolean
@@ -76,19 +84,13 @@ export interface EventRecord {
   /** The user's own answer. */
   userParticipation?: UserParticipation
   otherUserParticipation: UserParticipation[]
-  options: EventOptions
-  price?: Price
-  documentGalleryIds: Id[]
   tasks: { description: string }[]
-  reminder: EventReminder
 }
 
 /** An event with what the app derives for showing it. */
 export interface Event extends EventRecord {
   imageUrl?: string
   earliestPossibleEventDate?: ServerDate
-  latestPossibleEventDate?: ServerDate
-  earliestAndLatestPossibleEventDateAreOnTheSameDay?: boolean
   selectedDateInfos?: DateInfos
   /** The date by which lists are ordered. */
   sortDate?: Iso
@@ -99,6 +101,15 @@ export interface Event extends EventRecord {
 
 /** An event as an editor holds it: a new one lacks what only the server gives. */
 export type EditedEvent = Partial<Event> & Pick<Event, 'groupId' | 'state'>
+
+export const detailsOf = (event: EditedEvent): Whole<Partial<EventDetails>> => ({
+  name: event.name,
+  description: event.description,
+  options: event.options,
+  price: event.price,
+  documentGalleryIds: event.documentGalleryIds,
+  reminder: event.reminder,
+})
 
 export interface EventWrapper {
   event: Event
@@ -127,8 +138,6 @@ export interface Participant extends UserParticipation {
 }
 
 export interface ParticipationInfos {
-  /** The user's own answer. */
-  userParticipationWrapper: Participant
   participationLists: {
     participantsJoin: Participant[]
     participantsDecline: Participant[]

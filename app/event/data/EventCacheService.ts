@@ -9,12 +9,10 @@ import { subjects } from '@/shell/subjects'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { ZvModalService } from '@/ui/modal/ZvModalService'
-import type { EventWrapper } from './Event'
 import { eventCalendar } from './eventCalendar'
 import { eventChanges } from './eventChanges'
+import { nameOfEvent, showDetails, showHeldEvent } from './eventDetails'
 import { refreshDocumentInfos } from './eventDocuments'
 import { eventLoading } from './eventLoading'
 import { eventOperations } from './eventOperations'
@@ -47,12 +45,6 @@ function clearCacheForGroup({ group }: GroupReference) {
   changeGroup(group.id)
 }
 
-const showDetails = (groupWrapper: GroupWrapper, eventWrapper: EventWrapper) =>
-  openDialog(
-    ZvModalService.showEventDetails({ groupWrapper, eventWrapper }),
-    'EventCacheService: Error opening an event',
-  )
-
 const tellEventIsGone = () =>
   void NotificationFactory.error(
     t('navigation.notification.error.body.event_doesnt_exist_anymore'),
@@ -71,24 +63,16 @@ async function openEvent(groupWrapper: GroupWrapper, eventId: Id, tellGone: () =
   }
 }
 
-/** An event that hasn't come yet isn't gone. */
-const textWhileLoading = () =>
-  ['first_loading', 'loading'].includes(eventStore.metaData.eventsLoadingState) ? t('common.text.loading') : undefined
-
 /** What the folders below ask of events. */
 function answerOthers() {
   subjects.event = {
-    nameOf: (groupId, eventId) => eventStore.find(groupId, eventId)?.event.name ?? textWhileLoading(),
+    nameOf: nameOfEvent,
     findGroupOfEvent: (eventId) => eventStore.findAnywhere(eventId)?.event.groupId,
     refreshEvents,
     load: eventLoading.load,
     getEventInfos: eventChanges.getEventInfos,
     removeFromCachedList: eventChanges.removeFromCachedList,
-    showDetails(groupId, eventId) {
-      const groupWrapper = GroupCacheService.getGroupWrapper(groupId)
-      const eventWrapper = eventStore.find(groupId, eventId)
-      return groupWrapper && eventWrapper && showDetails(groupWrapper, eventWrapper)
-    },
+    showDetails: showHeldEvent,
     async loadAndShow(groupId, eventId) {
       const groupWrapper = GroupCacheService.getGroupWrapper(groupId)
       if (groupWrapper) await openEvent(groupWrapper, eventId, mentionEventIsGone)

@@ -2,7 +2,7 @@ import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
-import type { CheckInResult, EditedEvent, Event, UserParticipation } from './Event'
+import { detailsOf, type CheckInResult, type EditedEvent, type Event, type UserParticipation } from './Event'
 
 /** Whether the members hear of a change, and what its author says about it. */
 export type Notice = [notify?: boolean, message?: string]
@@ -20,16 +20,6 @@ const post = async (address: string, body: unknown) => (await http.post<Event>(a
 const put = async <T = Event>(address: string, body: unknown) => (await http.put<T>(address, body)).data
 
 const toBody = ([notify, message]: Notice) => ({ notify, message })
-
-/** What the server takes of a scheduled event, beside its date and place. */
-const scheduled = ({ name, description, documentGalleryIds, options, price, reminder }: EditedEvent) => ({
-  name,
-  description,
-  documentGalleryIds,
-  options,
-  price,
-  reminder,
-})
 
 /** The event service's calls. */
 export const EventDataService = {
@@ -51,7 +41,7 @@ export const EventDataService = {
   createEventPoll: (event: EditedEvent, groupId: Id) => post(url('group', groupId), event),
   createEventFinalized: (event: EditedEvent, groupId: Id) =>
     post(url('group', groupId, 'final'), {
-      ...scheduled(event),
+      ...detailsOf(event),
       date: { date: event.selectedDate, end: event.selectedEnd },
       location: { location: event.selectedLocation },
       published: false,
@@ -60,7 +50,7 @@ export const EventDataService = {
     put(eventUrl(groupId, event.id), { ...event, ...toBody(notice) }),
   updateEventFinalized: (event: EditedEvent & { id: Id }, groupId: Id, ...notice: Notice) =>
     put(eventUrl(groupId, event.id, 'finalization', 'selection'), {
-      ...scheduled(event),
+      ...detailsOf(event),
       selectedDate: { id: null, date: event.selectedDate, end: event.selectedEnd },
       selectedLocation: { id: null, location: event.selectedLocation },
       ...toBody(notice),

@@ -46,7 +46,7 @@ it('a poll lasts until its last date, and time limits are in UTC', () => {
   })
   EventService.initEvent(event)
   expect([event.sortDate, event.latestDate]).toEqual(['2026-03-05T08:00:00.000Z', '2026-03-09T18:00:00.000Z'])
-  expect([event.earliestPossibleEventDate, event.latestPossibleEventDate]).toMatchObject([on(5, 9), on(9, 18)])
+  expect(event.earliestPossibleEventDate).toMatchObject(on(5, 9))
   expect(event.reminder).toEqual({
     voteTimeLimit: '2026-03-04T17:00:00Z',
     participationTimeLimit: '2026-03-04T17:00:00+0000',
@@ -89,7 +89,8 @@ it('tells who comes, with how many others', () => {
     sumAdditionalJoin: 3,
     sumAdditionalMaybe: 3,
   })
-  const own = EventService.getParticipationInfos(wrapper, members, answer('me', undefined))!
+  const unanswered = { event: { ...event, userParticipation: answer('me', undefined) } }
+  const own = EventService.getParticipationInfos(unanswered, members)!
   expect(own.participationLists.participantsNoResponse.map(({ userId }) => userId)).toEqual(['c', 'me'])
   expect(EventService.getParticipationInfos({ event: { ...event, state: 'VOTE' } }, members)).toBeUndefined()
 })

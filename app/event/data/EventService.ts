@@ -23,12 +23,9 @@ async function findPicture(event: EditedEvent) {
 /** Fills in the dates and their texts. Some, such as "Tomorrow", are to be renewed with the day and the language. */
 function initDates(event: EditedEvent) {
   const options = initPossibleEventDates(event.possibleEventDates ?? [])
-  const [first, last] = [options[0], options.at(-1)]
+  const [first] = options
   event.possibleEventDates = options.map(toRaw)
   event.earliestPossibleEventDate = first?.date
-  event.latestPossibleEventDate = last?.date
-  event.earliestAndLatestPossibleEventDateAreOnTheSameDay =
-    dayText(first?.dateInfos?.startAsRealDate) === dayText(last?.dateInfos?.startAsRealDate)
   if (event.state === 'FINALIZED' && event.selectedDate) {
     event.selectedEnd = completeEnd(event.selectedDate, event.selectedEnd)
     event.selectedDateInfos = dateInfosOf(event.selectedDate, event.selectedEnd)
@@ -41,8 +38,6 @@ function initDates(event: EditedEvent) {
   ).toISOString()
   initReminder(event.reminder)
 }
-
-const dayText = (date?: Date) => date?.toDateString()
 
 function initReminder(reminder?: EventReminder) {
   if (!reminder) return

@@ -4,21 +4,17 @@ import { UserService } from '@/shell/session/UserService'
 import type { VisibleUser } from '@/user/data/userDirectory'
 import type { EventWrapper, Participant, ParticipationInfos, UserParticipation } from './Event'
 
-/**
- * Who comes, who doesn't, and how many they are; nothing for a poll. `members` are those who can see the event, and
- * `ownAnswer` stands in for the one that is saved.
- */
+/** Who comes, who doesn't, and how many they are; nothing for a poll. `members` are those who can see the event. */
 export function getParticipationInfos(
   { event, usersWhoChangedParticipationList = [] }: EventWrapper,
   members: VisibleUser[],
-  ownAnswer: UserParticipation | undefined = event.userParticipation,
 ): ParticipationInfos | undefined {
   if (event.state === 'VOTE') return undefined
   const myId = UserService.getUserId() ?? ''
   const answers = new Map<Id, UserParticipation>(event.otherUserParticipation?.map((answer) => [answer.userId, answer]))
   const participantOf = ({ userId, smallProfile }: Partial<VisibleUser> & { userId: Id }): Participant => ({
     additionalParticipants: 0,
-    ...(userId === myId ? ownAnswer : answers.get(userId)),
+    ...(userId === myId ? event.userParticipation : answers.get(userId)),
     userId,
     smallProfile,
     hasChangedHisParticipation: userId !== myId && usersWhoChangedParticipationList.includes(userId),
@@ -26,7 +22,6 @@ export function getParticipationInfos(
   const mine = participantOf(members.find(({ userId }) => userId === myId) ?? { userId: myId })
   const lists = divide([...members.filter(({ userId }) => userId !== myId).map(participantOf), mine])
   return {
-    userParticipationWrapper: mine,
     participationLists: lists,
     participationStatistics: {
       participantsJoinCount: lists.participantsJoin.length,

@@ -1,8 +1,8 @@
-import type { Id, ServerDate } from '@/shell/records'
+import type { Id, ServerDate, Whole } from '@/shell/records'
 import { BASE_CONFIG } from '@/shell/config'
 import { eveningPeriod } from '@/ui/date-choice/period'
 import { correctEnd } from '@/ui/date-choice/serverDates'
-import type { EditedEvent, EventOptions, Hours } from '../data/Event'
+import { detailsOf, type EditedEvent, type EventOptions, type EventReminder, type Hours } from '../data/Event'
 
 const defaultOptions = (): EventOptions => ({
   generateTicket: false,
@@ -50,7 +50,7 @@ const dateOf = ({ year, month, day, hour, minute }: ServerDate): ServerDate => (
 /** The reminders in order and without the last, empty one: the rows report them otherwise. */
 const hoursOf = (reminders: Hours = []) =>
   reminders.filter(({ hours }) => hours >= 0).toSorted((a, b) => b.hours - a.hours)
-const setReminders = (reminder: EditedEvent['reminder'] = {}) => ({
+const setReminders = (reminder: EventReminder = {}): Whole<EventReminder> => ({
   voteTimeLimit: reminder.voteTimeLimit,
   participationTimeLimit: reminder.participationTimeLimit,
   voteReminders: hoursOf(reminder.voteReminders),
@@ -60,10 +60,12 @@ const setReminders = (reminder: EditedEvent['reminder'] = {}) => ({
 
 /** What somebody can change of an event, without what the app derives from it. */
 export function editedFields<T extends EditedEvent>(event: T) {
-  const { name, description, selectedDate, selectedEnd, selectedLocation, documentGalleryIds, options, price } = event
+  const { selectedDate, selectedEnd, selectedLocation } = event
   return {
-    name: name ?? '',
-    description: description ?? '',
+    ...detailsOf(event),
+    name: event.name ?? '',
+    description: event.description ?? '',
+    reminder: setReminders(event.reminder),
     possibleEventDates: event.possibleEventDates?.map(({ id, date, end }) => ({
       id,
       date: dateOf(date),
@@ -73,10 +75,6 @@ export function editedFields<T extends EditedEvent>(event: T) {
     selectedDate: selectedDate && dateOf(selectedDate),
     selectedEnd: selectedEnd && dateOf(selectedEnd),
     selectedLocation,
-    reminder: setReminders(event.reminder),
-    documentGalleryIds,
-    options,
-    price,
   }
 }
 

@@ -33,7 +33,6 @@ export function useEventEditor(
 ) {
   const { group } = groupWrapper
   const opened: EventForm = eventWrapper ? completed(eventWrapper.event) : blank
-  const editedKeys = Object.keys(editedFields(opened)) as (keyof EventForm)[]
   const work = useWorkingCopy<EventForm, EditEventResult>({
     name: 'ZvEditEventService',
     record: opened,
@@ -43,7 +42,7 @@ export function useEventEditor(
     question: t('events.actionsheet.title.confirm_cancel_edit'),
     keep: {
       name: ({ id }) => `event/${id ?? `${group.id}/${opened.state}`}`,
-      fields: [...editedKeys, 'sentAsNew'],
+      except: ['picked'],
       always: true,
     },
   })

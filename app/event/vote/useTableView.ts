@@ -1,8 +1,7 @@
 import { computed, onBeforeUnmount, onMounted, reactive, ref, type Ref } from 'vue'
+import { PHONE_WIDTH } from '@/ui/screen/widths'
 import type { Ballot } from './useBallot'
 
-/** The widest table area of a phone. */
-const PHONE_WIDTH = 530
 /** In a lower window the user's votes would be out of sight below their options, or these above them. */
 const LOW_WINDOW = 560
 /** The size of a person's row, and of the column in the turned table. */

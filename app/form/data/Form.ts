@@ -145,17 +145,18 @@ export interface FormTemplate extends FormContent {
   currentUserHasPermissionToStartProcess: boolean
   currentUserHasPermissionToStartPreview: boolean
 }
+/** What only the server gives a template. */
+export const GIVEN_TO_TEMPLATE = [
+  'id',
+  'version',
+  'position',
+  'favorite',
+  'disabledForUser',
+  'currentUserHasPermissionToStartProcess',
+  'currentUserHasPermissionToStartPreview',
+] as const satisfies (keyof FormTemplate)[]
 /** A template that the server doesn't have yet. */
-export type NewFormTemplate = Omit<
-  FormTemplate,
-  | 'id'
-  | 'version'
-  | 'position'
-  | 'favorite'
-  | 'disabledForUser'
-  | 'currentUserHasPermissionToStartProcess'
-  | 'currentUserHasPermissionToStartPreview'
->
+export type NewFormTemplate = Omit<FormTemplate, (typeof GIVEN_TO_TEMPLATE)[number]>
 
 interface FormHistoryEntry {
   from: FlowState

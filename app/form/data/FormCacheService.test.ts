@@ -17,6 +17,7 @@ import type { FormInstance, FormItem } from './Form'
 import { FormCacheService as forms } from './FormCacheService'
 import { FormDataService } from './FormDataService'
 import { formTemplateStore } from './formTemplateStore'
+import { pastForms } from './pastForms'
 
 const backend = useBackend(() => {
   UserCacheService.start()
@@ -68,7 +69,7 @@ it('names the template of a form that waits for the user, who may not see the te
   Object.assign(formsOf(backend.tenant()).forms.get('f7u4')!, { flowState: 'CONFIRM' })
   await forms.refreshFormAssignments()
   expect(subjects.form!.templateOf('t7')).toBeUndefined()
-  await subjects.form!.loadTemplateNames([
+  await pastForms.load([
     { templateId: 't7', formId: 'f7u4' },
     { templateId: 't3', formId: 'gone' },
   ])

@@ -35,15 +35,7 @@ function start() {
 function answerOthers() {
   const { find, visible, changed } = formTemplateStore
   subjects.form = {
-    templateOf(templateId) {
-      const wrapper = find(templateId)
-      if (wrapper) return { name: wrapper.formDisplayName, type: wrapper.formTemplate.type }
-      // Whoever is to fill in a form, or has done so, needn't see its template.
-      const assigned = formAssignments.list().find(({ form }) => form.templateId === templateId)
-      const form = assigned?.form ?? pastForms.find(templateId)
-      return form && { name: nameOf(form.title), type: form.type }
-    },
-    loadTemplateNames: pastForms.load,
+    templateOf: pastForms.templateOf,
     isUnread: (templateId) => Boolean(find(templateId)?.badges?.sum),
     showForm: formDialogs.showForm,
     async loadForm(formId) {
@@ -70,7 +62,6 @@ export const FormCacheService = {
   findFormTemplateWrapper: formTemplates.findFormTemplateWrapper,
   refreshFormTemplates: formTemplates.refresh,
   markFormTemplateAsFavorite: formTemplates.markFormTemplateAsFavorite,
-  getBadgeCountSum: formTemplates.getBadgeCountSum,
 
   /** The forms that wait for the user, the newest first. */
   getFormAssignments: formAssignments.list,

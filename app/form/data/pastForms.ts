@@ -3,6 +3,7 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { nameOf } from '@/user/custom-fields/customFields'
 import type { FormInstance } from './Form'
 import { FormDataService } from './FormDataService'
 import { formAssignments } from './formAssignments'
@@ -36,4 +37,13 @@ async function load(wanted: { templateId: Id; formId: Id }[]) {
   }
 }
 
-export const pastForms = { find: (templateId: Id) => forms.get(templateId), load, reset: () => forms.clear() }
+function templateOf(templateId: Id) {
+  const wrapper = formTemplateStore.find(templateId)
+  if (wrapper) return { name: wrapper.formDisplayName, type: wrapper.formTemplate.type }
+  // Whoever is to fill in a form, or has done so, needn't see its template.
+  const assigned = formAssignments.list().find(({ form }) => form.templateId === templateId)
+  const form = assigned?.form ?? forms.get(templateId)
+  return form && { name: nameOf(form.title), type: form.type }
+}
+
+export const pastForms = { templateOf, load, reset: () => forms.clear() }

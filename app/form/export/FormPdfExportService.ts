@@ -96,12 +96,11 @@ async function describe(wrapper: FormWrapper) {
   return { content, pictures }
 }
 
-/** Saves a filled-in form as a PDF file, or opens it. Users are told of failures. */
-async function generateFormPdf(wrapper: FormWrapper, open = false) {
+/** Saves a filled-in form as a PDF file. Users are told of failures. */
+async function generateFormPdf(wrapper: FormWrapper) {
   try {
     const { content, pictures } = await withSpinner(() => describe(wrapper))
-    const write = open ? PdfMakeService.generateAndOpenPdf : PdfMakeService.generateAndDownloadPdf
-    await write(content, pictures, nameOf(wrapper.form.title))
+    await PdfMakeService.generateAndDownloadPdf(content, pictures, nameOf(wrapper.form.title))
   } catch (error) {
     reportFailure(error, 'FormPdfExportService: Error loading images for pdf form export', { tell: true })
   }

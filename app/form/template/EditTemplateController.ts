@@ -15,7 +15,7 @@ import { PermissionService } from '@/user/roles/PermissionService'
 import type { FormTemplate } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import type { EditTemplateParameters, EditTemplateResult } from '../dialogs'
-import { duplicateTemplate, keptName, newTemplate, SETTINGS, type EditedTemplate } from './editedTemplate'
+import { duplicateTemplate, keptName, newTemplate, type EditedTemplate } from './editedTemplate'
 import { keyOf, removeLanguage } from './questions'
 
 /** Runs a change, and tells whether it has worked. Of a failure the cache tells the user. */
@@ -38,11 +38,7 @@ export function useEditTemplateController(
     name: 'AddOrEditFormTemplateController',
     record: formTemplate ?? newTemplate(type),
     closeModal,
-    keep: {
-      name: keptName,
-      fields: ['title', 'description', 'languagesDocumentEmbeddedGalleryIds', ...SETTINGS],
-      always: 'now and then',
-    },
+    keep: { name: keptName, always: 'now and then' },
   })
   const template = work.copy
   /** The template began here, as a new one or a duplicate. */

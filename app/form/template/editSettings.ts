@@ -2,7 +2,7 @@ import { extend } from 'quasar'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import type { FormTemplate } from '../data/Form'
-import { SETTINGS, type EditedTemplate } from './editedTemplate'
+import type { EditedTemplate } from './editedTemplate'
 import { openSettings, type EditedSettings } from './settings'
 
 /** The settings as they are being changed. They outlive the end of a session, as the template below them does. */
@@ -11,9 +11,5 @@ export const editSettings = (template: EditedTemplate, closeModal: CloseModal<Fo
     name: 'FormTemplateSettingsController',
     record: openSettings(extend(true, {}, template)),
     closeModal,
-    keep: {
-      name: `formTemplateSettings/${template.id}`,
-      fields: [...SETTINGS],
-      always: 'now and then',
-    },
+    keep: { name: `formTemplateSettings/${template.id}`, always: 'now and then' },
   })

@@ -1,7 +1,13 @@
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
-import type { FormRecipientList, FormTemplate, FormType, NewFormTemplate } from '../data/Form'
+import {
+  GIVEN_TO_TEMPLATE,
+  type FormRecipientList,
+  type FormTemplate,
+  type FormType,
+  type NewFormTemplate,
+} from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import { duplicateQuestion, newNumber, prepareQuestion } from './questions'
 
@@ -11,20 +17,7 @@ export type EditedTemplate = NewFormTemplate & Partial<Pick<FormTemplate, 'id' |
 /** The name under which the words of a template are kept until they are saved. */
 export const keptName = ({ id }: Pick<EditedTemplate, 'id'>) => `formTemplate/${id ?? 'new'}`
 
-/** What the settings of a template change. */
-export const SETTINGS = [
-  'config',
-  'flowType',
-  'stateMessages',
-  'anonymous',
-  'notifications',
-  'recipients',
-  'selectRestriction',
-  'startRestriction',
-  'items', // another flow shows them to other people
-] as const
-
-/** Its creator sees it, and nobody else for now. */
+/** A new template, which its creator sees, and nobody else for now. */
 export function newTemplate(type: FormType): EditedTemplate {
   const language = ZvLanguageService.getLanguage()
   const template = FormCacheService.getDefaultConfigForNewTemplate(type)
@@ -38,26 +31,14 @@ export function newTemplate(type: FormType): EditedTemplate {
 
 const asNewList = ({ id: _id, ...list }: FormRecipientList) => ({ ...list, notPersistedClientId: newNumber() })
 
-/** What only the server knows, or a page has added for showing it. */
-const OF_THE_ORIGINAL = [
-  'id',
-  'version',
-  'position',
-  'favorite',
-  'disabledForUser',
-  'currentUserHasPermissionToStartProcess',
-  'currentUserHasPermissionToStartPreview',
-  'userIdCount',
-  'userGroupIdCount',
-]
-
 /** A draft with everything that the template has; its name tells it apart. */
 export function duplicateTemplate(template: EditedTemplate): EditedTemplate {
   const { title, recipients, items } = template
   const languages = new Set([ZvLanguageService.getLanguage(), ZvLanguageService.getFallbackLanguage()])
   const nameOf = ([language, name]: [string, string]) =>
     [language, name && languages.has(language) ? `[${t('common.label.copy')}] ${name}` : name] as const
-  const own = Object.entries(template).filter(([field]) => !OF_THE_ORIGINAL.includes(field))
+  const given: readonly string[] = GIVEN_TO_TEMPLATE
+  const own = Object.entries(template).filter(([field]) => !given.includes(field))
   return {
     ...(Object.fromEntries(own) as unknown as EditedTemplate),
     published: false,

@@ -426,9 +426,9 @@ const rolesWith = (readerRestriction: Group['readerRestriction']) => ({
 it('saving a managed group brings nobody back whom another administrator has removed meanwhile', async () => {
   const onServer = backend.tenant().groups.get('g4')!
   Object.assign(onServer, rolesWith(people('u6')))
-  const before = { name: onServer.name, options: onServer.options!, roles: rolesWith(people('u5')) }
-  const wanted = { ...before, name: 'Quay', roles: rolesWith(people('u5', 'u4')) }
-  await GroupCacheService.changeManaged(before, wanted, { ...onServer, ...before.roles })
+  const before = { name: onServer.name, options: onServer.options!, ...rolesWith(people('u5')) }
+  const wanted = { ...before, name: 'Quay', ...rolesWith(people('u5', 'u4')) }
+  await GroupCacheService.changeManaged(before, wanted, { ...onServer, ...before })
   expect(onServer).toMatchObject({ name: 'Quay', readerRestriction: { userIds: ['u6', 'u4'] } })
 })
 
@@ -467,8 +467,8 @@ it('a chat that was made without an answer is the one that the next try opens', 
 it('administrators have a managed group as soon as they have put themselves into it, and no longer than that', async () => {
   const onServer = Object.assign(backend.tenant().groups.get('g4')!, rolesWith(people()))
   await groupLoading.reloadList()
-  const outside = { name: onServer.name, options: onServer.options!, roles: rolesWith(people()) }
-  const inside = { ...outside, roles: rolesWith(people('u1')) }
+  const outside = { name: onServer.name, options: onServer.options!, ...rolesWith(people()) }
+  const inside = { ...outside, ...rolesWith(people('u1')) }
   await GroupCacheService.changeManaged(outside, inside, onServer)
   expect(GroupCacheService.existsCachedGroup('g4')).toBe(true)
   await GroupCacheService.changeManaged(inside, outside, onServer)

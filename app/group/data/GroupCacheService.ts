@@ -55,8 +55,8 @@ async function refreshGroupWrappers(groupId?: Id) {
 }
 
 /** Everybody who can see the group. */
-const loadAllGroupMembers = ({ group }: GroupWrapper, options: { addDeletedPlaceholders?: boolean } = {}) =>
-  UserCacheService.loadUserVisibility(group.readerRestriction, group.authorRestriction, group.ownerRestriction, options)
+const loadAllGroupMembers = ({ group }: GroupWrapper) =>
+  UserCacheService.loadUserVisibility(group.readerRestriction, group.authorRestriction, group.ownerRestriction)
 
 function start() {
   startGroups()

@@ -1,8 +1,9 @@
-import type { Id, Restriction } from '@/shell/records'
+import type { Id, Restriction, Whole } from '@/shell/records'
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
 import { UserService } from '@/shell/session/UserService'
-import type { Group, GroupOptions } from '../Group'
+import type { Group, GroupDetails } from '../Group'
+import type { Roles } from './groupRules'
 
 /** A group that doesn't exist yet; the server fills in what is missing. */
 export type NewGroup = Partial<Omit<Group, 'id' | 'ownerRestriction'>> & {
@@ -17,14 +18,19 @@ const listUrl = () => BaseUrl.group.replace(/\/$/, '')
 const get = async <T>(address: string) => (await http.get<T>(address)).data
 const put = async <T>(address: string, body: unknown) => (await http.put<T>(address, body)).data
 
+const detailsOf = ({ name, description, options }: GroupDetails): Whole<GroupDetails> => ({
+  name,
+  description,
+  options,
+})
+
 /** The group service's calls. */
 export const GroupDataService = {
   load: (groupId: Id) => get<Group>(url(groupId)),
   /** Every group and chat of the signed-in user. */
   loadGroups: () => get<Group[]>(listUrl()),
   create: async (group: NewGroup) => (await http.post<Group>(listUrl(), group)).data,
-  update: (groupId: Id, name: string, description: string, options?: GroupOptions) =>
-    put<Group>(url(groupId), { name, description, options }),
+  update: (groupId: Id, group: GroupDetails) => put<Group>(url(groupId), detailsOf(group)),
   trashGroup: (groupId: Id) => http.put(url(groupId, 'trash'), { trash: true }),
   hideGroup: (groupId: Id) => http.put(url(groupId, 'hide'), { hide: true }),
   markGroupAsFavorite: (groupId: Id, favorite: boolean) => put<Group>(url(groupId, 'member', 'favorite'), { favorite }),
@@ -53,22 +59,10 @@ export const GroupDataService = {
 
   // For administrators.
   loadGroupsForAdminRealm: () => get<Group[]>(url('admin')),
-  updateManagedGroup: (
-    groupId: Id,
-    name: string,
-    description: string,
-    options: GroupOptions | undefined,
-    readerRestriction: Restriction,
-    authorRestriction: Restriction,
-    ownerRestriction: Restriction,
-  ) =>
-    put<Group>(url('admin', groupId), {
-      name,
-      description,
-      options,
-      readerRestriction,
-      authorRestriction,
-      ownerRestriction,
-    }),
+  updateManagedGroup(groupId: Id, group: GroupDetails & Roles) {
+    const { readerRestriction, authorRestriction, ownerRestriction } = group
+    const roles = { readerRestriction, authorRestriction, ownerRestriction }
+    return put<Group>(url('admin', groupId), { ...detailsOf(group), ...roles })
+  },
   trashManagedGroup: (groupId: Id) => http.put(url('admin', groupId, 'trash'), { trash: true }),
 }

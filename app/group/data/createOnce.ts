@@ -27,9 +27,9 @@ const findMade = async ({ mark, userId, known }: Unanswered) =>
 
 /** Gives a group that a first try has made after all what the second one wants. */
 async function complete({ id }: Group, wanted: NewGroup) {
-  const { name = '', description = '', options, readerRestriction, authorRestriction } = wanted
+  const { readerRestriction, authorRestriction } = wanted
   const nobody = { userIds: [], userGroupIds: [] }
-  const group = await GroupDataService.update(id, name, description, options)
+  const group = await GroupDataService.update(id, { name: '', description: '', ...wanted })
   return (
     (await GroupDataService.updateRestrictions(id, readerRestriction ?? nobody, authorRestriction ?? nobody)) || group
   )

@@ -22,7 +22,11 @@ it('groups: the life of a group', async () => {
   expect(group).toMatchObject({ name: 'Rowing', options, ownerRestriction: { userIds: [me] } })
   expect((await GroupDataService.loadGroups()).map(({ id }) => id)).toContain(group.id)
 
-  await GroupDataService.update(group.id, 'Sailing', 'On Sundays', { ...options, color: '3' })
+  await GroupDataService.update(group.id, {
+    name: 'Sailing',
+    description: 'On Sundays',
+    options: { ...options, color: '3' },
+  })
   const members = await GroupDataService.updateRestrictions(group.id, { ...nobody(), userIds: ['u4'] }, nobody())
   expect(members).toMatchObject({ readerRestriction: { userIds: ['u4'] }, ownerRestriction: { userIds: [me] } })
   await GroupDataService.markGroupAsFavorite(group.id, true)

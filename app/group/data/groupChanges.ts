@@ -1,4 +1,6 @@
+import { mergeRecords } from '@/tenant/mergeChanges'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { saveMerged } from '@/ui/modal/saveMerged'
 import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -13,32 +15,21 @@ import { activeGroup } from './activeGroup'
 import { GroupDataService } from './GroupDataService'
 import { mergeGroup } from './groupDerivation'
 import { groupLoading } from './groupLoading'
-import { initRestrictions } from './groupRules'
+import { initRestrictions, type Roles } from './groupRules'
 import { groupStore } from './groupStore'
-import { mergeLook, mergeRoles, type Look } from './sharedEditing'
-
-type Restrictions = Pick<Group, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>
-type GroupChange = Pick<Group, 'id' | 'name' | 'description' | 'options' | 'managed'> & Restrictions
+import { mergeRoles } from './sharedEditing'
 
 /**
  * Saves what a group's editor has changed; tells the user when that fails. Roles only go along for managed groups, whose
  * administrators edit them in the same form.
  */
-async function update(change: GroupChange): Promise<GroupWrapper> {
-  const { id, name, description, options, readerRestriction, authorRestriction, ownerRestriction } = change
+async function update(change: Group): Promise<GroupWrapper> {
+  const { id } = change
   const begun = Date.now()
   const request =
     change.managed && UserService.hasRoleAdmin()
-      ? GroupDataService.updateManagedGroup(
-          id,
-          name,
-          description,
-          options,
-          readerRestriction,
-          authorRestriction,
-          ownerRestriction,
-        )
-      : GroupDataService.update(id, name, description, options)
+      ? GroupDataService.updateManagedGroup(id, change)
+      : GroupDataService.update(id, change)
   try {
     return mergeGroup(await sameSession(request), { doNotAdd: true, begun })
   } catch (error) {
@@ -54,7 +45,7 @@ async function update(change: GroupChange): Promise<GroupWrapper> {
 /** Gives people other roles; without owners these stay as they are. The caller tells of a failure. */
 async function updateRestrictions(
   groupId: Id,
-  restrictions: Omit<Restrictions, 'ownerRestriction'> & Partial<Restrictions>,
+  restrictions: Omit<Roles, 'ownerRestriction'> & Partial<Roles>,
 ): Promise<GroupWrapper> {
   const { readerRestriction, authorRestriction, ownerRestriction } = restrictions
   const begun = Date.now()
@@ -70,22 +61,34 @@ async function updateRestrictions(
   throw new Error('GroupCacheService: Error updating restrictions, updated group from server is empty')
 }
 
-/** Saves name and options as far as they differ from those of `before`; what others have changed meanwhile stays. */
-async function changeLook(before: Look, wanted: Look, held: Group) {
-  const now = await sameSession(GroupDataService.load(held.id)).catch(() => held)
-  initRestrictions(now)
-  return update({ ...now, ...mergeLook(before, wanted, now) })
+/** What the settings of a group change. */
+type Settings = Partial<Group>
+
+const newestOf = async (load: Promise<Group | undefined>, held: Group) => {
+  const group = (await load.catch(() => undefined)) ?? held
+  initRestrictions(group)
+  return group
 }
 
-type ManagedForm = Look & { roles: Restrictions }
+/** Saves name and options as far as they differ from those of `before`; what others have changed meanwhile stays. */
+const changeLook = (before: Settings, wanted: Settings, held: Group) =>
+  saveMerged({
+    before,
+    edited: wanted,
+    load: () => newestOf(sameSession(GroupDataService.load(held.id)), held),
+    send: (merged) => update(merged as Group),
+  })
 
 /** The same for a managed group and its roles, as administrators edit them without being in it. */
-async function changeManaged(before: ManagedForm, wanted: ManagedForm, held: Group) {
-  const groups = await loadGroupsForAdminRealm().catch(() => [])
-  const now = groups.find(({ id }) => id === held.id) ?? held
-  initRestrictions(now)
-  const change = { ...mergeLook(before, wanted, now), ...mergeRoles(before.roles, wanted.roles, now) }
-  const wrapper = await update({ ...now, ...change })
+async function changeManaged(before: Settings & Roles, wanted: Settings & Roles, held: Group) {
+  const load = async () => (await loadGroupsForAdminRealm()).find(({ id }) => id === held.id)
+  const wrapper = await saveMerged({
+    before,
+    edited: wanted,
+    load: () => newestOf(load(), held),
+    merge: (...versions) => ({ ...mergeRecords(...versions), ...mergeRoles(...versions) }),
+    send: (merged) => update(merged as Group),
+  })
   await groupLoading.reloadList() // they can have put themselves into it, or taken themselves out
   return wrapper
 }
@@ -94,7 +97,7 @@ async function changeManaged(before: ManagedForm, wanted: ManagedForm, held: Gro
  * Gives people the roles that the user has chosen over those of `before`. What others have changed meanwhile stays: the
  * server takes whole lists only. The caller tells of a failure.
  */
-async function changeRoles(before: Group, wanted: Restrictions, { withOwners }: { withOwners: boolean }) {
+async function changeRoles(before: Group, wanted: Roles, { withOwners }: { withOwners: boolean }) {
   const now = await sameSession(GroupDataService.load(before.id))
   initRestrictions(now)
   const { ownerRestriction, ...others } = mergeRoles(before, wanted, now)
@@ -149,16 +152,11 @@ async function loadGroupsForAdminRealm() {
 
 /** Changes of groups on the server, and here with its answer. */
 export const groupChanges = {
-  update,
   changeLook,
   changeManaged,
-  updateRestrictions,
   changeRoles,
   leaveGroup: (wrapper: GroupWrapper) => groupLoading.whileLeaving(wrapper.group.id, () => leaveGroup(wrapper)),
   trashGroup: (wrapper: GroupWrapper) => groupLoading.whileLeaving(wrapper.group.id, () => trashGroup(wrapper)),
   convertChatIntoGroup,
   loadGroupsForAdminRealm,
-  removeMember: GroupDataService.removeMember,
-  confirmInvitation: GroupDataService.confirmInvitation,
-  sendGroupInvitationReminder: GroupDataService.sendGroupInvitationReminder,
 }

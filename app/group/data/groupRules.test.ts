@@ -53,11 +53,11 @@ const tenant = {
   backgroundColorSchemeMerge: ['#ffe0e0', '#102030'],
   backgroundColorSchemeLightMerge: ['#fffafa', '#405060'],
 }
-const primary = ['var(--zvPrimaryColor)', 'var(--zvPrimaryColorLight)', false, false]
+const primary = ['var(--zvPrimaryColor)', 'var(--zvPrimaryColorLight)', false]
 it.each([
-  [false, '-1', ['white', 'white', true, true]],
-  [false, '0', ['#ffe0e0', '#fffafa', true, true]],
-  [false, '1', ['#102030', '#405060', false, false]],
+  [false, '-1', ['white', 'white', true]],
+  [false, '0', ['#ffe0e0', '#fffafa', true]],
+  [false, '1', ['#102030', '#405060', false]],
   [false, '5', primary],
   [false, '', primary],
   [false, undefined, primary],

@@ -60,18 +60,17 @@ export function colorsOf(
   { rapid, options }: { rapid?: boolean; options?: { color: string } },
   tenant: TenantProperties,
 ) {
-  if (!rapid && options?.color === '-1') return colors('white', 'white', true, true)
+  if (!rapid && options?.color === '-1') return colors('white', 'white', true)
   const index = rapid ? -1 : Number(options?.color || -1)
   const color = tenant.backgroundColorSchemeMerge?.[index]
   const light = tenant.backgroundColorSchemeLightMerge?.[index]
-  if (!color || !light) return colors('var(--zvPrimaryColor)', 'var(--zvPrimaryColorLight)', false, false)
-  return colors(color, light, ColorService.isLight80Color(color), ColorService.isLightColor(light))
+  if (!color || !light) return colors('var(--zvPrimaryColor)', 'var(--zvPrimaryColorLight)', false)
+  return colors(color, light, ColorService.isLightColor(light))
 }
 
-const colors = (color: string, light: string, isBright: boolean, isLightBright: boolean) => ({
+const colors = (color: string, light: string, isLightBright: boolean) => ({
   backgroundColor: color,
   backgroundColorLight: light,
-  brightBackgroundColor: isBright,
   brightBackgroundColorLight: isLightBright,
 })
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { mergeRecords } from '@/tenant/mergeChanges'
 import type { Roles } from './groupRules'
-import { mergeLook, mergeRoles } from './sharedEditing'
+import { mergeRoles } from './sharedEditing'
 
 /** "owners / members / members with extended rights", one letter for each person, digits for user groups. */
 const roles = (text: string): Roles => {
@@ -32,7 +33,7 @@ test('only what was changed of name and options replaces what others have saved'
   })
   const before = { name: 'Old', options: options('1') }
   const now = { name: 'New', options: options('1', true) }
-  expect(mergeLook(before, { name: 'Old', options: options('3') }, now)).toEqual({
+  expect(mergeRecords(before, { name: 'Old', options: options('3') }, now)).toEqual({
     name: 'New',
     options: options('3', true),
   })

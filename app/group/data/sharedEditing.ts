@@ -1,5 +1,4 @@
 import type { Id } from '@/shell/records'
-import type { Group } from '../Group'
 import { getAllMemberUserIdsFlatted, usersAbove, type Role, type Roles } from './groupRules'
 
 const ROLES: Role[] = ['ownerRestriction', 'readerRestriction', 'authorRestriction']
@@ -33,18 +32,5 @@ export function mergeRoles(before: Roles, wanted: Roles, now: Roles): Roles {
     ownerRestriction: merged('ownerRestriction'),
     readerRestriction: merged('readerRestriction'),
     authorRestriction: merged('authorRestriction'),
-  }
-}
-
-export type Look = Pick<Group, 'name' | 'options'>
-
-/** The same for name and options. */
-export function mergeLook(before: Look, wanted: Look, now: Look): Look {
-  const options = Object.entries(wanted.options ?? {}).filter(
-    ([key, value]) => value !== before.options?.[key as keyof Group['options']],
-  )
-  return {
-    name: wanted.name === before.name ? now.name : wanted.name,
-    options: { ...now.options, ...Object.fromEntries(options) } as Group['options'],
   }
 }

@@ -10,7 +10,6 @@ export interface GalleryItem {
   h: number
   uploadByUserId: Id
   uploadDate: Iso
-  takenDate?: Iso
   /** A heading with the month stands over it. */
   isFirstImageInMonth: boolean
   year: number
@@ -31,13 +30,12 @@ export function arrangeItems(items: readonly GalleryItem[]): GalleryItem[] {
   })
 }
 
-const toItem = ({ galleryId, width, height, userId, uploadAt, takenAt }: ImageMetadata): GalleryItem => ({
+const toItem = ({ galleryId, width, height, userId, uploadAt }: ImageMetadata): GalleryItem => ({
   galleryId,
   w: width,
   h: height,
   uploadByUserId: userId,
   uploadDate: uploadAt,
-  takenDate: takenAt,
   isFirstImageInMonth: false,
   year: dayjs(uploadAt).year(),
   index: 0,

@@ -15,7 +15,7 @@ import { GroupCacheService } from '../data/GroupCacheService'
 import type { GroupWrapper } from '../GroupWrapper'
 import { closeWithGroup } from './closeWithGroup'
 import { groupExits } from './groupExits'
-import { groupFormOf, type GroupForm } from './groupForm'
+import { groupFormOf, settingsOf, type GroupForm } from './groupForm'
 
 export interface GroupSettingsParameters {
   groupWrapper: GroupWrapper
@@ -36,22 +36,19 @@ export function useGroupSettingsController(parameters: GroupSettingsParameters, 
     record: before,
     save,
     closeModal: () => closeModal(),
-    // Only the name is kept, not the permissions: others can have changed them meanwhile.
-    keep: { name: `group/${id}`, fields: ['name'] },
+    // The permissions aren't kept: others can have changed them meanwhile.
+    keep: { name: `group/${id}`, except: ['options', 'roles', 'picked'] },
   })
 
   /** After a failure, of which the user has been told, the form stays as it is. */
-  async function save({ name, options, roles, picked }: GroupForm): Promise<true | undefined> {
+  async function save(copy: GroupForm): Promise<true | undefined> {
+    const { picked } = copy
     if (picked && !(await GroupCacheService.uploadGroupImage(id, pictureOf(picked), picked))) return undefined
-    const change = { name: name.trim(), options }
+    const { changeManaged, changeLook } = GroupCacheService
+    const change = () =>
+      (isAdminRealm ? changeManaged : changeLook)(settingsOf(before), settingsOf(copy), wrapper.value.group)
     try {
-      await withSpinner(
-        () =>
-          isAdminRealm
-            ? GroupCacheService.changeManaged(before, { ...change, roles }, wrapper.value.group)
-            : GroupCacheService.changeLook(before, change, wrapper.value.group),
-        t('common.notification.save_progress'),
-      )
+      await withSpinner(change, t('common.notification.save_progress'))
     } catch {
       return undefined
     }

@@ -1,15 +1,13 @@
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { WHITE } from '@/ui/color-scheme/schemeColors'
-import type { Group, GroupOptions } from '../Group'
+import type { Group, GroupDetails, GroupOptions } from '../Group'
 import { GroupCacheService } from '../data/GroupCacheService'
 import type { Roles } from '../data/groupRules'
 
 /** What can be set of a group, while it is created and later. */
-export interface GroupForm {
+export interface GroupForm extends Required<Omit<GroupDetails, 'description'>> {
   /** Of a new group: sent again after a lost answer, or after the app has died, it stays one. */
   cmId?: string
-  name: string
-  options: GroupOptions
   roles: Roles
   /** A new picture, which is sent when the form is. */
   picked?: DocumentForUploadResult
@@ -29,6 +27,13 @@ export function groupFormOf(group?: Group): GroupForm {
   GroupCacheService.initRestrictions(roles)
   return { name: group?.name ?? '', options: optionsOf(group), roles: roles as Roles }
 }
+
+/** What the form says of the group, without its picture. */
+export const settingsOf = ({ picked: _picked, roles, ...details }: GroupForm) => ({
+  ...details,
+  ...roles,
+  name: details.name.trim(),
+})
 
 /** An absent option is off. */
 function optionsOf(group?: Group): GroupOptions {

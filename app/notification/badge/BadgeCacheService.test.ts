@@ -4,6 +4,10 @@ import { later } from '@/testing/later'
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi, type MockInstance } from 'vitest'
 import { raiseBadge, raiseGroupBadge, topOf } from '../../../backend/notification/badges'
+import { ChannelCacheService } from '@/channel/data/ChannelCacheService'
+import { channelNews } from '@/channel/news'
+import { formTemplateStore } from '@/form/data/formTemplateStore'
+import { formNews } from '@/form/news'
 import { NavigationService } from '@/navigation/NavigationService'
 import { InAppNotificationService } from '../InAppNotificationService'
 import { appEvents, type AppEvents } from '@/shell/events'
@@ -239,13 +243,16 @@ it('tells of news in channels that are not on screen and in forms, and leads the
   const holding = (...wrappers: object[]) => ({ wrappers: () => wrappers, wrappersChanged() {}, getBadgeCountSum() {} })
   onTestFinished(() => void Object.assign(subjects, { channel: undefined, form: undefined }))
   Object.assign(subjects, {
-    channel: {
-      badges: holding({ channel: { id: 'c1' } }, { channel: { id: 'c2' } }),
-      nameOf: (id: string) => id,
-      isOnScreen: (id: string) => id === 'c2',
-    },
-    form: { badges: holding({ formTemplate: { id: 't1' } }), templateOf: () => ({ name: 'Leave', type: 'form' }) },
+    channel: { badges: holding({ channel: { id: 'c1' } }, { channel: { id: 'c2' } }) },
+    form: { badges: holding({ formTemplate: { id: 't1' } }) },
   })
+  vi.spyOn(ChannelCacheService, 'getChannelWrapper').mockImplementation((id) => ({ name: id }) as never)
+  vi.spyOn(ChannelCacheService, 'getContentMetaData').mockReturnValue({ activeChannelId: 'c2' } as never)
+  vi.spyOn(formTemplateStore, 'find').mockReturnValue({
+    formDisplayName: 'Leave',
+    formTemplate: { type: 'form' },
+  } as never)
+  for (const news of [channelNews, formNews]) news.start()
   await badgeLoading.loadAnew() // what has waited before is no news
   for (const [topType, topId, key] of [
     ['channel', 'c1', 'articleNew'],

@@ -1,7 +1,7 @@
 import type { Id } from '@/shell/records'
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
-import type { NotificationHistory, UserBadges } from '@/shell/Badge'
+import { otherNews, type NotificationHistory, type OtherTop, type UserBadges } from '@/shell/Badge'
 
 const SIGNED_OUT = 'user_already_signed_out'
 
@@ -40,7 +40,7 @@ export const BadgeDataService = {
     remove(userId, 'template', formTemplateId, 'form', formId),
   resetDispatchBadge: (userId: UserId, mappingId: Id, entryId: Id) =>
     remove(userId, 'dispatch', 'mapping', mappingId, 'entry', entryId),
-  resetAllDispatchBadges: (userId: UserId) => remove(userId, 'dispatch', 'mapping'),
+  resetOtherBadges: (userId: UserId, top: OtherTop) => remove(userId, ...otherNews[top].path),
   /** Gives what is left. */
   async resetAllBadges(userId: UserId) {
     if (!userId) throw SIGNED_OUT

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '@/group/Group'
 import type { Id } from '@/shell/records'
-import type { BadgeTotals, BadgedChannel, BadgedFormTemplate } from '@/shell/Badge'
+import type { BadgeKey, BadgeTotals, BadgedChannel, BadgedFormTemplate, OtherTop } from '@/shell/Badge'
 
 interface DocumentBadge {
   groupId: Id
@@ -15,7 +15,7 @@ export type NotificationKind =
   | 'group-gallery'
   | 'channel-article'
   | 'form-instance'
-  | 'dispatch-entry'
+  | `${OtherTop}-entry`
 
 declare module '@/shell/events' {
   interface AppEvents {
@@ -33,7 +33,9 @@ declare module '@/shell/events' {
       newConfirmations: boolean
       newCancellations: boolean
     }
-    /** The user has looked at it: all notices of it can go. */
+    /** A group, channel, form template or other subject has more news of these kinds than before. */
+    'badges:news': { topId: Id; keys: BadgeKey[] }
+    /** The user has looked at something: all notices of it can go. */
     'badges:seen': { kind: NotificationKind; id?: Id; subId?: Id }
     'badges:new-badges': BadgeTotals
     'badges:documents:new': DocumentBadge

@@ -4,19 +4,20 @@ import type { Id } from '@/shell/records'
 import { appEvents } from '@/shell/events'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import type {
-  BadgedChannel,
-  BadgedFormTemplate,
-  BadgedWrapper,
-  BadgeKey,
-  ChannelBadgeSummary,
-  FormBadgeSummary,
-  GroupBadgeChange,
-  GroupBadgeSummary,
-  ServerBadges,
+import {
+  newsSums,
+  type BadgedChannel,
+  type BadgedFormTemplate,
+  type BadgedWrapper,
+  type BadgeKey,
+  type ChannelBadgeSummary,
+  type FormBadgeSummary,
+  type GroupBadgeChange,
+  type GroupBadgeSummary,
+  type ServerBadges,
 } from '@/shell/Badge'
 import { BadgeDataService } from './BadgeDataService'
-import { channelSummary, formSummary, groupSummary, withEmptied, withoutEmptyLists } from './badgeRules'
+import { channelSummary, entriesOf, formSummary, groupSummary, withEmptied, withoutEmptyLists } from './badgeRules'
 import { subjects } from '@/shell/subjects'
 import { badgeTotals } from './badgeTotals'
 
@@ -24,6 +25,8 @@ import { badgeTotals } from './badgeTotals'
 interface Traits<Wrapper, Summary> {
   /** The name of the kind in the log. */
   name: string
+  /** The kinds of news, by the sum that counts them. */
+  sums: Record<string, readonly BadgeKey[]>
   wrappers(): Wrapper[]
   wrappersChanged(): void
   idOf(wrapper: Wrapper): Id
@@ -33,8 +36,8 @@ interface Traits<Wrapper, Summary> {
   requestReset(userId: Id | null, id: Id, type: string): Promise<unknown>
 }
 
-export interface BadgeKind<Wrapper> extends Omit<Traits<Wrapper, unknown>, 'summaryOf' | 'tell'> {
-  /** What the server said last, and what was done to it here since. */
+export interface BadgeKind<Wrapper> extends Omit<Traits<Wrapper, unknown>, 'sums' | 'summaryOf' | 'tell'> {
+  /** The badges that the server has told last, with what was done to them here since. */
   held(wrapper: Wrapper): ServerBadges | undefined
   /** The server is being asked to empty the list, until the returned function is called. */
   beginReset(id: Id, key: BadgeKey): () => void
@@ -66,27 +69,30 @@ function createKind<Wrapper extends BadgedWrapper, Summary extends { sum: number
     // The sums are made also for the same badges: the last run can have counted them otherwise.
     const now = kind.summaryOf(badges)
     const isSame = is.deepEqual(before, now)
-    if (isSame && is.deepEqual(held(wrapper), badges)) return
+    const heldBefore = held(wrapper)
+    if (isSame && is.deepEqual(heldBefore, badges)) return
     wrapper.badgesFromServer = badges
     kind.wrappersChanged()
     if (isSame) return
     wrapper.badges = now
     badgeTotals.changed()
-    if (before) kind.tell(wrapper, (sum) => Number(now[sum]) > Number(before[sum]), isReset)
+    if (!before) return
+    kind.tell(wrapper, (sum) => Number(now[sum]) > Number(before[sum]), isReset)
+    const isMore = (key: BadgeKey) => entriesOf(badges, key).length > entriesOf(heldBefore, key).length
+    const keys = Object.values(kind.sums).flat().filter(isMore)
+    if (keys.length) appEvents.send('badges:news', { topId: kind.idOf(wrapper), keys })
   }
 
   return { ...kind, held, beginReset, read, update }
 }
 
-/** The numbers of a tab go when it is looked at. Pictures have no such tab: only all news together clear them. */
-const canBeCleared = (sum: string) => sum !== 'gallerySum'
-
 export const groupKind = createKind<GroupWrapper, GroupBadgeSummary>({
   name: 'group',
+  sums: newsSums.group,
   wrappers: () => GroupCacheService.getGroupWrappers(),
   wrappersChanged: () => GroupCacheService.wrappersChanged(),
   idOf: ({ group }) => group.id,
-  summaryOf: (badges) => groupSummary(badges, canBeCleared),
+  summaryOf: groupSummary,
   requestReset: (...target) => BadgeDataService.resetGroupBadge(...target),
   tell(groupWrapper, rose, triggeredByReset) {
     const change: GroupBadgeChange = {
@@ -103,6 +109,7 @@ export const groupKind = createKind<GroupWrapper, GroupBadgeSummary>({
 
 export const channelKind = createKind<BadgedChannel, ChannelBadgeSummary>({
   name: 'channel',
+  sums: newsSums.channel,
   wrappers: () => subjects.channel?.badges.wrappers() ?? [],
   wrappersChanged: () => subjects.channel?.badges.wrappersChanged(),
   idOf: ({ channel }) => channel.id,
@@ -120,6 +127,7 @@ export const channelKind = createKind<BadgedChannel, ChannelBadgeSummary>({
 
 export const formKind = createKind<BadgedFormTemplate, FormBadgeSummary>({
   name: 'form template',
+  sums: newsSums.form,
   wrappers: () => subjects.form?.badges.wrappers() ?? [],
   wrappersChanged: () => subjects.form?.badges.wrappersChanged(),
   idOf: ({ formTemplate }) => formTemplate.id,

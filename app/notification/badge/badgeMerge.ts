@@ -3,9 +3,16 @@ import type { Id } from '@/shell/records'
 import { appEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
-import { EVENT_KEYS, type BadgedWrapper, type ServerBadges, type UserBadges } from '@/shell/Badge'
+import {
+  newsSums,
+  otherNews,
+  type BadgedWrapper,
+  type OtherTop,
+  type ServerBadges,
+  type UserBadges,
+} from '@/shell/Badge'
 import { channelKind, formKind, groupKind, type BadgeKind } from './badgeKinds'
-import { groupSummary, newlyListed } from './badgeRules'
+import { entriesOf, groupSummary, newlyListed } from './badgeRules'
 import { badgeTotals } from './badgeTotals'
 
 /** The badges of groups that aren't held, as they were told. These are told of again when they change. */
@@ -57,11 +64,11 @@ function announceNews(groupId: Id, badges: ServerBadges, held?: ServerBadges) {
     appEvents.send('badges:documents:new', { groupId, galleryId: id, type: 'galleryDocumentNew' })
   for (const { id } of newlyListed('galleryDocumentUnread', badges, held))
     appEvents.send('badges:documents:reminder', { groupId, galleryId: id, type: 'galleryDocumentUnread' })
-  for (const type of EVENT_KEYS)
+  for (const type of newsSums.group.eventSum)
     for (const { id } of newlyListed(type, badges, held))
       appEvents.send('badges:event:changed', { groupId, eventId: id, type })
   if (!badges.groupSeen) return
-  for (const type of ['memberNew', 'memberAdminNew'] as const)
+  for (const type of newsSums.group.memberSum)
     for (const { id } of newlyListed(type, badges, held))
       appEvents.send('badges:member:changed', { groupId, memberId: id, type })
 }
@@ -100,8 +107,18 @@ function addNew(announced: Set<Id>, unknown: [Id, ServerBadges][]) {
   return ids
 }
 
+function mergeOthers(top: OtherTop, answer: Pick<UserBadges, (typeof otherNews)[OtherTop]['lists']>) {
+  const { keys, lists } = otherNews[top]
+  const all = answer[lists] ?? []
+  const entriesOfKind = (key: (typeof keys)[number]) => all.flatMap((badges) => entriesOf(badges, key))
+  badgeTotals.setOthers(
+    top,
+    keys.flatMap((key) => entriesOfKind(key).map(({ id }) => ({ key, id }))),
+  )
+}
+
 /** Takes over what the server says is new to the user, and tells what has become new since the last time. */
-function merge({ badges, channelBadges, formBadges, dispatchMappingBadges = [] }: UserBadges) {
+function merge({ badges, channelBadges, formBadges, ...others }: UserBadges) {
   forgetLost(announcedGroups, badges)
   forgetLost(announcedChannels, channelBadges)
   forgetLost(announcedForms, formBadges)
@@ -115,11 +132,7 @@ function merge({ badges, channelBadges, formBadges, dispatchMappingBadges = [] }
   const newFormTemplateIds = addNew(announcedForms, mergeKind(formKind, formBadges))
   if (newFormTemplateIds.length) appEvents.send('form-template:new', { newFormTemplateIds })
 
-  badgeTotals.setDispatchEntries(
-    dispatchMappingBadges
-      .flatMap(({ dispatchMappingEntryNew }) => dispatchMappingEntryNew?.values ?? [])
-      .map(({ id }) => id),
-  )
+  for (const top of Object.keys(otherNews) as OtherTop[]) mergeOthers(top, others)
   badgeTotals.compare()
   appEvents.send('badges:loadedAndInitialized')
 }

@@ -3,7 +3,7 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { InAppNotificationService } from '../InAppNotificationService'
 import { appEvents, type AppEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
-import { subjects } from '@/shell/subjects'
+import { newsOf } from '@/shell/News'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { withdrawNewsOf } from '@/ui/notices/toasts'
@@ -19,7 +19,7 @@ function tell(about: string, text: string, clickAction: () => void) {
 }
 
 /** The most important news of a group, and where it leads. */
-function newsOf({ newGroup, newMessage, newMember, newEventChanges }: GroupBadgeChange, isChat: boolean) {
+function groupNewsOf({ newGroup, newMessage, newMember, newEventChanges }: GroupBadgeChange, isChat: boolean) {
   if (newGroup && !(isChat && newMessage)) return { key: 'new_group', open: NavigationService.navigateToGroup }
   if (newMessage)
     return {
@@ -36,7 +36,7 @@ function groupChanged(change: GroupBadgeChange) {
   const wrapper = GroupCacheService.getGroupWrapper(id)
   const isOnScreen = id === GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id
   if (!wrapper || (isOnScreen && !ZvUpdateService.isPaused())) return
-  const news = newsOf(change, wrapper.group.rapid)
+  const news = groupNewsOf(change, wrapper.group.rapid)
   if (!news) return
   whenNamed(wrapper, () =>
     tell(id, t(`in-app-notification.${news.key}`, { groupName: wrapper.displayName }), () => news.open(id)),
@@ -51,41 +51,17 @@ function whenNamed(wrapper: GroupWrapper, use: () => void) {
   else watch(isNamed, use, { once: true })
 }
 
-function channelChanged({ channelWrapper, newArticles, newComments, newReactions }: AppEvents['badges:channels']) {
-  const { id } = channelWrapper.channel
-  const channelName = subjects.channel?.nameOf(id)
-  if (!channelName || (subjects.channel?.isOnScreen(id) && !ZvUpdateService.isPaused())) return
-  for (const kind of [newArticles && 'post', newComments && 'comment', newReactions && 'like'].filter(Boolean))
-    tell(id, t(`in-app-notification.new_${kind}_in_channel`, { channelName }), () =>
-      NavigationService.navigateToChannel(id),
-    )
-}
-
-function formChanged(change: AppEvents['badges:forms']) {
-  const { id } = change.formTemplateWrapper.formTemplate
-  const template = subjects.form?.templateOf(id)
-  if (!template) return
-  const kinds = [
-    change.newAssignments && 'assignment',
-    change.newConfirmations && 'confirmation',
-    change.newCancellations && 'cancellation',
-  ]
-  for (const kind of kinds.filter(Boolean))
-    tell(id, t(`in-app-notification.${template.type}.new_${kind}`, { formName: template.name }), () =>
-      NavigationService.navigateToFormTemplate(id),
-    )
+function tellNews({ topId, keys }: AppEvents['badges:news']) {
+  for (const key of keys) {
+    const notice = newsOf(key)?.notice?.(key, topId)
+    if (notice) tell(topId, notice.text, notice.open)
+  }
 }
 
 function listen() {
   appEvents.on('badges:seen', ({ kind, id = kind }) => withdrawNewsOf(id))
   appEvents.on('badges:groups', groupChanged)
-  appEvents.on('badges:channels', channelChanged)
-  appEvents.on('badges:forms', formChanged)
-  appEvents.on('badges:new-document-dispatch-entries', () =>
-    tell('dispatch-entry', t('in-app-notification.new_dispatch_document'), () =>
-      NavigationService.navigateToMyDocuments(),
-    ),
-  )
+  appEvents.on('badges:news', tellNews)
 }
 
 /** Tells of new things in groups, chats and channels that aren't on screen, of forms and of new personal documents. */

@@ -7,12 +7,13 @@ import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import {
-  EVENT_KEYS,
+  newsSums,
   type BadgedChannel,
   type BadgedFormTemplate,
   type BadgeEntry,
   type BadgeKey,
   type ChannelBadgeSummary,
+  type OtherTop,
 } from '@/shell/Badge'
 import { BadgeDataService } from './BadgeDataService'
 import { channelKind, formKind, groupKind } from './badgeKinds'
@@ -49,16 +50,25 @@ const groupReset =
     void resetLists(groupKind, groupWrapper, keys, force)
     if (groupWrapper) clearIfInFront(notifications, groupWrapper.group.id)
   }
-const channelReset = (key: BadgeKey) => (channelWrapper: BadgedChannel | undefined, force?: boolean) => {
-  void resetLists(channelKind, channelWrapper, [key], force)
+const channelReset = (keys: readonly BadgeKey[]) => (channelWrapper: BadgedChannel | undefined, force?: boolean) => {
+  void resetLists(channelKind, channelWrapper, keys, force)
   if (channelWrapper) clearIfInFront('channel-article', channelWrapper.channel.id)
 }
-const formReset = (key: BadgeKey) => (formTemplateWrapper: BadgedFormTemplate | undefined, force?: boolean) => {
-  void resetLists(formKind, formTemplateWrapper, [key], force)
-  if (formTemplateWrapper) clearIfInFront('form-instance', formTemplateWrapper.formTemplate.id)
-}
+const formReset =
+  (keys: readonly BadgeKey[]) => (formTemplateWrapper: BadgedFormTemplate | undefined, force?: boolean) => {
+    void resetLists(formKind, formTemplateWrapper, keys, force)
+    if (formTemplateWrapper) clearIfInFront('form-instance', formTemplateWrapper.formTemplate.id)
+  }
 
-const resetComments = channelReset('articleCommentNew')
+const { group, channel, form } = newsSums
+const resetComments = channelReset(channel.articleCommentSum)
+
+/** Clears all news of one subject in `otherNews`. */
+function resetOtherBadges(top: OtherTop) {
+  if (ZvUpdateService.isPaused()) return
+  clearNotifications(`${top}-entry`)
+  void resetOne(BadgeDataService.resetOtherBadges(UserService.getUserId(), top), `Error reset all ${top} badges`)
+}
 
 function documentRead({ type, refId, secondLevelKey, thirdLevelKey, galleryId, currentUserRead }: DocumentChange) {
   if (!currentUserRead) return
@@ -87,24 +97,27 @@ export const forgetSeenComments = () => void (seenComments = undefined)
 
 /** Tells the server what the user has seen. Nothing counts as seen while the app isn't in front. */
 export const badgeResets = {
-  resetBadgeMessageNew: groupReset(['messageNew'], 'group-message'),
-  resetBadgeMemberNew: groupReset(['memberNew'], 'group-member'),
+  resetBadgeMessageNew: groupReset(group.messageSum, 'group-message'),
+  resetBadgeMemberNew: groupReset(
+    group.memberSum.filter((key) => key !== 'memberAdminNew'),
+    'group-member',
+  ),
   resetBadgeMemberAdminNew: groupReset(['memberAdminNew'], 'group-member'),
-  resetBadgeEvent: groupReset(EVENT_KEYS, 'group-event'),
-  resetBadgeGalleryDocument: groupReset(['galleryDocumentNew', 'galleryDocumentUnread'], 'group-gallery'),
+  resetBadgeEvent: groupReset(group.eventSum, 'group-event'),
+  resetBadgeGalleryDocument: groupReset(group.galleryDocumentSum, 'group-gallery'),
 
-  resetBadgeChannelArticleNew: channelReset('articleNew'),
+  resetBadgeChannelArticleNew: channelReset(channel.articleSum),
   resetBadgeChannelArticleCommentNew(channelWrapper: BadgedChannel | undefined, force?: boolean) {
     const badges = channelWrapper?.badges as ChannelBadgeSummary | undefined
     seenComments = badges?.articleCommentNewList ?? []
     resetComments(channelWrapper, force)
   },
-  resetBadgeChannelArticleReactionNew: channelReset('articleReactionNew'),
+  resetBadgeChannelArticleReactionNew: channelReset(channel.articleReactionSum),
   getLastCommentBadgesBeforeReset: () => seenComments,
 
-  resetBadgeFormAssignment: formReset('templateFormAssignment'),
-  resetBadgeFormConfirm: formReset('templateFormConfirm'),
-  resetBadgeFormCancel: formReset('templateFormCancel'),
+  resetBadgeFormAssignment: formReset(form.formAssignmentSum),
+  resetBadgeFormConfirm: formReset(form.formConfirmSum),
+  resetBadgeFormCancel: formReset(form.formCancelSum),
 
   resetBadgeGroupEventBadgeForOneEvent(groupId: Id, eventId: Id) {
     clearNotifications('group-event', groupId, eventId)
@@ -134,11 +147,8 @@ export const badgeResets = {
       `Error reset badge for form with templateId ${formTemplateId} and form id ${formId}`,
     )
   },
-  resetAllDispatchBadges() {
-    if (ZvUpdateService.isPaused()) return
-    clearNotifications('dispatch-entry')
-    void resetOne(BadgeDataService.resetAllDispatchBadges(UserService.getUserId()), 'Error reset all dispatch badges')
-  },
+  resetOtherBadges,
+  resetAllDispatchBadges: () => resetOtherBadges('dispatch'),
 
   /** Marks everything as seen. Fails when the server can't do it. */
   async resetAllBadges() {

@@ -1,11 +1,10 @@
 import { describe, expect, it } from 'vitest'
-import type { BadgeKey, ServerBadges } from '@/shell/Badge'
+import { resetTypeOf, type BadgeKey, type ServerBadges } from '@/shell/Badge'
 import {
   channelSummary,
   formSummary,
   groupSummary,
   newlyListed,
-  resetTypeOf,
   totalsOf,
   withEmptied,
   withoutEmptyLists,
@@ -38,7 +37,7 @@ it('sums up the lists of groups, channels and form templates', () => {
     gallerySum: 1,
     galleryDocumentSum: 2,
     eventSum: 4,
-    sum: 11,
+    sum: 10, // without pictures
     lastModifiedDisplay: '2026-03-05',
     eventCanceledList: [],
   })
@@ -94,9 +93,10 @@ it.each<[BadgeKey, string]>([
 
 it('adds everything up, without what is not there yet', () => {
   const groups = { newBadgeCountGroups: 2, newBadgeCountRapidGroups: 3 }
-  expect(totalsOf({ groups })).toMatchObject({ allBadgeCount: 5, dispatchMappingBadgeCount: undefined })
+  expect(totalsOf({ groups })).toMatchObject({ allBadgeCount: 5 })
+  expect(totalsOf({ groups })).not.toHaveProperty('dispatchMappingBadgeCount')
   const forms = { newBadgeCountForms: 1, newBadgeCountCampaigns: 2, newBadgeCountSurveys: 4 }
-  expect(totalsOf({ groups, forms, channels: 10, dispatch: 20 })).toMatchObject({
+  expect(totalsOf({ groups, forms, channels: 10, others: { dispatchMappingBadgeCount: 20 } })).toMatchObject({
     allFormsCampaignsSurveysBadgeCount: 7,
     allBadgeCount: 42,
   })

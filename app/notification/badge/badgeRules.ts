@@ -1,5 +1,5 @@
 import {
-  EVENT_KEYS,
+  newsSums,
   PARTICIPATION_KEYS,
   type BadgeKey,
   type BadgeList,
@@ -7,32 +7,29 @@ import {
   type ChannelBadgeSummary,
   type FormBadgeSummary,
   type GroupBadgeSummary,
+  type OtherTotals,
   type ServerBadges,
 } from '@/shell/Badge'
 
 const sumOf = (counts: number[]) => counts.reduce((sum, count) => sum + count, 0)
-const entriesOf = (badges: ServerBadges, key: BadgeKey) => badges[key]?.values ?? []
-const countOf = (badges: ServerBadges, keys: readonly BadgeKey[]) =>
-  sumOf(keys.map((key) => entriesOf(badges, key).length))
+export const entriesOf = (badges: ServerBadges | undefined, key: BadgeKey) => badges?.[key]?.values ?? []
 
-type PartialSum = 'messageSum' | 'memberSum' | 'gallerySum' | 'galleryDocumentSum' | 'eventSum'
+/** Counts the news of each sum, and all together. */
+function count<Sum extends string>(badges: ServerBadges, sums: Record<Sum, readonly BadgeKey[]>) {
+  const counts = Object.entries<readonly BadgeKey[]>(sums).map(([name, keys]) => [
+    name,
+    sumOf(keys.map((key) => entriesOf(badges, key).length)),
+  ])
+  const counted = Object.fromEntries(counts) as Record<Sum, number>
+  return { ...counted, sum: sumOf(Object.values(counted)) }
+}
 
-/** `counts` tells which sums make up the whole one. */
-export function groupSummary(
-  badges: ServerBadges,
-  counts: (sum: PartialSum) => boolean = () => true,
-): GroupBadgeSummary {
+export function groupSummary(badges: ServerBadges): GroupBadgeSummary {
   const list = (key: BadgeKey) => entriesOf(badges, key)
-  const sums: Record<PartialSum, number> = {
-    messageSum: countOf(badges, ['messageNew']),
-    memberSum: countOf(badges, ['memberAdminNew', 'memberNew']),
-    gallerySum: countOf(badges, ['galleryNew']),
-    galleryDocumentSum: countOf(badges, ['galleryDocumentNew', 'galleryDocumentUnread']),
-    eventSum: countOf(badges, EVENT_KEYS),
-  }
   return {
-    ...sums,
-    sum: sumOf(Object.entries(sums).map(([name, sum]) => (counts(name as PartialSum) ? sum : 0))),
+    ...count(badges, newsSums.group),
+    // New pictures are missing in `sum`: no look at a tab clears them.
+    gallerySum: list('galleryNew').length,
     lastModifiedDisplay: badges.lastModifiedDisplay,
     newGroup: !badges.groupSeen,
     messageNewList: list('messageNew'),
@@ -51,37 +48,21 @@ export function groupSummary(
   }
 }
 
-export function channelSummary(badges: ServerBadges): ChannelBadgeSummary {
-  const articleNewList = entriesOf(badges, 'articleNew')
-  const articleCommentNewList = entriesOf(badges, 'articleCommentNew')
-  const articleReactionNewList = entriesOf(badges, 'articleReactionNew')
-  return {
-    sum: countOf(badges, ['articleNew', 'articleCommentNew', 'articleReactionNew']),
-    lastModifiedDisplay: badges.lastModifiedDisplay,
-    articleSum: articleNewList.length,
-    articleCommentSum: articleCommentNewList.length,
-    articleReactionSum: articleReactionNewList.length,
-    articleNewList,
-    articleCommentNewList,
-    articleReactionNewList,
-  }
-}
+export const channelSummary = (badges: ServerBadges): ChannelBadgeSummary => ({
+  ...count(badges, newsSums.channel),
+  lastModifiedDisplay: badges.lastModifiedDisplay,
+  articleNewList: entriesOf(badges, 'articleNew'),
+  articleCommentNewList: entriesOf(badges, 'articleCommentNew'),
+  articleReactionNewList: entriesOf(badges, 'articleReactionNew'),
+})
 
-export function formSummary(badges: ServerBadges): FormBadgeSummary {
-  const formAssignmentList = entriesOf(badges, 'templateFormAssignment')
-  const formConfirmList = entriesOf(badges, 'templateFormConfirm')
-  const formCancelList = entriesOf(badges, 'templateFormCancel')
-  return {
-    sum: countOf(badges, ['templateFormAssignment', 'templateFormConfirm', 'templateFormCancel']),
-    lastModifiedDisplay: badges.lastModifiedDisplay,
-    formAssignmentSum: formAssignmentList.length,
-    formConfirmSum: formConfirmList.length,
-    formCancelSum: formCancelList.length,
-    formAssignmentList,
-    formConfirmList,
-    formCancelList,
-  }
-}
+export const formSummary = (badges: ServerBadges): FormBadgeSummary => ({
+  ...count(badges, newsSums.form),
+  lastModifiedDisplay: badges.lastModifiedDisplay,
+  formAssignmentList: entriesOf(badges, 'templateFormAssignment'),
+  formConfirmList: entriesOf(badges, 'templateFormConfirm'),
+  formCancelList: entriesOf(badges, 'templateFormCancel'),
+})
 
 /**
  * The server's record without its empty lists: an empty list that we hold was emptied here, and the server may not know
@@ -112,21 +93,18 @@ export function newlyListed(key: BadgeKey, badges: ServerBadges, held?: ServerBa
   return entries.filter(({ createdAt }) => createdAt && createdAt > lastModified)
 }
 
-/** How the server calls a list when it is to be emptied. */
-export const resetTypeOf = (key: BadgeKey) =>
-  key === 'articleNew' ? 'ARTICLE_PUBLISHED' : key.replace(/[A-Z]/g, '_$&').toUpperCase()
-
 export interface BadgeSums {
   groups: { newBadgeCountGroups: number; newBadgeCountRapidGroups: number }
   channels?: number
   forms?: { newBadgeCountForms: number; newBadgeCountCampaigns: number; newBadgeCountSurveys: number }
-  dispatch?: number
+  others?: OtherTotals
 }
 
-export function totalsOf({ groups, channels = 0, forms, dispatch }: BadgeSums): BadgeTotals {
+export function totalsOf({ groups, channels = 0, forms, others = {} }: BadgeSums): BadgeTotals {
   const { newBadgeCountForms = 0, newBadgeCountCampaigns = 0, newBadgeCountSurveys = 0 } = forms ?? {}
   const allForms = newBadgeCountForms + newBadgeCountCampaigns + newBadgeCountSurveys
   return {
+    ...others,
     groupBadgeCount: groups.newBadgeCountGroups,
     rapidGroupBadgeCount: groups.newBadgeCountRapidGroups,
     channelBadgeCount: channels,
@@ -134,7 +112,12 @@ export function totalsOf({ groups, channels = 0, forms, dispatch }: BadgeSums): 
     campaignBadgeCount: newBadgeCountCampaigns,
     surveyBadgeCount: newBadgeCountSurveys,
     allFormsCampaignsSurveysBadgeCount: allForms,
-    dispatchMappingBadgeCount: dispatch,
-    allBadgeCount: groups.newBadgeCountGroups + groups.newBadgeCountRapidGroups + channels + allForms + (dispatch ?? 0),
+    allBadgeCount: sumOf([
+      groups.newBadgeCountGroups,
+      groups.newBadgeCountRapidGroups,
+      channels,
+      allForms,
+      ...Object.values(others),
+    ]),
   }
 }

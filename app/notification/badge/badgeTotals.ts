@@ -6,24 +6,32 @@ import { appEvents } from '@/shell/events'
 import { pageTitle } from '@/shell/pageTitle'
 import { UserService } from '@/shell/session/UserService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
-import type { BadgeTotals } from '@/shell/Badge'
+import { otherNews, type BadgeTotals, type OtherBadgeKey, type OtherTop, type OtherTotals } from '@/shell/Badge'
 import { totalsOf } from './badgeRules'
 import { subjects } from '@/shell/subjects'
 
 /** In milliseconds: changes come in bursts, which are told together. */
 const TELL_AFTER = 600
 
+interface OtherEntry {
+  key: OtherBadgeKey
+  id: Id
+}
+
 const told = shallowRef<BadgeTotals>()
-/** The new personal documents; nothing until the first load. */
-let dispatchEntries: Id[] | undefined
+/** The news of the subjects in `otherNews`; empty until the first load. */
+let others: Partial<Record<OtherTop, OtherEntry[]>> = {}
 let timer: ReturnType<typeof setTimeout> | undefined
+
+const countOthers = (): OtherTotals =>
+  Object.fromEntries(Object.entries(others).map(([top, entries]) => [otherNews[top as OtherTop].total, entries.length]))
 
 const current = () =>
   totalsOf({
     groups: GroupCacheService.getBadgeCountSum(),
     channels: subjects.channel?.badges.getBadgeCountSum(),
     forms: subjects.form?.badges.getBadgeCountSum(),
-    dispatch: dispatchEntries?.length,
+    others: countOthers(),
   })
 
 function tell() {
@@ -46,16 +54,19 @@ function compare() {
   if (!is.deepEqual(told.value, current())) changed()
 }
 
-function setDispatchEntries(ids: Id[]) {
-  const known = dispatchEntries
-  dispatchEntries = ids
-  if (known && ids.some((id) => !known.includes(id))) appEvents.send('badges:new-document-dispatch-entries')
+function setOthers(top: OtherTop, entries: OtherEntry[]) {
+  const known = others[top]
+  others[top] = entries
+  const news = entries.filter(({ id }) => known?.every((other) => other.id !== id))
+  if (!news.length) return
+  appEvents.send('badges:news', { topId: `${top}-entry`, keys: [...new Set(news.map(({ key }) => key))] })
+  if (top === 'dispatch') appEvents.send('badges:new-document-dispatch-entries')
 }
 
 function reset() {
   clearTimeout(timer)
   told.value = undefined
-  dispatchEntries = undefined
+  others = {}
 }
 
 /** The numbers in menu, bell, page title and on the app's icon. */
@@ -63,7 +74,7 @@ export const badgeTotals = {
   changed,
   compare,
   reset,
-  setDispatchEntries,
-  dispatchEntries: () => [...(dispatchEntries ?? [])],
+  setOthers,
+  dispatchEntries: () => others.dispatch?.map(({ id }) => id) ?? [],
   told: () => told.value,
 }

@@ -3,10 +3,10 @@ import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import type { BadgedWrapper, BadgeKey } from '@/shell/Badge'
+import { resetTypeOf, type BadgedWrapper, type BadgeKey } from '@/shell/Badge'
 import { groupKind, type BadgeKind } from './badgeKinds'
 import { badgeLoading } from './badgeLoading'
-import { resetTypeOf, withEmptied, withReset } from './badgeRules'
+import { withEmptied, withReset } from './badgeRules'
 
 /** True while a tapped notification is about to open something else: what is on screen now isn't being looked at. */
 function isLeaving(id: Id) {

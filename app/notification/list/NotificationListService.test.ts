@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { ref } from 'vue'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { createNews } from '@/shell/News'
 import { subjects } from '@/shell/subjects'
 import type { NotificationHistory, NotificationHistoryEntry } from '@/shell/Badge'
 import { BadgeCacheService } from '../badge/BadgeCacheService'
@@ -27,6 +28,12 @@ const load = vi.spyOn(BadgeCacheService, 'loadBadgeHistoryForUser')
 const setSeen = vi.spyOn(BadgeCacheService, 'setHistorySeenDate')
 const ids = () => list.notificationList()?.map(({ id }) => id)
 
+createNews({
+  texts: { messageNew: '', templateFormCancel: '' },
+  names: () => ({}),
+  icon: () => '',
+  open: () => undefined,
+}).start()
 beforeEach(() => {
   vi.clearAllMocks()
   setSeen.mockResolvedValue(undefined)
@@ -111,7 +118,7 @@ test('marking all as read only reports success when the server has done it', asy
 
 test('a form that the user has lost is noticed, so that its notices are loaded anew', async () => {
   const template = ref<{ name: string; type: 'form' } | undefined>({ name: 'Equipment', type: 'form' })
-  subjects.form = { templateOf: () => template.value, loadTemplateNames: async () => undefined } as never
+  subjects.form = { templateOf: () => template.value } as never
   const { badges } = history(2)
   load.mockResolvedValue({
     badges: badges!.map((entry) => ({ ...entry, topType: 'form', type: 'templateFormCancel' })),

@@ -5,9 +5,8 @@ import { singleFlight } from '@/shell/singleFlight'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { NotificationHistoryEntry } from '@/shell/Badge'
 import { BadgeCacheService } from '../badge/BadgeCacheService'
+import { allNews, keyOf, newsOf } from '@/shell/News'
 import { subjects } from '@/shell/subjects'
-import { isAboutEvent } from './notificationText'
-import { postNames } from './postNames'
 
 /** How many entries show until the user asks for more. */
 const SHOWN_FIRST = 20
@@ -22,20 +21,15 @@ const state = reactive({
   failed: false,
 })
 
-function isKnown(entry: NotificationHistoryEntry) {
-  if (entry.topType === 'group') return !isAboutEvent(entry) || Boolean(subjects.event)
-  if (entry.topType === 'channel') return Boolean(subjects.channel)
-  return entry.topType === 'dispatch' || Boolean(subjects.form)
-}
-
-/** The user has lost its group, channel or form, or the app doesn't hold them yet. */
+/** Whether an entry leads nowhere: the user has lost its place, or the app doesn't hold it yet. */
 function lacksPlace({ topType, topId }: NotificationHistoryEntry) {
   if (topType === 'group') return !subjects.group?.find(topId)
   if (topType === 'form') return !subjects.form?.templateOf(topId)
   return topType === 'channel' && subjects.channel?.nameOf(topId) === undefined
 }
 
-const entries = computed(() => state.entries?.filter(isKnown))
+/** Those of which a subject can tell; nothing before the first has started. */
+const entries = computed(() => (allNews.size ? state.entries?.filter((entry) => newsOf(keyOf(entry))) : undefined))
 const wanted = computed(() => (state.showOnlyUnseen ? entries.value?.filter(({ seen }) => !seen) : entries.value))
 const shown = computed(() => (state.showAll ? wanted.value : wanted.value?.slice(0, SHOWN_FIRST)))
 
@@ -51,9 +45,7 @@ const firstOld = computed(() => {
 function show(badges: NotificationHistoryEntry[]) {
   state.entries = badges
   const list = shown.value ?? []
-  void postNames.load(list)
-  const forms = list.filter(({ topType }) => topType === 'form')
-  void subjects.form?.loadTemplateNames(forms.map(({ topId, id }) => ({ templateId: topId, formId: id })))
+  for (const news of allNews) void news.load?.(list)
 }
 
 const loads = singleFlight(async (isOver) => {
@@ -109,7 +101,7 @@ async function markAllAsRead() {
 function startOver() {
   Object.assign(state, { entries: undefined, showAll: false, showOnlyUnseen: false, lastDisplay: undefined })
   loads.forget()
-  postNames.forget()
+  for (const news of allNews) news.forget?.()
 }
 
 /** What others have done, as the list at the right edge shows it. Templates follow what it tells. */

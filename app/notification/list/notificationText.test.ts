@@ -1,12 +1,20 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { ChannelCacheService } from '@/channel/data/ChannelCacheService'
+import { ContentDataService } from '@/channel/data/ContentDataService'
+import { channelNews } from '@/channel/news'
+import { dispatchNews } from '@/dispatch/news'
+import { eventStore } from '@/event/data/eventStore'
+import { eventNews } from '@/event/news'
+import { formTemplateStore } from '@/form/data/formTemplateStore'
+import { formNews } from '@/form/news'
+import { groupNews } from '@/group/news'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { NotificationHistoryEntry } from '@/shell/Badge'
+import { allNews } from '@/shell/News'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import { subjects } from '@/shell/subjects'
 import { descriptionOf, originatorOf } from './notificationText'
-import { postNames } from './postNames'
 
 const group = (displayName: string, members: string[], rapid = false) => {
   const nobody = { userIds: [], userGroupIds: [] }
@@ -21,26 +29,32 @@ const groups: Record<string, GroupWrapper> = {
   r2: group('Mara', ['u1', 'u2'], true),
   r3: group('Mara & Lea', ['u1', 'u2', 'u3'], true),
 }
-const posts = new Map([
-  ['p1', { name: 'Signed', showAuthor: true }],
-  ['p2', { name: 'Unsigned', showAuthor: false }],
-])
-const loadPosts = vi.fn<NonNullable<typeof subjects.channel>['loadPosts']>(async () => posts)
+const post = (articleId: string, heading: string, showAuthorEnabled: boolean) => ({
+  articleId,
+  channelId: 'c1',
+  languages: { en: { heading } } as never,
+  showAuthorEnabled,
+})
+const findPosts = vi.spyOn(ContentDataService, 'findArticleInfos')
 
-beforeAll(() => ZvLanguageService.start())
+beforeAll(async () => {
+  await ZvLanguageService.start()
+  for (const news of [groupNews, eventNews, channelNews, formNews, dispatchNews]) news.start()
+})
 beforeEach(() => {
   vi.spyOn(GroupCacheService, 'getGroupWrapper').mockImplementation((id) => groups[id ?? ''])
-  const templateOf = (id: string) =>
-    id === 'gone' ? undefined : { name: 'Leave', type: id as 'form' | 'campaign' | 'survey' }
-  Object.assign(subjects, {
-    event: { nameOf: (_groupId: string, id: string) => (id === 'e1' ? 'Picnic' : undefined) },
-    channel: { nameOf: () => 'News', findPost: () => undefined, loadPosts },
-    form: { templateOf },
-  })
-  postNames.forget()
-  loadPosts.mockClear()
+  vi.spyOn(eventStore, 'find').mockImplementation((_groupId, id) =>
+    id === 'e1' ? ({ event: { name: 'Picnic' } } as never) : undefined,
+  )
+  eventStore.metaData.eventsLoadingState = 'loaded'
+  vi.spyOn(ChannelCacheService, 'getChannelWrapper').mockReturnValue({ name: 'News' } as never)
+  vi.spyOn(formTemplateStore, 'find').mockImplementation((type) =>
+    type === 'gone' ? undefined : ({ formDisplayName: 'Leave', formTemplate: { type } } as never),
+  )
+  findPosts.mockReset().mockResolvedValue([post('p1', 'Signed', true), post('p2', 'Unsigned', false)])
+  for (const news of allNews) news.forget?.()
 })
-
+const load = (entries: NotificationHistoryEntry[]) => Promise.all(Array.from(allNews, (news) => news.load?.(entries)))
 const entry = (topType: string, topId: string, type: string, more: object = {}) =>
   ({ topType, topId, type, id: 'x', originatorUserId: 'u2', ...more }) as NotificationHistoryEntry
 const plain = (html: string) => Object.assign(document.createElement('p'), { innerHTML: html }).textContent
@@ -76,7 +90,7 @@ test('posts are named in one call; the author only shows where the post shows hi
   const comment = entry('channel', 'c1', 'articleCommentNew', { parentId: 'p2' })
   const gone = entry('channel', 'c1', 'articleReactionNew', { parentId: 'p9' })
   expect(descriptionOf(comment)).toContain('loading…')
-  await postNames.load([signed, unsigned, comment, gone])
+  await load([signed, unsigned, comment, gone])
 
   expect([signed, unsigned, comment, gone].map((one) => plain(descriptionOf(one)))).toEqual([
     'published a new post Signed in channel News',
@@ -85,7 +99,7 @@ test('posts are named in one call; the author only shows where the post shows hi
     "liked post - doesn't exist anymore - in channel News",
   ])
   expect([signed, unsigned, comment].map(originatorOf)).toEqual(['u2', undefined, 'u2'])
-  expect(loadPosts.mock.calls).toEqual([[['p1', 'p2', 'p9']]])
+  expect(findPosts.mock.calls).toEqual([[['p1', 'p2', 'p9']]])
 })
 
 test.each([
@@ -93,8 +107,8 @@ test.each([
   [500, 'Loading error'],
 ])('posts that answer %i are called "%s"', async (status, name) => {
   vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
-  loadPosts.mockRejectedValueOnce({ status })
+  findPosts.mockRejectedValueOnce({ status })
   const reaction = entry('channel', 'c1', 'articleReactionNew', { parentId: 'p1' })
-  await postNames.load([reaction])
+  await load([reaction])
   expect(plain(descriptionOf(reaction))).toContain(name)
 })

@@ -1,6 +1,16 @@
 import { expect, test, vi } from 'vitest'
+import { ArticleService } from '@/channel/ArticleService'
+import { channelNews } from '@/channel/news'
+import { dispatchNews } from '@/dispatch/news'
+import { eventStore } from '@/event/data/eventStore'
+import { eventNews } from '@/event/news'
+import { FormCacheService } from '@/form/data/FormCacheService'
+import { formTemplateStore } from '@/form/data/formTemplateStore'
+import { formNews } from '@/form/news'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { groupNews } from '@/group/news'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { subjects } from '@/shell/subjects'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { NavigationService } from '@/navigation/NavigationService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { NotificationHistoryEntry } from '@/shell/Badge'
@@ -15,21 +25,22 @@ vi.spyOn(NavigationService, 'navigateToGroup').mockImplementation(note('group'))
 vi.spyOn(NavigationService, 'navigateToGroupDocumentsTab').mockImplementation(note('documents'))
 vi.spyOn(NavigationService, 'navigateToGroupEventTab').mockImplementation(note('events'))
 vi.spyOn(NavigationService, 'navigateToMyDocuments').mockImplementation(note('my documents'))
-Object.assign(subjects, {
-  channel: { nameOf: () => undefined, findPost: () => undefined, showArticle: note('post') },
-  event: {
-    nameOf: () => undefined,
-    showDetails(groupId: string, eventId: string) {
-      if (eventId === 'gone') return undefined
-      note('event')(groupId, eventId)
-      return eventId === 'broken' ? Promise.reject(new Error(eventId)) : Promise.resolve()
-    },
-  },
-  form: {
-    templateOf: (id: string) => (id === 'gone' ? undefined : { name: id, type: 'form' }),
-    showForm: note('form'),
-  },
-})
+vi.spyOn(ArticleService, 'showArticle').mockImplementation(async (channelId, postId, opening) =>
+  note('post')(channelId, postId, opening?.scrolltoLastComment),
+)
+vi.spyOn(GroupCacheService, 'getGroupWrapper').mockImplementation((id) => ({ group: { id } }) as never)
+vi.spyOn(eventStore, 'find').mockImplementation((_groupId, id) =>
+  id === 'gone' ? undefined : ({ event: { id } } as never),
+)
+const showEvent = vi.fn<typeof ZvModalService.showEventDetails>(async ({ groupWrapper, eventWrapper }) =>
+  note('event')(groupWrapper.group.id, eventWrapper.event.id),
+)
+Object.assign(ZvModalService, { showEventDetails: showEvent })
+vi.spyOn(formTemplateStore, 'find').mockImplementation((id) =>
+  id === 'gone' ? undefined : ({ formDisplayName: id, formTemplate: { type: 'form' } } as never),
+)
+vi.spyOn(FormCacheService, 'showForm').mockImplementation(async (...target) => note('form')(...target))
+for (const news of [groupNews, eventNews, channelNews, formNews, dispatchNews]) news.start()
 
 const open = (entry: string) => {
   const [topType, topId, type, id, parentId] = entry.split(' ')
@@ -57,6 +68,7 @@ test.each([
 test('an event that fails to open is reported', async () => {
   vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
   const told = vi.spyOn(NotificationFactory, 'unexpectedError').mockReturnValue(undefined)
-  await open('group g1 eventNew broken')
+  showEvent.mockRejectedValueOnce(new Error('broken'))
+  await open('group g1 eventNew e1')
   expect(told).toHaveBeenCalledOnce()
 })

@@ -13,8 +13,8 @@ import { pushRegistration } from './pushRegistration'
 /** The type of a notification that only wakes the app. */
 const SILENT = 'USER_BADGE_UPDATE'
 
-/** Which fields of a notification name what it is about, and the part of that. */
-const fields: Record<NotificationKind, [id: string, subId: string]> = {
+/** Which fields of a notification name what it is about, and the part of that. Not all news come by notifications. */
+const fields: Partial<Record<NotificationKind, [id: string, subId: string]>> = {
   'group-message': ['groupId', 'messageId'],
   'group-member': ['groupId', 'memberId'],
   'group-event': ['groupId', 'eventId'],
@@ -25,7 +25,9 @@ const fields: Record<NotificationKind, [id: string, subId: string]> = {
 }
 
 function isAbout({ kind, id, subId }: AppEvents['badges:seen'], data: PushData) {
-  const [idField, subIdField] = fields[kind]
+  const named = fields[kind]
+  if (!named) return false
+  const [idField, subIdField] = named
   if (!data[idField] || (id && data[idField] !== id) || (subId && data[subIdField] !== subId)) return false
   // Everything in a group names the group; a message about a file is the file's.
   return idField !== 'groupId' || Boolean(data[subIdField] && !(kind === 'group-message' && data.galleryId))
@@ -49,7 +51,7 @@ function deliver(data: PushData, isTapped: boolean) {
     // Somebody whose session has ended, or ends just now, finds the news after the next sign-in.
     if (isTapped) afterSignIn.wantsNews(linkToPush(data))
     if (!UserService.signedIn()) return ZvUpdateService.setSwitchingVerySoonToAnotherEntity()
-    const message = { ...messageFrom(data), userHasClickedPushNotification: isTapped }
+    const message = messageFrom(data)
     if (isTapped) appEvents.send('close-all-modals', { asks: true })
     appEvents.send(isTapped ? 'push-notification:clicked' : 'push-notification:new', message)
     if (message.count !== undefined) appBadge.set(message.count)

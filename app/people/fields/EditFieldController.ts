@@ -11,12 +11,12 @@ import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
+import { saveMerged } from '@/ui/modal/saveMerged'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { UserCacheService } from '@/user/data/UserCacheService'
-import { mergeRecords } from '@/tenant/mergeChanges'
 import { newestRecord } from '@/tenant/tenantChanges'
 import { fieldOptions } from './fieldOptions'
 
@@ -37,15 +37,21 @@ const newField = (): Omit<UserProfileCustomField, 'customFieldId' | 'position'> 
 /** These flags are for text fields only. */
 const noTextFlags = { unique: false, refId: false, multiFactorAuth: false }
 
-/** Saves what was changed here on top of what others have saved: an option that got lost would be lost in all profiles. */
-async function update(before: UserProfileCustomField, edited: UserProfileCustomField) {
-  const { tenantConfigProfileFieldResponseList: fields } = await newestRecord()
-  const newest = fields?.find(({ customFieldId }) => customFieldId === before.customFieldId) ?? before
-  const multiSelectAttributes = fieldOptions.byPosition(newest.multiSelectAttributes)
-  const merged = mergeRecords(before, edited, { ...newest, multiSelectAttributes })
-  fieldOptions.number(merged.multiSelectAttributes ?? [])
-  return AppSystemService.updateUserProfileCustomField(merged)
-}
+/** An option that got lost would be lost in all profiles. */
+const update = (before: UserProfileCustomField, edited: UserProfileCustomField) =>
+  saveMerged({
+    before,
+    edited,
+    async load() {
+      const { tenantConfigProfileFieldResponseList: fields } = await newestRecord()
+      const newest = fields?.find(({ customFieldId }) => customFieldId === before.customFieldId)
+      return newest && { ...newest, multiSelectAttributes: fieldOptions.byPosition(newest.multiSelectAttributes) }
+    },
+    send(merged) {
+      fieldOptions.number(merged.multiSelectAttributes ?? [])
+      return AppSystemService.updateUserProfileCustomField(merged)
+    },
+  })
 
 /**
  * Names the user groups and profile fields whose rules go by a field or some of its values: without these their people see

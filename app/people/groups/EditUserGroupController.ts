@@ -8,13 +8,13 @@ import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { saveMerged } from '@/ui/modal/saveMerged'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { UserGroup } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { PermissionService } from '@/user/roles/PermissionService'
-import { mergeRecords } from '@/tenant/mergeChanges'
 import { UsagesOfUserGroupService } from './UsagesOfUserGroupService'
 
 type Result = UserGroup | 'user_group_deleted'
@@ -39,15 +39,19 @@ async function mayDelete({ id }: UserGroup) {
 
 type Edited = Omit<UserGroup, 'id'> & { id?: Id; cmId?: string }
 
-/** Saves what was changed here on top of what others have saved since the group was opened. */
-async function update(id: Id, before: Edited, edited: Edited) {
-  const groups = await UserCacheService.loadUserGroupsForAdminRealm().catch(async (error) => {
-    await reportAdminFailure(error, 'AddOrEditUserGroupController: Error loading the newest user group')
-    throw error
+const update = (id: Id, before: Edited, edited: Edited) =>
+  saveMerged({
+    before,
+    edited,
+    async load() {
+      const groups = await UserCacheService.loadUserGroupsForAdminRealm().catch(async (error) => {
+        await reportAdminFailure(error, 'AddOrEditUserGroupController: Error loading the newest user group')
+        throw error
+      })
+      return groups.find((group) => group.id === id)
+    },
+    send: (merged) => UserCacheService.updateUserGroup({ ...merged, id }),
   })
-  const newest = groups.find((group) => group.id === id) ?? before
-  return UserCacheService.updateUserGroup({ ...mergeRecords<Edited>(before, edited, newest), id })
-}
 
 /** Runs a change of the group. The user has been told of a failure where it happens. */
 const change = async <T>(request: () => Promise<T>, text?: string) => {

@@ -3,10 +3,11 @@ import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { openDialog } from '@/ui/modal/openDialog'
+import { saveMerged } from '@/ui/modal/saveMerged'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { byName } from '@/content/byName'
 import { changeEntries } from '@/content/changeEntries'
-import { mergeEntry } from '@/content/mergeEntry'
+import { isReplacingText } from '@/content/isReplacingText'
 import type { MapEntry, MapView, NewMapEntry } from './Map'
 import { mapCache, MapDataService, wrapMap } from './mapCache'
 
@@ -32,12 +33,17 @@ const descriptionsOf = ({ infos }: MapEntry) =>
   Object.fromEntries(Object.entries(infos).map(([language, { description = '' }]) => [language, description]))
 
 /** `before` is the location as the user has found it. Nothing when they leave it to somebody else's text. */
-async function saveMapEntry(mapId: Id, edited: MapEntry, before: MapEntry) {
-  const findNewest = () => find(mapId)?.map.entries.find(({ entryId }) => entryId === edited.entryId)
-  const merged = await mergeEntry(mapCache, findNewest, { before, edited }, descriptionsOf)
-  if (!merged) return undefined
-  return change({ id: mapId }, () => MapDataService.saveEntry(mapId, merged), 'saving a location')
-}
+const saveMapEntry = (mapId: Id, edited: MapEntry, before: MapEntry) =>
+  saveMerged({
+    before,
+    edited,
+    async load() {
+      await mapCache.reload()
+      return find(mapId)?.map.entries.find(({ entryId }) => entryId === edited.entryId)
+    },
+    isReplacing: isReplacingText(descriptionsOf),
+    send: (merged) => change({ id: mapId }, () => MapDataService.saveEntry(mapId, merged), 'saving a location'),
+  })
 
 /**
  * The organisation's maps. Everything that begins with "get" is live: templates and computed values follow it. What changes

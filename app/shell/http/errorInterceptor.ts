@@ -3,8 +3,8 @@ import { appEvents } from '../events'
 import type { FailedResponse } from './FailedResponse'
 
 const MAINTENANCE = 521
-/** Cancelled, refused, not found, conflict: others deal with these. */
-const EXPECTED = [-1, 401, 403, 404, 409, MAINTENANCE]
+/** Cancelled, refused, not found, conflict, too many tries: others deal with these. */
+const EXPECTED = [-1, 401, 403, 404, 409, 429, MAINTENANCE]
 
 /** Reports failures that nobody expects, and tells the app when the back end is in maintenance. */
 export const errorInterceptor = {

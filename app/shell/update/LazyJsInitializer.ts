@@ -15,12 +15,11 @@ async function startupCompleted() {
   })
 }
 
-async function load(id: string, url: string, loadAsync: boolean, isModule: boolean) {
+async function load(id: string, url: string, loadAsync: boolean) {
   await startupCompleted()
   document.getElementById(id)?.remove()
   const script = document.createElement('script')
   script.id = id
-  if (isModule) script.type = 'module'
   script.src = url
   script.setAttribute('async', String(loadAsync))
 
@@ -37,16 +36,10 @@ async function load(id: string, url: string, loadAsync: boolean, isModule: boole
  * Loads a script of an outside service, once for each name and never before start-up is complete.
  * When that fails, a later call tries again.
  */
-function loadScript(
-  name: string,
-  url: string,
-  loadAsync = false,
-  useNameAsId = false,
-  isModule = false,
-): Promise<void> {
+function loadScript(name: string, url: string, loadAsync = false, useNameAsId = false): Promise<void> {
   const known = scripts.get(name)
   if (known) return known
-  const script = load(useNameAsId ? name : `async-script-${name}`, url, loadAsync, isModule).catch((error) => {
+  const script = load(useNameAsId ? name : `async-script-${name}`, url, loadAsync).catch((error) => {
     scripts.delete(name)
     throw error
   })

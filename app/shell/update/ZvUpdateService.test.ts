@@ -85,9 +85,6 @@ describe('coming back', () => {
       ['resume', 'Resume'],
       ['resume', 'Active'],
     ])
-    expect(hub.setPausedIfNotRecentlyResumed()).toBe(false)
-    await passes(2000)
-    expect(hub.setPausedIfNotRecentlyResumed()).toBe(true)
   })
 
   it('waits for the network, and notices the first click while it seems paused', () => {

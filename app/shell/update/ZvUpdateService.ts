@@ -205,7 +205,6 @@ export const ZvUpdateService = {
 
   isOnline: lifecycle.isOnline,
   isPaused: lifecycle.isPaused,
-  setPausedIfNotRecentlyResumed: lifecycle.setPausedIfNotRecentlyResumed,
   setLocked: lifecycle.setLocked,
 
   /** The group, channel or form that a tapped push notification is about to open; nothing when it is open. */

@@ -24,12 +24,6 @@ let resumed: Reactions['resumed'] = () => {}
 
 const isRecent = (time: number) => Date.now() - time < SAME_RETURN
 
-function setPausedIfNotRecentlyResumed() {
-  if (isRecent(lastResume)) return false
-  paused = true
-  return true
-}
-
 /** Behind its screen lock the app is still away: nobody has seen what comes there. */
 function setLocked(isLocked: boolean) {
   if (locked === isLocked) return
@@ -86,6 +80,5 @@ export const lifecycle = {
   start,
   isOnline: () => online,
   isPaused: () => paused || locked,
-  setPausedIfNotRecentlyResumed,
   setLocked,
 }

@@ -67,15 +67,13 @@ function version() {
 /** Feedback for the user: short notices, the spinner over a page that is busy, and errors. */
 export const NotificationFactory = {
   success: timed('success', SHORT),
-  successWithLongShowTime: (message?: PopupText, subject?: PopupText) =>
-    showNotice({ kind: 'success', message, subject }, MEDIUM),
+  successWithLongShowTime: (message?: PopupText) => showNotice({ kind: 'success', message }, MEDIUM),
   info: timed('info', LONG),
   warning: timed('warning', MEDIUM),
   back: () => showNotice({ kind: 'back' }, SHORT),
   forward: () => showNotice({ kind: 'forward' }, SHORT),
   /** Blocks the page until `hide` or the next notice. */
-  showWithSpinner: (message?: PopupText, { showTime }: NoticeOptions = {}) =>
-    showNotice({ kind: 'spinner', message }, showTime),
+  showWithSpinner: (message?: PopupText) => showNotice({ kind: 'spinner', message }),
   hide: hideNotice,
   error,
   unexpectedError() {

@@ -68,11 +68,7 @@ export function removeSheet(sheet: OpenSheet) {
 }
 
 /** Asks whether to drop what has been edited. */
-function showConfirmCancelActionSheet(
-  onDismiss?: () => void,
-  clickEvent?: Event,
-  titleText = t('common.label.confirm_cancel_edit'),
-) {
+function showConfirmCancelActionSheet(onDismiss?: () => void, titleText = t('common.label.confirm_cancel_edit')) {
   const options: ActionSheetOptions = {
     titleText,
     destructiveText: t('common.asbutton.dismiss_changes'),
@@ -82,7 +78,7 @@ function showConfirmCancelActionSheet(
     },
     cancelText: t('common.asbutton.cancel'),
   }
-  show(options, clickEvent)
+  show(options)
 }
 
 export const ZvActionSheetService = { show, showConfirmCancelActionSheet }

@@ -82,9 +82,8 @@ const showWithDoNotShowAgainOption = (
   body: PopupText,
   settingKey: string,
   infoIfSuppressed?: string,
-  callback?: AnswerCallback,
 ) =>
-  openUnlessSuppressed(settingKey, { infoIfSuppressed }, callback, (withTick) =>
+  openUnlessSuppressed(settingKey, { infoIfSuppressed }, undefined, (withTick) =>
     alert(title, withTick(body), t('common.button.ok_understand'), { cssClass: 'no-access-to-contacts-popup' }),
   )
 
@@ -134,8 +133,8 @@ const tickBox = (ticked: { value: boolean }) =>
     t('common.label.do_not_show_this_dialog_again'),
   ])
 
-/** Asks for one text; `promise` resolves with it, or with nothing after a cancel. `extra` stands below the input. */
-function showWithInputField(inputType: string, okText: string, title: PopupText, body: PopupText, extra?: PopupText) {
+/** Asks for one text; `promise` resolves with it, or with nothing after a cancel. */
+function showWithInputField(inputType: string, okText: string, title: PopupText, body: PopupText) {
   const text = ref('')
   const input = () =>
     h('input', {
@@ -152,7 +151,7 @@ function showWithInputField(inputType: string, okText: string, title: PopupText,
         popup.close(true)
       },
     })
-  const content = () => [h(ShownText, { text: body }), input(), extra && h(ShownText, { text: extra })]
+  const content = () => [h(ShownText, { text: body }), input()]
   const popup: PopupPromise<boolean> = confirm(title, content, okText)
   return { popup, promise: popup.then((confirmed) => (confirmed ? text.value : undefined)) }
 }

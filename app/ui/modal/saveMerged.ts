@@ -19,10 +19,19 @@ interface Saving<T, Result> extends Partial<Merging<T>> {
   send(merged: T): Promise<Result>
 }
 
+/** It is always saved, or fails. */
+interface Unasked<T, Result> extends Saving<T, Result> {
+  load(): Promise<T | undefined>
+  isReplacing?: undefined
+  confirm?: undefined
+}
+
 /**
  * The server takes a record as a whole: it gets the newest one with what was edited, so that nobody undoes others' changes. They
  * can make some while a question is open, so that it is loaded anew after each. Nothing when the user doesn't agree.
  */
+export function saveMerged<T extends object, Result>(saving: Unasked<T, Result>): Promise<Result>
+export function saveMerged<T extends object, Result>(saving: Saving<T, Result>): Promise<Result | undefined>
 export async function saveMerged<T extends object, Result>(saving: Saving<T, Result>): Promise<Result | undefined> {
   const { edited, before = edited, load, isReplacing, merge = mergeRecords, send } = saving
   let { confirm } = saving

@@ -97,7 +97,7 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
   /** A dialog that first waits for the last words may have closed by then. */
   function cancel() {
     if (isBusy || isOver) return
-    if (isChanged()) ZvActionSheetService.showConfirmCancelActionSheet(close, undefined, options.question)
+    if (isChanged()) ZvActionSheetService.showConfirmCancelActionSheet(close, options.question)
     else close()
   }
 

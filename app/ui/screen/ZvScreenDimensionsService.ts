@@ -1,12 +1,9 @@
 import { Config } from '@/shell/config'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { PHONE_WIDTH, TABLET_WIDTH } from './widths'
 
 type ScreenDimensions = NonNullable<typeof Config.ScreenDimensions>
 type ScreenCallback = (width: number, height: number, isPhone: boolean, isTablet: boolean, isDesktop: boolean) => void
-
-/** Widest phone and widest tablet, in CSS pixels. They follow the window, not the kind of device. */
-const PHONE_WIDTH = 530
-const TABLET_WIDTH = 768
 
 let current: ScreenDimensions | undefined
 const screenCallbacks: ScreenCallback[] = []

@@ -1,8 +1,7 @@
 import { computed, ref } from 'vue'
 import { Config } from '@/shell/config'
+import { PHONE_WIDTH } from '../screen/widths'
 import { fittingColumns, type TableColumn } from './tableRows'
-
-const PHONE = 600
 
 /**
  * Which columns stand side by side, and how wide: what doesn't fit folds under its row. On phones and tablets all of them
@@ -13,7 +12,7 @@ export function useColumns<Row>(all: () => readonly TableColumn<Row>[]) {
   const width = ref(0)
   const columns = computed(() => (scrolls || !width.value ? [...all()] : fittingColumns(all(), width.value)))
   const folded = computed(() => all().filter((column) => !columns.value.includes(column)))
-  const isPhone = () => scrolls && width.value < PHONE
+  const isPhone = () => scrolls && width.value <= PHONE_WIDTH
   const widthOf = ({ width: usual, phoneWidth }: TableColumn<Row>) => (isPhone() && phoneWidth) || usual
   const widths = computed(() => {
     const sum = (list: TableColumn<Row>[]) => list.reduce((total, column) => total + widthOf(column), 0)

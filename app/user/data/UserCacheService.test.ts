@@ -150,7 +150,7 @@ it('keeps what was changed when a list comes that was asked for before', async (
   expect(inList(await late, 'u12')).toBeUndefined()
 })
 
-it('gives the stored directory first, filtered as asked for, and nothing of it to the next user', async () => {
+it('gives the stored directory first, and nothing of it to the next user', async () => {
   const lasting = new Map<string, unknown>()
   vi.spyOn(ZvNonvolatileStorage, 'setItemOnlyNonVolatile').mockImplementation((...entry) => void lasting.set(...entry))
   vi.spyOn(ZvNonvolatileStorage, 'getItemNonVolatile').mockImplementation(async (key) => lasting.get(key) as never)
@@ -161,18 +161,9 @@ it('gives the stored directory first, filtered as asked for, and nothing of it t
   })
   await signIn('mara')
   await directory()
-  const stored = lasting.get('user-directory-cache')
-  const early: UserSearchResult[] = []
-  const inactive = await UserCacheService.getAllUsers(3001, false, (result) => early.push(result))
-  const states = [early[0]!, inactive].map(
-    ({ allUsersFromServer }) => new Set(allUsersFromServer.map(({ user }) => user.enabled)),
-  )
-  expect(states).toEqual([new Set([false]), new Set([false])])
-  expect(lasting.get('user-directory-cache')).toBe(stored)
-
   await backend.cause('fail', { status: 500, match: 'search/advanced' })
   const instead = vi.fn<(result: UserSearchResult) => void>()
-  await expect(UserCacheService.getAllUsers(3001, undefined, instead)).rejects.toThrow('500')
+  await expect(UserCacheService.getAllUsers(3001, instead)).rejects.toThrow('500')
   await vi.waitFor(() => expect(instead).toHaveBeenCalledOnce())
 
   const late = directory().then(

@@ -1,5 +1,4 @@
 import { toRaw } from 'vue'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { toTextInSlices } from '@/shell/storage/serialise'
 import { ZvNonvolatileStorage } from '@/shell/storage/ZvNonvolatileStorage'
@@ -44,28 +43,23 @@ async function getAllCachedUsers(): Promise<UserSearchResult> {
 }
 
 /**
- * All users of the directory, or only those who are or aren't enabled. `onEarly` gets the stored ones, if there are any
- * and they come before the server's answer, or instead of it.
+ * All users of the directory. `onEarly` gets the stored ones, if there are any and they come before the server's answer, or
+ * instead of it.
  */
-async function getAllUsers(limit: number, enabled?: boolean, onEarly?: (result: UserSearchResult) => void) {
+async function getAllUsers(limit: number, onEarly?: (result: UserSearchResult) => void) {
   let answered = false
-  const request = searchAdvancedForUsers(limit, { enabled })
+  const request = searchAdvancedForUsers(limit, {})
   if (onEarly) {
     getAllCachedUsers().then(
-      (stored) => answered || onEarly(onlyEnabled(stored, enabled)),
+      (stored) => answered || onEarly(stored),
       () => undefined, // nothing is stored yet
     )
   }
   const result = await request
   answered = true
-  if (enabled === undefined) void store(result)
+  void store(result)
   return result
 }
-
-const onlyEnabled = ({ allUsersFromServer, fullCount }: UserSearchResult, enabled?: boolean): UserSearchResult => ({
-  allUsersFromServer: allUsersFromServer.filter(({ user }) => enabled === undefined || user.enabled === enabled),
-  fullCount,
-})
 
 /** Thousands of users are written little by little: the list that was asked for shows first. */
 async function store(result: UserSearchResult) {
@@ -112,18 +106,12 @@ function deletedAmong(userIds: Id[], users: User[]): VisibleUser[] {
   return [...missing].map((id) => ({ userId: id, smallProfile: smallProfileOf({ id, state: 'DELETED' } as User) }))
 }
 
-/** Fails with a 404 when nobody has the address or number. The log never names it. */
+/** Fails with a 404 when nobody has the address or number. */
 const finder =
-  (find: (value: string) => Promise<User>, via: string) =>
-  async (value: string, logErrors = false): Promise<UserWrapper> => {
+  (find: (value: string) => Promise<User>) =>
+  async (value: string): Promise<UserWrapper> => {
     const asked = userStore.ask()
-    try {
-      return userStore.update(await sameSession(find(value)), asked)
-    } catch (error) {
-      if (logErrors && !ServerErrorService.notFound(error))
-        zvRemoteLogger.error(`UserCacheService: An error occurred finding user via ${via}`)
-      throw error
-    }
+    return userStore.update(await sameSession(find(value)), asked)
   }
 
 export const userDirectory = {
@@ -132,8 +120,8 @@ export const userDirectory = {
   getAllCachedUsers,
   getAllUsers,
   loadUserVisibility,
-  findUserByEmailAddress: finder(UserDataService.findUserByEmailAddress, 'email'),
-  findUserByMobilePhoneNumber: finder(UserDataService.findUserByMobilePhoneNumber, 'mobile phone number'),
+  findUserByEmailAddress: finder(UserDataService.findUserByEmailAddress),
+  findUserByMobilePhoneNumber: finder(UserDataService.findUserByMobilePhoneNumber),
   forget() {
     allUsers = storedText = undefined
     ZvNonvolatileStorage.removeItem(STORED_RESULT).catch(() => undefined) // logged by the storage

@@ -1,6 +1,5 @@
 import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import type { UserGroup } from './User'
 import { UserDataService } from './UserDataService'
@@ -32,11 +31,7 @@ async function loadUserGroups(onEarly?: (groups: UserGroup[]) => void) {
   return (held = await load('user groups', UserDataService.loadUserGroups()))
 }
 
-/** Also takes the group out of the caller's list. */
-async function deleteUserGroup(group: UserGroup, list: { id: Id }[] = []) {
-  await change('deleting', UserDataService.deleteUserGroup(group.id))
-  for (let at = list.length - 1; at >= 0; at--) if (list[at]!.id === group.id) list.splice(at, 1)
-}
+const deleteUserGroup = (group: UserGroup) => change('deleting', UserDataService.deleteUserGroup(group.id))
 
 export const userGroups = {
   loadUserGroups,

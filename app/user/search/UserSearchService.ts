@@ -37,10 +37,10 @@ async function serverBasicSearch(text: string, enabledOnly?: boolean): Promise<F
   return { ...found, allUsersFromServer: enabledAmong(found.allUsersFromServer, enabledOnly) }
 }
 
-/** All users, or only those who are or aren't enabled. `onEarly` gets those of the last load, if they are there first. */
-async function getAllUsers(enabled?: boolean, onEarly?: (found: FoundUsers) => void) {
+/** All users. `onEarly` gets those of the last load, if they are there first. */
+async function getAllUsers(onEarly?: (found: FoundUsers) => void) {
   const early = onEarly && ((stored: UserSearchResult) => onEarly(cut(stored, ADVANCED_LIMIT)))
-  return cut(await UserCacheService.getAllUsers(ADVANCED_LIMIT + 1, enabled, early), ADVANCED_LIMIT)
+  return cut(await UserCacheService.getAllUsers(ADVANCED_LIMIT + 1, early), ADVANCED_LIMIT)
 }
 
 /** Both lists as one, each user once, by name. */

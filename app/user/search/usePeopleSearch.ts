@@ -68,11 +68,11 @@ export function usePeopleSearch({
   }
 
   /** Takes a list over; a running search doesn't replace it any more. */
-  function show(result: FoundUsers, filter: UserSearchFilter = {}) {
+  function show(result: FoundUsers) {
     asked = ++newest
     isSearching.value = false
     fill(result)
-    searched.value = filter
+    searched.value = {}
   }
 
   /**
@@ -95,7 +95,7 @@ export function usePeopleSearch({
       const people = await instead?.()
       if (people) return isNewest() && fill(only(people))
       const showStored = (stored: FoundUsers) => isNewest() && merge(stored)
-      const all = await UserSearchService.getAllUsers(undefined, isRefresh ? undefined : showStored)
+      const all = await UserSearchService.getAllUsers(isRefresh ? undefined : showStored)
       isPartOfAll = all.moreHitsAvailable
       if (isAdvanced.value) return
       if (text.value.trim()) await findByName(isRefresh) // the list in which it looks is a new one

@@ -16,5 +16,5 @@ export function setPasswords(tenant: Tenant, { password = '', passwords = {} }: 
 export function addSignIns(tenant: Tenant, options: DemoOptions) {
   setPasswords(tenant, options)
   addReset(tenant, 'u4', tenant.users.get('u4')!.username, 'RESET1')
-  lockSignIn(tenant, 'u12', Infinity)
+  lockSignIn(tenant, 'u12')
 }

@@ -10,7 +10,6 @@ import { olderNews } from './olderNews'
 import { otherPosts } from './otherPosts'
 import { addPostFiles } from './postFiles'
 import { addMorePosts, addPosts, text } from './posts'
-import { addReaders } from './life'
 import { newsPosts } from './newsPosts'
 
 const channel = (
@@ -78,7 +77,6 @@ export function addChannels(tenant: Tenant, { posts = 0 }: DemoOptions) {
   for (const [channelId, own] of Object.entries({ c1: [...newsPosts(), ...olderNews()], ...otherPosts() }))
     addPosts(tenant, channelId, own)
   addMorePosts(tenant, posts)
-  addReaders(tenant)
 }
 
 /** The one channel of the second organisation. */

@@ -12,7 +12,7 @@ const remarks: [by: Id, text: string][] = [
 ]
 
 /** With the setting DEMO_LIVE somebody comments on the newest post every other minute, and likes it in between. */
-export function addReaders(tenant: Tenant) {
+export function startReading(tenant: Tenant) {
   if (!process.env.DEMO_LIVE) return
   let turn = 0
   everyMinute(tenant, () => {

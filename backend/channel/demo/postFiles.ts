@@ -1,6 +1,7 @@
 import type { Id } from '@/shell/records'
 import { textPage } from '../../document/demo/pdf'
-import { addFile, type Bytes, type StoredFile } from '../../document/files'
+import type { Bytes } from '../../document/content'
+import { addFile, type StoredFile } from '../../document/files'
 import type { OwnPicture } from '../../document/ownPictures'
 import { isoMoment } from '../../frame/moments'
 import type { Tenant } from '../../frame/tenant'
@@ -27,12 +28,12 @@ const pictures = {
 }
 export type PictureName = keyof typeof pictures
 
-const bytesOf = (dataUrl: string): Bytes => new Uint8Array(Buffer.from(dataUrl.split(',')[1]!, 'base64'))
+const bytesIn = (dataUrl: string): Bytes => new Uint8Array(Buffer.from(dataUrl.split(',')[1]!, 'base64'))
 
-export function pictureOf(name: PictureName): OwnPicture {
-  const bytes = bytesOf(pictures[name])
-  return { mimeType: 'image/jpeg', read: () => bytes }
-}
+export const pictureOf = (name: PictureName): OwnPicture => ({
+  mimeType: 'image/jpeg',
+  content: bytesIn(pictures[name]),
+})
 
 /** Gallery id, file name, moment, and a picture or the lines of a page. */
 const files: [Id, string, string, PictureName | string[]][] = [
@@ -73,7 +74,6 @@ const files: [Id, string, string, PictureName | string[]][] = [
 export function addPostFiles(tenant: Tenant) {
   for (const [galleryId, filename, when, content] of files) {
     const isPage = Array.isArray(content)
-    const bytes = isPage ? textPage(content) : pictureOf(content).read(0)
     const kind: Partial<StoredFile> = isPage ? {} : { width: 1200, height: 600 }
     addFile(tenant, {
       ...kind,
@@ -85,7 +85,7 @@ export function addPostFiles(tenant: Tenant) {
       uploadBy: galleryId === 'cd1' || galleryId === 'cd2' ? 'u3' : 'u2',
       uploadAt: isoMoment(when),
       markedAsTrash: false,
-      read: () => bytes,
+      content: isPage ? textPage(content) : bytesIn(pictures[content]),
     })
   }
 }

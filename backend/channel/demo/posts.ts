@@ -60,7 +60,7 @@ export function addPosts(tenant: Tenant, channelId: Id, posts: DemoPost[]) {
       Object.fromEntries(Object.keys(texts).map((language) => [language, galleryIds]))
     const likes = ids(demo.likes)
     // Everybody who likes a post has read it, and others too: the older the more.
-    const others = readers.filter((_user, place) => (place * 7) % 20 < 6 + Math.min(index, 9))
+    const others = () => readers.filter((_user, place) => (place * 7) % 20 < 6 + Math.min(index, 9))
     const comments = (demo.comments ?? []).map(([written, authorUserId, words, fans]) => ({
       commentId: `${channelId}k${++lastComment}`,
       text: `<p>${words}</p>`,
@@ -83,9 +83,9 @@ export function addPosts(tenant: Tenant, channelId: Id, posts: DemoPost[]) {
       publishedAt: at,
       likes: new Map(likes.map((userId) => [userId, at])),
       followers: new Set([by, ...comments.map(({ authorUserId }) => authorUserId)]),
-      userReadDetails: [...new Set([...likes, ...others])].map((userId) => ({ userId })),
       comments,
       ...more,
+      userReadDetails: more?.userReadDetails ?? [...new Set([...likes, ...others()])].map((userId) => ({ userId })),
     }
     if (!post.published) post.userReadDetails = []
     postsOf(tenant).set(id, post)
@@ -94,13 +94,15 @@ export function addPosts(tenant: Tenant, channelId: Id, posts: DemoPost[]) {
   renumber(tenant, channel)
 }
 
-/** Plain old posts in the news, to try long lists. */
+/** Plain old posts in the news, to try long lists. A few have read each: thousands would be most of all data. */
 export function addMorePosts(tenant: Tenant, wanted: number) {
   const missing = Math.max(0, wanted - postsOfChannel(tenant, 'c1').length)
+  const readers = ids(people(30)).map((userId) => ({ userId }))
   const more = Array.from({ length: missing }, (_, index): DemoPost => {
     const lines = 'Der Hafen hat an diesem Tag wieder viel bewegt. '.repeat(1 + (index % 9))
     const texts = { de: text(`Tagesbericht ${missing - index}`, lines) }
-    return { id: `c1x${index + 1}`, when: `${173 + index} 08:00`, by: 'u2', texts }
+    const more = { userReadDetails: [...readers] }
+    return { id: `c1x${index + 1}`, when: `${173 + index} 08:00`, by: 'u2', texts, more }
   })
   addPosts(tenant, 'c1', more)
 }

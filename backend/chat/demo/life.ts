@@ -56,7 +56,7 @@ function talkOnAndOn(tenant: Tenant) {
   }, LIFE_EVERY).unref()
 }
 
-export function addLife(tenant: Tenant) {
+export function startChatting(tenant: Tenant) {
   answerMessages(tenant)
   if (process.env.DEMO_LIVE) talkOnAndOn(tenant)
 }

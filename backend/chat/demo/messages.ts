@@ -4,7 +4,6 @@ import { moment } from '../../frame/moments'
 import type { Tenant } from '../../frame/tenant'
 import { quoteOf } from '../messages'
 import { harbourChat, type Row } from './harbourChat'
-import { addLife } from './life'
 
 const chats: Record<Id, Row[]> = {
   g1: harbourChat,
@@ -87,8 +86,6 @@ export function addHafenwerkChat(tenant: Tenant) {
   tenant.messages.set('g1', toMessages('g1', rows))
 }
 
-/** What was written so far, and those who go on writing. */
 export function addChats(tenant: Tenant) {
   for (const [groupId, rows] of Object.entries(chats)) tenant.messages.set(groupId, toMessages(groupId, rows))
-  addLife(tenant)
 }

@@ -78,13 +78,12 @@ export function addDispatch(tenant: Tenant) {
 }
 
 function addEntry(tenant: Tenant, batch: Batch, [id, galleryId, filename, when, ...lines]: Row) {
-  const bytes = textPage(lines)
   const mimeType = 'application/pdf'
   const delivered = when && isoMoment(when)
   const file = { galleryId, filename, mimeType, picture: false, uploadBy: 'u3', markedAsTrash: false }
   const owner = { firstLevelKey: batch.dispatchDefinitionId, secondLevelKey: batch.id, thirdLevelKey: id }
   const uploadAt = delivered ?? isoMoment('90')
-  addFile(tenant, { ...file, uploadAt, owner: { type: 'dispatch_mapping', ...owner }, read: () => bytes })
+  addFile(tenant, { ...file, uploadAt, owner: { type: 'dispatch_mapping', ...owner }, content: textPage(lines) })
   const entry = { id, documentGalleryId: galleryId, documentName: filename, mimeType }
   const assigned = assign(tenant, batch, filename)
   batch.entries.set(id, { ...entry, ...assigned, ...(delivered && { delivered, state: 'DELIVERED' }) })

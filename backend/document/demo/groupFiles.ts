@@ -1,8 +1,9 @@
 import type { Id } from '@/shell/records'
 import { isoMoment } from '../../frame/moments'
 import type { Tenant } from '../../frame/tenant'
-import { addFile, type Bytes, type StoredFile } from '../files'
-import { harbourPicture } from '../ownPictures'
+import type { Bytes } from '../content'
+import { addFile, type StoredFile } from '../files'
+import { drawnPicture } from '../ownPictures'
 import checklist from './files/checklist.docx?url&inline'
 import podcast from './files/podcast.m4a?url&inline'
 import quayPhoto from './files/quay.jpg?url&inline'
@@ -10,7 +11,7 @@ import quayFilm from './files/quay.mp4?url&inline'
 import safetyRules from './files/safety-rules.pdf?url&inline'
 import voice from './files/voice.m4a?url&inline'
 
-const bytesOf = (dataUrl: string): Bytes => new Uint8Array(Buffer.from(dataUrl.split(',')[1]!, 'base64'))
+const bytesIn = (dataUrl: string): Bytes => new Uint8Array(Buffer.from(dataUrl.split(',')[1]!, 'base64'))
 
 const word = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
 
@@ -55,25 +56,15 @@ const pictures: [string, Id][] = [
 export function addGroupFiles(tenant: Tenant) {
   const common = { groupId: 'g1', markedAsTrash: false }
   pictures.forEach(([when, uploadBy], index) => {
-    const { read, mimeType } = harbourPicture(index + 1, index % 4 === 3 ? 4 / 3 : 2 / 3)
     const [width, height] = [1200, index % 4 === 3 ? 1600 : 800]
+    const drawing = drawnPicture({ shows: 'harbour', seed: index + 1, proportion: height / width })
     const uploadAt = isoMoment(when)
     const own = { galleryId: `gp${index + 1}`, filename: `Hafen ${index + 1}.png`, uploadBy }
-    addFile(tenant, {
-      ...common,
-      ...own,
-      uploadAt,
-      picture: true,
-      mimeType,
-      width,
-      height,
-      read: (size = width) => read(size),
-    })
+    addFile(tenant, { ...common, ...own, ...drawing, uploadAt, picture: true, width, height })
   })
-  for (const [galleryId, filename, mimeType, uploadBy, when, content, more] of documents()) {
-    const bytes = bytesOf(content)
+  for (const [galleryId, filename, mimeType, uploadBy, when, dataUrl, more] of documents()) {
     const uploadAt = isoMoment(when)
-    const own = { galleryId, filename, mimeType, uploadBy, uploadAt }
-    addFile(tenant, { ...common, ...own, picture: false, read: () => bytes, ...more })
+    const own = { galleryId, filename, mimeType, uploadBy, uploadAt, content: bytesIn(dataUrl) }
+    addFile(tenant, { ...common, ...own, picture: false, ...more })
   }
 }

@@ -2,11 +2,10 @@ import type { UserParticipation } from '@/event/data/Event'
 import type { Id } from '@/shell/records'
 import { textPage } from '../../document/demo/pdf'
 import { addFile } from '../../document/files'
-import { landscapePicture, setPicture } from '../../document/ownPictures'
+import { drawnPicture, setPicture } from '../../document/ownPictures'
 import type { DemoOptions } from '../../frame/demoOptions'
 import { isoMoment } from '../../frame/moments'
 import { now, type Tenant } from '../../frame/tenant'
-import { replyOnAndOn } from './life'
 import { addManyEvents } from './manyEvents'
 import { day, options, planEvent, type Plan } from './plan'
 
@@ -163,7 +162,6 @@ const plans = (): Plan[] => {
 
 function addPlan(tenant: Tenant) {
   const lines = ['Putting up the info stand', '10:00  Load the van (Tom)', '10:30  Tent and tables', '12:00  Flyers']
-  const bytes = textPage(lines)
   addFile(tenant, {
     galleryId: 'ed1',
     groupId: 'g3',
@@ -174,7 +172,7 @@ function addPlan(tenant: Tenant) {
     uploadBy: 'u4',
     uploadAt: isoMoment('2 18:00'),
     markedAsTrash: false,
-    read: () => bytes,
+    content: textPage(lines),
   })
 }
 
@@ -189,7 +187,6 @@ export function addEvents(tenant: Tenant, { events = 0 }: DemoOptions) {
   addPlan(tenant)
   for (const plan of plans()) planEvent(tenant, plan)
   for (const [index, id] of ['e4', 'e11', 'e13'].entries())
-    setPicture(tenant, `event ${id}`, landscapePicture(index + 30, 9 / 16))
+    setPicture(tenant, `event ${id}`, drawnPicture({ shows: 'landscape', seed: index + 30, proportion: 9 / 16 }))
   if (events) addManyEvents(tenant, events)
-  if (process.env.DEMO_LIVE) replyOnAndOn(tenant)
 }

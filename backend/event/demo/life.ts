@@ -21,7 +21,8 @@ function reply(tenant: Tenant, event: StoredEvent, { id: userId }: User, turn: n
 }
 
 /** With the setting DEMO_LIVE somebody votes or answers once a minute. */
-export function replyOnAndOn(tenant: Tenant) {
+export function startReplying(tenant: Tenant) {
+  if (!process.env.DEMO_LIVE) return
   let turn = 0
   const timer = setInterval(() => {
     if (!isServed(tenant)) return clearInterval(timer)

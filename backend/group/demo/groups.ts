@@ -1,6 +1,6 @@
 import type { Id, Restriction } from '@/shell/records'
 import type { Group } from '@/group/Group'
-import { landscapePicture, setPicture } from '../../document/ownPictures'
+import { drawnPicture, setPicture } from '../../document/ownPictures'
 import type { DemoOptions } from '../../frame/demoOptions'
 import { setFavorite } from '../../frame/groupList'
 import { isoMoment, moment } from '../../frame/moments'
@@ -110,7 +110,7 @@ function addMoreGroups(tenant: Tenant, count: number) {
 export function addGroups(tenant: Tenant, { groups: wanted = 0 }: DemoOptions) {
   for (const group of groups()) tenant.groups.set(group.id, group)
   for (const [index, id] of ['g1', 'g3', 'g4', 'g8', 'g10', 'g11'].entries())
-    setPicture(tenant, `group ${id}`, landscapePicture(index))
+    setPicture(tenant, `group ${id}`, drawnPicture({ shows: 'landscape', seed: index }))
   for (const id of ['g1', 'r1']) setFavorite(tenant, 'u4', id, true)
   addInvitation(tenant, 'GRP777', 'u4', 'g8')
   addMoreGroups(tenant, wanted - tenant.groups.size)

@@ -1,10 +1,11 @@
+import type { BadgeKey, TopType } from '@/shell/Badge'
 import type { Id } from '@/shell/records'
 import { isoMoment } from '../../frame/moments'
 import type { Tenant } from '../../frame/tenant'
-import { badgesOfUser, clearBadges, raiseBadge, type News, type TopType } from '../badges'
+import { badgesOfUser, clearBadges, raiseBadge, type News } from '../badges'
 
 /** The moment, what the news belong to, the badge list, the new thing, who caused it, and the post of a comment or like. */
-type Row = [when: string, topType: TopType, topId: Id, key: string, id: Id, by: Id, parentId?: Id]
+type Row = [when: string, topType: TopType, topId: Id, key: BadgeKey, id: Id, by: Id, parentId?: Id]
 
 /** What u4 has seen, oldest first. */
 const seen: Row[] = [

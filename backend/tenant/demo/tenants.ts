@@ -1,4 +1,4 @@
-import { portrait, setPicture } from '../../document/ownPictures'
+import { drawnPicture, setPicture } from '../../document/ownPictures'
 import type { Tenant } from '../../frame/tenant'
 import { legalText, legalTextsOf } from '../tenantService'
 import { profileField, profileFields } from './profileFields'
@@ -9,6 +9,7 @@ const newTenant = (properties: Tenant['properties']): Tenant => ({
   userGroups: new Map(),
   groups: new Map(),
   messages: new Map(),
+  own: {},
 })
 
 const modules = {
@@ -89,11 +90,11 @@ export function createTellimora() {
     }),
     defaultPrivacy: legalText(defaultPrivacy),
     extraPrivacy: legalText({
-      de: '<h2>Bei Tellimora Demo</h2><p>Alles in dieser Vorführung ist vergessen, sobald sie endet.</p>',
-      en: '<h2>At Tellimora Demo</h2><p>Everything in this demo is forgotten when it stops.</p>',
+      de: '<h2>Bei Tellimora Demo</h2><p>Alles in dieser Vorführung bleibt auf dem Rechner, auf dem sie läuft.</p>',
+      en: '<h2>At Tellimora Demo</h2><p>Everything in this demo stays on the machine that runs it.</p>',
     }),
   })
-  setPicture(tenant, 'app contact', portrait(1))
+  setPicture(tenant, 'app contact', drawnPicture({ shows: 'portrait', seed: 1 }))
   return tenant
 }
 
@@ -147,7 +148,7 @@ export function createHafenwerk() {
     terms: legalText({ de: '<h2>Nutzungsbedingungen</h2><p>Bitte behandeln Sie alles Interne vertraulich.</p>' }),
     defaultPrivacy: legalText(defaultPrivacy),
   })
-  setPicture(tenant, 'app icon', { mimeType: 'image/svg+xml', read: () => new TextEncoder().encode(harbourIcon) })
+  setPicture(tenant, 'app icon', { mimeType: 'image/svg+xml', content: new TextEncoder().encode(harbourIcon) })
   return tenant
 }
 

@@ -1,4 +1,4 @@
-import { portrait, setPicture } from '../../document/ownPictures'
+import { drawnPicture, setPicture } from '../../document/ownPictures'
 import type { Tenant } from '../../frame/tenant'
 
 const WITHOUT_PICTURE = new Set(['u7', 'u8', 'u9', 'u15'])
@@ -8,6 +8,7 @@ export function addPortraits(tenant: Tenant) {
   for (const { id, firstname = '' } of tenant.users.values()) {
     const number = Number(id.slice(1))
     if (WITHOUT_PICTURE.has(id) || (number >= 16 && number % 8 === 0)) continue
-    setPicture(tenant, `user ${id}`, portrait(number, /(?:[ae]|is)$/.test(firstname)))
+    const hasLongHair = /(?:[ae]|is)$/.test(firstname)
+    setPicture(tenant, `user ${id}`, drawnPicture({ shows: 'portrait', seed: number, hasLongHair }))
   }
 }

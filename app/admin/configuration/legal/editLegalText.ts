@@ -1,12 +1,11 @@
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import { changesOf } from '@/tenant/tenantChanges'
 import { isReplacing } from '@/tenant/mergeChanges'
 import { TenantDataService, type LegalTextByLanguage } from '@/tenant/TenantDataService'
-import { askToReplaceText } from '@/ui/modal/askToReplaceText'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { saveMerged } from '@/ui/modal/saveMerged'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 
@@ -57,11 +56,14 @@ export async function editLegalText({ name, load, save }: LegalText) {
   /** Saves the text. All languages travel together: what others have written meanwhile goes along as it is now. */
   async function saveChanges(edited: Record<string, string>) {
     const progress = t('common.notification.save_progress')
-    const newest = valuesOf(await withSpinner(load, progress))
-    const changes = changesOf(before, edited) as typeof before
-    if (isReplacing(before, edited, newest) && !(await askToReplaceText())) return false
-    await withSpinner(() => save({ ...newest, ...changes }), progress)
-    return true
+    const isSaved = await saveMerged({
+      before,
+      edited,
+      load: async () => valuesOf(await withSpinner(load, progress)),
+      isReplacing,
+      send: (texts) => withSpinner(() => save(texts), progress).then(() => true),
+    })
+    return Boolean(isSaved)
   }
   const dialog = ZvModalService.showEditRichText({
     title: t(`appconfiguration.label.${name}`),

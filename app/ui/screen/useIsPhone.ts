@@ -1,8 +1,9 @@
 import { onScopeDispose, ref } from 'vue'
+import { PHONE_WIDTH } from './widths'
 
-/** Follows a media query, for what CSS can't do: another place in the page, not only another look. */
-export function useMedia(query: string) {
-  const media = matchMedia(query)
+/** Whether the window is as narrow as a phone, for what CSS can't do: another place in the page, not only another look. */
+export function useIsPhone() {
+  const media = matchMedia(`(max-width: ${PHONE_WIDTH}px)`)
   const matches = ref(media.matches)
   const follow = () => (matches.value = media.matches)
   media.addEventListener('change', follow)

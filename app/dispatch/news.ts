@@ -1,0 +1,17 @@
+import { mdiFileDocumentOutline } from '@quasar/extras/mdi-v7'
+import { NavigationService } from '@/navigation/NavigationService'
+import type { OtherBadgeKey } from '@/shell/Badge'
+import { t } from '@/shell/languages/texts'
+import { createNews } from '@/shell/News'
+
+const open = () => NavigationService.navigateToMyDocuments()
+
+/** Personal documents that have come. */
+export const dispatchNews = createNews<OtherBadgeKey<'dispatch'>>({
+  texts: { dispatchMappingEntryNew: 'new_dispatch_document' },
+  names: () => ({}),
+  icon: () => mdiFileDocumentOutline,
+  open,
+  isUnsigned: () => true,
+  notice: () => ({ text: t('in-app-notification.new_dispatch_document'), open }),
+})

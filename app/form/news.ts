@@ -1,0 +1,46 @@
+import { NavigationService } from '@/navigation/NavigationService'
+import { formIcons } from '@/notification/formIcons'
+import type { FormBadgeKey, NotificationHistoryEntry } from '@/shell/Badge'
+import { t } from '@/shell/languages/texts'
+import { createNews } from '@/shell/News'
+import { FormCacheService } from './data/FormCacheService'
+import { pastForms } from './data/pastForms'
+
+const { templateOf } = pastForms
+
+const notices: Record<FormBadgeKey, string> = {
+  templateFormAssignment: 'new_assignment',
+  templateFormConfirm: 'new_confirmation',
+  templateFormCancel: 'new_cancellation',
+}
+
+/** Forms, campaigns and surveys have texts of their own. */
+const textFor = ({ topId }: NotificationHistoryEntry, text: string) => `${templateOf(topId)!.type}.${text}`
+
+/** What the user is to fill in, and what has become of the own forms. */
+export const formNews = createNews<FormBadgeKey>({
+  texts: {
+    templateFormAssignment: (entry, isSigned) => textFor(entry, `new_assignment${isSigned ? '' : '_anonymous'}`),
+    templateFormConfirm: (entry) => textFor(entry, 'new_confirm'),
+    templateFormCancel: (entry) => textFor(entry, 'new_cancel'),
+  },
+  names({ topId }) {
+    const template = templateOf(topId)
+    return template && { formTitle: template.name }
+  },
+  icon: ({ topId }) => formIcons[templateOf(topId)?.type ?? 'form'],
+  open: ({ topId, id }) => templateOf(topId) && FormCacheService.showForm(topId, id),
+  load: (entries) =>
+    pastForms.load(
+      entries.filter(({ topType }) => topType === 'form').map(({ topId, id }) => ({ templateId: topId, formId: id })),
+    ),
+  notice(key, templateId) {
+    const template = templateOf(templateId)
+    return (
+      template && {
+        text: t(`in-app-notification.${template.type}.${notices[key]}`, { formName: template.name }),
+        open: () => NavigationService.navigateToFormTemplate(templateId),
+      }
+    )
+  },
+})

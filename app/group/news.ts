@@ -1,0 +1,37 @@
+import { mdiAccountGroupOutline } from '@quasar/extras/mdi-v7'
+import { NavigationService } from '@/navigation/NavigationService'
+import type { KeyIn, newsSums } from '@/shell/Badge'
+import { createNews } from '@/shell/News'
+import type { Id } from '@/shell/records'
+import { SideMenuService } from '@/ui/menu/SideMenuService'
+import { GroupCacheService } from './data/GroupCacheService'
+
+export const groupNameOf = (groupId: Id) => GroupCacheService.getGroupWrapper(groupId)?.displayName ?? ''
+
+function textOfMessage(groupId: Id) {
+  const wrapper = GroupCacheService.getGroupWrapper(groupId)
+  if (!wrapper?.group.rapid) return 'new_message_normal_group'
+  const isOneToOne =
+    GroupCacheService.getAllMemberUserIdsFlatted(wrapper.group).length === 2 &&
+    !GroupCacheService.getAllMemberUserGroupIdsFlatted(wrapper.group).length
+  return isOneToOne ? 'new_message_rapid_group_one_2_one' : 'new_message_rapid_group_one_2_many'
+}
+
+/** What is new in groups and chats. Events have their own. */
+export const groupNews = createNews<KeyIn<Exclude<keyof typeof newsSums.group, 'eventSum'>>>({
+  texts: {
+    messageNew: ({ topId }) => textOfMessage(topId),
+    // Somebody who was invited comes with the own registration.
+    memberNew: ({ id, originatorUserId }) => (id === originatorUserId ? 'new_member_joined' : 'new_member'),
+    memberAdminNew: 'new_group_admin',
+    galleryDocumentNew: 'new_document',
+    galleryDocumentUnread: 'new_document_reminder',
+  },
+  names: ({ topId }) => ({ groupName: groupNameOf(topId) }),
+  icon: () => mdiAccountGroupOutline,
+  open({ topId, type }) {
+    if (type.startsWith('galleryDocument')) NavigationService.navigateToGroupDocumentsTab(topId)
+    else NavigationService.navigateToGroup(topId)
+    SideMenuService.closeSideMenus()
+  },
+})

@@ -1,0 +1,110 @@
+// @vitest-environment node
+import { request } from 'node:http'
+import { text } from 'node:stream/consumers'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { PASSWORD, startTestServer } from '../testClient'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  server = await startTestServer({ testSwitches: true })
+})
+afterEach(() => server.stop())
+
+interface Sender {
+  localAddress?: string
+  cookie?: string
+}
+
+/** A call from one of this machine's many addresses. */
+async function call(method: string, path: string, body: object, { localAddress, cookie }: Sender = {}, tenant = '') {
+  const headers = { 'X-TENANT-KEY': tenant || 'tellimora', 'Content-Type': 'application/json', Cookie: cookie ?? '' }
+  const options = { method, localAddress, headers, agent: false }
+  return new Promise<{ status: number; wait: number; cookie?: string; data: Record<string, unknown> }>((done, fail) =>
+    request(`${server.origin}/service/${path}`, options, async (answer) => {
+      const data = await text(answer)
+      const { 'retry-after': wait, 'set-cookie': cookies } = answer.headers
+      const cookie = cookies?.[0]?.split(';')[0]
+      done({ status: answer.statusCode!, wait: Number(wait), cookie, data: data ? JSON.parse(data) : {} })
+    })
+      .on('error', fail)
+      .end(JSON.stringify(body)),
+  )
+}
+const signIn = (name: string, password: string, sender?: Sender) =>
+  call('POST', 'authentication/v1/login', { username: `${name}@demo.example`, password }, sender)
+const check = (code: string, sender?: Sender) => call('PUT', 'user/v1/changepassword/check', { code }, sender)
+const ask = () => call('POST', 'user/v1/newpassword', { username: 'lea@demo.example' })
+const lastCode = async (): Promise<string> => (await server.ask('/test/outbox')).data.at(-1).code
+const pass = (minutes: number) => server.cause('clock', { minutes })
+const addresses = (count: number) => Array.from({ length: count }, (_, n) => `127.1.${n >> 8}.${n & 255}`)
+
+test('who guesses a password keeps neither the owner out nor the others at the same address', async () => {
+  const { cookie } = await signIn('tom', PASSWORD)
+  const guesses = []
+  for (let n = 0; n < 20; n++) guesses.push((await signIn('tom', `guess ${n}`)).status)
+  expect(guesses).toEqual([401, 401, 401, 401, ...Array<number>(16).fill(403)])
+
+  const { status, wait } = await signIn('tom', PASSWORD)
+  expect([status, wait > 0 && wait <= 60]).toEqual([403, true])
+  const others = [signIn('tom', PASSWORD, { cookie }), signIn('tom', PASSWORD, { localAddress: '127.0.0.9' })]
+  const statuses = (await Promise.all([...others, signIn('lea', PASSWORD)])).map(({ status }) => status)
+  expect(statuses).toEqual([204, 204, 204])
+  const ofLea = (await signIn('lea', PASSWORD)).cookie!
+  for (const cookie of [ofLea, ofLea.replace('u3', 'u4')])
+    expect((await signIn('tom', PASSWORD, { cookie })).status).toBe(403)
+  await pass(1)
+  expect((await signIn('tom', PASSWORD)).status).toBe(204)
+})
+
+test('guesses at one password from many addresses have few tries in common', async () => {
+  const { cookie } = await signIn('tom', PASSWORD)
+  const statuses = []
+  for (const localAddress of addresses(70)) statuses.push((await signIn('tom', 'guess', { localAddress })).status)
+  expect(statuses.filter((status) => status === 401).length).toBeLessThanOrEqual(50)
+  expect([(await signIn('tom', PASSWORD)).status, (await signIn('tom', PASSWORD, { cookie })).status]).toEqual([
+    403, 204,
+  ])
+  await pass(1)
+  expect((await signIn('tom', PASSWORD)).status).toBe(204)
+})
+
+test('a code for a new password is the only one, ends after an hour and cannot be guessed', async () => {
+  await ask()
+  const first = await lastCode()
+  await ask()
+  expect(await lastCode()).toBe(first) // whoever asks in between doesn't make it void
+  await pass(11)
+  await ask()
+  const second = await lastCode()
+  expect([(await check(first)).status, (await check(second)).status]).toEqual([409, 200])
+
+  const statuses = []
+  for (let n = 0; n < 60; n++) statuses.push((await check(`WRONG${n}`)).status)
+  expect([statuses[2], statuses.at(-1), (await check(second)).status]).toEqual([409, 429, 429])
+  await pass(1)
+  expect((await check(second)).status).toBe(200)
+  await pass(60)
+  expect((await check(second)).status).toBe(409)
+})
+
+test('messages with codes are few, for each account', async () => {
+  const statuses = []
+  for (let n = 0; n < 8; n++) statuses.push((await ask()).status)
+  expect(statuses).toEqual([204, 204, 204, 204, 204, 429, 429, 429])
+  expect((await call('POST', 'user/v1/newpassword', { username: 'tom@demo.example' })).status).toBe(204)
+})
+
+test('after some wrong second factors the invited person gets another code', async () => {
+  const enter = (code: string, value: string) => {
+    const body = { code, multiFactorAuth: [{ customFieldId: 1, value }] }
+    return call('POST', 'registration/v1/confirmation/code', body, {}, 'hafenwerk')
+  }
+  const statuses = new Set<number>()
+  for (let n = 0; n < 20; n++) {
+    statuses.add((await enter('TWOFA1', String(4000 + n))).status)
+    await pass(1)
+  }
+  expect([...statuses]).toEqual([401, 404])
+  expect((await enter(await lastCode(), '4711')).status).toBe(200)
+})

@@ -1,0 +1,37 @@
+import { drawHarbour, drawLandscape } from './pictures'
+import { drawPortrait } from './portrait'
+
+export type Bytes = Uint8Array<ArrayBuffer>
+
+/** A picture of the demo, which is drawn in the width that is asked for. */
+export interface Drawing {
+  shows: 'portrait' | 'landscape' | 'harbour'
+  /** What tells it from others of its kind. */
+  seed: number
+  hasLongHair?: boolean
+  /** Height by width. */
+  proportion?: number
+}
+
+/** What somebody has uploaded, or a drawing. */
+export type Content = Bytes | Drawing
+
+const WIDTH = 1200
+
+function draw({ shows, seed, hasLongHair = false, proportion = 1 }: Drawing, width: number) {
+  if (shows === 'portrait') return drawPortrait(seed, hasLongHair, width)
+  const drawScene = shows === 'harbour' ? drawHarbour : drawLandscape
+  return drawScene(seed, width, Math.round(width * proportion))
+}
+
+/** Each size is drawn once, when it is first asked for. */
+const drawn = new WeakMap<Drawing, Map<number, Bytes>>()
+
+/** The bytes of a file or picture. Uploads have only the size that they have. */
+export function bytesOf({ content }: { content: Content }, width = WIDTH): Bytes {
+  if (content instanceof Uint8Array) return content
+  const sizes = drawn.get(content) ?? new Map<number, Bytes>()
+  drawn.set(content, sizes)
+  if (!sizes.has(width)) sizes.set(width, draw(content, width))
+  return sizes.get(width)!
+}

@@ -1,0 +1,18 @@
+import { createMiddleware } from 'hono/factory'
+import { refuse, type CallEnv } from '../call'
+import type { Store } from './store'
+
+const READS = ['GET', 'HEAD', 'OPTIONS']
+
+/** Answers leave when what they confirm or tell is kept. What can't be kept is refused: clients try it again. */
+export const confirmWhenKept = (store: Store) =>
+  createMiddleware<CallEnv>(async (call, next) => {
+    if (READS.includes(call.req.method)) {
+      await next()
+      return store.settled()
+    }
+    const refuseNow = () => refuse(503, 'nothing can be kept')
+    if (!(await store.isWritable())) refuseNow()
+    await next()
+    await store.changed().catch(refuseNow)
+  })

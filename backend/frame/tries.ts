@@ -1,0 +1,53 @@
+import type { Id, Ms } from '@/shell/records'
+import { refuse, type Call } from './call'
+import { now, ownParts } from './tenant'
+import { whoSignedInHere } from './tokens'
+
+/** What can be guessed or asked for too often: how many one sender, and how many all strangers together have at once. */
+const kinds = {
+  signIn: { each: 5, all: 50, status: 403 },
+  secondFactor: { each: 5, all: 50, status: 429 },
+  /** Codes name no account, so an organisation has them in common. */
+  code: { each: 50, all: 1000, status: 429 },
+  /** Messages with a code. */
+  message: { each: 5, all: 20, status: 429 },
+} as const
+
+/** An address has so many in all. Everybody in an office shares one, and only wrong tries count. */
+const OF_ADDRESS = 500
+/** Who has had them all gets one more after each pause. */
+const PAUSE = 30_000
+const MANY = 10_000
+
+/** When nothing of what was tried counts any more, by who tried what. */
+const countedUntil = ownParts(() => new Map<string, Ms>())
+
+/**
+ * Refuses a try while there were too many; what it returns counts one, for those that turn out wrong. Whoever has signed in
+ * with this browser before has tries of their own for the own account: nobody else can use them up.
+ */
+export function admitTry(call: Call, kind: keyof typeof kinds, account?: Id) {
+  const counted = countedUntil(call.get('tenant'))
+  const { each, all, status } = kinds[kind]
+  const what = `${kind} ${account ?? ''}`
+  const person = call.get('me')?.id ?? whoSignedInHere(call)
+  const address = call.env.incoming.socket.remoteAddress
+  const limits: [name: string, most: number][] =
+    person && (!account || person === account)
+      ? [[`${what} by ${person}`, each]]
+      : [
+          [`${what} from ${address}`, each],
+          [what, all],
+          [`from ${address}`, OF_ADDRESS],
+        ]
+
+  const wait = Math.max(...limits.map(([name, most]) => (counted.get(name) ?? 0) - (most - 1) * PAUSE - now()))
+  if (wait > 0) {
+    const details = { lockedInMinutes: Math.ceil(wait / 60_000), maxAttemptsAllowed: each }
+    refuse(status, 'too many tries', details, { 'Retry-After': String(Math.ceil(wait / 1000)) })
+  }
+  return () => {
+    for (const [name] of limits) counted.set(name, Math.max(counted.get(name) ?? 0, now()) + PAUSE)
+    if (counted.size > MANY) for (const [name, until] of counted) if (until <= now()) counted.delete(name)
+  }
+}

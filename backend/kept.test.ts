@@ -1,0 +1,223 @@
+// @vitest-environment node
+import {
+  cpSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { serialize } from 'node:v8'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { QuickLink } from '@/link/data/Link'
+import { trashFile } from './document/files'
+import { pack, unpack } from './frame/store/packing'
+import type { Tenant } from './frame/tenant'
+import { issueToken } from './frame/tokens'
+import { subjects } from './subjects'
+import { startTestServer } from './testClient'
+
+let folder: string
+let running: Awaited<ReturnType<typeof startTestServer>>[] = []
+beforeEach(() => (folder = mkdtempSync(join(tmpdir(), 'tellimora-'))))
+afterEach(async () => {
+  for (const server of running.splice(0)) await server.stop()
+  rmSync(folder, { recursive: true })
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+async function start(data = join(folder, 'data'), password?: string) {
+  const server = await startTestServer({ data, ...(password && { password }) })
+  running.push(server)
+  return server
+}
+type Server = Awaited<ReturnType<typeof start>>
+
+/** A server on what the running one has written so far, as after a kill at this moment. */
+function startAfterKill(name: string) {
+  const data = join(folder, name)
+  cpSync(join(folder, 'data'), data, { recursive: true })
+  return start(data, 'Another-Password-1')
+}
+
+const ids: Record<string, string> = {
+  groupId: 'g1',
+  channelId: 'c1',
+  articleId: 'c1a1',
+  templateId: 't1',
+  definitionId: 'dd1',
+  batchId: 'dm1',
+  galleryId: 'gd1',
+  eventId: 'e1',
+  appKey: 'tellimora',
+  tenantKey: 'tellimora',
+}
+const reads = subjects.flatMap(({ services }) =>
+  Object.entries(services).flatMap(([name, { routes }]) =>
+    routes
+      .filter(({ method }) => method === 'GET')
+      .map(({ path }) => (userId: string) => {
+        const address = path.replace(/:(\w+)(?:\{(\w+)[^}]*\})?/g, (_, param, first) =>
+          param === 'userId' ? userId : (first ?? ids[param] ?? 'x'),
+        )
+        return `/service/${name}/v1${address}`
+      }),
+  ),
+)
+
+/** What every reading call of the back end answers to some people. */
+async function answersOf(server: Server, tokens: Record<string, string>) {
+  const answers: Record<string, unknown> = {}
+  for (const [userId, token] of Object.entries(tokens))
+    for (const read of reads) {
+      const address = read(userId)
+      const { status, data } = await server.ask(address, { token })
+      // Some addresses in them begin with that of the server.
+      answers[`${userId} ${address}`] = { status, data: JSON.stringify(data).replaceAll(server.origin, '') }
+    }
+  return answers
+}
+
+test('everything is as it was when the server is killed and started again, and goes on from there', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date() }) // some answers tell the time
+  const first = await start()
+  const tokens = Object.fromEntries(
+    ['u1', 'u4'].map((id) => [id, issueToken(first.tenant(), first.tenant().users.get(id)!)]),
+  )
+  const post = (path: string, body: object, token = tokens.u1) =>
+    first.ask(`/service/${path}`, { method: 'POST', body, token })
+  const message = { userId: 'u4', content: '<p>Still here?</p>', cmId: 77, systemMessage: false }
+  const upload = new FormData()
+  upload.set('file', new File(['x'.repeat(5000)], 'Long.txt'))
+  const path = `${first.origin}/service/document/v1/group/g1/message/gallery/user/u4/multipart`
+  const headers = { 'X-TENANT-KEY': 'tellimora', 'X-AUTH-TOKEN': tokens.u4! }
+  const { documentMetadata } = await (await fetch(path, { method: 'POST', body: upload, headers })).json()
+  ids.galleryId = documentMetadata.galleryId
+  await answersOf(first, tokens) // some of them number what they tell
+  await post('content/v1/link', { cmId: '5', names: { en: 'Timetable' }, urls: { en: 'https://demo.example' } })
+  await post('message/v1/group/g1', message, tokens.u4)
+  const before = await answersOf(first, tokens)
+  expect(
+    Object.values(before).filter((answer) => (answer as { status: number }).status === 200).length,
+  ).toBeGreaterThan(90)
+
+  const second = await startAfterKill('second')
+  expect(await answersOf(second, tokens)).toEqual(before)
+  const again = (server: Server) =>
+    server.ask('/service/message/v1/group/g1', { method: 'POST', body: message, token: tokens.u4 })
+  const [{ data: known }, { data: repeated }] = [await again(first), await again(second)]
+  expect(repeated).toEqual(known)
+  const { data: next } = await second.ask('/service/message/v1/group/g1', {
+    method: 'POST',
+    body: { ...message, cmId: 78 },
+    token: tokens.u4,
+  })
+  expect(JSON.stringify(before)).not.toContain(`"${next.id}"`)
+  await second.signIn('tom') // with the password of the first start
+  expect(second.signIns()[0]).toEqual(first.signIns()[0])
+})
+
+test('an import that was running is over, and reminders that fell due meanwhile are sent', async () => {
+  const first = await start()
+  const token = await first.signIn('mara')
+  const { data } = await first.ask('/service/user/v1/import', {
+    method: 'POST',
+    token,
+    body: { filename: 'a.csv', definitions: [], records: [{ data: [] }] },
+  })
+  const address = `/service/user/v1/import/${data.id}`
+  await first.ask(`${address}/process`, { method: 'PUT', token, body: { action: 'RUN' } })
+  const second = await startAfterKill('second')
+  expect((await second.ask(address, { token })).data.state).toBe('CANCEL')
+})
+
+const organisations = () => join(folder, 'data/organisations')
+const linksOf = (server: Server) => [...(server.tenant().own.links as Map<string, QuickLink>).values()]
+const addLink = (server: Server, token: string, name: string) => {
+  const body = { names: { en: name }, urls: { en: 'https://demo.example' } }
+  return server.ask('/service/content/v1/link', { method: 'POST', token, body })
+}
+
+async function stopAll(server: Server) {
+  await server.stop()
+  running = []
+}
+
+test('what cannot be written is refused, and taken again as soon as it can', async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  const errors = vi.spyOn(console, 'error').mockReturnValue()
+  const server = await start()
+  const token = await server.signIn('mara')
+  const [data, moved] = [join(folder, 'data'), join(folder, 'moved')]
+  renameSync(data, moved)
+  expect((await addLink(server, token, 'One')).status).toBe(503)
+  expect((await addLink(server, token, 'Two')).status).toBe(503)
+  expect((await server.ask('/service/content/v1/link', { token })).status).toBe(200)
+  expect(errors).toHaveBeenCalledOnce()
+  renameSync(moved, data)
+  expect((await addLink(server, token, 'Three')).status).toBe(200)
+  const names = linksOf(await startAfterKill('second')).map(({ names: { en } }) => en)
+  expect(names).toEqual(expect.arrayContaining(['One', 'Three']))
+  expect(names).not.toContain('Two')
+})
+
+test.each([
+  ['was cut off', () => truncateSync(organisations(), readFileSync(organisations()).length - 9)],
+  ['is empty', () => writeFileSync(organisations(), '')],
+  ['is of a newer version', () => writeFileSync(organisations(), serialize(99))],
+])('a file that %s stays as it is, and the start names it', async (_case, spoil) => {
+  await stopAll(await start())
+  spoil()
+  const spoilt = readFileSync(organisations())
+  await expect(start()).rejects.toThrow(organisations())
+  expect(readFileSync(organisations())).toEqual(spoilt)
+})
+
+test('data of an earlier version gets what has come since', async () => {
+  await stopAll(await start())
+  const kept = unpack(readFileSync(organisations()), () => new Uint8Array()) as { tenants: Map<string, Tenant> }
+  const { own } = kept.tenants.get('tellimora')!
+  delete (own.forms as Record<string, unknown>).sendings
+  delete own.links
+  for (const badges of (own.badges as Map<string, { dispatch?: unknown }>).values()) delete badges.dispatch
+  writeFileSync(
+    organisations(),
+    pack(kept, () => ''),
+  )
+  const server = await start()
+  const token = await server.signIn('mara')
+  expect(linksOf(server)).toEqual([])
+  expect((await server.ask('/service/flow/v1/template', { token })).data.length).toBeGreaterThan(0)
+  expect((await server.ask('/service/flow/v1/form/template/t1/multiple', { token })).status).toBe(200)
+  expect((await server.ask('/service/badge/v1/user/u1', { token })).data.dispatchMappingBadges).toEqual([])
+})
+
+test('uploads are written once, and go with the last record that holds them', async () => {
+  const server = await start()
+  const token = await server.signIn('mara')
+  const uploads = () => readdirSync(join(folder, 'data/uploads')).length
+  await addLink(server, token, 'One')
+  const before = uploads()
+  const put = (content: string) => {
+    const body = new FormData()
+    body.set('file', new File([content.repeat(2000)], 'a.txt'))
+    const headers = { 'X-TENANT-KEY': 'tellimora', 'X-AUTH-TOKEN': token }
+    const address = `${server.origin}/service/document/v1/group/g1/message/gallery/user/u1/multipart`
+    return fetch(address, { method: 'POST', body, headers }).then((answer) => answer.json())
+  }
+  const [first, second] = [await put('same'), await put('same')]
+  expect(uploads()).toBe(before + 1)
+  const drop = ({ documentMetadata: { galleryId } }: typeof first) => {
+    trashFile(server.tenant(), 'g1', galleryId)
+    return addLink(server, token, 'Next')
+  }
+  await drop(first)
+  expect(uploads()).toBe(before + 1)
+  await drop(second)
+  expect(uploads()).toBe(before)
+})

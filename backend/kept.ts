@@ -1,0 +1,27 @@
+import { createTenants, startTenants } from './demo'
+import type { DemoOptions } from './frame/demoOptions'
+import { openStore } from './frame/store/store'
+import { completeRecords, giveIdsAfter, lastIdGiven, type Tenant } from './frame/tenant'
+
+/** All that outlives the process. */
+interface Kept {
+  tenants: Map<string, Tenant>
+  lastId: number
+  /** Those that the first start has shown: the next ones show them again. */
+  passwords: DemoOptions
+}
+
+/** The organisations as an earlier run has left them in this folder, or new ones, which are kept there from now on. */
+export function keepData(demo: DemoOptions, folder?: string) {
+  const { password, passwords } = demo
+  const store = folder ? openStore(folder) : undefined
+  const earlier = store?.read() as Kept | undefined
+  const data = earlier ?? { tenants: createTenants(demo), lastId: 0, passwords: { password, passwords } }
+  if (earlier) {
+    giveIdsAfter(earlier.lastId)
+    for (const tenant of earlier.tenants.values()) completeRecords(tenant)
+    startTenants(earlier.tenants)
+  }
+  store?.keep(() => ({ ...data, lastId: lastIdGiven() }) satisfies Kept)
+  return { ...data, store }
+}
