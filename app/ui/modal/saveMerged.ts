@@ -35,12 +35,13 @@ export function saveMerged<T extends object, Result>(saving: Saving<T, Result>):
 export async function saveMerged<T extends object, Result>(saving: Saving<T, Result>): Promise<Result | undefined> {
   const { edited, before = edited, load, isReplacing, merge = mergeRecords, send } = saving
   let { confirm } = saving
-  let known = before
+  /** What the user knows of, and the record as it is to be then: texts that only others write aren't at stake. */
+  let [known, own] = [before, edited]
   for (;;) {
     const newest = await load?.()
     if (newest === false) return undefined
     const merged = newest ? merge(before, edited, newest) : edited
-    const isTextLost = newest && isReplacing?.(known, edited, newest)
+    const isTextLost = newest && isReplacing?.(known, own, newest)
     if (isTextLost) {
       NotificationFactory.hide() // a spinner would lie over the question
       if (!(await askToReplaceText())) return undefined
@@ -51,6 +52,6 @@ export async function saveMerged<T extends object, Result>(saving: Saving<T, Res
       if (!(await answer)) return undefined
     }
     if (!isTextLost && !answer) return send(merged)
-    if (newest) known = newest
+    if (newest) [known, own] = [newest, merged]
   }
 }

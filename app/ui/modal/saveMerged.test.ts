@@ -1,0 +1,25 @@
+import { expect, it, vi } from 'vitest'
+import { isReplacing } from '@/tenant/mergeChanges'
+import { saveMerged } from './saveMerged'
+import { ZvPopupService } from './ZvPopupService'
+
+const before = { name: 'Quay', text: 'Old' }
+
+it.each([
+  ['only they have written it', { name: 'Quay 4', text: 'Old' }, 0, 'Second'],
+  ['the user has written it too', { name: 'Quay', text: 'Own' }, 2, 'Own'],
+])('what others write while a question is open: %s', async (_case, edited, questions, text) => {
+  const ask = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(true)
+  const versions = ['First', 'Second']
+  const saved = await saveMerged({
+    before,
+    edited,
+    load: async () => ({ ...before, text: versions.shift() ?? 'Second' }),
+    isReplacing,
+    confirm: () => Promise.resolve(true),
+    send: async (merged) => merged,
+  })
+  expect(saved).toEqual({ ...edited, text })
+  expect(ask).toHaveBeenCalledTimes(questions)
+  ask.mockRestore()
+})
