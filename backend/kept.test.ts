@@ -4,9 +4,11 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  realpathSync,
   renameSync,
   rmSync,
   truncateSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -187,7 +189,7 @@ test('data of an earlier version gets what has come since', async () => {
   for (const badges of (own.badges as Map<string, { dispatch?: unknown }>).values()) delete badges.dispatch
   writeFileSync(
     organisations(),
-    pack(kept, () => ''),
+    pack(kept, () => undefined),
   )
   const server = await start()
   const token = await server.signIn('mara')
@@ -197,27 +199,100 @@ test('data of an earlier version gets what has come since', async () => {
   expect((await server.ask('/service/badge/v1/user/u1', { token })).data.dispatchMappingBadges).toEqual([])
 })
 
+const uploads = () => join(folder, 'data/uploads')
+const GROUP_FILES = 'document/v1/group/g1/message/gallery/user/u1/multipart'
+
+async function upload(server: Server, token: string, content: BlobPart, path = GROUP_FILES) {
+  const body = new FormData()
+  body.set('file', new File([content], 'a.txt'))
+  const headers = { 'X-TENANT-KEY': 'tellimora', 'X-AUTH-TOKEN': token }
+  const answer = await fetch(`${server.origin}/service/${path}`, { method: 'POST', body, headers })
+  return { status: answer.status, address: answer.headers.get('Location'), data: await answer.json() }
+}
+
 test('uploads are written once, and go with the last record that holds them', async () => {
   const server = await start()
   const token = await server.signIn('mara')
-  const uploads = () => readdirSync(join(folder, 'data/uploads')).length
   await addLink(server, token, 'One')
-  const before = uploads()
-  const put = (content: string) => {
-    const body = new FormData()
-    body.set('file', new File([content.repeat(2000)], 'a.txt'))
-    const headers = { 'X-TENANT-KEY': 'tellimora', 'X-AUTH-TOKEN': token }
-    const address = `${server.origin}/service/document/v1/group/g1/message/gallery/user/u1/multipart`
-    return fetch(address, { method: 'POST', body, headers }).then((answer) => answer.json())
-  }
-  const [first, second] = [await put('same'), await put('same')]
-  expect(uploads()).toBe(before + 1)
-  const drop = ({ documentMetadata: { galleryId } }: typeof first) => {
-    trashFile(server.tenant(), 'g1', galleryId)
+  const count = () => readdirSync(uploads()).length
+  const before = count()
+  const put = () => upload(server, token, 'same'.repeat(2000))
+  const [first, second] = [await put(), await put()]
+  expect(count()).toBe(before + 1)
+  const drop = ({ data: { documentMetadata } }: typeof first) => {
+    trashFile(server.tenant(), 'g1', documentMetadata.galleryId)
     return addLink(server, token, 'Next')
   }
   await drop(first)
-  expect(uploads()).toBe(before + 1)
+  expect(count()).toBe(before + 1)
   await drop(second)
-  expect(uploads()).toBe(before)
+  expect(count()).toBe(before)
+})
+
+test('an upload for which there is no room is refused alone', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const server = await start()
+  const token = await server.signIn('mara')
+  const moved = join(folder, 'moved')
+  renameSync(uploads(), moved)
+  expect((await upload(server, token, 'large'.repeat(2000))).status).toBe(503)
+  expect((await addLink(server, token, 'One')).status).toBe(200)
+  renameSync(moved, uploads())
+  expect((await upload(server, token, 'large'.repeat(2000))).status).toBe(200)
+})
+
+test('a copy that lacks an upload has all the rest, and the upload once it is there again', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const server = await start()
+  const token = await server.signIn('mara')
+  const { data } = await upload(server, token, 'text'.repeat(2000))
+  const address = `/service/document/v1/group/g1/gallery/${data.documentMetadata.galleryId}`
+  await stopAll(server)
+  const [name] = readdirSync(uploads()).filter((each) => readFileSync(join(uploads(), each)).includes('texttext'))
+  const [place, moved] = [join(uploads(), name!), join(folder, 'moved')]
+  renameSync(place, moved)
+  const without = await start()
+  expect((await without.ask(address, { token })).data).toBe('')
+  expect((await addLink(without, token, 'One')).status).toBe(200)
+  await stopAll(without)
+  renameSync(moved, place)
+  expect((await (await start()).ask(address, { token })).data).toBe('text'.repeat(2000))
+})
+
+test('data is in use by one server, but not by one that has ended or has the original of a copy', async () => {
+  await stopAll(await start())
+  const data = join(folder, 'data')
+  const file = join(data, 'in-use')
+  const use = (place: string) => writeFileSync(file, `${process.ppid}\n${place}`)
+  use(realpathSync(data))
+  await expect(start()).rejects.toThrow(`process ${process.ppid}`)
+  utimesSync(file, 0, 0) // the machine has begun anew since
+  await stopAll(await start())
+  use('/elsewhere')
+  await stopAll(await start())
+})
+
+test("the server's own addresses follow it to another port", async () => {
+  const server = await start()
+  const token = await server.signIn('mara')
+  const icon = readFileSync('public/images/logo.png')
+  await upload(server, token, icon, 'image/v1/app/icon')
+  const { address } = await upload(server, token, icon, 'image/v1/app/field/attribute/image')
+  const option = { names: { en: 'Crane' }, imageUrls: { en: address } }
+  const field = { type: 'multi-select', names: { en: 'Machine' }, multiSelectAttributes: [option] }
+  await server.ask('/service/tenant/v1/config/field', { method: 'POST', body: field, token })
+  const { data: links } = await server.ask('/service/content/v1/link/admin', { token })
+  for (const link of links as QuickLink[])
+    await server.ask(`/service/content/v1/link/${link.id}`, { method: 'PUT', body: link, token })
+  const addressesOf = async (asked: Server) => {
+    const answers = [
+      await asked.ask('/service/tenant/v1/config/app/search?tenantKey=tellimora'),
+      await asked.ask('/service/content/v1/link/admin', { token }),
+    ]
+    return JSON.stringify(answers.map(({ data }) => data)).match(/http:\/\/127[^"]+/g)!
+  }
+  const before = await addressesOf(server)
+  expect(before).toContain(address)
+  const next = await startAfterKill('second')
+  expect(await addressesOf(next)).toEqual(before.map((each) => each.replace(server.origin, next.origin)))
 })

@@ -3,10 +3,12 @@ import { expect, test } from 'vitest'
 import { useApp } from './support'
 
 const app = useApp()
+/** Options of no other test: its pages begin here, and none of them has served so many that it ends. */
+const OWN = { timezoneId: 'Asia/Tokyo' }
 
 /** What a test finds in its page before the app has started. */
 async function openBare() {
-  const page = await app.open('version.json')
+  const page = await app.open('version.json', OWN)
   const found = await page.evaluate(async () => ({
     stored: { ...localStorage, ...sessionStorage },
     databases: await indexedDB.databases(),
@@ -19,7 +21,7 @@ async function openBare() {
 
 test('a page serves the next test as if it were new, or not at all', async () => {
   const first = await openBare()
-  const home = await app.openHome() // another one: the first is still in use
+  const home = await app.openHome(OWN) // another one: the first is still in use
   expect(home).not.toBe(first.page)
   await home.evaluate(() => (document.cookie = 'left=over'))
   await home.addInitScript(() => addEventListener('load', () => (document.documentElement.title = 'left over')))

@@ -68,11 +68,14 @@ test('people go on talking while the server is killed and started again: every m
   const names = ['tom', 'mara']
   const pages = await Promise.all(names.map(openChat))
   const linesOf = (name: string) => Array.from({ length: LINES }, (_, line) => `${name} says ${line}`)
+  const say = async (page: Page, line: string) => {
+    await page.getByRole('textbox', { name: /Send a message|Nachricht schreiben/ }).click()
+    await page.keyboard.type(line)
+    await page.keyboard.press('Enter')
+  }
   const talk = async (page: Page, name: string) => {
     for (const [index, line] of linesOf(name).entries()) {
-      await page.getByRole('textbox', { name: /Send a message|Nachricht schreiben/ }).click()
-      await page.keyboard.type(line)
-      await page.keyboard.press('Enter')
+      await say(page, line)
       if (name === 'tom' && index % KILLED_EVERY === 1) await kill('SIGKILL').then(start)
     }
   }
@@ -81,4 +84,11 @@ test('people go on talking while the server is killed and started again: every m
     for (const name of names) await expect.poll(() => textsOf(page, name)).toEqual(linesOf(name))
     expect(page.url()).toContain('groupId=g1') // nobody was signed out
   }
+
+  const [tom, mara] = pages
+  await kill('SIGKILL')
+  await say(tom!, 'tom says 100')
+  await tom!.getByText('Touch to retry').waitFor()
+  await start()
+  await expect.poll(() => textsOf(mara!, 'tom')).toEqual([...linesOf('tom'), 'tom says 100'])
 })

@@ -1,12 +1,14 @@
-// What the journeys in the browser run against: as a program all of it, for Vitest what the chosen journeys open.
+// What the journeys in the browser run against: as a program all of it, for Vitest what the chosen tests open.
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { buildApp, buildBackend } from './setup.mjs'
 
-const apps = [
-  { folder: 'dist', openedBy: 'useApp()' },
-  { folder: 'dist-test/multi', env: { PROFILE: 'multi' } },
-  { folder: 'dist-test/device', env: { TARGET: 'device', BACKEND: 'same-origin' } },
+/** Each build, with the words of the tests that open it. */
+const builds = [
+  [/useApp\(\)|dist-backend/, () => buildApp()],
+  [/dist-backend/, buildBackend],
+  [/dist-test\/multi/, () => buildApp('dist-test/multi', { PROFILE: 'multi' })],
+  [/dist-test\/device/, () => buildApp('dist-test/device', { TARGET: 'device', BACKEND: 'same-origin' })],
 ]
 
 /** Vitest calls this before the first test. */
@@ -17,11 +19,7 @@ export function setup(project) {
 
 function buildFor(paths) {
   const tests = paths.map((path) => readFileSync(path, 'utf8'))
-  for (const { folder, env, openedBy = folder } of apps)
-    if (tests.some((text) => text.includes(openedBy))) buildApp(folder, env)
+  for (const [words, build] of builds) if (tests.some((text) => words.test(text))) build()
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) {
-  buildBackend()
-  for (const { folder, env } of apps) buildApp(folder, env)
-}
+if (process.argv[1] === fileURLToPath(import.meta.url)) for (const [, build] of builds) build()

@@ -16,7 +16,7 @@ interface Kind<T> {
   /** The beginning of new ids. */
   prefix: string
   /** Reads what the kind has of its own from what a client has sent. */
-  read(tenant: Tenant, body: Body, before?: T): Whole<Omit<T, keyof ContentRecord>>
+  read(tenant: Tenant, body: Body, before: T | undefined, call: Call): Whole<Omit<T, keyof ContentRecord>>
   /** Adds what a record shows to one user, or to a visitor. */
   complete?(tenant: Tenant, record: T, user: User | undefined, call: Call): T
   /** Leaves some records out, by who asks. */
@@ -109,7 +109,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
     const body = await bodyOf(call)
     const { tenant, me } = signedInAdmin(call)
     const before = recordsOf(tenant).get(created.find(tenant, me, body.cmId) ?? '')
-    const fields = { ...commonFields(tenant, body), ...read(tenant, body, before) }
+    const fields = { ...commonFields(tenant, body), ...read(tenant, body, before, call) }
     const record = { id: before?.id ?? newId(prefix), favorite: false, ...fields } as unknown as T
     recordsOf(tenant).set(record.id, record)
     created.note(tenant, me, body.cmId, record.id)
@@ -119,7 +119,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
   calls.put('/:id', async (call) => {
     const body = await bodyOf(call)
     const { tenant, record, answer } = ownRecordOfCall(call)
-    Object.assign(record, commonFields(tenant, body), read(tenant, body, record))
+    Object.assign(record, commonFields(tenant, body), read(tenant, body, record, call))
     return answer()
   })
 

@@ -107,10 +107,12 @@ export interface Upload {
 export async function readUpload(call: Call): Promise<Upload> {
   const { file, meta } = await call.req.parseBody().catch((): Record<string, string | File> => ({}))
   if (!(file instanceof File) || !file.size) refuse(400, 'invalid file')
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  await call.get('keepUpload')?.(bytes)
   return {
     filename: decoded(file.name),
     mimeType: /^[\w.+-]+\/[\w.+-]+/.exec(file.type)?.[0] ?? 'application/octet-stream',
-    bytes: new Uint8Array(await file.arrayBuffer()),
+    bytes,
     details: detailsOf(typeof meta === 'string' ? meta : await meta?.text()),
   }
 }

@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import type { User } from '@/user/data/User'
 import { refuse, signedIn, signedInAs, type Call, type CallEnv } from '../frame/call'
 import { chatOfCall, groupOfCall, managedGroupOfCall, ownGroupOfCall } from '../frame/membership'
+import { full, originOf } from '../frame/ownAddress'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { bytesOf } from './content'
 import { addFile, filesOfGroup, findFile, readUpload, type StoredFile } from './files'
@@ -105,11 +106,7 @@ async function addOwnPicture(call: Call) {
   const id = newId('p')
   setPicture(tenant, `app ${id}`, picture)
   const { tenantKey } = tenant.properties
-  const address = new URL(
-    `/service/image/v1/app/picture/${id}?X-TENANT-KEY=${encodeURIComponent(tenantKey)}`,
-    call.req.url,
-  )
-  return { tenant, address: address.href }
+  return { tenant, address: `/service/image/v1/app/picture/${id}?X-TENANT-KEY=${encodeURIComponent(tenantKey)}` }
 }
 
 imageService.get('/app/picture/:pictureId', (call) =>
@@ -131,5 +128,5 @@ imageService.delete('/app/icon', (call) => {
 
 imageService.post('/app/field/attribute/image', async (call) => {
   const { address } = await addOwnPicture(call)
-  return call.json({}, 200, { Location: address })
+  return call.json({}, 200, { Location: full(originOf(call), address)! })
 })

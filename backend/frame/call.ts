@@ -9,7 +9,13 @@ import type { Tenant } from './tenant'
 /** What the common steps of `server.ts` have found out before a service's handler runs. */
 export type CallEnv = {
   Bindings: HttpBindings
-  Variables: { tenant: Tenant; me?: User; tenants: Map<string, Tenant> }
+  Variables: {
+    tenant: Tenant
+    me?: User
+    tenants: Map<string, Tenant>
+    /** Ends the call when there is no room for an upload; absent when nothing is kept. */
+    keepUpload?: (bytes: Uint8Array) => Promise<void>
+  }
 }
 export type Call = Context<CallEnv>
 

@@ -1,22 +1,27 @@
 import { Hono } from 'hono'
 import type { QuickLink } from '@/link/data/Link'
+import type { Multilingual } from '@/shell/records'
 import { isWebAddress } from '@/ui/open-url/isWebAddress'
 import { bodyOf, positionsFrom, refuse, signedInAdmin, textOf, type CallEnv } from '../frame/call'
 import { neededNames, recordCalls } from '../content/recordCalls'
 import { addRights } from '../frame/rights'
+import { full, originOf, short } from '../frame/ownAddress'
 import type { Tenant } from '../frame/tenant'
 
 const systems = { IOS: 'iosOnly', ANDROID: 'androidOnly', WEB: 'webOnly', LOCAL_DEV: 'webOnly' } as const
 
+const eachAddress = (urls: Multilingual, change: (url: string) => string): Multilingual =>
+  Object.fromEntries(Object.entries(urls).map(([language, url]) => [language, change(url)]))
+
 const { calls, recordsOf } = recordCalls<QuickLink>({
   kind: 'links',
   prefix: 'l',
-  read(_tenant, body, before) {
+  read(_tenant, body, before, call) {
     const urls = neededNames(body.urls)
     if (!Object.values(urls).every(isWebAddress)) refuse(400, 'no web address')
     const image = textOf(body.imageBase64)
     return {
-      urls,
+      urls: eachAddress(urls, (url) => short(originOf(call), url)),
       imageBase64: image.startsWith('data:image/') ? image : '',
       embedded: body.embedded === true,
       position: Number(body.position) || before?.position || 1,
@@ -28,12 +33,7 @@ const { calls, recordsOf } = recordCalls<QuickLink>({
   /** Completes the addresses of this server's own pages, which are stored without its name. */
   complete: (_tenant, link, _user, call) => ({
     ...link,
-    urls: Object.fromEntries(
-      Object.entries(link.urls).map(([language, url]) => [
-        language,
-        url.startsWith('/') ? new URL(url, call.req.url).href : url,
-      ]),
-    ),
+    urls: eachAddress(link.urls, (url) => full(originOf(call), url)!),
   }),
   isFor(link, call) {
     const system = systems[call.req.header('X-OS') as keyof typeof systems]

@@ -1,6 +1,7 @@
 import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
 import type { Whole } from '@/shell/records'
 import { idListsOf, isRecord, protectionOf, refuse, textOf } from '../frame/call'
+import { short } from '../frame/ownAddress'
 import { newId, touch, type Tenant } from '../frame/tenant'
 import { fieldsOf } from '../user/profile'
 import { presentUsers, slotOf } from '../user/users'
@@ -14,13 +15,13 @@ const textMap = (value: unknown) =>
   ) as Record<string, string>
 
 type Option = Whole<Omit<MultiSelectAttribute, 'tempIdUntilEntityWasSaved'>>
-function optionFrom(sent: Record<string, unknown>, index: number): Option {
+function optionFrom(sent: Record<string, unknown>, index: number, origin: string): Option {
   const picture = isRecord(sent.imageUrls) ? textOf(sent.imageUrls.en) : ''
   return {
     multiSelectAttributeId: textOf(sent.multiSelectAttributeId) || newId('o'),
     names: textMap(sent.names),
     position: Number(sent.position) || index + 1,
-    imageUrls: picture ? { en: picture } : undefined,
+    imageUrls: picture ? { en: short(origin, picture) } : undefined,
     readProtection: protectionOf(sent.readProtection),
     writeProtection: protectionOf(sent.writeProtection),
     executeFunctionSetRoleSuperior: sent.executeFunctionSetRoleSuperior === true,
@@ -30,7 +31,7 @@ function optionFrom(sent: Record<string, unknown>, index: number): Option {
 }
 
 type Field = Whole<Omit<UserProfileCustomField, 'cmId'>>
-function fieldFrom(sent: Record<string, unknown>, customFieldId: number): Field {
+function fieldFrom(sent: Record<string, unknown>, customFieldId: number, origin: string): Field {
   const type = types.find((known) => known === sent.type) ?? refuse(400, 'unknown field type')
   const options = Array.isArray(sent.multiSelectAttributes) ? sent.multiSelectAttributes.filter(isRecord) : []
   return {
@@ -47,7 +48,8 @@ function fieldFrom(sent: Record<string, unknown>, customFieldId: number): Field 
     writeProtection: protectionOf(sent.writeProtection),
     outboundAuthenticationMapping: textOf(sent.outboundAuthenticationMapping) || undefined,
     visibility: idListsOf(sent.visibility),
-    multiSelectAttributes: type === 'multi-select' ? options.map(optionFrom) : undefined,
+    multiSelectAttributes:
+      type === 'multi-select' ? options.map((option, index) => optionFrom(option, index, origin)) : undefined,
   }
 }
 
@@ -55,17 +57,17 @@ function replaceFields(tenant: Tenant, fields: UserProfileCustomField[]) {
   tenant.properties.tenantConfigProfileFieldResponseList = fields
 }
 
-export function createField(tenant: Tenant, sent: Record<string, unknown>) {
+export function createField(tenant: Tenant, sent: Record<string, unknown>, origin: string) {
   const cmId = textOf(sent.cmId) || undefined
   const others = fieldsOf(tenant).filter((field) => !cmId || field.cmId !== cmId)
   const used = others.map((field) => field.customFieldId)
   const free = Array.from({ length: SLOTS }, (_, index) => index + 1).find((id) => !used.includes(id))
-  replaceFields(tenant, [...others, { ...fieldFrom(sent, free ?? refuse(400, 'no field left')), cmId }])
+  replaceFields(tenant, [...others, { ...fieldFrom(sent, free ?? refuse(400, 'no field left'), origin), cmId }])
 }
 
-export function updateField(tenant: Tenant, customFieldId: number, sent: Record<string, unknown>) {
+export function updateField(tenant: Tenant, customFieldId: number, sent: Record<string, unknown>, origin: string) {
   const old = fieldsOf(tenant).find((field) => field.customFieldId === customFieldId) ?? refuse(404, 'no such field')
-  const field = fieldFrom({ ...sent, type: old.type }, customFieldId)
+  const field = fieldFrom({ ...sent, type: old.type }, customFieldId, origin)
   if (field.unique && !old.unique && valuesRepeat(tenant, field)) refuse(409, 'values repeat')
   replaceFields(
     tenant,

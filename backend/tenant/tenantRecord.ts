@@ -1,5 +1,6 @@
 import type { MultiSelectAttribute, TenantProperties } from '@/tenant/TenantProperties'
 import { isRecord, refuse } from '../frame/call'
+import { full, short } from '../frame/ownAddress'
 import type { Tenant } from '../frame/tenant'
 
 type Check = (value: unknown) => boolean
@@ -101,14 +102,9 @@ export function saveProperties({ properties }: Tenant, sent: Record<string, unkn
   for (const [key, isValid] of editable) if (given(key) && !isValid(sent[key])) refuse(400, `invalid ${key}`)
   for (const key of required) if (!given(key)) refuse(400, `${key} is missing`)
   for (const key of editable.keys()) Object.assign(properties, { [key]: given(key) ? sent[key] : undefined })
-  for (const key of ['docURL', 'appInfosUrl'] as const) properties[key] = short(origin, properties[key])
+  for (const key of ['docURL', 'appInfosUrl'] as const)
+    properties[key] = properties[key] && short(origin, properties[key])
 }
-
-/** A whole address: the back end's own are stored without its origin, which only a call tells. */
-const full = (origin: string, address: string | undefined) => (address?.startsWith('/') ? origin + address : address)
-
-const short = (origin: string, address: string | undefined) =>
-  address?.startsWith(`${origin}/`) ? address.slice(origin.length) : address
 
 /** The profile fields for the clients. */
 export function fieldsFor({ properties }: Tenant, origin: string) {

@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import type { Iso, Multilingual } from '@/shell/records'
 import { bodyOf, isRecord, refuse, signedInAdmin, textOf, type Call, type CallEnv } from '../frame/call'
+import { originOf } from '../frame/ownAddress'
 import { endLostSubscriptions } from '../frame/socket'
 import { now, ownRecords } from '../frame/tenant'
 import { createField, deleteField, orderFields, updateField } from './profileFields'
@@ -28,8 +29,6 @@ export function legalText(texts: Multilingual, old: LegalText = {}): LegalText {
 }
 
 export const tenantService = new Hono<CallEnv>()
-
-const originOf = (call: Call) => new URL(call.req.url).origin
 
 /** The body of a call by an administrator, which names the organisation that it is for. */
 async function adminCall(call: Call) {
@@ -99,7 +98,7 @@ for (const { path, sentAs, text } of editableTexts)
 
 tenantService.post('/config/field', async (call) => {
   const { tenant, body } = await adminCall(call)
-  createField(tenant, body)
+  createField(tenant, body, originOf(call))
   return call.json(fieldsFor(tenant, originOf(call)))
 })
 tenantService.put('/config/field/order', async (call) => {
@@ -109,7 +108,7 @@ tenantService.put('/config/field/order', async (call) => {
 })
 tenantService.put('/config/field/:id', async (call) => {
   const { tenant, body } = await adminCall(call)
-  updateField(tenant, Number(call.req.param('id')), body)
+  updateField(tenant, Number(call.req.param('id')), body, originOf(call))
   return call.json(fieldsFor(tenant, originOf(call)))
 })
 tenantService.delete('/config/field/:id', async (call) => {

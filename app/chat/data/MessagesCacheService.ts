@@ -39,7 +39,10 @@ function loadAndInitMessages(groupWrapper?: GroupWrapper) {
     messageLoading.catchUp(id, true),
   )
   MessagesWebsocketService.receive(messageReceipt.receive)
-  MessagesWebsocketService.connectToGroup(id, () => messageLoading.connected(id))
+  MessagesWebsocketService.connectToGroup(id, () => {
+    messageLoading.connected(id)
+    messageSending.reconnected()
+  })
 }
 
 function leave(groupWrapper: GroupWrapper) {

@@ -16,11 +16,11 @@ import { canBeSentAgain, upload } from './fileSending'
 import { messageLoading } from './messageLoading'
 import { messageStore } from './messageStore'
 import { ownMessages } from './ownMessages'
-import { sendTexts } from './textSending'
+import { cutOffChats, sendTexts } from './textSending'
 import { unsentMessages } from './unsentMessages'
 
 const MAX_MB = 50
-/** A text that failed so lately goes out before the next one; the user decides about older ones. */
+/** A text that failed so lately goes out before the next one, or when the server is back; the user decides about older ones. */
 const STILL_MEANT = 10 * 60_000
 
 function activeGroup(): GroupWrapper {
@@ -83,9 +83,7 @@ async function sendTextMessage(
     quote: quotedMessage && quoteOf(quotedMessage),
     addedDocuments: attachments.length ? attachments.map((file) => toRaw(file)) : undefined,
   })
-  const isStillMeant = ({ messageType, creationDate }: CachedMessage) =>
-    messageType === 'TEXT' && creationDate > Date.now() - STILL_MEANT
-  failedIn(groupId).filter(isStillMeant).forEach(wait)
+  waitAgain(groupId)
   add(groupWrapper, message)
   await sendTexts(groupId)
   return message
@@ -154,6 +152,9 @@ function tellTooLarge(sizeInMb: number) {
 const failedIn = (groupId: Id) =>
   unsentMessages.of(groupId).filter((message) => message.state?.state === 'error' && canBeSentAgain(message))
 const wait = (message: CachedMessage) => ownMessages.enter(message, 'SENDING')
+const isStillMeant = ({ messageType, creationDate }: CachedMessage) =>
+  messageType === 'TEXT' && creationDate > Date.now() - STILL_MEANT
+const waitAgain = (groupId: Id) => failedIn(groupId).filter(isStillMeant).forEach(wait)
 
 /** Sends a failed message again, after all that failed before it in its chat. */
 async function retrySendMessage(wanted: CachedMessage) {
@@ -184,5 +185,21 @@ function goOn() {
       void messageLoading.upToDate(groupId).then(() => sendWaiting(groupId))
 }
 
+/** The server is back, so what didn't find it goes out before anybody has to ask for it. */
+function reconnected() {
+  for (const groupId of cutOffChats) {
+    waitAgain(groupId)
+    void messageLoading.upToDate(groupId).then(() => sendTexts(groupId))
+  }
+  cutOffChats.clear()
+}
+
 /** Sends what the user writes. */
-export const messageSending = { sendTextMessage, sendDocumentMessage, retrySendMessage, canBeSentAgain, goOn }
+export const messageSending = {
+  sendTextMessage,
+  sendDocumentMessage,
+  retrySendMessage,
+  canBeSentAgain,
+  goOn,
+  reconnected,
+}

@@ -14,6 +14,9 @@ import { unsentMessages } from './unsentMessages'
 
 const RESEND_AFTER = 1000
 
+/** The chats with texts that have found no server. */
+export const cutOffChats = new Set<Id>()
+
 const waitingTexts = (groupId: Id) =>
   unsentMessages.of(groupId).filter((message) => message.messageType === 'TEXT' && isWaiting(message))
 
@@ -34,6 +37,7 @@ async function post(groupId: Id, message: CachedMessage, isOver: () => boolean) 
     // The texts behind this one would overtake it, unless it can never arrive.
     const failed = isRefusal(error) ? [message] : waitingTexts(groupId)
     for (const each of failed) ownMessages.enter(each, 'ERROR')
+    if ((ServerErrorService.getStatusCode(error) ?? 0) <= 0) cutOffChats.add(groupId)
     void tellIfClosed(error, groupId)
   }
 }

@@ -13,6 +13,12 @@ export const confirmWhenKept = (store: Store) =>
     }
     const refuseNow = () => refuse(503, 'nothing can be kept')
     if (!(await store.isWritable())) refuseNow()
+    call.set('keepUpload', (bytes) =>
+      store.addUpload(bytes).catch((error: Error) => {
+        console.error(`An upload can't be kept: ${error.message}`)
+        refuseNow()
+      }),
+    )
     await next()
     await store.changed().catch(refuseNow)
   })

@@ -4,21 +4,21 @@ import { Deserializer, Serializer } from 'node:v8'
 const FORMAT = 1
 const END = 'end'
 
-/** Longer bytes are uploads, which have files of their own. */
-const LONGEST_INSIDE = 1000
+/** The name of an upload's own file; nothing for other bytes. */
+export type NameOf = (bytes: Uint8Array) => string | undefined
 
 class Packer extends Serializer {
   /** Missing in the types of Node. */
   declare _setTreatArrayBufferViewsAsHostObjects: (isOn: boolean) => void
-  constructor(private readonly nameOf: (bytes: Uint8Array) => string) {
+  constructor(private readonly nameOf: NameOf) {
     super()
     this._setTreatArrayBufferViewsAsHostObjects(true)
   }
   /** Called for bytes of any kind. */
   _writeHostObject(bytes: Uint8Array) {
-    const isInside = bytes.length <= LONGEST_INSIDE
-    const content = isInside ? bytes : Buffer.from(this.nameOf(bytes))
-    this.writeUint32(Number(isInside))
+    const name = this.nameOf(bytes)
+    const content = name === undefined ? bytes : Buffer.from(name)
+    this.writeUint32(Number(name === undefined))
     this.writeUint32(content.length)
     this.writeRawBytes(content)
   }
@@ -38,8 +38,8 @@ class Unpacker extends Deserializer {
   }
 }
 
-/** Records with all that they share, as bytes. `nameOf` takes each upload and gives the name of its file. */
-export function pack(data: unknown, nameOf: (bytes: Uint8Array) => string): Buffer {
+/** Records with all that they share, as bytes. */
+export function pack(data: unknown, nameOf: NameOf): Buffer {
   const packer = new Packer(nameOf)
   packer.writeHeader()
   for (const part of [FORMAT, data, END]) packer.writeValue(part)

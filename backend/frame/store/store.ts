@@ -1,7 +1,19 @@
-import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { writeFile } from 'node:fs/promises'
+import {
+  closeSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { uptime } from 'node:os'
 import { join, resolve } from 'node:path'
 import { pack, unpack } from './packing'
+import { openUnfinished } from './unfinished'
 import { openUploads } from './uploads'
 
 /** Up to this size, in bytes, changes are written before they are confirmed: that takes some milliseconds. */
@@ -21,9 +33,7 @@ export class DataProblem extends Error {}
 export function openStore(folder: string) {
   const path = resolve(folder)
   const file = join(path, 'organisations')
-  mkdirSync(path, { recursive: true, mode: 0o700 })
-  const unlock = lock(path)
-  const uploads = openUploads(join(path, 'uploads'))
+  const { unlock, unfinished, uploads } = open(path)
 
   let take: (() => unknown) | undefined
   let written: Buffer | undefined
@@ -41,6 +51,7 @@ export function openStore(folder: string) {
     if (!packed) return undefined
     try {
       const data = unpack(packed, uploads.read)
+      uploads.dropUnused()
       written = packed
       return data
     } catch (error) {
@@ -76,9 +87,9 @@ export function openStore(folder: string) {
     try {
       const packed = uploads.writeWith((nameOf) => pack(take!(), nameOf))
       if (!written?.equals(packed)) {
-        await writeFile(`${file}.new`, packed, { flush: true, mode: 0o600 })
+        const newFile = await unfinished.write(packed)
         if (isEnded()) return
-        replace('.new', packed)
+        replace(newFile, packed)
       }
     } catch (error) {
       held = [...released, ...held]
@@ -91,8 +102,8 @@ export function openStore(folder: string) {
     for (const act of released) act()
   }
 
-  function replace(ending: string, packed: Buffer) {
-    renameSync(file + ending, file)
+  function replace(newFile: string, packed: Buffer) {
+    renameSync(newFile, file)
     syncFolder(path)
     written = packed
     uploads.dropUnused()
@@ -103,6 +114,7 @@ export function openStore(folder: string) {
   return {
     path,
     read,
+    addUpload: uploads.add,
     keep(from: () => unknown) {
       take = from
       void save().catch(() => undefined)
@@ -134,10 +146,7 @@ export function openStore(folder: string) {
       clearTimeout(timer)
       try {
         const packed = uploads.writeWith((nameOf) => pack(take!(), nameOf))
-        if (!written?.equals(packed)) {
-          writeFileSync(`${file}.last`, packed, { flush: true, mode: 0o600 }) // the other one may just be written
-          replace('.last', packed)
-        }
+        if (!written?.equals(packed)) replace(unfinished.writeNow(packed), packed)
       } catch (error) {
         console.error(`The last changes can't be kept: ${(error as Error).message}`)
       }
@@ -158,18 +167,40 @@ function readIfThere(file: string) {
   }
 }
 
+function open(path: string) {
+  try {
+    mkdirSync(path, { recursive: true, mode: 0o700 })
+    const unlock = lock(path)
+    const unfinished = openUnfinished(join(path, 'unfinished'))
+    return { unlock, unfinished, uploads: openUploads(join(path, 'uploads'), unfinished) }
+  } catch (error) {
+    if (error instanceof DataProblem) throw error
+    throw new DataProblem(
+      `Nothing can be kept in ${path}: ${(error as Error).message}.\n` +
+        `Choose another folder, as in: DATA=other-data npm start`,
+      { cause: error },
+    )
+  }
+}
+
 /** Two servers on the same data would undo each other's changes. Gives the way to leave it to the next one. */
 function lock(folder: string) {
   const file = join(folder, 'in-use')
-  const owner = Number(readIfThere(file)?.toString())
-  if (owner && owner !== process.pid && isRunning(owner))
+  const place = realpathSync(folder)
+  const [owner, lockedPlace] = (readIfThere(file)?.toString() ?? '').split('\n')
+  const isOthers = lockedPlace === place && Number(owner) !== process.pid // a copy of the folder has this file too
+  if (isOthers && isRunning(Number(owner)) && isSinceBoot(file))
     throw new DataProblem(
       `The data in ${folder} is in use by another Tellimora (process ${owner}).\n` +
-        `End that one, or choose another folder, as in: DATA=other-data npm start`,
+        `End that one, or choose another folder, as in: DATA=other-data npm start\n` +
+        `If that process is something else, delete ${file}`,
     )
-  writeFileSync(file, String(process.pid))
+  writeFileSync(file, `${process.pid}\n${place}`)
   return () => rmSync(file, { force: true })
 }
+
+/** After the machine has begun anew, another program can have the number of a process. */
+const isSinceBoot = (file: string) => statSync(file).mtimeMs > Date.now() - uptime() * 1000
 
 function isRunning(processId: number) {
   try {

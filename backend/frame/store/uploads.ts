@@ -1,50 +1,67 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, readFileSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import type { NameOf } from './packing'
+import type { Unfinished } from './unfinished'
 
-const UNFINISHED = '.new'
+/** Shorter bytes stay in the records. */
+const SHORTEST = 1000
 
 /** What people have uploaded: a file each, written once under a name that follows from its content. */
-export function openUploads(folder: string) {
+export function openUploads(folder: string, unfinished: Unfinished) {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const written = new Set(readdirSync(folder))
   const names = new WeakMap<Uint8Array, string>()
-  /** What the records hold, by name. */
-  let held = new Map<string, Uint8Array>()
+  /** Those that no record held when all were read or packed last. */
+  let unused = new Set(written)
 
-  function nameOf(bytes: Uint8Array) {
-    const name = names.get(bytes) ?? createHash('sha256').update(bytes).digest('hex')
+  const nameOf: NameOf = (bytes) => {
+    const known = names.get(bytes)
+    if (known || bytes.length < SHORTEST) return known
+    const name = createHash('sha256').update(bytes).digest('hex')
     names.set(bytes, name)
-    held.set(name, bytes)
     return name
   }
 
+  function finish(name: string, file: string) {
+    renameSync(file, join(folder, name))
+    written.add(name)
+  }
+
   return {
+    /** One that is missing, as in a copy that was made while people wrote, is empty until its file is there again. */
     read(name: string) {
-      const bytes = new Uint8Array(readFileSync(join(folder, name)))
+      const isThere = written.has(name)
+      if (!isThere) console.error(`An upload is missing: ${join(folder, name)}`)
+      const bytes = isThere ? new Uint8Array(readFileSync(join(folder, name))) : new Uint8Array()
       names.set(bytes, name)
+      unused.delete(name)
       return bytes
     },
-    /** Calls `pack` with what names uploads, and writes those that have come since the last time. */
-    writeWith<T>(pack: (name: typeof nameOf) => T): T {
-      held = new Map()
-      const packed = pack(nameOf)
-      for (const [name, bytes] of held) {
-        if (written.has(name)) continue
-        const file = join(folder, name)
-        writeFileSync(file + UNFINISHED, bytes, { flush: true, mode: 0o600 })
-        renameSync(file + UNFINISHED, file)
-        written.add(name)
-      }
+    /** Writes an upload before a record holds it: where there is no room for it, others can still be kept. */
+    async add(bytes: Uint8Array) {
+      const name = nameOf(bytes)
+      if (name && !written.has(name)) finish(name, await unfinished.write(bytes))
+    },
+    /** Calls `pack` with what names uploads, and writes those that aren't yet. */
+    writeWith<T>(pack: (nameFor: NameOf) => T): T {
+      const held = new Map<string, Uint8Array>()
+      const packed = pack((bytes) => {
+        const name = nameOf(bytes)
+        if (name && bytes.length) held.set(name, bytes)
+        return name
+      })
+      for (const [name, bytes] of held) if (!written.has(name)) finish(name, unfinished.writeNow(bytes))
+      unused = new Set([...written].filter((name) => !held.has(name)))
       return packed
     },
-    /** Removes those that no record holds any more. */
+    /** To be called when what was packed last is written. */
     dropUnused() {
-      for (const name of written) {
-        if (held.has(name)) continue
+      for (const name of unused) {
         rmSync(join(folder, name), { force: true })
         written.delete(name)
       }
+      unused.clear()
     },
   }
 }
