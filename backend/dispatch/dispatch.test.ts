@@ -106,7 +106,9 @@ it('hands a file to whoever has its number when it is delivered, as its sender h
   expect(await see()).toMatchObject({ userId: 'u5', lastName: 'Weiß', state: 'NEW' })
   await deliver()
   number('P-1004', 'P-1005')
-  expect(await see()).toMatchObject({ userId: 'u5', state: 'DELIVERED' })
+  expect(await see()).toMatchObject({ userId: 'u5', lastName: 'Weiß', state: 'DELIVERED' })
+  users.get('u5')!.state = 'DELETED'
+  expect((await see()).lastName).toBeUndefined()
 })
 
 test.each([

@@ -167,9 +167,9 @@ calls.put('/mapping/delivery', async (call) => {
 })
 
 calls.get('/mapping/:batchId', (call) => {
-  const { tenant, batch } = batchOf(call)
+  const { tenant, me, batch } = batchOf(call)
   assignAnew(tenant, batch)
-  return call.json({ entries: [...batch.entries.values()].map((entry) => entryRecord(tenant, entry)) })
+  return call.json({ entries: [...batch.entries.values()].map((entry) => entryRecord(tenant, me, entry)) })
 })
 
 calls.put('/mapping/:batchId', async (call) => {
