@@ -16,7 +16,8 @@ import { join } from 'node:path'
 import { serialize } from 'node:v8'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { QuickLink } from '@/link/data/Link'
-import { trashFile } from './document/files'
+import { findFile, trashFile } from './document/files'
+import { doDuties } from './frame/duties'
 import { pack, unpack } from './frame/store/packing'
 import type { Tenant } from './frame/tenant'
 import { issueToken } from './frame/tokens'
@@ -124,7 +125,7 @@ test('everything is as it was when the server is killed and started again, and g
   expect(second.signIns()[0]).toEqual(first.signIns()[0])
 })
 
-test('an import that was running is over, and reminders that fell due meanwhile are sent', async () => {
+test('an import that was running is over', async () => {
   const first = await start()
   const token = await first.signIn('mara')
   const { data } = await first.ask('/service/user/v1/import', {
@@ -136,6 +137,25 @@ test('an import that was running is over, and reminders that fell due meanwhile 
   await first.ask(`${address}/process`, { method: 'PUT', token, body: { action: 'RUN' } })
   const second = await startAfterKill('second')
   expect((await second.ask(address, { token })).data.state).toBe('CANCEL')
+})
+
+test('a reminder that fell due while nothing ran is sent', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date() })
+  const hours = (count: number) => new Date(Date.now() + count * 3_600_000)
+  const first = await start()
+  const token = await first.signIn('tom')
+  const file = findFile(first.tenant(), 'g1', 'gd1')!
+  Object.assign(file, {
+    reads: [],
+    details: { important: true, dueDate: hours(3).toISOString(), reminders: [{ hours: 2 }] },
+  })
+  await stopAll(first)
+  vi.setSystemTime(hours(2))
+  const second = await start()
+  const badges = async () => JSON.stringify((await second.ask('/service/badge/v1/user/u4', { token })).data)
+  expect(await badges()).not.toContain('gd1')
+  doDuties(second.tenant())
+  expect(await badges()).toContain('gd1')
 })
 
 const organisations = () => join(folder, 'data/organisations')

@@ -17,7 +17,6 @@ import { addMorePosts } from '../../../backend/channel/demo/posts'
 import { touch } from '../../../backend/frame/tenant'
 import { ArticleService } from '../ArticleService'
 import type { ArticleStream, ArticleWrapper } from '../ChannelWrapper'
-import { documentsLoaded } from './articleDocuments'
 import { articleStore } from './articleStore'
 import type { Article, Comment } from './Channel'
 import { ChannelCacheService as channels } from './ChannelCacheService'
@@ -198,7 +197,7 @@ it('shows a like at once, keeps it over older answers and takes it back when it 
 it('asks again for an attached file that could not be loaded, and keeps one that could', async () => {
   await channels.loadAllArticles(find())
   const wrapper = articleStore.find('c1a25')!
-  await documentsLoaded(wrapper)
+  await vi.waitFor(() => expect(Object.keys(wrapper.languagesArticleDocuments).toSorted()).toEqual(['de', 'en']))
   const names = () => wrapper.languagesArticleDocuments.en!.map(({ filename }) => filename)
   const [name] = names()
   expect(name).toBeTruthy()

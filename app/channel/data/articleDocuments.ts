@@ -1,13 +1,9 @@
-import { toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import type { ArticleDocumentSelection } from '@/document/data/documentLookup'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import type { Id } from '@/shell/records'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import type { Article } from './Channel'
-
-/** What is being looked up, by the raw wrapper: a promise could not be stored with it. */
-const running = new WeakMap<object, Promise<unknown>>()
 
 const listOf = (selection: ArticleDocumentSelection | string) =>
   typeof selection === 'string'
@@ -56,10 +52,5 @@ export function loadDocuments(wrapper: ArticleWrapper, { before, forPublicArea, 
     lists[language] = documents
     changed?.()
   })
-  const all = Promise.all(lookups).then(() => undefined)
-  running.set(toRaw(wrapper), all)
-  return all
+  return Promise.all(lookups).then(() => undefined)
 }
-
-/** Resolves when documents that are being looked up are there. */
-export const documentsLoaded = async (wrapper: ArticleWrapper) => void (await running.get(toRaw(wrapper)))

@@ -1,4 +1,3 @@
-import { mount } from '@vue/test-utils'
 import { effectScope } from 'vue'
 import { beforeEach, expect, it, test, vi } from 'vitest'
 import { BaseUrl } from '@/shell/config'
@@ -13,7 +12,6 @@ import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { calmColor, initialsOf } from '@/user/avatar/initials'
 import { readImage } from './readImage'
-import ZvImageSimple from './ZvImageSimple.vue'
 import { later } from '@/testing/later'
 
 const { cacheInMemory, isInMemoryCache } = ImageInMemoryCacheService
@@ -85,7 +83,7 @@ it('asks nothing for a user who has left, and keeps nothing', async () => {
 test('pictures that the device keeps are shown and read by the address that its pages can load', async () => {
   const convertFileSrc = (url: string) => url.replace('file://', 'page:')
   vi.stubGlobal('Capacitor', { isNativePlatform: () => true, convertFileSrc })
-  const shown = (src: string) => mount(ZvImageSimple, { props: { src } }).attributes('src')
+  const shown = (src: string) => effectScope().run(() => useImage(() => src))!.url.value
   expect(shown('file:///data/a')).toBe('page:/data/a')
   expect(shown('images/logo.png')).toBe('images/logo.png')
   expect(await readImage('file:///data/a')).toBe(`data:image/png;base64,${btoa('page:/data/a')}`)

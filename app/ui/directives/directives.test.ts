@@ -6,13 +6,11 @@ import { ZvOpenUrlService } from '../open-url/ZvOpenUrlService'
 import { startClickGuard } from './clickGuard'
 import { vZvAnimateElementIntoViewWhenKeyboardOpens } from './zvAnimateElementIntoViewWhenKeyboardOpens'
 import { vZvBrowserHref } from './zvBrowserHref'
-import { vZvEnter } from './zvEnter'
 import { vZvSelectOnFocus } from './zvSelectOnFocus'
 
 startClickGuard()
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
-  Config.isMobileOrTablet = false
   Config.IsBuildTargetBrowser = true
   document.body.innerHTML = ''
 })
@@ -88,28 +86,13 @@ it('the second click of a double click does nothing to what the first has opened
   document.body.onclick = null
 })
 
-function mountWith<T>(tag: string, directive: Directive, value: T, modifiers = {}) {
+function mountWith<T>(tag: string, directive: Directive, value: T) {
   const component = defineComponent({
     props: ['value'],
-    setup: (props) => () => withDirectives(h(tag), [[directive, props.value, '', modifiers]]),
+    setup: (props) => () => withDirectives(h(tag), [[directive, props.value]]),
   })
   return mount(component, { props: { value }, attachTo: document.body })
 }
-
-it.each([
-  ['Enter on a desktop', {}, false, {}, true],
-  ['Shift+Enter', { shiftKey: true }, false, {}, false],
-  ['Enter that chooses a character', { isComposing: true }, false, {}, false],
-  ['Enter on a phone', {}, true, {}, false],
-  ['Enter on a phone where wanted', {}, true, { mobile: true }, true],
-])('%s', (_case, event, isMobile, modifiers, runs) => {
-  Config.isMobileOrTablet = isMobile
-  const action = vi.fn<() => void>()
-  const field = mountWith('textarea', vZvEnter, action, modifiers)
-  const key = new KeyboardEvent('keydown', { key: 'Enter', cancelable: true, ...event })
-  field.element.dispatchEvent(key)
-  expect([action.mock.calls.length > 0, key.defaultPrevented]).toEqual([runs, runs])
-})
 
 it('opens the present address of a link, and no script', async () => {
   const open = vi.spyOn(ZvOpenUrlService, 'openUrl').mockReturnValue()

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
 import { expect, test } from 'vitest'
 import PullUpFooter from './PullUpFooter.vue'
-import { PullUpFooterBehavior, PullUpFooterState, stateAfterTap, type PullUpFooterSettings } from './pullUpFooterStates'
+import { PullUpFooterState, stateAfterTap, type PullUpFooterSettings } from './pullUpFooterStates'
 
 test.each<[PullUpFooterState, Partial<PullUpFooterSettings>, PullUpFooterState]>([
   ['COLLAPSED', {}, 'MINIMIZED'],
@@ -19,7 +19,7 @@ test.each<[PullUpFooterState, Partial<PullUpFooterSettings>, PullUpFooterState]>
 test('a panel that was put away opens for the user only, not for a newly chosen day', async () => {
   const wrapper = mount(PullUpFooter, {
     props: {
-      defaultBehavior: PullUpFooterBehavior.HIDE,
+      defaultBehavior: 'HIDE' as const,
       isDateSelected: true,
       state: PullUpFooterState.COLLAPSED as PullUpFooterState,
       'onUpdate:state': (state) => wrapper.setProps({ state }),

@@ -10,13 +10,10 @@ export const PullUpFooterState = {
 } as const
 export type PullUpFooterState = keyof typeof PullUpFooterState
 
-/** What a tap does. */
-export const PullUpFooterBehavior = { HIDE: 'HIDE', EXPAND: 'EXPAND' } as const
-export type PullUpFooterBehavior = keyof typeof PullUpFooterBehavior
-
 export interface PullUpFooterSettings {
   initialState: 'COLLAPSED' | 'MINIMIZED'
-  defaultBehavior: PullUpFooterBehavior
+  /** What a tap does. */
+  defaultBehavior: 'HIDE' | 'EXPAND'
   isDateSelected?: boolean
 }
 

@@ -5,7 +5,7 @@ import { clipboard } from '@/device/clipboard'
 import { BASE_CONFIG, Config, ENV } from '@/shell/config'
 import { whenSeen } from '../image/whenSeen'
 import { NotificationFactory } from '../modal/NotificationFactory'
-import { getFirstImageUrl, getTextWithoutHtmlTags, removeImageTags } from './htmlText'
+import { getTextWithoutHtmlTags } from './htmlText'
 import { isInternalAppLink, removeInternalAppLinkDomain } from './ownLinks'
 import { ZvUtilsService } from './ZvUtilsService'
 
@@ -70,13 +70,6 @@ test.each([
   ['', ''],
 ])('%s as plain text', (html, text) => {
   expect(getTextWithoutHtmlTags(html)).toBe(text)
-})
-
-test('pictures of a text: the first address, and the text without them', () => {
-  const html = '<p>a<img alt="x" src="one.png" width=5>b</p><img src="two.png"><i title="c">c</i>'
-  expect(getFirstImageUrl(html)).toEqual(['one.png'])
-  expect(removeImageTags(html)).toBe('<p>ab</p><i title="c">c</i>')
-  expect(getFirstImageUrl('<p>src="a"</p>')).toEqual([])
 })
 
 describe('copying', () => {

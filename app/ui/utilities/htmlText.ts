@@ -21,11 +21,3 @@ export const withBlanksAtBreaks = (html: string) =>
 /** The text for one line of a list. */
 export const textInOneLine = (html: string) =>
   getTextWithoutHtmlTags(withBlanksAtBreaks(html)).replace(/\s+/g, ' ').trim()
-
-/** The address of the first picture, in a list that is empty without one. */
-export function getFirstImageUrl(html: string | undefined) {
-  const [, url] = html?.match(/<img\b[^>]*?\ssrc="([^"]*)"/) ?? []
-  return url === undefined ? [] : [url]
-}
-
-export const removeImageTags = (html: string) => html.replace(/<img\b[^>]*>/g, '')

@@ -33,7 +33,7 @@ export function openUploads(folder: string, unfinished: Unfinished) {
     read(name: string) {
       const isThere = written.has(name)
       if (!isThere) console.error(`An upload is missing: ${join(folder, name)}`)
-      const bytes = isThere ? new Uint8Array(readFileSync(join(folder, name))) : new Uint8Array()
+      const bytes = isThere ? readFileSync(join(folder, name)) : new Uint8Array()
       names.set(bytes, name)
       unused.delete(name)
       return bytes
