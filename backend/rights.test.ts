@@ -79,3 +79,26 @@ test('what concerns the whole organisation is for its administrators', async () 
   expect(made.length).toBeGreaterThan(40)
   expect(await unexpected({ userId: 'u4' }, made, [400])).toEqual([])
 })
+
+test.each([
+  ['removed', [], 404, undefined],
+  ['a plain member', ['u4'], 200, 'Old'],
+])(
+  'who has created a group and is %s now gets no right back by sending that again',
+  async (_, userIds, status, name) => {
+    const tenant = server.tenant()
+    const as = (userId: string) => issueToken(tenant, tenant.users.get(userId)!)
+    const create = (named: string) => {
+      const body = { cmId: `again ${status}`, name: named, ownerRestriction: { userIds: ['u3'], userGroupIds: [] } }
+      return server.ask('/service/group/v1', { method: 'POST', body, token: as('u4') })
+    }
+    await create('Odl')
+    const { id } = (await create('Old')).data
+    const owners = { userIds: ['u3'], userGroupIds: [] }
+    const body = { readerRestriction: { userIds, userGroupIds: [] }, ownerRestriction: owners }
+    await server.ask(`/service/group/v1/${id}/member/restriction`, { method: 'PUT', body, token: as('u3') })
+    const again = await create('Mine')
+    expect([again.status, again.data.name]).toEqual([status, name])
+    expect(tenant.groups.get(id)).toMatchObject({ name: 'Old', ownerRestriction: owners })
+  },
+)

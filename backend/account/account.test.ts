@@ -112,6 +112,10 @@ test('somebody without an address who is added again after a lost answer stays o
   expect(await add('Berg', '1')).toEqual(first)
   expect(server.tenant().users.get(first.userId)?.lastname).toBe('Berg')
   expect((await add('Berg', '2')).userId).not.toBe(first.userId)
+  server.tenant().users.get('u1')!.admin = false
+  Object.assign(server.tenant().users.get(first.userId)!, { admin: true })
+  await add('Bergmann', '1')
+  expect(server.tenant().users.get(first.userId)?.lastname).toBe('Berg')
 })
 
 test.each([

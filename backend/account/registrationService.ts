@@ -4,7 +4,7 @@ import type { User } from '@/user/data/User'
 import { readUpload } from '../document/files'
 import { setPicture, uploadedPicture } from '../document/ownPictures'
 import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
-import { mayUse } from '../frame/rights'
+import { mayUse, wouldWin } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
@@ -211,6 +211,7 @@ registrationService.post('/appinvitation', async (call) => {
   const body = await bodyOf(call)
   const sentId = created.find(tenant, me, body.cmId)
   const sentBefore = allRegistrations(tenant).find(({ user: { id }, completed }) => id === sentId && !completed)
+  if (sentBefore && wouldWin(tenant, me, sentBefore.user)) refuse(400, 'this person may do more than you')
   const user = sentBefore?.user ?? {
     ...newcomer(tenant),
     invitedBy: me.id,

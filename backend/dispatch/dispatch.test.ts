@@ -4,6 +4,7 @@ import type { DocumentDispatchMappingEntry } from '@/dispatch/data/Dispatch'
 import { issueToken } from '../frame/tokens'
 import { startTestServer } from '../testClient'
 import { identifierIn } from './delivery'
+import { dispatchOf } from './dispatch'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => {
@@ -105,7 +106,9 @@ it('hands a file to whoever has its number when it is delivered, as its sender h
   expect(await see()).toMatchObject({ userId: 'u5', lastName: 'Weiß', state: 'NEW' })
   await deliver()
   number('P-1004', 'P-1005')
-  expect(await see()).toMatchObject({ userId: 'u5', state: 'DELIVERED' })
+  expect(await see()).toMatchObject({ userId: 'u5', lastName: 'Weiß', state: 'DELIVERED' })
+  users.get('u5')!.state = 'DELETED'
+  expect((await see()).lastName).toBeUndefined()
 })
 
 test.each([
@@ -118,4 +121,14 @@ test.each([
 ])('%s is refused %s %s', async (userId, path, method, status) => {
   const body = method === 'PUT' ? { dispatchMappingId: 'dm2' } : undefined
   expect((await dispatch(userId, path, method, body)).status).toBe(status)
+})
+
+it('lets nobody who no longer sends a kind of documents rename a batch by creating it again', async () => {
+  const create = (dispatchDefinitionId: string, en: string) =>
+    dispatch('u3', 'mapping', 'POST', { cmId: '8', dispatchDefinitionId, title: { en } })
+  const { data: batch } = await create('dd1', 'January')
+  const { definitions, batches } = dispatchOf(server.tenant())
+  definitions.get('dd1')!.ownerRestriction = { userIds: ['u2'], userGroupIds: [] }
+  expect((await create('dd2', 'Mine')).status).toBe(404)
+  expect(batches.get(batch.id)!.title).toEqual({ en: 'January' })
 })

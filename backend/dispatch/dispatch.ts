@@ -10,6 +10,7 @@ import { dropFile } from '../document/files'
 import { isIn } from '../frame/rights'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { forgetTop, withdrawBadge } from '../notification/badges'
+import { userFor } from '../user/users'
 
 export type StoredDefinition = Omit<DocumentDispatchDefinition, 'favorite'>
 export type StoredEntry = Omit<DocumentDispatchMappingEntry, 'firstName' | 'lastName'>
@@ -52,9 +53,10 @@ export function batchRecord(tenant: Tenant, { entries, ...batch }: Batch): Docum
   }
 }
 
-export function entryRecord(tenant: Tenant, entry: StoredEntry): DocumentDispatchMappingEntry {
+export function entryRecord(tenant: Tenant, me: User, entry: StoredEntry): DocumentDispatchMappingEntry {
   const user = tenant.users.get(entry.userId ?? '')
-  return { ...entry, firstName: user?.firstname, lastName: user?.lastname }
+  const seen = user && userFor(tenant, me, user)
+  return { ...entry, firstName: seen?.firstname, lastName: seen?.lastname }
 }
 
 /** A file is for the senders, and once it was delivered for the one person whom its entry names. */

@@ -142,7 +142,10 @@ calls.post('/mapping', async (call) => {
   const dispatchDefinitionId = textOf(sent.dispatchDefinitionId)
   const { tenant, me } = senderOf(call, dispatchDefinitionId)
   const sentBefore = dispatchOf(tenant).batches.get(created.find(tenant, me, sent.cmId) ?? '')
-  if (sentBefore) return call.json(batchRecord(tenant, Object.assign(sentBefore, textsIn(sent))))
+  if (sentBefore) {
+    senderOf(call, sentBefore.dispatchDefinitionId)
+    return call.json(batchRecord(tenant, Object.assign(sentBefore, textsIn(sent))))
+  }
   const definition = dispatchOf(tenant).definitions.get(dispatchDefinitionId)!
   const { ownerRestriction: _senders, position: _position, ...settings } = definition
   const batch: Batch = { ...settings, ...textsIn(sent), id: newId('dm'), dispatchDefinitionId, entries: new Map() }
@@ -164,9 +167,9 @@ calls.put('/mapping/delivery', async (call) => {
 })
 
 calls.get('/mapping/:batchId', (call) => {
-  const { tenant, batch } = batchOf(call)
+  const { tenant, me, batch } = batchOf(call)
   assignAnew(tenant, batch)
-  return call.json({ entries: [...batch.entries.values()].map((entry) => entryRecord(tenant, entry)) })
+  return call.json({ entries: [...batch.entries.values()].map((entry) => entryRecord(tenant, me, entry)) })
 })
 
 calls.put('/mapping/:batchId', async (call) => {

@@ -3,8 +3,8 @@ import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { onlyDayOf } from '../frame/moments'
 import type { Tenant } from '../frame/tenant'
-import { displayName } from '../user/users'
-import { isAnonymous, type Sending, type StoredForm, type StoredTemplate } from './forms'
+import { displayName, userFor } from '../user/users'
+import { asShown, isAnonymous, type Sending, type StoredForm, type StoredTemplate } from './forms'
 import { recipientOf } from './sendings'
 
 type Cell = Omit<ExportCell, 'column'>
@@ -26,7 +26,7 @@ function personColumns(tenant: Tenant, me: User, idOf: (form: StoredForm) => Id 
     type: `${name}${suffix}` as ExportColumnType,
     read(form) {
       const user = tenant.users.get(idOf(form) ?? '')
-      return { value: user && read(user) }
+      return { value: user && read(userFor(tenant, me, user)) }
     },
   })
   const login = column('LOGIN', ({ username, mobilePhoneNumber }) => username ?? mobilePhoneNumber)
@@ -90,7 +90,8 @@ const timeOf = (form: StoredForm, entry: Entry | undefined) =>
   entry && isAnonymous(form, entry.from) ? onlyDayOf(entry.createdAt) : entry?.createdAt
 
 /** Exports all forms of a template that the user sees. */
-export function exportForms(tenant: Tenant, me: User, template: StoredTemplate, forms: StoredForm[]) {
+export function exportForms(tenant: Tenant, me: User, template: StoredTemplate, stored: StoredForm[]) {
+  const forms = stored.map(asShown)
   const stage = (suffix: string, date: ExportColumnType, isStep: (entry: Entry) => boolean): Column[] => {
     const entryOf = ({ histories }: StoredForm) => histories.find(isStep)
     const idOf = (form: StoredForm) => {
@@ -141,5 +142,5 @@ export function exportSending(tenant: Tenant, me: User, { original, forms }: Sen
       .flatMap(itemColumns)
       .map(({ read, ...column }) => ({ ...column, read: (form: StoredForm) => (isAnswered(form) ? read(form) : {}) })),
   ]
-  return tableOf(columns, forms)
+  return tableOf(columns, forms.map(asShown))
 }

@@ -5,6 +5,7 @@ import { allFiles, type StoredFile } from '../document/files'
 import { refuse } from '../frame/call'
 import type { Tenant } from '../frame/tenant'
 import {
+  asShown,
   formsOf,
   isPublicTemplate,
   maySee,
@@ -58,7 +59,7 @@ function holderFor(tenant: Tenant, user: User, galleryId: Id) {
   return [...(holders.get(galleryId) ?? [])].find((id) => {
     const sending = sendings.get(id)
     const form = sending?.original ?? forms.get(id)
-    if (!form || !filesIn(form).includes(galleryId)) return false
+    if (!form || !filesIn(asShown(form)).includes(galleryId)) return false
     return sending ? oversees(tenant, user, sending) || ownCopy(tenant, user, sending) : maySee(tenant, user, form)
   })
 }

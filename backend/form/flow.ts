@@ -2,6 +2,7 @@ import type { FlowState, FormAction } from '@/form/data/Form'
 import type { Id, Iso, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { refuse } from '../frame/call'
+import { onlyDayOf } from '../frame/moments'
 import { send } from '../frame/outbox'
 import { userIdsOf } from '../frame/rights'
 import { newId, now, type Tenant } from '../frame/tenant'
@@ -56,8 +57,11 @@ function announce(tenant: Tenant, form: StoredForm, from: FlowState, me: User | 
   const people = isWaiting ? [...userIdsOf(tenant, form.receivers[flowState])] : startedBy ? [startedBy] : []
   const key = isWaiting ? assignment : flowState === 'CONFIRM' ? 'templateFormConfirm' : 'templateFormCancel'
   const others = people.filter((userId) => userId !== me?.id)
-  const by = isAnonymous(form, from) ? undefined : me?.id
-  raiseBadge(tenant, others, { topType: 'form', topId: templateId, key, id, by })
+  const isHidden = isAnonymous(form, from)
+  const by = isHidden ? undefined : me?.id
+  // As in the form's own history: the minute could tell who it was.
+  const at = isHidden && from !== 'INIT' ? onlyDayOf(new Date(now()).toISOString()) : undefined
+  raiseBadge(tenant, others, { topType: 'form', topId: templateId, key, id, by, at })
 }
 
 /** Takes the form off the lists of those who had it: it no longer waits for them. */

@@ -191,6 +191,57 @@ it('an anonymous survey names nobody, neither in its figures nor in its table', 
   expect((await flow('u4', `form/template/t8/multiple/${refId}/export`)).status).toBe(400)
 })
 
+it('a table of answers names nobody who was deleted', async () => {
+  const { users } = server.tenant()
+  const rowOf = async () => {
+    const { data } = await flow<FormExportData>('u1', 'form/template/t7/multiple/s7/export')
+    const row = data.records.find(({ data: cells }) => cells[0]!.value === 'u5')!
+    return row.data.slice(0, 3).map(({ value }) => value)
+  }
+  expect(await rowOf()).toEqual(['u5', '+491713920001', 'Weiß, Nina'])
+  users.get('u5')!.state = 'DELETED'
+  expect(await rowOf()).toEqual(['u5', undefined, ''])
+  users.get('u5')!.state = 'CONFIRMED'
+})
+
+it('the badge of an anonymous answer tells its sender only the day', async () => {
+  const draft = await start('u3', 't8')
+  const { forms } = formsOf(server.tenant())
+  const notice = { push: false, email: false, badge: true }
+  const stored = forms.get(draft.id)!
+  forms.set(draft.id, { ...stored, notifications: { ...stored.notifications, CONFIRM: notice } })
+  await step('u3', draft, { actionType: 'FORWARD', restriction: people })
+  const own = [...forms.values()].find((form) => form.sendingId === draft.id)!
+  await step('u2', own, { actionType: 'ACCEPT' })
+  const midnight = new Date().setHours(0, 0, 0, 0)
+  expect((await badges('u3', 't8')).templateFormConfirm).toMatchObject({
+    values: [{ id: own.id, createdAt: new Date(midnight).toISOString() }],
+    lastModified: new Date(midnight).toISOString(),
+  })
+})
+
+it('an answer that the state of its form hides is nowhere to be read, and no save loses it', async () => {
+  const { forms } = formsOf(server.tenant())
+  const form = forms.get('f21')!
+  const hide = (change: Partial<typeof form>) => {
+    const items = form.items.map((item) => (item.id === 't2cost' ? { ...item, readable: ['L2' as const] } : item))
+    forms.set(form.id, { ...form, ...change, items })
+  }
+  const paths = ['form/f21', 'form/template/t2', 'form/template/t2/export']
+  const tellsIt = async () =>
+    (await Promise.all(paths.map((path) => flow('u4', path)))).map(({ data }) =>
+      JSON.stringify(data).includes('450 EUR'),
+    )
+  expect(await tellsIt()).toEqual([true, true, true])
+  hide({})
+  expect(await tellsIt()).toEqual([false, false, false])
+  hide({ flowState: 'L1' })
+  const { data: seen } = await flow('u2', 'form/f21')
+  await flow('u2', 'form/f21', 'PUT', { items: seen.items })
+  expect(forms.get('f21')!.items.find(({ id }) => id === 't2cost')!.value).toBe('450 EUR')
+  forms.set(form.id, form)
+})
+
 it('the ids of anonymous answers come in no order that tells whose they are', async () => {
   const userIds = Array.from({ length: 20 }, (_, index) => `u${index + 20}`)
   const draft = await start('u3', 't8')

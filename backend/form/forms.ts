@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
-import type { FlowState, FormInstance, FormTemplate } from '@/form/data/Form'
-import type { Id, Iso, Restriction } from '@/shell/records'
+import type { FlowState, FormAnswer, FormInstance, FormTemplate } from '@/form/data/Form'
+import type { Id, Iso, Restriction, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { onlyDayOf } from '../frame/moments'
 import { isIn } from '../frame/rights'
@@ -96,11 +96,29 @@ export const oversees = (tenant: Tenant, user: User, { original }: Sending) =>
 export const ownCopy = (tenant: Tenant, user: User, { forms }: Sending) =>
   forms.find((form) => hasReceived(tenant, user, form))
 
+const noAnswer: Whole<FormAnswer> = {
+  value: undefined,
+  values: undefined,
+  valuesAsString: undefined,
+  otherValue: undefined,
+  year: undefined,
+  month: undefined,
+  day: undefined,
+  hour: undefined,
+  minute: undefined,
+}
+/** The form without the answers to questions that its state hides. */
+export const asShown = (form: StoredForm): StoredForm => ({
+  ...form,
+  items: form.items.map((item) => (item.readable.includes(form.flowState) ? item : { ...item, ...noAnswer })),
+})
+
 /** The record as the user gets it; nothing in it names those who stay anonymous. */
 export function formFor(tenant: Tenant, user: User | undefined, form: StoredForm): FormInstance {
   const { startedBy, receivers: _receivers, sendingId: _id, openedAt: _opened, workedAt: _worked, ...record } = form
   return {
     ...record,
+    items: asShown(form).items,
     recipients: withoutPeople(form.recipients),
     histories: form.histories.map(({ userId, ...entry }) => {
       if (!isAnonymous(form, entry.from)) return { ...entry, ...(userId && { userId }) }

@@ -170,7 +170,8 @@ function answerOf({ type }: FormItem, sent: Sent): FormAnswer {
 export function writtenIn(form: StoredForm, sent: Sent): StoredForm {
   const answers = new Map(recordsOf(sent.items).map((item) => [item.id, item]))
   const items = form.items.map((item) => {
-    const answer = item.writable.includes(form.flowState) ? answers.get(item.id) : undefined
+    const isAsked = [item.readable, item.writable].every((states) => states.includes(form.flowState))
+    const answer = isAsked ? answers.get(item.id) : undefined
     return answer ? { ...item, ...answerOf(item, answer) } : item
   })
   return { ...form, ...(form.config.multiple && form.flowState === 'INIT' && writtenText(sent)), items }

@@ -120,6 +120,8 @@ function emptyGroup(me: User): Group {
 function createGroup(tenant: Tenant, me: User, body: Record<string, unknown>) {
   if (!mayUse(tenant.properties.createGroupProtection, me)) refuse(400, 'may not create groups')
   const sentBefore = tenant.groups.get(created.find(tenant, me, body.cmId) ?? '')
+  if (sentBefore && !sentBefore.managed && !isOwner(tenant, sentBefore, me))
+    return isMember(tenant, sentBefore, me) ? sentBefore : refuse(404, 'no such group')
   const group = sentBefore ?? { ...emptyGroup(me), managed: body.managed === true }
   if (group.managed && !me.admin) refuse(400, 'managed groups come from administrators')
   const roles = rolesFrom(tenant, body)

@@ -97,7 +97,7 @@ export interface News {
   parentId?: Id
   /** Who has caused the news, and gets no badge for it. */
   by?: Id
-  /** The moment, only for what happened before the start; news come in their order. */
+  /** The moment, for what happened before the start, and for what nobody may know the time of; news come in their order. */
   at?: Iso
 }
 
@@ -116,7 +116,7 @@ export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
     const entry: BadgeEntry = { id, createdAt: list.lastModified, parentId, originatorUserId: by }
     const isSame = (other: BadgeEntry) => other.id === id && other.originatorUserId === by
     list.values = [...list.values.filter((value) => !isSame(value)), entry]
-    top.lastModifiedDisplay = entry.createdAt
+    if (entry.createdAt > top.lastModifiedDisplay) top.lastModifiedDisplay = entry.createdAt
     const badges = badgesOfUser(tenant, userId)
     const type = historyTypeOf(key)
     const earlier = badges.history.filter(

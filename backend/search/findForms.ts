@@ -1,7 +1,7 @@
 import type { FormItem, FormType } from '@/form/data/Form'
 import type { FoundSending } from '@/search/data/FullTextSearchService'
 import type { User } from '@/user/data/User'
-import { formFor, formsOf, isWith, maySee, type StoredForm } from '../form/forms'
+import { asShown, formFor, formsOf, isWith, maySee, type StoredForm } from '../form/forms'
 import { sendingsFor } from '../form/sendings'
 import { templatesOf } from '../form/templates'
 import type { Tenant } from '../frame/tenant'
@@ -23,10 +23,7 @@ export function findForms(tenant: Tenant, me: User, find: FindNewest) {
     (form) =>
       form.type === 'form' && form.flowState !== 'INIT' && templateIds.has(form.templateId) && maySee(tenant, me, form),
   )
-  const found = find(forms, lastStep, ({ title, items, flowState }) => [
-    title,
-    ...items.filter(({ readable }) => readable.includes(flowState)).flatMap(answerOf),
-  ])
+  const found = find(forms, lastStep, (form) => [form.title, ...asShown(form).items.flatMap(answerOf)])
   return found.map((form) => formFor(tenant, me, form))
 }
 

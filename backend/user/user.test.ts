@@ -73,6 +73,17 @@ test('superiors name superiors; only administrators change with what somebody si
   expect(server.tenant().users.get('u4')).toMatchObject({ username: 'tom@demo.example', custom4: '+4940123' })
 })
 
+test('of a deleted person nothing is left but the id', async () => {
+  for (const name of ['tom', 'jonas', 'mara']) {
+    const token = await server.signIn(name)
+    const answers = [
+      await call('GET', 'user/v1/u7', undefined, token),
+      await call('GET', 'user/v1?ids=u7', undefined, token),
+    ]
+    expect(answers.flatMap(({ data }) => data)).toEqual(Array(2).fill({ id: 'u7', state: 'DELETED' }))
+  }
+})
+
 test('a dynamic user group follows the profiles, and so do the rights that hang on it', async () => {
   const [tom, mara] = [await server.signIn('tom'), await server.signIn('mara')]
   const members = async () =>

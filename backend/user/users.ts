@@ -69,8 +69,12 @@ export function setPhone(user: User, number: string) {
   Object.assign(user, { mobilePhoneNumber: phone, mobilePhoneNumberExists: Boolean(phone) })
 }
 
-/** What one user gets to see of another: addresses and protected fields only with the right to. */
+/**
+ * What one user gets to see of another: addresses and protected fields only with the right to, and of deleted users
+ * nothing but that they are.
+ */
 export function userFor(tenant: Tenant, viewer: User, user: User): User {
+  if (user.state === 'DELETED') return { id: user.id, state: user.state } as User
   const seen: User = { ...user, role: user.admin ? 'ADMIN' : user.superior ? 'SUPERIOR' : undefined }
   if (viewer.id === user.id) return seen
   if (!viewer.admin && !viewer.superior) {

@@ -19,7 +19,9 @@ export function rowOf(entry: DocumentDispatchMappingEntry): EntryRow {
   return {
     ...entry,
     category: MimeTypeService.getFileCategory(documentName),
-    userName: UserCacheService.generateUserDisplayName(firstName, lastName) ?? '',
+    userName:
+      UserCacheService.generateUserDisplayName(firstName, lastName) ||
+      (userId ? t('common.label.deleted_user_name') : ''),
     identifierValue: customFieldValue || userId || '',
     deliveredDate: delivered ? ZvDateFormatService.formatDateSortable(delivered) : '',
     stateFormatted: t(`common.label.status.${state.toLowerCase()}`),

@@ -97,10 +97,18 @@ export function tableOf(
       const item = versions.find(fits) ?? versions[0]
       return { column, type, item, row: item?.rows?.find(({ id }) => id === rowId) }
     })
+  const numbers = new Map<string, number>(columns.map(({ type, column }) => [type, column]))
   const rows = records.map(({ data }) => {
     const cells = new Map(data.map((cell) => [cell.column, cell]))
+    /** Of deleted people only the id is left. */
+    const isDeleted = ({ type, column }: (typeof columns)[number]) =>
+      type.startsWith('USERNAME') &&
+      !cells.get(column)?.value &&
+      Boolean(cells.get(numbers.get(type.replace('NAME', 'ID'))!)?.value)
     return columns.map((column) =>
-      textOf(column, cells.get(column.column) ?? { column: column.column }, isAnonymous(column.type)),
+      isDeleted(column)
+        ? t('common.label.deleted_user_name')
+        : textOf(column, cells.get(column.column) ?? { column: column.column }, isAnonymous(column.type)),
     )
   })
   return { columns, header: columns.map(headerOf), rows }

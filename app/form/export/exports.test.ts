@@ -153,6 +153,16 @@ it('a table has what was written, and what was chosen while the question still h
   expect([table.header, ...table.rows]).toEqual([['Wishes'], ['Ropes'], ['A']])
 })
 
+test('names whoever was deleted as such, and no visitor', () => {
+  const types: ExportColumnType[] = ['USERID_SUBMITTER', 'USERNAME_SUBMITTER']
+  const definitions = types.map((type, column) => ({ column, type }))
+  const records = [{ data: [{ column: 0, value: 'u7' }] }, { data: [] }]
+  expect(tableOf({ definitions, records }, []).rows).toEqual([
+    ['u7', 'Deleted user'],
+    ['', ''],
+  ])
+})
+
 test.each<[ExportColumnType, Omit<ExportCell, 'column'>, string, string | number]>([
   ['USERNAME_PROCESSOR_2', { value: 'Mara' }, '2. Processor - Name', 'Mara'],
   [
