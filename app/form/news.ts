@@ -29,7 +29,7 @@ export const formNews = createNews<FormBadgeKey>({
     return template && { formTitle: template.name }
   },
   icon: ({ topId }) => formIcons[templateOf(topId)?.type ?? 'form'],
-  open: ({ topId, id }) => templateOf(topId) && FormCacheService.showForm(topId, id),
+  open: ({ topId, id }) => templateOf(topId) && FormCacheService.showForm(id),
   load: (entries) =>
     pastForms.load(
       entries.filter(({ topType }) => topType === 'form').map(({ topId, id }) => ({ templateId: topId, formId: id })),

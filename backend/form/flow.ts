@@ -1,5 +1,5 @@
 import type { FlowState, FormAction } from '@/form/data/Form'
-import type { Id, Iso, Restriction } from '@/shell/records'
+import type { Id, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { refuse } from '../frame/call'
 import { onlyDayOf } from '../frame/moments'
@@ -119,13 +119,13 @@ export function keepReceivers(tenant: Tenant) {
 }
 
 /** Takes a form to its next state. The caller has made sure that it is with `me`. */
-export function takeStep(tenant: Tenant, me: User | undefined, form: StoredForm, action: FormAction, at?: Iso) {
+export function takeStep(tenant: Tenant, me: User | undefined, form: StoredForm, action: FormAction) {
   const from = form.flowState
   const next = nextState(form, action.actionType) ?? refuse(409, 'not in this state')
   const isSent = action.actionType === 'FORWARD' || from === 'INIT'
   const receivers = isSent ? receiversOf(tenant, me, form, next, action) : undefined
   forgetAssignment(tenant, form)
-  const createdAt = at ?? new Date(now()).toISOString()
+  const createdAt = new Date(now()).toISOString()
   const after: StoredForm = {
     ...form,
     flowState: next,

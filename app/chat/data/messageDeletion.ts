@@ -1,7 +1,6 @@
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { Id } from '@/shell/records'
-import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { watchSession } from '@/shell/session/sameSession'
@@ -14,18 +13,13 @@ import { messageStore } from './messageStore'
 import { ownMessages } from './ownMessages'
 import { unsentMessages } from './unsentMessages'
 
-function remove(groupId: Id, { id }: { id: Id }) {
-  messageStore.removeMessage(groupId, id)
-  appEvents.send('update:deleted-message-entry', { groupId })
-}
-
 /** Deletes a message, on the server too if it is there. One that is on its way has to arrive first. */
 export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
   const message = messageStore.listOf(groupId).find((other) => other.id === id)
   if (!message) return
   if (message.state?.state === 'error') {
     unsentMessages.remove(message)
-    return remove(groupId, message)
+    return messageStore.removeMessage(groupId, message.id)
   }
   if (isUnconfirmed(message) || message.state?.state === 'deleting') return
   const isOver = watchSession()
@@ -48,5 +42,5 @@ export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
     GalleryCacheService.removeImage(groupId, galleryId)
   for (const galleryId of messageType === 'DOCUMENT' ? [content] : documentEmbeddedGalleryIds)
     ZvDocumentCacheService.removeDocumentFromCache(groupId, galleryId)
-  remove(groupId, message)
+  messageStore.removeMessage(groupId, message.id)
 }

@@ -80,12 +80,9 @@ export const DocumentDataService = {
   setActiveStateOfDocument: (groupId: Id, galleryId: Id, enabled: boolean) =>
     change(documentUrl('group', groupId, 'gallery', galleryId, 'active'), { enabled }),
 
-  findGroupGalleryMetadata: async (groupId: Id, createdAt?: Iso) =>
-    (
-      await get<Partial<Answer<ServerDocument[]>>>(
-        documentUrl('group', groupId, 'gallery', 'metadata') + query('createdAt', createdAt),
-      )
-    ).documentMetadata,
+  findGroupGalleryMetadata: async (groupId: Id) =>
+    (await get<Partial<Answer<ServerDocument[]>>>(documentUrl('group', groupId, 'gallery', 'metadata')))
+      .documentMetadata,
   /** What has changed since the mark that the last answer gave; without one everything. */
   loadDocumentsSinceLastUpdate: (lastUpdate?: string) =>
     get<Partial<Answer<ServerDocument[]>> & { lastUpdate?: string }>(

@@ -307,10 +307,10 @@ it('tells who sent, processed and ended a form', async () => {
 it('opening a survey tells its sender a moment later that it was read', async () => {
   ZvModalService.showFormInstanceAnswerInput = vi.fn<() => Promise<null>>(async () => null)
   const read = vi.spyOn(FormDataService, 'markFormAsRead')
-  await forms.showForm('t7', 'f7u4')
+  await forms.showForm('f7u4')
   await vi.waitFor(() => expect(read).toHaveBeenCalledWith('f7u4'), { timeout: 3000 })
   const alert = vi.spyOn(ZvPopupService, 'alert').mockReturnValue(Promise.resolve(true) as never)
-  await forms.showForm('t7', 'gone')
+  await forms.showForm('gone')
   expect(alert).toHaveBeenCalledOnce()
 })
 

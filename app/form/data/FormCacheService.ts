@@ -37,7 +37,6 @@ function answerOthers() {
   subjects.form = {
     templateOf: pastForms.templateOf,
     isUnread: (templateId) => Boolean(find(templateId)?.badges?.sum),
-    showForm: formDialogs.showForm,
     async loadForm(formId) {
       const wrapper = await formInstances.loadForm(formId)
       return { formTemplateId: wrapper.form.templateId, wrapper }

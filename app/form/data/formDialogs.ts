@@ -35,8 +35,8 @@ async function showAnswerInput(wrapper: FormWrapper) {
   await openDialog(dialog, 'FormCacheService: Close modal-answers-input modal with error')
 }
 
-/** Loads a form and opens it. The template's id is only there for callers that have both. */
-async function showForm(_templateId: Id, formId: Id) {
+/** Loads a form and opens it. */
+async function showForm(formId: Id) {
   try {
     const wrapper = await withSpinner(() => formInstances.loadForm(formId))
     await showAnswerInput(wrapper)

@@ -3,7 +3,6 @@ import { ImageUrlService } from '@/tenant/ImageUrlService'
 import type { Ms } from '@/shell/records'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { UserCacheService } from '@/user/data/UserCacheService'
-import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { watchSession } from '@/shell/session/sameSession'
@@ -128,7 +127,6 @@ export function mergeGroup(group: Group, { replace, doNotAdd, reading, begun = r
   // The members of a chat that has none yet are still to be asked for, perhaps since the app was closed too early.
   const lacksName = wrapper.group.rapid && (wrapper.rapidGroupLoadingError || !hasMembers(wrapper))
   deriveWrapper(wrapper, { begun, unchanged: isSame && !lacksName })
-  appEvents.send('group:refreshed', { groupId: group.id })
   return wrapper
 }
 

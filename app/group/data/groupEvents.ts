@@ -5,8 +5,6 @@ import type { GroupWrapper } from '../GroupWrapper'
 
 declare module '@/shell/events' {
   interface AppEvents {
-    /** The record of a group came from the server. */
-    'group:refreshed': { groupId: Id }
     /** The server no longer speaks of a group that is held here. */
     'group:lost': undefined
     /** What is stored of the group's content isn't needed any more. */

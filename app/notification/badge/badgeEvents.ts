@@ -41,8 +41,6 @@ declare module '@/shell/events' {
     'badges:documents:new': DocumentBadge
     'badges:documents:reminder': DocumentBadge
     'badges:new-document-dispatch-entries': undefined
-    /** The badges were loaded, whether anything is new or not. */
-    'badges:loadedAndInitialized': undefined
     /** There are badges of form templates that aren't held. */
     'form-template:new': { newFormTemplateIds: Id[] }
     'update:new-message-entry': {

@@ -134,7 +134,6 @@ function merge({ badges, channelBadges, formBadges, ...others }: UserBadges) {
 
   for (const top of Object.keys(otherNews) as OtherTop[]) mergeOthers(top, others)
   badgeTotals.compare()
-  appEvents.send('badges:loadedAndInitialized')
 }
 
 function reset() {

@@ -57,7 +57,7 @@ test.each([
   ['channel c1 articlePublished a1', ['post c1 a1 false']],
   ['channel c1 articleCommentNew k1 a1', ['post c1 a1 true']],
   ['channel c1 somethingNew k1 a1', []],
-  ['form t1 templateFormConfirm f1', ['form t1 f1']],
+  ['form t1 templateFormConfirm f1', ['form f1']],
   ['form gone templateFormConfirm f1', []],
   ['dispatch x anything', ['my documents']],
 ])('%s leads to %j', async (entry, expected) => {

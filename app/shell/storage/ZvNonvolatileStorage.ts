@@ -61,10 +61,8 @@ function setItemOnlyNonVolatile(key: string, value: unknown) {
   writeDurable(key, value, true)
 }
 
-/** The map's value; `whenEmpty` also in place of false, zero and an empty text. */
-function getItem<T>(key: string, whenEmpty?: T): T | undefined {
-  return (zvStorage.p[key] as T) || whenEmpty
-}
+/** The map's value; nothing in place of false, zero and an empty text. */
+const getItem = <T>(key: string) => (zvStorage.p[key] as T) || undefined
 
 /** Looks into the map, then into the lasting layers. Never fails. */
 async function getItemNonVolatile<T>(key: string): Promise<T | undefined> {

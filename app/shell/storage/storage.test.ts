@@ -278,7 +278,7 @@ test('values are read layer by layer', async () => {
   first.ZvNonvolatileStorage.setItem('hideUserGuidance', false)
   first.ZvNonvolatileStorage.setItem('screenLockDuration', 60)
   first.ZvNonvolatileStorage.setItemOnlyNonVolatile('user-directory-cache', '[1,2]')
-  expect(first.ZvNonvolatileStorage.getItem('hideUserGuidance', true)).toBe(true)
+  expect(first.ZvNonvolatileStorage.getItem('hideUserGuidance')).toBeUndefined()
   await settle()
 
   localStorage.clear()

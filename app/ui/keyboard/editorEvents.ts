@@ -7,7 +7,6 @@ declare module '@/shell/events' {
     'focus-rich-text-editor': undefined
     'area-outside-editor-clicked': undefined
     'emoji-selected': { emoji: string; emojiButtonElementId: string }
-    'zv-textarea:resize': { element: HTMLElement; previousHeight: number; height: number }
     /** Every start is followed by exactly one end. */
     'rich-text-upload:start': undefined
     'rich-text-upload:end': undefined
