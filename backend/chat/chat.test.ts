@@ -299,6 +299,7 @@ test('pictures: drawn ones, uploads by their content, and a new date for the own
     `http://127.0.0.1:${server.port}/service/image/v1/user/u1/avatar?last_modified=1&X-TENANT-KEY=tellimora&X-AUTH-TOKEN=${tokenOf('u4')}`,
   )
   expect(drawn.headers.get('Content-Type')).toBe('image/png')
+  expect(drawn.headers.get('Vary')).toContain('X-AUTH-TOKEN') // else the browser shows it after the sign-out
   const bytes = new Uint8Array(await drawn.arrayBuffer())
   const form = (content: BlobPart) => {
     const data = new FormData()
@@ -307,7 +308,14 @@ test('pictures: drawn ones, uploads by their content, and a new date for the own
   }
   const { lastModified } = tenant().users.get('u4')!
   expect((await call('u4', 'POST', 'image/v1/user/u4', form('<svg onload="x">'.repeat(9)))).status).toBe(400)
-  expect((await call('u4', 'POST', 'image/v1/user/u1', form(bytes))).status).toBe(400)
+  tenant().properties.editUserProfileSuperiorEnabled = true
+  const portraits = [
+    ['u4', 'u1', 400],
+    ['u2', 'u1', 400],
+    ['u2', 'u5', 200],
+  ] as const
+  for (const [by, of, status] of portraits)
+    expect((await call(by, 'POST', `image/v1/user/${of}`, form(bytes))).status).toBe(status)
   expect((await call('u4', 'POST', 'image/v1/user/u4', form(bytes))).status).toBe(200)
   expect(tenant().users.get('u4')!.lastModified > lastModified).toBe(true)
   expect((await call('u4', 'GET', 'image/v1/user/u15/avatar')).status).toBe(404)

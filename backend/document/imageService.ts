@@ -80,7 +80,7 @@ imageService.post('/group/:groupId/gallery/user/:userId/multipart', async (call)
 })
 
 const mayEditProfile = ({ properties }: Tenant, me: User, user: User) =>
-  me.id === user.id || me.admin || (me.superior && properties.editUserProfileSuperiorEnabled)
+  me.id === user.id || me.admin || (me.superior && properties.editUserProfileSuperiorEnabled && !user.admin)
 
 imageService.post('/user/:userId', async (call) => {
   const { tenant, me } = signedIn(call)

@@ -8,6 +8,7 @@ import {
   asShown,
   formsOf,
   isPublicTemplate,
+  isWith,
   maySee,
   oversees,
   ownCopy,
@@ -71,7 +72,7 @@ function hidesPeople(tenant: Tenant, holderId: Id) {
 }
 
 export function filePlaceOf(tenant: Tenant, { id, title, type }: StoredTemplate): DocumentPlace {
-  const { templates, holders } = formsOf(tenant)
+  const { templates, forms, holders } = formsOf(tenant)
   const isShownTo = (user: User, { galleryId }: StoredFile) =>
     templatesWith(tenant, galleryId).some((template) => user.admin || seesTemplate(tenant, user, template))
   const isPartOfSomething = (user: User, file: StoredFile) =>
@@ -93,7 +94,11 @@ export function filePlaceOf(tenant: Tenant, { id, title, type }: StoredTemplate)
     isAnonymous: (user, file) =>
       file.uploadBy !== user.id &&
       [...(holders.get(file.galleryId) ?? [])].some((holder) => hidesPeople(tenant, holder)),
-    mayAdd: () => templates.has(id),
+    mayAdd(user) {
+      const template = templates.get(id)
+      if (!template || user.admin || seesTemplate(tenant, user, template)) return template !== undefined
+      return [...forms.values()].some((form) => form.templateId === id && isWith(tenant, user, form))
+    },
     isPublic: (file) => templatesWith(tenant, file.galleryId).some(isPublicTemplate),
     get publicUploads() {
       const template = templates.get(id)

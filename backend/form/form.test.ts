@@ -293,6 +293,25 @@ async function upload(userId: string, path: string) {
   return ((await answer.json()) as { documentMetadata: { galleryId: string } }).documentMetadata.galleryId
 }
 
+it('only who sees a template, or has a form of it, adds files there; only templates name mail addresses', async () => {
+  await expect(upload('u4', 'template/t9/user/u4')).rejects.toThrow('galleryId')
+  const { templates, forms } = formsOf(server.tenant())
+  forms.set('f99', {
+    ...forms.get('f13')!,
+    id: 'f99',
+    templateId: 't9',
+    receivers: { L1: { userIds: ['u4'], userGroupIds: [] } },
+  })
+  expect(await upload('u4', 'template/t9/user/u4')).toBeTruthy()
+  forms.delete('f99')
+
+  const before = templates.get('t3')!
+  templates.set('t3', { ...before, recipients: null })
+  const restriction = { userIds: ['u2'], userGroupIds: [], emails: ['stranger@elsewhere.example'] }
+  expect((await step('u4', await start('u4', 't3'), { actionType: 'ACCEPT', restriction })).status).toBe(400)
+  templates.set('t3', before)
+})
+
 it('a picture in the text of a template is for those who see the template, visitors too where it is public', async () => {
   const { template, galleryId } = await templateWithPicture('t4')
   const address = `document/v1/template/t4/gallery/${galleryId}`

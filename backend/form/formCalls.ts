@@ -2,17 +2,8 @@ import { Hono } from 'hono'
 import type { FormAction } from '@/form/data/Form'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import {
-  bodyOf,
-  refuse,
-  restrictionOf,
-  signedIn,
-  signedInAs,
-  textOf,
-  textsOf,
-  type Call,
-  type CallEnv,
-} from '../frame/call'
+import { bodyOf, refuse, signedIn, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
+import { restrictionFrom } from '../frame/rights'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
 import { exportForms, exportSending } from './exportData'
@@ -159,7 +150,7 @@ async function step(call: Call) {
     formId: form.id,
     actionType: textOf(actionType) as FormAction['actionType'],
     recipientIds: textsOf(recipientIds),
-    restriction: restriction ? restrictionOf(restriction) : undefined,
+    restriction: restriction ? restrictionFrom(tenant, restriction) : undefined,
     preview: preview === true && form.flowState === 'INIT',
   }
   return call.json(formFor(tenant, me, takeStep(tenant, me, form, action)))

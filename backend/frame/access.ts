@@ -32,7 +32,8 @@ export const access = createMiddleware<CallEnv>(async (c, next) => {
   else if (!name.startsWith('GET tenant/config/app/search')) refuse(400, 'unknown organisation')
   c.set('me', session?.user)
   await next()
-  c.header('Vary', 'X-TENANT-KEY', { append: true }) // browsers keep pictures, and two organisations can have the same ids
+  // Browsers keep pictures: two organisations can have the same ids, and most are for nobody who has signed out.
+  c.header('Vary', open ? 'X-TENANT-KEY' : 'X-TENANT-KEY, X-AUTH-TOKEN', { append: true })
   const token = session?.renewed()
   if (token && !c.res.headers.has('X-AUTH-TOKEN')) c.header('X-AUTH-TOKEN', token)
 })

@@ -108,6 +108,22 @@ export function claimsOf(tenant: Tenant, user: User): Claims {
   return { id: user.id, alias: user.alias ?? '', roles, permissions }
 }
 
+const rolesOf = (each: Shared) => [each.ownerRestriction, each.authorRestriction, each.readerRestriction]
+
+/** Whether the user may know who is in a user group: one to choose from, or one that shares a record with the user. */
+export function seesUserGroup(tenant: Tenant, user: User, groupId: Id) {
+  const group = tenant.userGroups.get(groupId)
+  if (!group || mayUse(group.readProtection, user)) return group !== undefined
+  return sharedOf(tenant).some(({ records }) =>
+    [...records.values()].some((each) => {
+      const roles = rolesOf(each)
+      return (
+        roles.some((role) => role?.userGroupIds.includes(groupId)) && roles.some((role) => isIn(tenant, role, user))
+      )
+    }),
+  )
+}
+
 /**
  * Whether somebody would win a role or right by signing in as another user. What everybody with such a profile has, by a
  * dynamic user group, is no secret among those who invite people.
@@ -115,7 +131,6 @@ export function claimsOf(tenant: Tenant, user: User): Claims {
 export function wouldWin(tenant: Tenant, me: User, other: User) {
   if (me.admin) return false
   if (other.admin || (other.superior && !me.superior)) return true
-  const rolesOf = (each: Shared) => [each.ownerRestriction, each.authorRestriction, each.readerRestriction]
   return sharedOf(tenant).some(({ records }) =>
     [...records.values()].some((each) => {
       const highest = rolesOf(each).findIndex((role) => isNamed(tenant, role, other))

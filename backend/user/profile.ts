@@ -17,10 +17,10 @@ export function holderOf(tenant: Tenant, field: UserProfileCustomField, value: s
 }
 
 /** What stands in the way of a profile's values: an address, number or unique value that somebody else has. */
-export function conflictOf(tenant: Tenant, user: User, sent: Record<string, unknown>) {
+export function conflictOf(tenant: Tenant, user: User, sent: Record<string, unknown>, fields = fieldsOf(tenant)) {
   const others = [findByAddress(tenant, textOf(sent.username)), findByPhone(tenant, textOf(sent.mobilePhoneNumber))]
   if (others.some((other) => other && other.id !== user.id)) return { message: 'address or number taken', details: {} }
-  const field = fieldsOf(tenant).find(
+  const field = fields.find(
     (entry) => entry.unique && holderOf(tenant, entry, textOf(sent[slotOf(entry.customFieldId)]), user.id),
   )
   return field && { message: 'value taken', details: { customFieldId: field.customFieldId }, field }
@@ -31,7 +31,8 @@ export function conflictOf(tenant: Tenant, user: User, sent: Record<string, unkn
  * the call with 409 when a value is taken; nothing is written then.
  */
 export function writeProfile(tenant: Tenant, user: User, sent: Record<string, unknown>, writer: User) {
-  const conflict = conflictOf(tenant, user, sent)
+  const written = fieldsOf(tenant).filter((field) => mayWrite(writer, field))
+  const conflict = conflictOf(tenant, user, sent, written)
   if (conflict) refuse(409, conflict.message, conflict.details)
   writeValues(tenant, user, sent, writer)
 }

@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
+import { mayUse } from '../frame/rights'
 import { endLostSubscriptions, endSessions } from '../frame/socket'
 import { touch, type Tenant } from '../frame/tenant'
 import { fieldsOf, holderOf, writeProfile } from './profile'
@@ -28,7 +29,9 @@ profiles.get('/lookup', (call) => {
 profiles.put('/customfield/validate', async (call) => {
   const { tenant, me } = signedIn(call)
   const { customFieldId, value } = await bodyOf(call)
-  const field = fieldsOf(tenant).find((entry) => entry.customFieldId === Number(customFieldId))
+  const field = fieldsOf(tenant).find(
+    (entry) => entry.customFieldId === Number(customFieldId) && mayUse(entry.readProtection, me),
+  )
   if (holderOf(tenant, field ?? refuse(404, 'no such field'), textOf(value), me.id)) refuse(409, 'value taken')
   return call.body(null, 204)
 })

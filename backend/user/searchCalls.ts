@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import { bodyOf, idListsOf, signedIn, signedInAdmin, textsOf, type CallEnv } from '../frame/call'
-import { matchesVisibility, userIdsOf } from '../frame/rights'
+import { matchesVisibility, seesUserGroup, userIdsOf } from '../frame/rights'
 import { exportUsers } from './userExport'
 import { directoryOf, filterUsers, findByWords, sortByName } from './userSearch'
 import { presentUsers, userFor } from './users'
@@ -30,7 +30,8 @@ search.get('/import', (call) => {
 search.put('/', async (call) => {
   const { tenant, me } = signedIn(call)
   const { userIds, userGroupIds } = await bodyOf(call)
-  const found = userIdsOf(tenant, { userIds: textsOf(userIds), userGroupIds: textsOf(userGroupIds) })
+  const seenIds = textsOf(userGroupIds).filter((id) => seesUserGroup(tenant, me, id))
+  const found = userIdsOf(tenant, { userIds: textsOf(userIds), userGroupIds: seenIds })
   return call.json({ users: [...found].map((id) => userFor(tenant, me, tenant.users.get(id)!)) })
 })
 

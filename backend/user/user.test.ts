@@ -62,6 +62,24 @@ test('addresses and protected fields are seen and written only with the right to
   expect((await call('GET', 'user/v1/u4', undefined, tom)).data.superior).toBe(true)
 })
 
+test('nobody learns from a call who holds a hidden value, or who is in a hidden user group', async () => {
+  const tom = await server.signIn('tom')
+  const { properties, users, groups } = server.tenant()
+  const value = 'mara@home.example'
+  properties.tenantConfigProfileFieldResponseList!.find(({ customFieldId }) => customFieldId === 5)!.unique = true
+  users.get('u1')!.custom5 = value
+  const ask = async (path: string, body: object) => (await call('PUT', `user/v1/${path}`, body, tom)).status
+  const guesses = [value, 'nobody@home.example']
+  for (const guess of guesses) {
+    expect(await ask('customfield/validate', { customFieldId: 5, value: guess })).toBe(404)
+    expect(await ask('u4/profile', { custom5: guess })).toBe(204)
+  }
+  const nightShift = async () => idsIn(await call('PUT', 'user/v1/search', { userIds: [], userGroupIds: ['ug3'] }, tom))
+  expect(await nightShift()).toEqual([])
+  groups.get('g1')!.readerRestriction.userGroupIds.push('ug3')
+  expect(await nightShift()).toContain('u14') // they share a group now
+})
+
 test('superiors name superiors; only administrators change with what somebody signs in', async () => {
   const [tom, jonas] = [await server.signIn('tom'), await server.signIn('jonas')]
   const makeSuperior = async (id: string, token: string) =>
