@@ -81,7 +81,8 @@ test('code that did not arrive: a reload leads where the user wanted to go', asy
 })
 
 test('without a connection a missing part can be tried again, and signing out works', async () => {
-  const page = await app.openHome()
+  // No other test asks for such a page: one that has served before can have the missing part in its cache.
+  const page = await app.openHome({ acceptDownloads: false })
   await page.addInitScript(() => performance.setResourceTimingBufferSize(2000))
   await page.reload()
   await page.waitForFunction(
