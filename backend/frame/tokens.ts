@@ -75,13 +75,12 @@ export function answerSignedIn(call: Call, tenant: Tenant, user: User) {
 export function whoSignedInHere(call: Call): Id | undefined {
   const cookie = getCookie(call, COOKIE) ?? ''
   const [userId = ''] = cookie.split('.')
-  return isSame(cookie, cookieOf(call.get('tenant'), userId)) ? userId : undefined
+  const expected = cookieOf(call.get('tenant'), userId)
+  return isSame(Buffer.from(cookie), Buffer.from(expected)) ? userId : undefined
 }
 
-function isSame(given: string, expected: string) {
-  const [one, other] = [given, expected].map((text) => Buffer.from(text))
-  return one!.length === other!.length && timingSafeEqual(one!, other!)
-}
+const isSame = (given: Buffer, expected: Buffer) =>
+  given.length === expected.length && timingSafeEqual(given, expected)
 
 export interface Session {
   user: User
@@ -93,9 +92,7 @@ export interface Session {
 /** Who sent the token; nothing when it is forged, too old, of another tenant or of somebody who has to stay out. */
 export function readToken(tenant: Tenant, token: string | undefined): Session | undefined {
   const [, body = '', signature = ''] = token?.split('.') ?? []
-  const given = Buffer.from(signature, 'base64url')
-  const expected = sign(tenant, `${head}.${body}`)
-  if (given.length !== expected.length || !timingSafeEqual(given, expected)) return undefined
+  if (!isSame(Buffer.from(signature, 'base64url'), sign(tenant, `${head}.${body}`))) return undefined
   const payload = JSON.parse(Buffer.from(body, 'base64url').toString()) as Payload
   const { id } = JSON.parse(payload.user) as Claims
   const user = tenant.users.get(id)
