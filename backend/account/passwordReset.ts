@@ -16,8 +16,7 @@ interface Reset {
   userId: Id
   sentTo?: string
   confirmationId: string
-  /** Missing in those of earlier versions, which have ended. */
-  madeAt?: Ms
+  madeAt: Ms
 }
 
 /** Requested resets by code, one for each user. The code leads to the confirmation id, and that one to the new password. */
@@ -35,7 +34,7 @@ export function addReset(tenant: Tenant, userId: Id, sentTo?: string, code = new
  * mail of somebody else.
  */
 const openResets = (tenant: Tenant) =>
-  [...resetsOf(tenant)].filter(([, { userId, sentTo, madeAt = 0 }]) => {
+  [...resetsOf(tenant)].filter(([, { userId, sentTo, madeAt }]) => {
     const user = tenant.users.get(userId)
     return now() < madeAt + LIFETIME && (sentTo === user?.username || sentTo === user?.mobilePhoneNumber)
   })

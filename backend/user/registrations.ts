@@ -21,7 +21,7 @@ export interface Registration {
   /** Known only to who has redeemed the code; leads to the end of the registration. */
   id: string
   code: string
-  codeMadeAt?: Ms
+  codeMadeAt: Ms
   /** Wrong second factors that came with this code. */
   wrongFactors?: number
   /** An address that the person has given since: it is the user's once the code that was sent there has come back. */
@@ -54,7 +54,7 @@ export const renewCode = (registration: Registration) =>
   void Object.assign(registration, { code: newCode(), codeMadeAt: now(), wrongFactors: 0, newAddress: undefined })
 
 export const isRecent = (madeAt: Ms = 0) => now() < madeAt + RECENT
-const hasEnded = ({ codeMadeAt = now() }: { codeMadeAt?: Ms }) => now() >= codeMadeAt + LIFETIME
+const hasEnded = ({ codeMadeAt }: Pick<Registration, 'codeMadeAt'>) => now() >= codeMadeAt + LIFETIME
 
 /** The code to be shown or sent. One that has ended gives way to a new one. */
 export function codeOf(registration: Registration) {
