@@ -79,8 +79,7 @@ export function whoSignedInHere(call: Call): Id | undefined {
   return isSame(Buffer.from(cookie), Buffer.from(expected)) ? userId : undefined
 }
 
-const isSame = (given: Buffer, expected: Buffer) =>
-  given.length === expected.length && timingSafeEqual(given, expected)
+const isSame = (given: Buffer, expected: Buffer) => given.length === expected.length && timingSafeEqual(given, expected)
 
 export interface Session {
   user: User
