@@ -147,7 +147,7 @@ test('a word that an input method still composes is sent once and doesn’t come
   const keyboard = await page.context().newCDPSession(page)
   await keyboard.send('Input.imeSetComposition', { text: 'にほん', selectionStart: 3, selectionEnd: 3 })
   await press(page, 'Send')
-  await expect.poll(() => lastMessage(page).innerText()).toMatch(/^にほん/)
+  await expect.poll(() => lastMessage(page).locator('.zv-message__text').innerText()).toMatch(/^にほん/)
   await page.keyboard.insertText('next')
   await expect.poll(() => field(page).textContent()).toBe('next')
 })
