@@ -1,6 +1,7 @@
 import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { nameInCell, partsOf } from '@/user/data/UserImport'
+import { nameFrom } from '../frame/call'
 import { endSessions } from '../frame/socket'
 import { newId, touch, type Tenant } from '../frame/tenant'
 import { keyIn, mistakeIn, mixUpOf, namesakeOf } from './importChecks'
@@ -94,7 +95,7 @@ const plainColumns: Record<string, string> = {
 }
 
 const valueIn = (row: ImportRow, column: number) =>
-  row.data.find(({ fieldId }) => fieldId === String(column))?.value.trim()
+  nameFrom(row.data.find(({ fieldId }) => fieldId === String(column))?.value)
 
 /** A row's values by the names of the user's fields. Empty cells and unknown options say nothing. */
 function valuesOf(columns: ImportColumn[], row: ImportRow) {
@@ -122,7 +123,7 @@ function keepUnclearOptions({ tenant, columns }: Run, row: ImportRow, user: User
   for (const { fieldId, customFieldId, multiAttributeMappings: mappings } of columns) {
     const slot = slotOf(Number(customFieldId))
     if (!mappings || !sent[slot]) continue
-    const unclear = partsOf(valueIn(row, fieldId)!).filter((part) => !idOf(part, mappings))
+    const unclear = partsOf(valueIn(row, fieldId)).filter((part) => !idOf(part, mappings))
     const options = fieldsOf(tenant).find((field) => slotOf(field.customFieldId) === slot)?.multiSelectAttributes ?? []
     const kept = options.filter(
       ({ multiSelectAttributeId: id, names }) =>

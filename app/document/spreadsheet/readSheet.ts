@@ -2,6 +2,7 @@ import { read, utils, type CellObject, type WorkSheet } from '@e965/xlsx'
 import { EMPTY, type SheetReadResult } from './sheet'
 import { textIn } from './textIn'
 import { readTextTable } from './textTable'
+import { givenText } from '@/ui/utilities/visibleText'
 
 const DATE = 'yyyy-mm-dd;@'
 /** The library takes pictures for text. */
@@ -42,7 +43,7 @@ export function readSheet(bytes: Uint8Array): SheetReadResult {
   const names = Array.from(head.slice(0, head.findLastIndex(Boolean) + 1), (name) => name ?? '')
   const data = rows.map((row) =>
     Object.fromEntries(
-      Array.from(row, (cell) => cell?.trim()).flatMap((value, column) =>
+      Array.from(row, givenText).flatMap((value, column) =>
         value ? [[column, { fieldName: names[column], value }]] : [],
       ),
     ),

@@ -3,6 +3,7 @@ import { BASE_CONFIG } from '@/shell/config'
 import { eveningPeriod } from '@/ui/date-choice/period'
 import { correctEnd } from '@/ui/date-choice/serverDates'
 import { detailsOf, type EditedEvent, type EventOptions, type EventReminder, type Hours } from '../data/Event'
+import { visibleText } from '@/ui/utilities/visibleText'
 
 const defaultOptions = (): EventOptions => ({
   generateTicket: false,
@@ -89,7 +90,7 @@ export const savedFields = (event: EditedEvent) => ({
 /** What is still missing before an event can be saved, as the last part of the texts that say so. */
 export function missingIn({ state, name, selectedDate, possibleEventDates = [], possibleLocations = [] }: EditedEvent) {
   const isPoll = state === 'VOTE'
-  if (!name?.trim()) return `event_${isPoll ? 'poll' : 'finalized'}_name_missing`
+  if (!visibleText(name)) return `event_${isPoll ? 'poll' : 'finalized'}_name_missing`
   if (!isPoll) return selectedDate ? undefined : 'event_finalized_date_missing'
   const hasChoice = possibleEventDates.length >= 2 || (possibleEventDates.length && possibleLocations.length >= 2)
   return hasChoice ? undefined : 'event_poll_date_or_location_options_missing'
