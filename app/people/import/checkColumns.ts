@@ -5,7 +5,7 @@ import { plainTitle } from './possibleFields'
 const actions = ['SKIP', 'CREATE', 'UPDATE', 'DEACTIVATE', 'ACTIVATE', 'DELETE', 'INVITE']
 
 /** The first value in the column of actions that says nothing about what to do. */
-export const invalidAction = ({ fieldId }: UserImportColumn, rows: UserImportRow[]) =>
+const invalidAction = ({ fieldId }: UserImportColumn, rows: UserImportRow[]) =>
   rows.find((row) => row[fieldId] && !actions.includes(row[fieldId].value.toUpperCase()))?.[fieldId]!.value
 
 /** The fields that the title of a column can mean. */
