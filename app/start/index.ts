@@ -34,7 +34,7 @@ import { setPageClasses } from './pageClasses'
 import { detectPlatform } from './platformDetection'
 import { startTenantRecord } from './tenantRecord'
 import { startSubjects } from './subjects'
-import { readInstalledVersion, startVersionCheck } from './versionCheck'
+import { startVersionCheck } from './versionCheck'
 
 /** What Quasar would do on phones: our own styles keep the edges of the screen free, a second margin would double that. */
 const capacitor = { backButton: false, androidStatusBarPadding: false, iosStatusBarPadding: false }
@@ -56,10 +56,9 @@ export async function start() {
   startRoutes()
 
   await startTenantRecord()
-  startVersionCheck()
+  void startVersionCheck()
   ZvTaskPoolService.setMaxParallelTasks(5)
   void forwardLifecycle()
-  void readInstalledVersion()
   setPageClasses()
   ZvKeyboardService.start()
   startClickGuard()
