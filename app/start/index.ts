@@ -10,6 +10,7 @@ import { pointerPress } from '@/ui/directives/pointerPress'
 import { enterChooses } from '@/ui/keyboard/enterChooses'
 import { keptFocus } from '@/ui/keyboard/keptFocus'
 import { layerKeys } from '@/ui/keyboard/layerKeys'
+import { returnCloses } from '@/ui/keyboard/returnCloses'
 import { scrollKeys } from '@/ui/keyboard/scrollKeys'
 import { ZvKeyboardService } from '@/ui/keyboard/ZvKeyboardService'
 import { forwardLifecycle, nativeStore } from '@/device/shell'
@@ -63,6 +64,7 @@ export async function start() {
   ZvKeyboardService.start()
   startClickGuard()
   enterChooses.start()
+  returnCloses.start()
   keptFocus.start()
   layerKeys.start()
   scrollKeys.start()

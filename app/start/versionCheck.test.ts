@@ -14,7 +14,9 @@ afterEach(() => void Object.assign(Config, build))
 test('an installed app is asked to update by its own version, not by that of the build in it', async () => {
   vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
   Object.assign(Config, { IsBuildTargetBrowser: false, AppVersion: '3.0.0' })
-  const alert = vi.spyOn(ZvPopupService, 'alert').mockReturnValue(new Promise(() => {}))
+  const alert = vi
+    .spyOn(ZvPopupService, 'alert')
+    .mockReturnValue(Object.assign(new Promise<true>(() => {}), { close() {} }))
   const required = { tenantKey: 'demo', primaryColor: '#0a6c74', secondaryColor: '#b4532a' }
   TenantConfigurationService.overwriteTenantProperties({ ...required, requiredMinimalVersion: '3.5.0' })
   const installed = later<{ version: string; build: string }>()

@@ -19,7 +19,10 @@ function useLaterParts(appearance: () => Appearance | undefined) {
   const loadedParts = shallowRef<typeof import('./later')>()
   /** Without the user's choice the posts would hide for a moment. */
   const parts = computed(() => (appearance() ? loadedParts.value : undefined))
-  const { heights, measure } = useKeptRoom({ todoBox: 0, postBox: (appearance()?.showArticles ?? BASE_CONFIG.features.contentModule) ? 440 : 0 })
+  const { heights, measure } = useKeptRoom({
+    todoBox: 0,
+    postBox: (appearance()?.showArticles ?? BASE_CONFIG.features.contentModule) ? 440 : 0,
+  })
   async function load() {
     const [loaded] = await Promise.all([import('./later'), userServices.started])
     loadedParts.value = loaded
