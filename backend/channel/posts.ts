@@ -2,6 +2,7 @@ import type { Article, Channel, Comment } from '@/channel/data/Channel'
 import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { refuse, type Call } from '../frame/call'
+import { isPresent } from '../frame/rights'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { channelOfCall, channelsOf, isAuthor } from './channels'
 
@@ -100,7 +101,10 @@ const reactions = (likes: Iterable<Id>, user: User | undefined): Pick<Article, P
   }
 }
 
-/** Visitors get no names of people, and only those who write in the channel learn who has read a post. */
+/**
+ * Visitors get no names of people, and only those who write in the channel learn who has read a post. Deleted people count no
+ * more than they do among those who could read it.
+ */
 export function articleFor(tenant: Tenant, user: User | undefined, post: Post): Article {
   const { likes, followers, comments, cmId: _cmId, ...record } = post
   const channel = channelsOf(tenant).get(post.channelId)!
@@ -112,7 +116,9 @@ export function articleFor(tenant: Tenant, user: User | undefined, post: Post): 
     channelNames: channel.names,
     countComments: comments.length,
     notificationActive: Boolean(user && followers.has(user.id)),
-    userReadDetails: record.userReadDetails.filter(({ userId }) => seesReaders || userId === user?.id),
+    userReadDetails: record.userReadDetails.filter(
+      ({ userId }) => (seesReaders || userId === user?.id) && isPresent(tenant, userId),
+    ),
   }
 }
 
