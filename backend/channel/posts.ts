@@ -102,8 +102,8 @@ const reactions = (likes: Iterable<Id>, user: User | undefined): Pick<Article, P
 }
 
 /**
- * Visitors get no names of people, and only those who write in the channel learn who has read a post. Deleted people count no
- * more than they do among those who could read it.
+ * Visitors get no names of people. Only those who write in the channel learn who has read a post, and who has written one
+ * that doesn't say so. Deleted people count as readers no more than among those who could read it.
  */
 export function articleFor(tenant: Tenant, user: User | undefined, post: Post): Article {
   const { likes, followers, comments, cmId: _cmId, ...record } = post
@@ -112,6 +112,7 @@ export function articleFor(tenant: Tenant, user: User | undefined, post: Post): 
   return {
     ...record,
     ...reactions(likes.keys(), user),
+    authorUserId: user && (seesReaders || post.showAuthorEnabled) ? post.authorUserId : 'unknown',
     publishedAt: post.published ? post.publishedAt : undefined,
     channelNames: channel.names,
     countComments: comments.length,
