@@ -3,6 +3,7 @@ import type { Id, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { ContentRecord } from '@/content/ContentRecord'
 import { bodyOf, byLanguage, refuse, signedIn, signedInAdmin, textOf, type Call, type CallEnv } from '../frame/call'
+import { edit, NEVER } from '../frame/edits'
 import { isMember, isOwner } from '../frame/membership'
 import { isIn, restrictionFrom, type Shared } from '../frame/rights'
 import { newId, ownRecords, type Tenant } from '../frame/tenant'
@@ -47,6 +48,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
 
   /** The record as one user sees it. */
   const recordFor = (call: Call, tenant: Tenant, record: T, user?: User): T => ({
+    lastModified: NEVER,
     ...complete(tenant, record, user, call),
     favorite: favoritesOf(tenant).has(`${user?.id} ${record.id}`),
   })
@@ -78,7 +80,10 @@ export function recordCalls<T extends ContentRecord & Shared>({
     return found.me.admin || isOwner(found.tenant, found.record, found.me) ? found : refuse(400, 'for owners only')
   }
 
-  const commonFields = (tenant: Tenant, body: Body): Whole<Omit<ContentRecord, 'id' | 'favorite'>> => ({
+  const commonFields = (
+    tenant: Tenant,
+    body: Body,
+  ): Whole<Omit<ContentRecord, 'id' | 'favorite' | 'lastModified'>> => ({
     names: neededNames(body.names),
     activeInInternalArea: body.activeInInternalArea === true,
     activeInPublicArea: body.activeInPublicArea === true,
@@ -119,7 +124,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
   calls.put('/:id', async (call) => {
     const body = await bodyOf(call)
     const { tenant, record, answer } = ownRecordOfCall(call)
-    Object.assign(record, commonFields(tenant, body), read(tenant, body, record, call))
+    edit(record, body, () => Object.assign(record, commonFields(tenant, body), read(tenant, body, record, call)))
     return answer()
   })
 
