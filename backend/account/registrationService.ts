@@ -54,7 +54,7 @@ registrationService.post('/', async (call) => {
   const taken = username ? findByAddress(tenant, username) : findByPhone(tenant, phone)
   if (taken && taken !== known?.user) refuse(409, 'address or number taken')
   const begun = known ?? unfinishedOf(tenant, username, phone)
-  admitTry(call, 'message', begun?.user.id)()
+  admitTry(call, 'message', begun?.user.id ?? (username.toLowerCase() || phone))()
   const registration = begun ?? addRegistration(tenant, newcomer(tenant))
   registration.user.language = textOf(body.language) === 'en' ? 'en' : 'de'
   const address = username ? { username } : { mobilePhoneNumber: phone }

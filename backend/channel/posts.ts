@@ -100,7 +100,10 @@ const reactions = (likes: Iterable<Id>, user: User | undefined): Pick<Article, P
   }
 }
 
-/** Visitors get no names of people, and only those who write in the channel learn who has read a post. */
+/**
+ * Visitors get no names of people. Only those who write in the channel learn who has read a post, and who has written one
+ * that doesn't say so.
+ */
 export function articleFor(tenant: Tenant, user: User | undefined, post: Post): Article {
   const { likes, followers, comments, cmId: _cmId, ...record } = post
   const channel = channelsOf(tenant).get(post.channelId)!
@@ -108,6 +111,7 @@ export function articleFor(tenant: Tenant, user: User | undefined, post: Post): 
   return {
     ...record,
     ...reactions(likes.keys(), user),
+    authorUserId: user && (seesReaders || post.showAuthorEnabled) ? post.authorUserId : 'unknown',
     publishedAt: post.published ? post.publishedAt : undefined,
     channelNames: channel.names,
     countComments: comments.length,

@@ -2,6 +2,7 @@
 import { afterAll, beforeAll, expect, it, test } from 'vitest'
 import type { FormAction, FormExportData, FormInstance, FormTemplate, MultipleIdValue } from '@/form/data/Form'
 import { issueToken } from '../frame/tokens'
+import { raiseGroupBadge } from '../notification/badges'
 import { startTestServer } from '../testClient'
 import { formsOf } from './forms'
 
@@ -212,7 +213,11 @@ it('the badge of an anonymous answer tells its sender only the day', async () =>
   forms.set(draft.id, { ...stored, notifications: { ...stored.notifications, CONFIRM: notice } })
   await step('u3', draft, { actionType: 'FORWARD', restriction: people })
   const own = [...forms.values()].find((form) => form.sendingId === draft.id)!
+  raiseGroupBadge(server.tenant(), 'g1', 'messageNew', 'm1', 'u5')
   await step('u2', own, { actionType: 'ACCEPT' })
+  const { data: history } = await call<{ badges: { createdAt: string }[] }>('u3', 'badge/v1/user/u3/history')
+  const moments = history.badges.map(({ createdAt }) => createdAt)
+  expect(moments).toEqual(moments.toSorted().reverse()) // nor does its place among other news tell more
   const midnight = new Date().setHours(0, 0, 0, 0)
   expect((await badges('u3', 't8')).templateFormConfirm).toMatchObject({
     values: [{ id: own.id, createdAt: new Date(midnight).toISOString() }],
@@ -240,6 +245,18 @@ it('an answer that the state of its form hides is nowhere to be read, and no sav
   await flow('u2', 'form/f21', 'PUT', { items: seen.items })
   expect(forms.get('f21')!.items.find(({ id }) => id === 't2cost')!.value).toBe('450 EUR')
   forms.set(form.id, form)
+})
+
+it('who was sent a survey reads nothing there that is only for its sender', async () => {
+  const { sendings } = formsOf(server.tenant())
+  const { original } = sendings.get('s7')!
+  const items = original.items.map((item) => ({ ...item, value: 'between us', readable: ['INIT' as const] }))
+  sendings.set('s7', { ...sendings.get('s7')!, original: { ...original, items } })
+  const { data } = await flow<MultipleIdValue[]>('u5', 'form/template/t7/multiple')
+  sendings.get('s7')!.original = original
+  expect(data.find(({ refId }) => refId.id === 's7')!.items.map(({ value }) => value)).toEqual(
+    items.map(() => undefined),
+  )
 })
 
 it('the ids of anonymous answers come in no order that tells whose they are', async () => {

@@ -16,20 +16,13 @@ import {
 } from '../frame/membership'
 import { mayUse, restrictionFrom, userIdsOf } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
-import { newId, now, ownRecords, touch, type Tenant } from '../frame/tenant'
+import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { codeFor, registrationOf, remind } from '../user/registrations'
+import { invitationsOf } from './invitations'
 import { changeMembers, setFirstMembers, trashGroup, type Roles } from './memberChanges'
 
 export const groupService = new Hono<CallEnv>()
 const created = createdByClients('groups')
-
-/** Codes by which registered users join a group that they were invited to. */
-const invitationsOf = ownRecords(
-  'groupInvitations',
-  () => new Map<string, { userId: Id; groupId: Id; isUsed?: boolean }>(),
-)
-export const addInvitation = (tenant: Tenant, code: string, userId: Id, groupId: Id) =>
-  void invitationsOf(tenant).set(code, { userId, groupId })
 
 function managedGroupOf(call: Call) {
   const found = managedGroupOfCall(call)
@@ -193,11 +186,10 @@ groupService.put('/invitation/confirm/code', async (call) => {
   const group = tenant.groups.get(invitation?.groupId ?? '')
   if (!group || invitation?.userId !== me.id) return refuse(404, 'no such invitation')
   if (!isMember(tenant, group, me)) {
-    if (invitation.isUsed) refuse(404, 'left or removed since') // the old mail is no way back
+    if (invitation.isUsed) refuse(404, 'left or removed since')
     const { userIds, userGroupIds } = group.readerRestriction
     changeMembers(tenant, group, { readerRestriction: { userIds: [...userIds, me.id], userGroupIds } }, me)
   }
-  invitation.isUsed = true
   return call.json({ groupId: group.id })
 })
 

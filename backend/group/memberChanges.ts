@@ -12,6 +12,7 @@ import { endLostSubscriptions } from '../frame/socket'
 import { ownFollowers, type Tenant } from '../frame/tenant'
 import { forgetTop, raiseGroupBadge, topOf } from '../notification/badges'
 import { onDeletedUser } from '../user/users'
+import { endInvitations } from './invitations'
 
 export type Roles = Pick<Group, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>
 
@@ -66,6 +67,7 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
     const value = { memberId: id, lastModifiedBy: by.id }
     postSystemMessage(tenant, group.id, { type: 'GROUP_MEMBER_REMOVED', value })
   }
+  for (const id of promoted) forgetInFeeds(tenant, id, group.id) // owners see more of the documents
   if (added.length || removed.length) changes.tell(tenant, group.id)
   endSubscriptionsAfter(tenant, group.id, removed)
 }
@@ -135,7 +137,10 @@ function replaceOwner(tenant: Tenant, group: Group, owner: User) {
 function endSubscriptionsAfter(tenant: Tenant, groupId: Id, removed: Iterable<Id>) {
   endLostSubscriptions(tenant)
   forgetTop(tenant, 'group', groupId, removed)
-  for (const userId of removed) forgetInFeeds(tenant, userId, groupId)
+  for (const userId of removed) {
+    forgetInFeeds(tenant, userId, groupId)
+    endInvitations(tenant, userId, groupId)
+  }
 }
 
 /** Deletes a group for everybody. */

@@ -35,8 +35,16 @@ export interface RoleSectionProps {
   required?: boolean
   /** For lists that are saved at once. After false those who were picked are offered for another try. */
   save?(): Promise<boolean>
-  /** One more thing to do with a person of the list. */
-  action?: { text: string; run(userId: Id): unknown }
+  /** More things to do with a person of the list. */
+  actions?: PersonAction[]
+}
+
+export interface PersonAction {
+  text: string
+  icon?: SheetAction['icon']
+  /** Absent when everybody in the list has the action. */
+  isFor?(profile: SmallProfile): boolean
+  run(userId: Id): unknown
 }
 
 const showProfile = (userId: Id) =>
@@ -98,9 +106,12 @@ export function useRoleSectionController(props: RoleSectionProps, tellChange: ()
     void changed()
   }
 
-  const actionsOfUser = (id: Id): Actions => [
+  const actionsOfUser = (id: Id, profile?: SmallProfile): Actions => [
     { text: t('common.button.open_profile'), icon: 'contacts', run: () => showProfile(id) },
-    props.action && { text: props.action.text, icon: 'members', run: () => isListed(id) && props.action!.run(id) },
+    ...(props.actions ?? []).map(
+      ({ text, icon = 'members', isFor, run }) =>
+        (!isFor || (profile !== undefined && isFor(profile))) && { text, icon, run: () => isListed(id) && run(id) },
+    ),
     removal('userIds', id),
   ]
   const actionsOfGroup = (group: UserGroup): Actions => [
@@ -149,9 +160,9 @@ export function useRoleSectionController(props: RoleSectionProps, tellChange: ()
       void changed()
     },
     showUserActions: (id: Id, profile: SmallProfile | undefined, event: Event) =>
-      choose(profile?.userDisplayName, actionsOfUser(id), event),
+      choose(profile?.userDisplayName, actionsOfUser(id, profile), event),
     showGroupActions: (group: UserGroup, event: Event) => choose(nameOf(group.title), actionsOfGroup(group), event),
-    signOfUser: (id: Id) => signOf(actionsOfUser(id)),
+    signOfUser: (id: Id, profile?: SmallProfile) => signOf(actionsOfUser(id, profile)),
     signOfGroup: (group: UserGroup) => signOf(actionsOfGroup(group)),
   }
 }
