@@ -4,7 +4,7 @@ import { useViewEvents } from '@/shell/useViewEvents'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { withSpinner } from '@/ui/modal/withSpinner'
-import { saveMoves } from './replayMoves'
+import { saveMoves } from './saveMoves'
 
 interface Options<T> {
   /** The name of what the list holds, as "channels". */

@@ -12,7 +12,7 @@ function movedIn(before: Ids, now: Ids) {
 }
 
 /** The newest order, with what somebody has moved from `before` to `now` behind the same neighbour as there. */
-export function replayMoves(before: Ids, now: Ids, newest: Ids) {
+function replayMoves(before: Ids, now: Ids, newest: Ids) {
   const isUnchanged: boolean = is.deepEqual(before, newest)
   if (isUnchanged) return now
   let order = newest
