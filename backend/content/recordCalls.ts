@@ -2,7 +2,17 @@ import { Hono } from 'hono'
 import type { Id, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { ContentRecord } from '@/content/ContentRecord'
-import { bodyOf, byLanguage, refuse, signedIn, signedInAdmin, textOf, type Call, type CallEnv } from '../frame/call'
+import {
+  bodyOf,
+  byLanguage,
+  nameFrom,
+  refuse,
+  signedIn,
+  signedInAdmin,
+  textOf,
+  type Call,
+  type CallEnv,
+} from '../frame/call'
 import { edit, NEVER } from '../frame/edits'
 import { isMember, isOwner } from '../frame/membership'
 import { isIn, restrictionFrom, type Shared } from '../frame/rights'
@@ -28,7 +38,7 @@ interface Kind<T> {
 export const namesFrom = (value: unknown) => byLanguage(value, textOf)
 export function neededNames(value: unknown) {
   const names = Object.entries(namesFrom(value))
-  const isComplete = names.length && names.every(([, name]) => name.trim())
+  const isComplete = names.length && names.every(([, name]) => nameFrom(name))
   return isComplete ? Object.fromEntries(names) : refuse(400, 'a name is missing')
 }
 

@@ -4,6 +4,7 @@ import { HTTPException } from 'hono/http-exception'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import type { Multilingual, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
+import { givenText } from '@/ui/utilities/visibleText'
 import type { Tenant } from './tenant'
 
 /** What the common steps of `server.ts` have found out before a service's handler runs. */
@@ -63,6 +64,8 @@ export const byLanguage = <T>(value: unknown, read: (entry: unknown, language: s
       .map(([language, entry]) => [language, read(entry, language)]),
   )
 export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+/** For names: one in which nothing can be seen is none. */
+export const nameFrom = (value: unknown) => givenText(textOf(value))
 export const textsOf = (value: unknown) =>
   Array.isArray(value) ? value.filter((entry): entry is string => typeof entry === 'string') : []
 /** Reads a protection list, which holds one name at most. */

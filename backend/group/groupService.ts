@@ -3,7 +3,17 @@ import type { Id, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Group, GroupDetails, GroupOptions } from '@/group/Group'
 import { forgetInFeeds } from '../document/feeds'
-import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
+import {
+  bodyOf,
+  isRecord,
+  nameFrom,
+  refuse,
+  signedIn,
+  signedInAs,
+  textOf,
+  type Call,
+  type CallEnv,
+} from '../frame/call'
 import { edit, refuseLate } from '../frame/edits'
 import { groupFor, groupsOf, hideChat, setFavorite, showAgain, showToAll } from '../frame/groupList'
 import {
@@ -67,7 +77,7 @@ function checkChatSize({ properties }: Tenant, size: number) {
 }
 
 function setNameAndOptions(group: Group, body: Record<string, unknown>, me: User) {
-  const name = textOf(body.name).trim()
+  const name = nameFrom(body.name)
   if (!name && !group.rapid) refuse(400, 'name is missing')
   const details: Whole<GroupDetails> = {
     name: group.rapid ? group.name : name,
@@ -291,7 +301,7 @@ groupService.put('/:groupId/change', async (call) => {
   const { tenant, me, group } = ownGroupOfCall(call)
   if (!group.rapid || !mayUse(tenant.properties.createGroupProtection, me)) refuse(400, 'may not become a group')
   if (group.ownerRestriction.userIds.length <= 2) refuse(400, 'the two are among themselves')
-  const name = textOf(body.name).trim()
+  const name = nameFrom(body.name)
   if (!name) refuse(400, 'name is missing')
   group.rapid = false
   showToAll(tenant, group.id) // only chats can be hidden
