@@ -205,6 +205,8 @@ export interface MultipleIdValue {
 /** A step of a form to its next state. */
 export interface FormAction {
   formId: Id
+  /** The state that the user has seen. In any other one the step isn't taken. */
+  flowState: FlowState
   actionType: 'FORWARD' | 'ACCEPT' | 'ABORT'
   /** The id of the one chosen list. */
   recipientIds?: Id[]
