@@ -98,9 +98,10 @@ export function useRoleSectionController(props: RoleSectionProps, tellChange: ()
     void changed()
   }
 
-  const actionsOfUser = (id: Id): Actions => [
+  const actionsOfUser = (id: Id, profile: SmallProfile | undefined): Actions => [
     { text: t('common.button.open_profile'), icon: 'contacts', run: () => showProfile(id) },
-    props.action && { text: props.action.text, icon: 'members', run: () => isListed(id) && props.action!.run(id) },
+    !profile?.deleted &&
+      props.action && { text: props.action.text, icon: 'members', run: () => isListed(id) && props.action!.run(id) },
     removal('userIds', id),
   ]
   const actionsOfGroup = (group: UserGroup): Actions => [
@@ -149,9 +150,9 @@ export function useRoleSectionController(props: RoleSectionProps, tellChange: ()
       void changed()
     },
     showUserActions: (id: Id, profile: SmallProfile | undefined, event: Event) =>
-      choose(profile?.userDisplayName, actionsOfUser(id), event),
+      choose(profile?.userDisplayName, actionsOfUser(id, profile), event),
     showGroupActions: (group: UserGroup, event: Event) => choose(nameOf(group.title), actionsOfGroup(group), event),
-    signOfUser: (id: Id) => signOf(actionsOfUser(id)),
+    signOfUser: (id: Id, profile: SmallProfile | undefined) => signOf(actionsOfUser(id, profile)),
     signOfGroup: (group: UserGroup) => signOf(actionsOfGroup(group)),
   }
 }
