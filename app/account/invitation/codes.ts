@@ -11,8 +11,8 @@ export interface InviteeWithCode {
   userWrapper: UserWrapper
   code?: string
   hasFailed: boolean
-  /** The invited person may do more than the user, who could do the same with the code. */
-  isRefused?: boolean
+  /** The person may do more than the signed-in user, who could win that by the code: another try won't bring it. */
+  isSecret?: boolean
 }
 
 export const inviteeOf = (userWrapper: UserWrapper, code?: string): InviteeWithCode =>
@@ -31,7 +31,8 @@ export async function loadCode(invitee: InviteeWithCode, groupWrapper?: Inviting
     invitee.code = answer.code
   } catch (error) {
     invitee.hasFailed = true
-    invitee.isRefused = ServerErrorService.badRequest(error)
+    invitee.isSecret = ServerErrorService.badRequest(error)
+    if (invitee.isSecret) return
     reportFailure(error, 'InviteeSignUpInstructionsController: An error occurred while loading invitation details')
   }
 }
