@@ -1,83 +1,192 @@
 // @vitest-environment node
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Id } from '@/shell/records'
+import { calendarsOf } from './calendar/calendarService'
+import { channelsOf } from './channel/channels'
+import { postsOf } from './channel/posts'
+import { messagesOf } from './chat/messages'
+import { dispatchOf } from './dispatch/dispatch'
+import { fileOf } from './document/files'
+import { drawPng } from './document/png'
+import { findEvent } from './event/events'
+import { formsOf } from './form/forms'
+import { people } from './frame/people'
 import { issueToken } from './frame/tokens'
+import { addInvitation } from './group/invitations'
+import { linksOf } from './link/linkService'
+import { mapsOf } from './place/mapService'
+import { common, table } from './rightsTable'
 import { subjects } from './subjects'
 import { startTestServer } from './testClient'
-
-let server: Awaited<ReturnType<typeof startTestServer>>
-beforeAll(async () => {
-  server = await startTestServer()
-})
-afterAll(() => server.stop())
+import { registrationOf } from './user/registrations'
 
 /** Every call that the back end answers, as "METHOD service/path". */
 const calls = subjects.flatMap(({ services }) =>
   Object.entries(services).flatMap(([name, { routes }]) =>
-    routes.filter(({ method }) => method !== 'ALL').map(({ method, path }) => `${method} ${name}${path}`),
+    routes
+      .filter(({ method }) => method !== 'ALL')
+      .map(({ method, path }) => `${method} ${name}${path}`.replace(/\{.*?\}/g, '').replace(/\/$/, '')),
   ),
 )
 
-/** Records that exist, so that only the right can be missing. */
-const ids: Record<string, string> = {
-  groupId: 'g1',
-  channelId: 'c1',
-  templateId: 't1',
-  definitionId: 'dd1',
-  appKey: 'tellimora',
+test('every call of the back end stands in the table', () => {
+  const listed = new Set(table.map(({ call }) => call.replaceAll(':other', ':userId')))
+  const missing = calls.filter((call) => !listed.has(call))
+  const unknown = [...listed].filter((call) => !calls.includes(call))
+  expect({ missing, unknown }).toEqual({ missing: [], unknown: [] })
+})
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeAll(async () => {
+  server = await startTestServer()
+  await prepare()
+})
+afterAll(() => server.stop())
+
+interface Caller {
+  /** Nobody has signed in when absent. */
+  userId?: Id
+  tenantKey?: string
+  /** Whom the call names as its caller, and the organisation that it goes to: the caller's own unless given. */
+  as?: Id
+  to?: string
+}
+
+const picture = new File([drawPng(1, 1, () => [0, 0, 0])], 'A.png', { type: 'image/png' })
+const takesFile = /multipart|^POST (image|.*\/(image|document)$)/
+const query = new URLSearchParams({
+  text: 'quince',
+  ids: 'u7',
+  username: 'lea@demo.example',
   tenantKey: 'tellimora',
-}
+  fetchSize: '99',
+  start: '2020-01-01',
+  end: '2040-01-01',
+})
 
-/** The answers to a user's calls, as "status call", where they differ from those expected. */
-async function unexpected(who: { userId?: string; tenantKey?: string }, made: string[], expected: number[]) {
-  const tenant = server.tenants.get(who.tenantKey ?? 'tellimora')!
-  const token = who.userId && issueToken(tenant, tenant.users.get(who.userId)!)
-  const wrong: string[] = []
-  for (const call of made) {
-    const [method, pattern] = call.split(' ') as [string, string]
-    const [, name, path] = /^(\w+)(.*)$/.exec(pattern)!
-    const address = path!.replace(/:(\w+)(?:\{(\w+)[^}]*\})?/g, (_, param, first) =>
-      param === 'userId' ? (who.userId ?? 'u4') : (first ?? ids[param] ?? 'x'),
-    )
-    const body = method === 'GET' ? undefined : { userId: who.userId }
-    const { status } = await server.ask(`/service/${name}/v1${address}`, { method, body, token })
-    if (!expected.includes(status)) wrong.push(`${status} ${call}`)
+/** Makes a call with these values in its address and body. */
+async function make(call: string, own: object, { userId, tenantKey = 'tellimora', as, to }: Caller = {}) {
+  const values: Record<string, unknown> = { userId: as ?? userId, ...common, ...own }
+  const [, method = '', service, path = ''] = /^(\w+) (\w+)(.*)$/.exec(call)!
+  const address = path.replace(/:(\w+)/g, (_, name) => String(values[name]))
+  const headers = new Headers({ 'X-TENANT-KEY': to ?? 'tellimora' })
+  const tenant = server.tenants.get(tenantKey)!
+  if (userId) headers.set('X-AUTH-TOKEN', issueToken(tenant, tenant.users.get(userId)!))
+  let body: BodyInit | undefined
+  if (takesFile.test(call)) {
+    body = new FormData()
+    body.set('file', picture)
+  } else if (method !== 'GET') {
+    body = JSON.stringify(values)
+    headers.set('Content-Type', 'application/json')
   }
-  return wrong
+  const answer = await fetch(`${server.origin}/service/${service}/v1${address}?${query}`, { method, headers, body })
+  return { status: answer.ok ? 'ok' : String(answer.status), text: await answer.text() }
 }
 
-/** What visitors read, and how they come in. */
-const open =
-  /\/public\b|^GET tenant\/config\/app\/search$|^GET image\/app\/|^\w+ authentication\/|^\w+ registration\/(?!appinvitation|confirmation\/code\/user)|^\w+ user\/(new|change)password/
-const closed = calls.filter((call) => !open.test(call))
+type Reader = 'mara' | 'members' | 'nobody'
+/** Words that stand in the records, with who may read them and what they tell of. */
+const words = new Set<string>()
+function word(reader: Reader, what: string) {
+  const own = `quince-${reader}-${what}`
+  words.add(own)
+  return own
+}
+const wordsIn = (text: string) => text.match(/quince-\w+-\w+/g) ?? []
 
-test.each([
-  ['a visitor', {}],
-  ['somebody deactivated', { userId: 'u6' }],
-  ['an administrator of another organisation', { userId: 'u1', tenantKey: 'hafenwerk' }],
-])('%s gets no further than the public area', async (_, who) => {
-  expect(closed.length).toBeGreaterThan(200)
-  expect(await unexpected(who, closed, [401])).toEqual([])
+/** Writes the words, and takes Nina out of the groups and of the user group by which people see all else. */
+async function prepare() {
+  const tenant = server.tenant()
+  const { groups, users, userGroups } = tenant
+  const { templates, forms } = formsOf(tenant)
+  const change = (record: object | undefined, changes: object) => void Object.assign(record!, changes)
+  const show = (reader: Reader, to: string, what: string, record: object | undefined) =>
+    change(record, { names: { de: word(reader, what) }, readerRestriction: people(to), activeInPublicArea: false })
+
+  for (const [reader, to, n] of [
+    ['mara', 'u1', 2],
+    ['members', 'ug4', 1],
+  ] as const) {
+    show(reader, to, 'channel', channelsOf(tenant).get(`c${n + 1}`))
+    show(reader, to, 'calendar', calendarsOf(tenant).get(`k${n}`))
+    show(reader, to, 'map', mapsOf(tenant).get(`m${n}`))
+    show(reader, to, 'link', linksOf(tenant).get(`l${n}`))
+    const template = templates.get(`t${n + 3}`)!
+    change(template, { title: { de: word(reader, 'template') }, selectRestriction: people(to) })
+    change(template.config, { activeInPublicArea: false })
+  }
+  change(groups.get('g1'), { name: word('members', 'group') })
+  change(messagesOf(tenant, 'g1').at(-1), { content: word('members', 'message') })
+  change(findEvent(tenant, 'e1'), { name: word('members', 'event') })
+  change(fileOf(tenant, 'gd3'), { filename: word('members', 'document'), reads: [{ userId: word('mara', 'reader') }] })
+  change(postsOf(tenant).get('c1a23')!.languages.de, { heading: word('members', 'post') })
+
+  change(groups.get('g8'), { name: word('mara', 'group') })
+  change(messagesOf(tenant, 'g8')[0], { content: word('mara', 'message') })
+  change(findEvent(tenant, 'e7'), { name: word('mara', 'draftEvent') })
+  change(postsOf(tenant).get('c1a28')!.languages.de, { heading: word('mara', 'draft') })
+  change(postsOf(tenant).get('c1a22'), {
+    showAuthorEnabled: false,
+    authorUserId: word('mara', 'author'),
+    userReadDetails: [{ userId: word('mara', 'postReader') }],
+  })
+  change(forms.get('f7u2')!.items[2], { value: word('mara', 'answer') })
+  change(dispatchOf(tenant).batches.get('dm2')!.entries.get('de3'), { documentName: word('mara', 'payslip') })
+  change(userGroups.get('ug3'), { title: { de: word('mara', 'userGroup') } })
+  change(users.get('u10'), { username: word('mara', 'address'), custom5: word('mara', 'protectedField') })
+  change(users.get('u8'), { admin: true })
+  change(registrationOf(tenant, 'u8'), { code: word('mara', 'codeOfAdministrator') })
+  change(users.get('u7'), { lastname: word('nobody', 'deletedUser') })
+  for (const definition of dispatchOf(tenant).definitions.values()) definition.ownerRestriction = people('u1')
+
+  const upload = await make('POST document/template/:templateId/user/:other/multipart', {}, { userId: 'u1' })
+  Object.assign(common, {
+    galleryId: JSON.parse(upload.text).documentMetadata.galleryId,
+    messageId: messagesOf(tenant, 'g1').find(({ userId }) => userId === 'u5')!.id,
+    commentId: postsOf(tenant).get('c1a23')!.comments[0]!.commentId,
+  })
+  addInvitation(tenant, 'NINA55', 'u5', 'g1')
+  await make('DELETE group/:groupId/member/:other', { other: 'u5' }, { userId: 'u1' })
+  await make('DELETE group/:groupId/member/:userId', { groupId: 'r4' }, { userId: 'u5' })
+  await make('PUT user/:other/profile', { other: 'u5', custom2: '' }, { userId: 'u1' })
+}
+
+test('at home an administrator of another organisation finds nothing of this one', async () => {
+  const stranger = { userId: 'u1', tenantKey: 'hafenwerk', to: 'hafenwerk' }
+  const found: string[] = []
+  for (const { call, values } of table.filter(({ call }) => call.startsWith('GET')))
+    if (wordsIn((await make(call, values, stranger)).text).length) found.push(call)
+  expect(found).toEqual([])
 })
 
-test("a group's calls are for its members", async () => {
-  const own = /^\w+ (badge|user)\//
-  const made = closed.filter((call) => call.includes('/:groupId') && !own.test(call))
-  expect(made.length).toBeGreaterThan(40)
-  expect(await unexpected({ userId: 'u13' }, made, [400, 404])).toEqual([])
+test('nobody acts in the name of somebody else', async () => {
+  const done: string[] = []
+  for (const { call, values } of table.filter(({ call }) => call.includes(':userId'))) {
+    const { status } = await make(call, values, { userId: 'u4', as: 'u3' })
+    if (status !== '400') done.push(`${status} ${call}`)
+  }
+  expect(done).toEqual([])
 })
 
-const forAdministrators = [
-  /\/admin\b/,
-  /^\w+ (tenant|report|user\/import|image\/app)\//,
-  /^(POST|PUT|DELETE) user\/usergroup/,
-  /^PUT [^:]+\/order$/,
-  /^POST (content|flow)\/(channel|link|mapview|calendar|template|dispatch\/definition)\/?$/,
-]
-
-test('what concerns the whole organisation is for its administrators', async () => {
-  const made = closed.filter((call) => forAdministrators.some((kind) => kind.test(call)))
-  expect(made.length).toBeGreaterThan(40)
-  expect(await unexpected({ userId: 'u4' }, made, [400])).toEqual([])
+test.each<[string, keyof (typeof table)[number]['expected'], Caller, Reader[]]>([
+  ['a visitor', 'visitor', {}, []],
+  ['somebody deactivated', 'visitor', { userId: 'u6' }, []],
+  ['an administrator of another organisation', 'visitor', { userId: 'u1', tenantKey: 'hafenwerk' }, []],
+  ['Nina, who was taken out,', 'removed', { userId: 'u5' }, []],
+  ['Tom, a member,', 'member', { userId: 'u4' }, ['members']],
+  ['Mara, who owns and administers,', 'owner', { userId: 'u1' }, ['members', 'mara']],
+])('%s gets the answers of the table, and reads what the app shows', async (_, column, caller, readers) => {
+  const answers: string[] = []
+  const read = new Map<string, string>()
+  for (const { call, values } of table) {
+    const { status, text } = await make(call, values, caller)
+    answers.push(`${status} ${call}`)
+    for (const found of wordsIn(text)) read.set(found, call)
+  }
+  expect(answers).toEqual(table.map(({ expected, call }) => `${expected[column]} ${call}`))
+  const shown = [...words].filter((each) => readers.some((reader) => each.startsWith(`quince-${reader}`)))
+  expect([...read].filter(([found]) => !shown.includes(found))).toEqual([])
+  expect(shown.filter((each) => !read.has(each))).toEqual([])
 })
 
 test.each([

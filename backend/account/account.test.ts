@@ -1,4 +1,5 @@
 // @vitest-environment node
+import { request, type IncomingMessage } from 'node:http'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { User } from '@/user/data/User'
@@ -278,6 +279,25 @@ test.each([
   expect((await call('GET', codes[0]!, undefined, mara)).data.code).toBe('ABC123')
 })
 
+test.each(['admin', 'role/superior'])(
+  'a code that was read before its person won a role opens nothing (%s)',
+  async (role) => {
+    const invitee = { lastname: 'Berg', username: 'berg@demo.example' }
+    const { userId, code } = (await call('POST', 'registration/v1/appinvitation', invitee, await server.signIn('tom')))
+      .data
+    const mara = await server.signIn('mara')
+    await call('PUT', 'registration/v1/appinvitation/reminder', { userId }, mara)
+    const enter = (sent: string) =>
+      call('POST', 'registration/v1/confirmation/code', { code: sent, multiFactorAuth: [] })
+    const { id } = (await enter(code)).data
+    await call('PUT', `user/v1/${userId}/${role}`, { enabled: true }, mara)
+    const choose = () => call('POST', `registration/v1/confirmation/${id}/password`, { password: 'Quiet-River-22' })
+    expect([(await enter(code)).status, (await choose()).status, (await enter(await lastCode())).status]).toEqual([
+      404, 404, 200,
+    ])
+  },
+)
+
 test('a superior corrects the addresses of invited people, but not of those who may do more', async () => {
   server.tenant().properties.editUserProfileSuperiorEnabled = true
   const token = await server.signIn('jonas')
@@ -319,5 +339,21 @@ describe('a session ends', () => {
     await closed
     expect(await own(token)).toBe(401)
     expect(await own(await server.signIn('tom'))).toBe(200)
+  })
+
+  test('also while one of its calls takes long: the answer brings no new token', async () => {
+    const [token, admin] = [await server.signIn('tom'), await server.signIn('mara')]
+    const body = JSON.stringify({ language: 'en' })
+    const headers = { 'X-TENANT-KEY': 'tellimora', 'X-AUTH-TOKEN': token, 'Content-Length': body.length }
+    const slow = request(`${server.origin}/service/user/v1/u4/language`, { method: 'PUT', headers })
+    const answered = new Promise<IncomingMessage>((done) => slow.on('response', done))
+    const asked = vi.spyOn(server.tenant().users, 'get')
+    slow.write(body.slice(0, 5))
+    await vi.waitFor(() => expect(asked).toHaveBeenCalledWith('u4'))
+    await call('PUT', 'user/v1/u4/role/superior', { enabled: true }, admin) // all tokens are outdated
+    for (const enabled of [true, false]) await call('PUT', 'user/v1/u4/lock', { enabled }, admin)
+    slow.end(body.slice(5))
+    const { statusCode, headers: answer } = (await answered).resume()
+    expect([statusCode, answer['x-auth-token']]).toEqual([204, undefined])
   })
 })

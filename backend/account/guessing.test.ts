@@ -95,6 +95,15 @@ test('messages with codes are few, for each account', async () => {
   expect((await call('POST', 'user/v1/newpassword', { username: 'tom@demo.example' })).status).toBe(204)
 })
 
+test('a whole office can register at once', async () => {
+  const register = (name: string) => call('POST', 'registration/v1', { username: `${name}@partner.example` })
+  const statuses = []
+  for (let n = 0; n < 30; n++) statuses.push((await register(`new${n}`)).status)
+  expect(new Set(statuses)).toEqual(new Set([204]))
+  for (let n = 0; n < 8; n++) statuses.push((await register('victim')).status)
+  expect(statuses.at(-1)).toBe(429)
+})
+
 test('after some wrong second factors the invited person gets another code', async () => {
   const enter = (code: string, value: string) => {
     const body = { code, multiFactorAuth: [{ customFieldId: 1, value }] }

@@ -4,6 +4,7 @@ import type { User } from '@/user/data/User'
 import { readUpload } from '../document/files'
 import { setPicture, uploadedPicture } from '../document/ownPictures'
 import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
+import { noteEdit } from '../frame/edits'
 import { mayUse, wouldWin } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
@@ -53,7 +54,7 @@ registrationService.post('/', async (call) => {
   const taken = username ? findByAddress(tenant, username) : findByPhone(tenant, phone)
   if (taken && taken !== known?.user) refuse(409, 'address or number taken')
   const begun = known ?? unfinishedOf(tenant, username, phone)
-  admitTry(call, 'message', begun?.user.id)()
+  admitTry(call, 'message', begun?.user.id ?? (username.toLowerCase() || phone))()
   const registration = begun ?? addRegistration(tenant, newcomer(tenant))
   registration.user.language = textOf(body.language) === 'en' ? 'en' : 'de'
   const address = username ? { username } : { mobilePhoneNumber: phone }
@@ -163,7 +164,7 @@ registrationService.put('/confirmation/:id', async (call) => {
   // The address was proved by the code; a form cannot replace it.
   const { username: _, mobilePhoneNumber: __, ...sent } = await bodyOf(call)
   writeProfile(tenant, user, sent, user)
-  touch(user)
+  noteEdit(user)
   return call.body(null, 204)
 })
 

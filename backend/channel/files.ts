@@ -5,6 +5,7 @@ import { addPlace, mayRead } from '../document/documents'
 import { dropFile, fileOf, type StoredFile } from '../document/files'
 import { isMember } from '../frame/membership'
 import type { Tenant } from '../frame/tenant'
+import { isAuthor } from './channels'
 import { isPublicPost, maySee, postsOfChannel, type Post } from './posts'
 
 /** Documents and embedded pictures of the text itself. */
@@ -30,6 +31,7 @@ export function addChannelFiles(tenant: Tenant, channel: Channel) {
       isMember(tenant, channel, user) &&
       (file.uploadBy === user.id || holdersOf(file).some((post) => maySee(tenant, channel, user, post))),
     mayAdd: (user) => isMember(tenant, channel, user), // readers add files to their comments
+    seesReaders: (user) => user.admin || isAuthor(tenant, channel, user),
     isPublic: (file) => holdersOf(file).some((post) => isPublicPost(post) && ownFiles(post).includes(file.galleryId)),
     partOf(file, user) {
       const isSeen = (post: Post) => (user ? maySee(tenant, channel, user, post) : isPublicPost(post))

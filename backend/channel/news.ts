@@ -17,11 +17,19 @@ const concerned = {
 /** Tells those concerned who still see the post. */
 export function tellAbout(tenant: Tenant, channel: Channel, post: Post, key: keyof typeof concerned, id: Id, by: Id) {
   const readers = [...concerned[key](tenant, channel, post)].filter((userId) => {
-    const user = tenant.users.get(userId)
+    const user = userId !== by && tenant.users.get(userId)
     return user && isMember(tenant, channel, user) && maySee(tenant, channel, user, post)
   })
   const parentId = key === 'articleNew' ? undefined : post.id
-  raiseBadge(tenant, readers, { topType: 'channel', topId: channel.id, key, id, parentId, by })
+  const isHidden = key === 'articleNew' && !post.showAuthorEnabled
+  raiseBadge(tenant, readers, {
+    topType: 'channel',
+    topId: channel.id,
+    key,
+    id,
+    parentId,
+    by: isHidden ? undefined : by,
+  })
 }
 
 /** Puts every channel that a user reads on the start page, by its newest entry. */

@@ -73,6 +73,19 @@ it('the feed tells a newcomer everything, and others only what is new', async ()
   expect((await feed('u9', joined.lastUpdate)).ids).toEqual([])
 })
 
+it('who becomes an owner of the group learns who has opened its documents', async () => {
+  const { readerRestriction, ownerRestriction } = server.tenant().groups.get('g1')!
+  const setOwners = (userIds: string[]) =>
+    call('u1', 'group/v1/g1/member/restriction', 'PUT', { readerRestriction, ownerRestriction: { userIds } })
+  const readsIn = ({ documents }: Awaited<ReturnType<typeof feed>>) =>
+    documents.find(({ galleryId }) => galleryId === 'gd1')?.reads
+  const asMember = await feed('u4')
+  await setOwners([...ownerRestriction.userIds, 'u4'])
+  const asOwner = await feed('u4', asMember.lastUpdate)
+  await setOwners(ownerRestriction.userIds)
+  expect([readsIn(asMember), readsIn(asOwner)]).toEqual([[], ['u1', 'u2', 'u3'].map((userId) => ({ userId }))])
+})
+
 it('loading a whole file marks it as opened; a preview does not', async () => {
   const read = async () => {
     const { data } = await call('u4', 'document/v1/group/g1/gallery/metadata')

@@ -3,7 +3,7 @@ import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { everyMinute } from '../frame/duties'
 import { showAgain } from '../frame/groupList'
-import { isMember, mayMakeEvents, membersOf } from '../frame/membership'
+import { isMember, isOwner, mayMakeEvents, membersOf } from '../frame/membership'
 import { onlyDayOf } from '../frame/moments'
 import { now, ownParts, ownRecords, type Tenant } from '../frame/tenant'
 import { clearBadges, raiseBadge } from '../notification/badges'
@@ -27,6 +27,8 @@ export interface DocumentPlace {
     file: StoredFile,
     user: User | undefined,
   ): Pick<ServerDocument, 'secondLevelKey' | 'secondLevelName'> | undefined
+  /** The user looks after the documents here and learns who has opened them. */
+  seesReaders?(user: User): boolean
   /** The user mustn't learn who has added the file or opened it. */
   isAnonymous?(user: User, file: StoredFile): boolean
   /** Visitors may add files. */
@@ -89,6 +91,13 @@ const ownerIds = {
   dispatch: undefined,
 } as const
 
+/** Who has opened a document, for whoever has added it or looks after its place; others find only themselves. */
+function readsFor(tenant: Tenant, user: User, file: StoredFile) {
+  const group = tenant.groups.get(file.groupId ?? '')
+  const looksAfterIt = group ? isOwner(tenant, group, user) : placeOfFile(tenant, file)?.seesReaders?.(user)
+  return file.reads!.filter(({ userId }) => looksAfterIt || file.uploadBy === user.id || userId === user.id)
+}
+
 /** The record of a document as one user gets it; visitors get no names of readers. */
 export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredFile): ServerDocument {
   const { galleryId, filename, mimeType, uploadBy, uploadAt, markedAsTrash, virusFound, width, height } = file
@@ -114,7 +123,7 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
     active,
     dueDate,
     reminders,
-    reads: hidesPeople ? [] : file.reads!,
+    reads: hidesPeople ? [] : readsFor(tenant, user, file),
     currentUserRead: Boolean(user && hasRead(file, user.id)),
     markedAsTrash,
     virusFound,

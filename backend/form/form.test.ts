@@ -2,6 +2,7 @@
 import { afterAll, beforeAll, expect, it, test } from 'vitest'
 import type { FormAction, FormExportData, FormInstance, FormTemplate, MultipleIdValue } from '@/form/data/Form'
 import { issueToken } from '../frame/tokens'
+import { raiseGroupBadge } from '../notification/badges'
 import { startTestServer } from '../testClient'
 import { formsOf } from './forms'
 
@@ -22,7 +23,7 @@ const flow = <T = FormInstance>(userId: string, path: string, method?: string, b
 
 const start = async (userId: string, templateId: string, items: object[] = []) =>
   (await flow(userId, 'form', 'POST', { templateId, items })).data
-const step = (userId: string, form: { id: string }, action: Omit<FormAction, 'formId'>) =>
+const step = (userId: string, form: { id: string }, action: Omit<FormAction, 'formId' | 'flowState'>) =>
   flow(userId, 'form/action', 'PUT', { formId: form.id, ...action })
 const waiting = async (userId: string) =>
   (await flow<FormInstance[]>(userId, 'form/assignment')).data.map(({ id }) => id)
@@ -65,6 +66,19 @@ it('a form goes from its author over two stages to its end, and each sees what c
   expect((await badges('u5', 't2')).templateFormConfirm!.values).toMatchObject([{ id: draft.id }])
 })
 
+it('who has two successive stages of a form changes only the one that they name', async () => {
+  const draft = await start('u2', 't2')
+  const { forms } = formsOf(server.tenant())
+  const both = { userIds: ['u1', 'u2'], userGroupIds: [] }
+  forms.set(draft.id, { ...forms.get(draft.id)!, flowState: 'L2', receivers: { L1: both, L2: both } })
+  const items = [{ id: 't2cost', value: '10' }]
+  const save = (flowState: string) => flow('u2', `form/${draft.id}`, 'PUT', { flowState, items })
+  const reject = (flowState: FormAction['flowState']) =>
+    flow('u2', 'form/action', 'PUT', { formId: draft.id, flowState, actionType: 'ABORT' })
+  expect([(await save('L1')).status, (await reject('L1')).status]).toEqual([409, 409])
+  expect([(await save('L2')).status, (await reject('L2')).status]).toEqual([200, 200])
+})
+
 it('whoever leaves the user group that has a form loses its notices as well', async () => {
   const { userGroups } = server.tenant()
   const team = { ...userGroups.get('ug1')!, id: 'ugTeam', additionalUserIds: ['u5'] }
@@ -92,7 +106,7 @@ it('of two recipients the second to finish hears that it is done', async () => {
 })
 
 const people = { userIds: ['u2'], userGroupIds: [] }
-test.each<[string, string, string, Omit<FormAction, 'formId'>, number]>([
+test.each<[string, string, string, Omit<FormAction, 'formId' | 'flowState'>, number]>([
   ['a list of the template', 'u4', 't1', { actionType: 'FORWARD', recipientIds: ['t1office'] }, 200],
   ['people where there are lists', 'u4', 't1', { actionType: 'FORWARD', restriction: people }, 400],
   ['no recipients', 'u4', 't1', { actionType: 'FORWARD' }, 400],
@@ -212,7 +226,11 @@ it('the badge of an anonymous answer tells its sender only the day', async () =>
   forms.set(draft.id, { ...stored, notifications: { ...stored.notifications, CONFIRM: notice } })
   await step('u3', draft, { actionType: 'FORWARD', restriction: people })
   const own = [...forms.values()].find((form) => form.sendingId === draft.id)!
+  raiseGroupBadge(server.tenant(), 'g1', 'messageNew', 'm1', 'u5')
   await step('u2', own, { actionType: 'ACCEPT' })
+  const { data: history } = await call<{ badges: { createdAt: string }[] }>('u3', 'badge/v1/user/u3/history')
+  const moments = history.badges.map(({ createdAt }) => createdAt)
+  expect(moments).toEqual(moments.toSorted().reverse()) // nor does its place among other news tell more
   const midnight = new Date().setHours(0, 0, 0, 0)
   expect((await badges('u3', 't8')).templateFormConfirm).toMatchObject({
     values: [{ id: own.id, createdAt: new Date(midnight).toISOString() }],
@@ -240,6 +258,18 @@ it('an answer that the state of its form hides is nowhere to be read, and no sav
   await flow('u2', 'form/f21', 'PUT', { items: seen.items })
   expect(forms.get('f21')!.items.find(({ id }) => id === 't2cost')!.value).toBe('450 EUR')
   forms.set(form.id, form)
+})
+
+it('who was sent a survey reads nothing there that is only for its sender', async () => {
+  const { sendings } = formsOf(server.tenant())
+  const { original } = sendings.get('s7')!
+  const items = original.items.map((item) => ({ ...item, value: 'between us', readable: ['INIT' as const] }))
+  sendings.set('s7', { ...sendings.get('s7')!, original: { ...original, items } })
+  const { data } = await flow<MultipleIdValue[]>('u5', 'form/template/t7/multiple')
+  sendings.get('s7')!.original = original
+  expect(data.find(({ refId }) => refId.id === 's7')!.items.map(({ value }) => value)).toEqual(
+    items.map(() => undefined),
+  )
 })
 
 it('the ids of anonymous answers come in no order that tells whose they are', async () => {
@@ -404,12 +434,8 @@ it('a campaign can be confirmed, and keeps its picture, when its duplicated temp
 })
 
 it('a form on its way goes on to those who are on the list by then, and to the former ones when the list is gone', async () => {
-  const { data: template } = await flow<FormTemplate>(
-    'u1',
-    'template',
-    'POST',
-    formsOf(server.tenant()).templates.get('t2'),
-  )
+  const { data } = await flow<FormTemplate>('u1', 'template', 'POST', formsOf(server.tenant()).templates.get('t2'))
+  const { lastModified: _seen, ...template } = data
   const [first, second] = [await start('u5', template.id), await start('u5', template.id)]
   const forward = async (form: FormInstance, L2: object[]) => {
     await step('u5', form, { actionType: 'FORWARD', recipientIds: ['t2first'] })

@@ -2,7 +2,7 @@ import type { MultipleIdValue, SendingStatistic } from '@/form/data/Form'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Tenant } from '../frame/tenant'
-import { formsOf, isAnonymous, oversees, ownCopy, type Sending, type StoredForm } from './forms'
+import { asShown, formsOf, isAnonymous, oversees, ownCopy, type Sending, type StoredForm } from './forms'
 
 /** Stands in place of the people who answer anonymously. */
 const NOBODY = 'unknown'
@@ -24,7 +24,9 @@ function statisticOf({ original, forms }: Sending): SendingStatistic {
 }
 
 function sendingFor(tenant: Tenant, user: User, sending: Sending): MultipleIdValue {
-  const { id, templateId, title, description, items, anonymous, preview, startedBy, histories } = sending.original
+  const { id, templateId, title, description, items, anonymous, preview, startedBy, histories } = asShown(
+    sending.original,
+  )
   const isOverseer = oversees(tenant, user, sending)
   return {
     refId: { id },

@@ -25,7 +25,8 @@ export const access = createMiddleware<CallEnv>(async (c, next) => {
   // Calendar programs send no headers: the address names the organisation.
   const key = value('X-TENANT-KEY') ?? /\/tenantkey\/([^/]+)\//.exec(c.req.path)?.[1]
   const tenant = c.get('tenants').get(key ?? '')
-  const session = tenant && readToken(tenant, value('X-AUTH-TOKEN'))
+  const readSession = () => tenant && readToken(tenant, value('X-AUTH-TOKEN'))
+  const session = readSession()
   const open = openCalls.some((call) => call.test(name))
   if (!session && !open) refuse(401)
   if (tenant) c.set('tenant', tenant)
@@ -34,6 +35,6 @@ export const access = createMiddleware<CallEnv>(async (c, next) => {
   await next()
   // Browsers keep pictures: two organisations can have the same ids, and most are for nobody who has signed out.
   c.header('Vary', open ? 'X-TENANT-KEY' : 'X-TENANT-KEY, X-AUTH-TOKEN', { append: true })
-  const token = session?.renewed()
+  const token = readSession()?.renewed() // the session may have ended during the call
   if (token && !c.res.headers.has('X-AUTH-TOKEN')) c.header('X-AUTH-TOKEN', token)
 })

@@ -43,7 +43,7 @@ export function userIdsOf(tenant: Tenant, restriction: Restriction | undefined |
   return ids
 }
 
-function isPresent(tenant: Tenant, userId: Id) {
+export function isPresent(tenant: Tenant, userId: Id) {
   const user = tenant.users.get(userId)
   return user !== undefined && user.state !== 'DELETED'
 }

@@ -3,7 +3,18 @@ import type { Id, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Group, GroupDetails, GroupOptions } from '@/group/Group'
 import { forgetInFeeds } from '../document/feeds'
-import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
+import {
+  bodyOf,
+  isRecord,
+  nameFrom,
+  refuse,
+  signedIn,
+  signedInAs,
+  textOf,
+  type Call,
+  type CallEnv,
+} from '../frame/call'
+import { edit, refuseLate } from '../frame/edits'
 import { groupFor, groupsOf, hideChat, setFavorite, showAgain, showToAll } from '../frame/groupList'
 import {
   groupOfCall,
@@ -15,20 +26,13 @@ import {
 } from '../frame/membership'
 import { mayUse, restrictionFrom, userIdsOf } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
-import { newId, now, ownRecords, touch, type Tenant } from '../frame/tenant'
+import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { codeFor, registrationOf, remind } from '../user/registrations'
+import { invitationsOf } from './invitations'
 import { changeMembers, setFirstMembers, trashGroup, type Roles } from './memberChanges'
 
 export const groupService = new Hono<CallEnv>()
 const created = createdByClients('groups')
-
-/** Codes by which registered users join a group that they were invited to. */
-const invitationsOf = ownRecords(
-  'groupInvitations',
-  () => new Map<string, { userId: Id; groupId: Id; isUsed?: boolean }>(),
-)
-export const addInvitation = (tenant: Tenant, code: string, userId: Id, groupId: Id) =>
-  void invitationsOf(tenant).set(code, { userId, groupId })
 
 function managedGroupOf(call: Call) {
   const found = managedGroupOfCall(call)
@@ -73,15 +77,14 @@ function checkChatSize({ properties }: Tenant, size: number) {
 }
 
 function setNameAndOptions(group: Group, body: Record<string, unknown>, me: User) {
-  const name = textOf(body.name).trim()
+  const name = nameFrom(body.name)
   if (!name && !group.rapid) refuse(400, 'name is missing')
   const details: Whole<GroupDetails> = {
     name: group.rapid ? group.name : name,
     description: textOf(body.description),
     options: optionsFrom(body.options),
   }
-  Object.assign(group, details, { lastModifiedBy: me.id })
-  touch(group)
+  edit(group, body, () => Object.assign(group, details, { lastModifiedBy: me.id }))
 }
 
 groupService.get('/', (call) => {
@@ -193,11 +196,10 @@ groupService.put('/invitation/confirm/code', async (call) => {
   const group = tenant.groups.get(invitation?.groupId ?? '')
   if (!group || invitation?.userId !== me.id) return refuse(404, 'no such invitation')
   if (!isMember(tenant, group, me)) {
-    if (invitation.isUsed) refuse(404, 'left or removed since') // the old mail is no way back
+    if (invitation.isUsed) refuse(404, 'left or removed since')
     const { userIds, userGroupIds } = group.readerRestriction
     changeMembers(tenant, group, { readerRestriction: { userIds: [...userIds, me.id], userGroupIds } }, me)
   }
-  invitation.isUsed = true
   return call.json({ groupId: group.id })
 })
 
@@ -244,6 +246,7 @@ groupService.put('/:groupId/member/restriction', async (call) => {
   if (!mayChangeMembers(tenant, group, me) || (body.ownerRestriction && !isOwner(tenant, group, me)))
     refuse(400, 'may not change the members')
   checkUserGroups(group, roles, me)
+  refuseLate(group, body)
   changeMembers(tenant, group, roles, me)
   return call.json(groupFor(tenant, me, group))
 })
@@ -298,7 +301,7 @@ groupService.put('/:groupId/change', async (call) => {
   const { tenant, me, group } = ownGroupOfCall(call)
   if (!group.rapid || !mayUse(tenant.properties.createGroupProtection, me)) refuse(400, 'may not become a group')
   if (group.ownerRestriction.userIds.length <= 2) refuse(400, 'the two are among themselves')
-  const name = textOf(body.name).trim()
+  const name = nameFrom(body.name)
   if (!name) refuse(400, 'name is missing')
   group.rapid = false
   showToAll(tenant, group.id) // only chats can be hidden

@@ -5,12 +5,14 @@ import { postSystemMessage } from '../chat/systemMessages'
 import { forgetInFeeds } from '../document/feeds'
 import { dropFilesOfGroup } from '../document/files'
 import { refuse } from '../frame/call'
+import { edit } from '../frame/edits'
 import { membersOf } from '../frame/membership'
 import { userIdsOf } from '../frame/rights'
 import { endLostSubscriptions } from '../frame/socket'
-import { ownFollowers, touch, type Tenant } from '../frame/tenant'
+import { ownFollowers, type Tenant } from '../frame/tenant'
 import { forgetTop, raiseGroupBadge, topOf } from '../notification/badges'
 import { onDeletedUser } from '../user/users'
+import { endInvitations } from './invitations'
 
 export type Roles = Pick<Group, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>
 
@@ -47,8 +49,7 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
   const namedBefore = namedIn(group)
   const changed = oneRoleEach({ ...group, ...roles })
   if (!group.managed && !userIdsOf(tenant, changed.ownerRestriction).size) refuse(400, 'a group needs an owner')
-  Object.assign(group, changed, { lastModifiedBy: by.id })
-  touch(group)
+  edit(group, {}, () => Object.assign(group, changed, { lastModifiedBy: by.id }))
 
   const [after, owners] = [membersOf(tenant, group), userIdsOf(tenant, group.ownerRestriction)]
   const added = [...after].filter((id) => !before.has(id))
@@ -66,6 +67,7 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
     const value = { memberId: id, lastModifiedBy: by.id }
     postSystemMessage(tenant, group.id, { type: 'GROUP_MEMBER_REMOVED', value })
   }
+  for (const id of promoted) forgetInFeeds(tenant, id, group.id) // owners see more of the documents
   if (added.length || removed.length) changes.tell(tenant, group.id)
   endSubscriptionsAfter(tenant, group.id, removed)
 }
@@ -135,7 +137,10 @@ function replaceOwner(tenant: Tenant, group: Group, owner: User) {
 function endSubscriptionsAfter(tenant: Tenant, groupId: Id, removed: Iterable<Id>) {
   endLostSubscriptions(tenant)
   forgetTop(tenant, 'group', groupId, removed)
-  for (const userId of removed) forgetInFeeds(tenant, userId, groupId)
+  for (const userId of removed) {
+    forgetInFeeds(tenant, userId, groupId)
+    endInvitations(tenant, userId, groupId)
+  }
 }
 
 /** Deletes a group for everybody. */

@@ -122,7 +122,10 @@ export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
     const earlier = badges.history.filter(
       (other) => other.seen || other.type !== type || other.topId !== topId || !isSame(other),
     )
-    badges.history = [{ ...entry, topType, topId, type, seen: false }, ...earlier].slice(0, HISTORY_LENGTH)
+    // Of some only the day is known: among the others' moments the place would tell theirs.
+    const older = earlier.findIndex(({ createdAt }) => createdAt <= entry.createdAt)
+    earlier.splice(older < 0 ? earlier.length : older, 0, { ...entry, topType, topId, type, seen: false })
+    badges.history = earlier.slice(0, HISTORY_LENGTH)
   }
 }
 

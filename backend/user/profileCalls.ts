@@ -1,10 +1,12 @@
 import { Hono } from 'hono'
 import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
+import { edit } from '../frame/edits'
 import { mayUse } from '../frame/rights'
 import { endLostSubscriptions, endSessions } from '../frame/socket'
 import { touch, type Tenant } from '../frame/tenant'
 import { fieldsOf, holderOf, writeProfile } from './profile'
+import { replaceReadCode } from './registrations'
 import { deleteUser, findByAddress, findByPhone, userFor } from './users'
 
 export const profiles = new Hono<CallEnv>()
@@ -67,7 +69,8 @@ function changed(call: Call, tenant: Tenant, user: User) {
 
 profiles.put('/:userId/profile', async (call) => {
   const { tenant, me, user } = changeable(call, 'editUserProfileSuperiorEnabled', true)
-  writeProfile(tenant, user, await bodyOf(call), me)
+  const body = await bodyOf(call)
+  edit(user, body, () => writeProfile(tenant, user, body, me))
   return changed(call, tenant, user)
 })
 
@@ -88,11 +91,13 @@ profiles.put('/:userId/lock', async (call) => {
 profiles.put('/:userId/admin', async (call) => {
   const { tenant, user } = changeable(call)
   user.admin = (await bodyOf(call)).enabled === true
+  if (user.admin) replaceReadCode(tenant, user)
   return changed(call, tenant, user)
 })
 
 profiles.put('/:userId/role/superior', async (call) => {
   const { tenant, user } = changeable(call, 'always')
   user.superior = (await bodyOf(call)).enabled === true
+  if (user.superior) replaceReadCode(tenant, user)
   return changed(call, tenant, user)
 })

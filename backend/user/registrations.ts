@@ -116,6 +116,15 @@ export function renewSentCode(tenant: Tenant, user: User) {
   user.invitationSent = false
 }
 
+/** To be called when somebody wins a role before registering: who has read the code until then would win it as well. */
+export function replaceReadCode(tenant: Tenant, user: User) {
+  const registration = registrationOf(tenant, user.id)
+  if (!registration || registration.completed) return
+  renewCode(registration)
+  registration.id = secretId()
+  if (codeAddress(user) && (registration.isSent || user.invitationSent)) sendCode(tenant, registration)
+}
+
 /** Invites a created user, or reminds an invited one. */
 export function remind(tenant: Tenant, user: User) {
   const registration = registrationOf(tenant, user.id)

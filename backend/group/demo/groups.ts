@@ -5,7 +5,7 @@ import type { DemoOptions } from '../../frame/demoOptions'
 import { setFavorite } from '../../frame/groupList'
 import { isoMoment, moment } from '../../frame/moments'
 import { now, type Tenant } from '../../frame/tenant'
-import { addInvitation } from '../groupService'
+import { addInvitation } from '../invitations'
 
 /** Who belongs to a group: ids of users, and of user groups ("ug…"). */
 interface People {
