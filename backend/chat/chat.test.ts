@@ -230,7 +230,9 @@ test.each<[string, (groupId: string) => Promise<unknown>]>([
 test('the events of a hidden chat stay', async () => {
   await call('u4', 'PUT', 'group/v1/r1/hide', { hide: true })
   const { userEventResponse } = (await call('u4', 'GET', 'event/v1/user/u4')).body
-  expect(userEventResponse.find(({ groupId }: { groupId: string }) => groupId === 'r1')).toMatchObject({ name: 'Lunch' })
+  expect(userEventResponse.find(({ groupId }: { groupId: string }) => groupId === 'r1')).toMatchObject({
+    name: 'Lunch',
+  })
 })
 
 test('roles decide who changes members, and one owner always stays', async () => {

@@ -128,4 +128,11 @@ function rememberOpened(groupId: Id) {
   for (const id of pushedOut) appEvents.send('group:clearcache', { groupId: id })
 }
 
-export const activeGroup = { reloadGroup, loadHiddenChat, getOrLoadGroupWrapper, refreshActiveGroup, setActiveGroup, announce }
+export const activeGroup = {
+  reloadGroup,
+  loadHiddenChat,
+  getOrLoadGroupWrapper,
+  refreshActiveGroup,
+  setActiveGroup,
+  announce,
+}

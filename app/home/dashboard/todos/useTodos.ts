@@ -37,8 +37,7 @@ export function useTodos() {
   }
   const events = computed(() =>
     EventCacheService.getAllUpcomingAndCanceledEventWrappers().filter(
-      (wrapper) =>
-        (wrapper.needsUsersVote || wrapper.needsUsersParticipationDecision) && isOfGroupInUse(wrapper),
+      (wrapper) => (wrapper.needsUsersVote || wrapper.needsUsersParticipationDecision) && isOfGroupInUse(wrapper),
     ),
   )
 
