@@ -73,7 +73,7 @@ function choose(title: string | undefined, actions: Actions, event: Event) {
 const signOf = (actions: Actions) => (offered(actions).length > 1 ? 'menu' : 'opens')
 
 export function useRoleSectionController(props: RoleSectionProps, tellChange: () => void) {
-  const { holders, loadUserGroups } = useRoleHolders(() => props.restriction)
+  const { holders, state, loadUserGroups } = useRoleHolders(() => props.restriction)
   /** What was opened from a list must not change another one that has taken its place. */
   const gone = new AbortController()
   onScopeDispose(() => gone.abort())
@@ -153,6 +153,8 @@ export function useRoleSectionController(props: RoleSectionProps, tellChange: ()
 
   return {
     holders,
+    state,
+    loadUserGroups,
     add: () => add(),
     removeAll() {
       props.restriction.userIds.splice(0)
