@@ -434,12 +434,8 @@ it('a campaign can be confirmed, and keeps its picture, when its duplicated temp
 })
 
 it('a form on its way goes on to those who are on the list by then, and to the former ones when the list is gone', async () => {
-  const { data: template } = await flow<FormTemplate>(
-    'u1',
-    'template',
-    'POST',
-    formsOf(server.tenant()).templates.get('t2'),
-  )
+  const { data } = await flow<FormTemplate>('u1', 'template', 'POST', formsOf(server.tenant()).templates.get('t2'))
+  const { lastModified: _seen, ...template } = data
   const [first, second] = [await start('u5', template.id), await start('u5', template.id)]
   const forward = async (form: FormInstance, L2: object[]) => {
     await step('u5', form, { actionType: 'FORWARD', recipientIds: ['t2first'] })
