@@ -1,5 +1,5 @@
 // `BACKEND=https://… npm run phone` makes the native projects of the phone app, or brings them up to date: docs/phone-app.md
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { buildApp, install, run } from './setup.mjs'
 
 const SCHEME = 'tellimora'
@@ -35,23 +35,27 @@ const permissions = [
 const read = (path) => readFileSync(path, 'utf8')
 const readJson = (path) => JSON.parse(read(path))
 const change = (path, work) => writeFileSync(path, work(read(path)))
-/** Puts a text before the last `end`, unless it is there already. */
-const addOnce = (addition, end) => (text) =>
-  text.includes(addition) ? text : text.slice(0, text.lastIndexOf(end)) + addition + text.slice(text.lastIndexOf(end))
+/** Puts a text before the last `end`. */
+const add = (addition, end) => (text) =>
+  text.slice(0, text.lastIndexOf(end)) + addition + text.slice(text.lastIndexOf(end))
 
 const { version, dependencies } = readJson('package.json')
 const { appId } = readJson('capacitor.config.json')
 /** Stores take an update only with a higher number: 3.8.2 is 30802. */
 const versionNumber = version.split('.').reduce((number, part) => number * 100 + Number(part), 0)
 
-/** Makes the project, or copies app and plugins into the one that is there. */
-const sync = (platform) =>
-  run('npx', [
-    '--yes',
-    `@capacitor/cli@${dependencies['@capacitor/core']}`,
-    existsSync(platform) ? 'sync' : 'add',
-    platform,
-  ])
+/** Copies app and plugins into the project. A new one is completed; from then on it belongs to whoever makes the app. */
+function update(platform, complete) {
+  const isNew = !existsSync(platform)
+  const command = [`@capacitor/cli@${dependencies['@capacitor/core']}`, isNew ? 'add' : 'sync', platform]
+  try {
+    run('npx', ['--yes', ...command])
+    if (isNew) complete()
+  } catch (error) {
+    if (isNew) rmSync(platform, { recursive: true, force: true }) // half a project would count as one
+    throw error
+  }
+}
 
 function completeAndroid() {
   const main = 'android/app/src/main'
@@ -73,19 +77,24 @@ function completeAndroid() {
   const rights = permissions.map((name) => `    <uses-permission android:name="android.permission.${name}" />\n`)
   const makers = [...plugin.matchAll(/{ "([\w.]+)"/g)].map(([, name]) => `        <package android:name="${name}" />\n`)
   const queries = `    <queries>\n${makers.join('')}    </queries>\n`
-  change(`${main}/AndroidManifest.xml`, addOnce(link, '\n        </activity>'))
-  change(`${main}/AndroidManifest.xml`, addOnce(rights.join('') + queries, '</manifest>'))
+  change(`${main}/AndroidManifest.xml`, add(link, '\n        </activity>'))
+  change(`${main}/AndroidManifest.xml`, add(rights.join('') + queries, '</manifest>'))
   // The scanner asks for Android 8.
   change('android/variables.gradle', (text) => text.replace(/minSdkVersion = \d+/, 'minSdkVersion = 26'))
+}
+
+function setAndroidVersion() {
   change('android/app/build.gradle', (text) =>
     text
       .replace(/versionCode \d+/, `versionCode ${versionNumber}`)
       .replace(/versionName ".*"/, `versionName "${version}"`),
   )
+}
 
+/** Without the keys the plugin would end the app at the first sign-in. */
+function leaveOutPush() {
   if (existsSync('android/app/google-services.json')) return
-  // Without the keys the plugin would end the app at the first sign-in.
-  change(`${main}/assets/capacitor.plugins.json`, (text) =>
+  change('android/app/src/main/assets/capacitor.plugins.json', (text) =>
     JSON.stringify(JSON.parse(text).filter(({ pkg }) => pkg !== '@capacitor/push-notifications')),
   )
   console.log('No android/app/google-services.json: this Android app gets no push notifications.')
@@ -105,12 +114,7 @@ function completeIos() {
 		</dict>
 	</array>
 `
-  change('ios/App/App/Info.plist', addOnce(texts.join('') + link, '</dict>\n</plist>'))
-  change('ios/App/App.xcodeproj/project.pbxproj', (text) =>
-    text
-      .replace(/CURRENT_PROJECT_VERSION = [^;]+/g, `CURRENT_PROJECT_VERSION = ${versionNumber}`)
-      .replace(/MARKETING_VERSION = [^;]+/g, `MARKETING_VERSION = ${version}`),
-  )
+  change('ios/App/App/Info.plist', add(texts.join('') + link, '</dict>\n</plist>'))
   // The system tells these of push notifications, and the plugin listens to them.
   const push = `
     func application(_ application: UIApplication, didRegisterForRemoteNotificationsWithDeviceToken deviceToken: Data) {
@@ -121,7 +125,15 @@ function completeIos() {
         NotificationCenter.default.post(name: .capacitorDidFailToRegisterForRemoteNotifications, object: error)
     }
 `
-  change('ios/App/App/AppDelegate.swift', addOnce(push, '}'))
+  change('ios/App/App/AppDelegate.swift', add(push, '}'))
+}
+
+function setIosVersion() {
+  change('ios/App/App.xcodeproj/project.pbxproj', (text) =>
+    text
+      .replace(/CURRENT_PROJECT_VERSION = [^;]+/g, `CURRENT_PROJECT_VERSION = ${versionNumber}`)
+      .replace(/MARKETING_VERSION = [^;]+/g, `MARKETING_VERSION = ${version}`),
+  )
 }
 
 function stop(reason) {
@@ -134,7 +146,8 @@ if (!process.env.BACKEND?.startsWith('https://'))
 
 install()
 buildApp('dist-device', { TARGET: 'device' })
-sync('android')
-completeAndroid()
-sync('ios')
-completeIos()
+update('android', completeAndroid)
+setAndroidVersion()
+leaveOutPush()
+update('ios', completeIos)
+setIosVersion()
