@@ -170,3 +170,24 @@ test('what was opened from the lists of a group never changes another one, nor b
   await page.waitForURL(/dashboard/)
   await expect.poll(() => dialog(page).count()).toBe(0)
 })
+
+test('an admin of a group gives new members their codes, unless these may do more, and reminds them', async () => {
+  const { groups, users } = app.tenant()
+  groups.get('g3')!.readerRestriction.userIds.push('u8', 'u9')
+  users.get('u9')!.superior = true
+  const page = await app.openLink('/group/members?groupId=g3', { as: 'lea' })
+  const send = (person: string) => choose(page, 'Members', person, 'Send Code')
+  await send('Schulz, Ben')
+  await dialog(page).getByText('DEF456').waitFor()
+  await dialog(page).getByRole('button', { name: 'Close' }).click()
+
+  await send('Novak, Eva')
+  await dialog(page).getByText('Only visible to app admins').waitFor()
+  await dialog(page).getByRole('button', { name: 'Send invitation by email' }).click()
+  await dialog(page).waitFor({ state: 'detached' })
+  expect((await app.ask('/test/outbox')).data.at(-1)).toMatchObject({ to: 'eva@demo.example' })
+
+  await row(page, 'Members', 'Öztürk, Jonas').click()
+  await page.getByRole('button', { name: 'Make group admin' }).waitFor()
+  expect(await page.getByRole('button', { name: 'Send Code' }).count()).toBe(0)
+})

@@ -6,7 +6,7 @@ import { useHomeController } from './HomeController'
 
 vi.mock('@/shell/useViewEvents', () => ({ useViewEvents: () => undefined }))
 
-test('the bell rings when the number rises, and only then', () => {
+test('the bell rings when news let the number rise, and only then', () => {
   vi.useFakeTimers()
   const scope = effectScope()
   const home = scope.run(useHomeController)!
@@ -16,11 +16,15 @@ test('the bell rings when the number rises, and only then', () => {
     return [home.badgeCountOfAllEntities, home.ringTheNotificationBell]
   }
 
+  tell(2)
+  expect(after(100)).toEqual([2, false]) // the number that the app starts with
   tell(3)
-  expect(after(100)).toEqual([3, false]) // the number that the app starts with
+  expect(after(100)).toEqual([3, false]) // another part of it
+  appEvents.send('badges:news', { topId: 'g1', keys: ['messageNew'] })
   tell(4)
   expect(after(100)).toEqual([4, true])
   expect(after(3000)).toEqual([4, false])
+  appEvents.send('badges:news', { topId: 'g1', keys: ['messageNew'] })
   tell(5)
   vi.advanceTimersByTime(50)
   tell(6)

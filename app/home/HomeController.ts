@@ -30,9 +30,12 @@ export function useHomeController() {
   let settling: ReturnType<typeof setTimeout> | undefined
   let ringing: ReturnType<typeof setTimeout> | undefined
 
-  /** The bell rings for what is new, not for the number that the app starts with. */
+  /** The bell rings for what is new, not for what the app finds at its start, which comes in several steps. */
+  let hasNews = false
+  appEvents.use('badges:news', () => (hasNews = true))
   function setTotal(total: number) {
-    if (total > (home.badgeCountOfAllEntities ?? total)) {
+    if (hasNews && total > (home.badgeCountOfAllEntities ?? total)) {
+      hasNews = false
       clearTimeout(ringing)
       home.ringTheNotificationBell = true
       ringing = setTimeout(() => (home.ringTheNotificationBell = false), BELL_RINGS)

@@ -52,9 +52,11 @@ export function startRoutes() {
   })
 }
 
-/** The address of what everybody may see names the organisation, so that a copied one leads others to the same. */
+const NAMES_ORGANISATION = /^(public|home|app-admin)\./
+
+/** The address names the organisation, so that a copied one leads others to the same. */
 function nameOrganisation({ name, path, query, hash }: RouteLocationNormalized): RouteLocationRaw | undefined {
-  if (query.tenantKey || !String(name).startsWith('public.')) return undefined
+  if (query.tenantKey || !NAMES_ORGANISATION.test(String(name))) return undefined
   return { path, query: { ...query, tenantKey: BASE_CONFIG.settings.serverTenantKey }, hash, replace: true }
 }
 

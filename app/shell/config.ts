@@ -1,3 +1,4 @@
+import { version } from '../../package.json'
 import { settingsFor, type BuildTargetName } from './settings'
 
 declare const __PROFILE__: string
@@ -114,7 +115,7 @@ export const Config: ConfigRecord = {
   Devices,
   IsBuildTargetBrowser: __TARGET__ === 'browser',
   imagePath: 'images/',
-  AppVersion: '3.8.2',
+  AppVersion: version,
   CurrentDevice: 'isSmall',
   OS: { IOS: 'IOS', ANDROID: 'ANDROID', WEB: 'WEB', isIOS: false, isAndroid: false, platformName: 'UNKNOWN_OS' },
   UA: {},

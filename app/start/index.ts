@@ -10,6 +10,7 @@ import { pointerPress } from '@/ui/directives/pointerPress'
 import { enterChooses } from '@/ui/keyboard/enterChooses'
 import { keptFocus } from '@/ui/keyboard/keptFocus'
 import { layerKeys } from '@/ui/keyboard/layerKeys'
+import { returnCloses } from '@/ui/keyboard/returnCloses'
 import { scrollKeys } from '@/ui/keyboard/scrollKeys'
 import { ZvKeyboardService } from '@/ui/keyboard/ZvKeyboardService'
 import { forwardLifecycle, nativeStore } from '@/device/shell'
@@ -34,7 +35,7 @@ import { setPageClasses } from './pageClasses'
 import { detectPlatform } from './platformDetection'
 import { startTenantRecord } from './tenantRecord'
 import { startSubjects } from './subjects'
-import { readInstalledVersion, startVersionCheck } from './versionCheck'
+import { startVersionCheck } from './versionCheck'
 
 /** What Quasar would do on phones: our own styles keep the edges of the screen free, a second margin would double that. */
 const capacitor = { backButton: false, androidStatusBarPadding: false, iosStatusBarPadding: false }
@@ -56,14 +57,14 @@ export async function start() {
   startRoutes()
 
   await startTenantRecord()
-  startVersionCheck()
+  void startVersionCheck()
   ZvTaskPoolService.setMaxParallelTasks(5)
   void forwardLifecycle()
-  void readInstalledVersion()
   setPageClasses()
   ZvKeyboardService.start()
   startClickGuard()
   enterChooses.start()
+  returnCloses.start()
   keptFocus.start()
   layerKeys.start()
   scrollKeys.start()

@@ -15,8 +15,9 @@ const VERSION_POLL = 300_000
 
 let dialogIsOpen = false
 
-export function startVersionCheck() {
+export async function startVersionCheck() {
   if (Config.IsBuildTargetBrowser) return startBrowserCheck()
+  await readInstalledVersion()
   TenantConfigurationService.getAndNotifyTenantProperties('check-app-version', checkInstalledApp)
 }
 
@@ -84,7 +85,7 @@ async function lookForNewVersion(origin: string) {
 }
 
 /** On devices the installed app's version holds, not that of the build. */
-export async function readInstalledVersion() {
+async function readInstalledVersion() {
   try {
     const installed = await installedVersion()
     if (!installed) return

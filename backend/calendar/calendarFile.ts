@@ -22,7 +22,12 @@ export const momentText = (date: Date) => date.toISOString().replace(/[-:]|\.\d+
 
 const dateLine = (name: string, date: string) => `${name}${date.includes('T') ? '' : ';VALUE=DATE'}:${date}`
 
-const escaped = (text: string) => text.replace(/[\\;,]/g, '\\$&').replace(/\r\n?|\n/g, '\\n')
+/** Calendar programs refuse the whole file for a control character in a pasted text. */
+const escaped = (text: string) =>
+  text
+    .replace(/[\\;,]/g, '\\$&')
+    .replace(/\r\n?|\n/g, '\\n')
+    .replace(/(?!\t)\p{Cc}/gu, '')
 
 /** Lines have 75 bytes at most; what is longer goes on in the next one after a blank. */
 function folded(line: string) {

@@ -32,7 +32,7 @@ test.each([
   ['an author changes the calendar', 'u3', 'PUT calendar/k1', {}, 400],
   ['a reader marks a favourite', 'u4', 'PUT calendar/k2/favorite', { favorite: true }, 200],
   ['half a colour', 'u1', 'POST calendar', { names: { en: 'New' }, types: [{ color: '#123' }] }, 400],
-  ['an empty second language', 'u1', 'POST calendar', { names: { en: 'New', de: '' }, types: [] }, 400],
+  ['an empty second language', 'u1', 'POST calendar', { names: { en: 'New', de: ' \u200B' }, types: [] }, 400],
   ['a reader edits a location', 'u4', 'DELETE mapview/m1/entry/m1e1', undefined, 400],
   ['an author edits where somebody lives', 'u1', 'DELETE mapview/m2/entry/m2u4', undefined, 404],
   ['a member makes a link', 'u4', 'POST link', { names: { en: 'x' }, urls: { en: 'x' } }, 400],
@@ -83,7 +83,11 @@ test.each([
   ['over the change of clocks', { start: '2027-03-26T23:00:00Z', end: '2027-03-28T22:00:00Z' }, '20270327', '20270329'],
   ['from New York', { start: '2027-01-05T05:00:00Z', end: '2027-01-06T05:00:00Z' }, '20270105', '20270106'],
 ])('whole days stay whole days in the public feed, %s', async (_case, period, first, end) => {
-  await call('u1', 'content/v1/calendar/k1/entry', 'POST', { ...entry, ...period })
+  await call('u1', 'content/v1/calendar/k1/entry', 'POST', {
+    ...entry,
+    ...period,
+    names: { en: 'Harbour\x07 festival' },
+  })
   const path = 'content/v1/calendar/public/ical/appkey/tellimora/tenantkey/tellimora/all.ics?language=en'
   const { lines } = await fetchFeed(`${server.origin}/service/${path}`)
   const at = lines.indexOf('SUMMARY:Harbour festival')

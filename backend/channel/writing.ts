@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { ArticleContent, ArticleLanguage, Channel, NotificationType } from '@/channel/data/Channel'
 import type { Id, Multilingual, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { byLanguage, idListsOf, isRecord, refuse, textOf, textsOf } from '../frame/call'
+import { byLanguage, idListsOf, isRecord, nameFrom, refuse, textOf, textsOf } from '../frame/call'
 import { isOwner } from '../frame/membership'
 import { restrictionFrom } from '../frame/rights'
 import { newId, now, type Tenant } from '../frame/tenant'
@@ -18,7 +18,7 @@ const notificationTypesFrom = (value: unknown) =>
 /** Writes what a client has sent into a channel. */
 export function writeChannel(tenant: Tenant, channel: Channel, sent: Sent) {
   const names: Multilingual = byLanguage(sent.names, textOf)
-  if (!Object.values(names).some((name) => name.trim())) refuse(400, 'name is missing')
+  if (!Object.values(names).some(nameFrom)) refuse(400, 'name is missing')
   const color = isRecord(sent.options) ? String(sent.options.color) : ''
   const changes: Whole<Omit<Channel, 'id' | 'position' | 'favorite' | 'lastModified' | 'cmId'>> = {
     names,

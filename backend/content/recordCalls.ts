@@ -2,7 +2,18 @@ import { Hono } from 'hono'
 import type { Id, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { ContentRecord } from '@/content/ContentRecord'
-import { bodyOf, byLanguage, refuse, signedIn, signedInAdmin, textOf, type Call, type CallEnv } from '../frame/call'
+import {
+  bodyOf,
+  byLanguage,
+  nameFrom,
+  refuse,
+  signedIn,
+  signedInAdmin,
+  textOf,
+  type Call,
+  type CallEnv,
+} from '../frame/call'
+import { edit, NEVER } from '../frame/edits'
 import { isMember, isOwner } from '../frame/membership'
 import { isIn, restrictionFrom, type Shared } from '../frame/rights'
 import { newId, ownRecords, type Tenant } from '../frame/tenant'
@@ -27,7 +38,7 @@ interface Kind<T> {
 export const namesFrom = (value: unknown) => byLanguage(value, textOf)
 export function neededNames(value: unknown) {
   const names = Object.entries(namesFrom(value))
-  const isComplete = names.length && names.every(([, name]) => name.trim())
+  const isComplete = names.length && names.every(([, name]) => nameFrom(name))
   return isComplete ? Object.fromEntries(names) : refuse(400, 'a name is missing')
 }
 
@@ -47,6 +58,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
 
   /** The record as one user sees it. */
   const recordFor = (call: Call, tenant: Tenant, record: T, user?: User): T => ({
+    lastModified: NEVER,
     ...complete(tenant, record, user, call),
     favorite: favoritesOf(tenant).has(`${user?.id} ${record.id}`),
   })
@@ -78,7 +90,10 @@ export function recordCalls<T extends ContentRecord & Shared>({
     return found.me.admin || isOwner(found.tenant, found.record, found.me) ? found : refuse(400, 'for owners only')
   }
 
-  const commonFields = (tenant: Tenant, body: Body): Whole<Omit<ContentRecord, 'id' | 'favorite'>> => ({
+  const commonFields = (
+    tenant: Tenant,
+    body: Body,
+  ): Whole<Omit<ContentRecord, 'id' | 'favorite' | 'lastModified'>> => ({
     names: neededNames(body.names),
     activeInInternalArea: body.activeInInternalArea === true,
     activeInPublicArea: body.activeInPublicArea === true,
@@ -119,7 +134,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
   calls.put('/:id', async (call) => {
     const body = await bodyOf(call)
     const { tenant, record, answer } = ownRecordOfCall(call)
-    Object.assign(record, commonFields(tenant, body), read(tenant, body, record, call))
+    edit(record, body, () => Object.assign(record, commonFields(tenant, body), read(tenant, body, record, call)))
     return answer()
   })
 

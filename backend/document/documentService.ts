@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import type { Id } from '@/shell/records'
-import { bodyOf, isRecord, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
+import { bodyOf, isRecord, nameFrom, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
 import { chatOfCall, groupOfCall, isOwner, mayMakeEvents, membersOf } from '../frame/membership'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { raiseGroupBadge, withdrawBadge } from '../notification/badges'
@@ -133,7 +133,7 @@ function ownDocumentOfCall(call: Call) {
 documentService.put('/group/:groupId/gallery/:galleryId', async (call) => {
   const { name, meta } = await bodyOf(call)
   const { file, answer } = ownDocumentOfCall(call)
-  if (!textOf(name).trim() || !isRecord(meta)) refuse(400, 'a name and details are expected')
+  if (!nameFrom(name) || !isRecord(meta)) refuse(400, 'a name and details are expected')
   file.filename = textOf(name)
   file.details = {
     ...file.details,

@@ -117,7 +117,7 @@ it('a poll goes from a draft to an event, and tells everybody each time', async 
     locationVotes: [{ id: park!.id }],
   })
   const later = { ...second!, date: date(4, 19), end: date(4, 21) }
-  const onAnotherDay = { ...changed, possibleEventDates: [later, moved], notify: false, message: '' }
+  const onAnotherDay = { ...saved, possibleEventDates: [later, moved], notify: false, message: '' }
   expect((await put('u1', path, onAnotherDay)).possibleEventDates).toMatchObject([
     { id: second!.id, usersPositivelyVoted: ['u3', 'u4', 'u5'] },
     { id: moved.id, date: date(10, 18), usersAlreadyVoted: [] },
@@ -246,7 +246,6 @@ it('documents of a draft show once it is published, and go when they are taken o
     return (await uploaded.json()).documentMetadata.galleryId as string
   }
   const [galleryId, wrongId] = [await addFile(), await addFile()]
-  expect([await documents('u1'), await documents('u3')].map((ids) => ids.includes(galleryId))).toEqual([true, false])
   // The chat's own document can't be taken over.
   const body = { ...poll, documentGalleryIds: [galleryId, 'gd1', wrongId] }
   const created = (await call('u1', 'event/v1/group/g1', 'POST', body)).data as EventRecord

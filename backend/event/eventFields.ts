@@ -2,7 +2,7 @@ import type { EventDetails, EventOptions, EventReminder, Price } from '@/event/d
 import type { Id, Whole } from '@/shell/records'
 import { isSameDay } from '@/ui/date-choice/serverDates'
 import { remindersIn } from '../document/files'
-import { isRecord, refuse, textOf } from '../frame/call'
+import { isRecord, nameFrom, refuse, textOf } from '../frame/call'
 import { newId } from '../frame/tenant'
 import { spanFrom } from './dates'
 import type { DateChoice, PlaceChoice, StoredEvent } from './events'
@@ -11,7 +11,7 @@ type Body = Record<string, unknown>
 
 /** What polls and scheduled events have in common, without their documents. */
 export function detailsFrom(body: Body): Whole<Omit<EventDetails, 'documentGalleryIds'>> {
-  const name = textOf(body.name).trim()
+  const name = nameFrom(body.name)
   if (!name) refuse(400, 'name is missing')
   return {
     name,
@@ -73,7 +73,7 @@ export function choicesFrom(body: Body, before?: Pick<StoredEvent, 'dates' | 'pl
   })
   const places = recordsIn(body.possibleLocations).map((entry): PlaceChoice => ({
     ...keptOrNew(before?.places, entry.id),
-    location: textOf(entry.location).trim() || refuse(400, 'a place has no name'),
+    location: nameFrom(entry.location) || refuse(400, 'a place has no name'),
   }))
   const ids = [...dates, ...places].map(({ id }) => id)
   if (new Set(ids).size < ids.length) refuse(400, 'a choice is there twice')
@@ -89,7 +89,7 @@ function keptOrNew(choices: { id: Id; votes: Map<Id, boolean> }[] = [], id: unkn
 /** The date and place of a scheduled event. */
 export function scheduleFrom(date: unknown, place: unknown) {
   const span = spanFrom(date)
-  const location = isRecord(place) ? textOf(place.location).trim() : ''
+  const location = isRecord(place) ? nameFrom(place.location) : ''
   return { selectedDate: span.date, selectedEnd: span.end, selectedLocation: location || undefined }
 }
 

@@ -4,6 +4,7 @@ import { HTTPException } from 'hono/http-exception'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import type { Multilingual, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
+import { givenText } from '@/ui/utilities/visibleText'
 import type { Tenant } from './tenant'
 
 /** What the common steps of `server.ts` have found out before a service's handler runs. */
@@ -63,6 +64,8 @@ export const byLanguage = <T>(value: unknown, read: (entry: unknown, language: s
       .map(([language, entry]) => [language, read(entry, language)]),
   )
 export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+/** For names: one in which nothing can be seen is none. */
+export const nameFrom = (value: unknown) => givenText(textOf(value))
 export const textsOf = (value: unknown) =>
   Array.isArray(value) ? value.filter((entry): entry is string => typeof entry === 'string') : []
 /** Reads a protection list, which holds one name at most. */
@@ -70,15 +73,6 @@ export const protectionOf = (value: unknown) => textsOf(value).filter((role) => 
 /** Reads lists of ids by the field that they belong to. */
 export const idListsOf = (value: unknown) =>
   isRecord(value) ? Object.fromEntries(Object.entries(value).map(([field, ids]) => [field, textsOf(ids)])) : undefined
-
-/** Reads a new order: which record stands where. */
-export function positionsFrom(value: unknown, idField: string): [id: string, position: number][] {
-  if (!Array.isArray(value)) refuse(400, 'an order is expected')
-  return value
-    .filter(isRecord)
-    .map((entry): [string, number] => [textOf(entry[idField]), Number(entry.position)])
-    .filter(([, position]) => Number.isInteger(position) && position > 0)
-}
 
 export const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
 export const textsByLanguage = (value: unknown): Multilingual =>

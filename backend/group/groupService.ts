@@ -2,8 +2,18 @@ import { Hono } from 'hono'
 import type { Id, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Group, GroupDetails, GroupOptions } from '@/group/Group'
-import { forgetInFeeds } from '../document/feeds'
-import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
+import {
+  bodyOf,
+  isRecord,
+  nameFrom,
+  refuse,
+  signedIn,
+  signedInAs,
+  textOf,
+  type Call,
+  type CallEnv,
+} from '../frame/call'
+import { edit, refuseLate } from '../frame/edits'
 import { groupFor, groupsOf, hideChat, setFavorite, showAgain, showToAll } from '../frame/groupList'
 import {
   groupOfCall,
@@ -66,15 +76,14 @@ function checkChatSize({ properties }: Tenant, size: number) {
 }
 
 function setNameAndOptions(group: Group, body: Record<string, unknown>, me: User) {
-  const name = textOf(body.name).trim()
+  const name = nameFrom(body.name)
   if (!name && !group.rapid) refuse(400, 'name is missing')
   const details: Whole<GroupDetails> = {
     name: group.rapid ? group.name : name,
     description: textOf(body.description),
     options: optionsFrom(body.options),
   }
-  Object.assign(group, details, { lastModifiedBy: me.id })
-  touch(group)
+  edit(group, body, () => Object.assign(group, details, { lastModifiedBy: me.id }))
 }
 
 groupService.get('/', (call) => {
@@ -216,7 +225,6 @@ groupService.put('/:groupId/hide', (call) => {
   const { tenant, me, group } = groupOfCall(call)
   if (!group.rapid) refuse(400, 'only chats can be hidden')
   hideChat(tenant, me.id, group.id)
-  forgetInFeeds(tenant, me.id, group.id)
   return call.body(null, 204)
 })
 
@@ -236,6 +244,7 @@ groupService.put('/:groupId/member/restriction', async (call) => {
   if (!mayChangeMembers(tenant, group, me) || (body.ownerRestriction && !isOwner(tenant, group, me)))
     refuse(400, 'may not change the members')
   checkUserGroups(group, roles, me)
+  refuseLate(group, body)
   changeMembers(tenant, group, roles, me)
   return call.json(groupFor(tenant, me, group))
 })
@@ -290,7 +299,7 @@ groupService.put('/:groupId/change', async (call) => {
   const { tenant, me, group } = ownGroupOfCall(call)
   if (!group.rapid || !mayUse(tenant.properties.createGroupProtection, me)) refuse(400, 'may not become a group')
   if (group.ownerRestriction.userIds.length <= 2) refuse(400, 'the two are among themselves')
-  const name = textOf(body.name).trim()
+  const name = nameFrom(body.name)
   if (!name) refuse(400, 'name is missing')
   group.rapid = false
   showToAll(tenant, group.id) // only chats can be hidden

@@ -1,10 +1,13 @@
 import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
+import { nameInCell, partsOf } from '@/user/data/UserImport'
+import { nameFrom } from '../frame/call'
+import { noteEdit } from '../frame/edits'
 import { endSessions } from '../frame/socket'
 import { newId, touch, type Tenant } from '../frame/tenant'
 import { keyIn, mistakeIn, mixUpOf, namesakeOf } from './importChecks'
 import { asInProfiles, wholePhone } from './importValues'
-import { conflictOf, writeValues } from './profile'
+import { conflictOf, fieldsOf, writeValues } from './profile'
 import { addRegistration, codeOf, registrationOf, remind } from './registrations'
 import type { ImportColumn, ImportRow } from './userImport'
 import { deleteUser, displayName, findByAddress, findByPhone, findPresent, newUser, slotOf } from './users'
@@ -36,7 +39,10 @@ export function applyRow(run: Run, row: ImportRow): Result {
   const mistake = (isWritten && mistakeIn(sent)) || (user && mixUpOf(user, columns, sent, wanted, met))
   if (action === 'SKIP') return { state: 'SKIPPED' }
   if (mistake) return failed(mistake)
-  if (user) met.add(user.id)
+  if (user) {
+    met.add(user.id)
+    keepUnclearOptions(run, row, user, sent)
+  }
   const namesake = !user && !wanted && namesakeOf(tenant, columns, sent)
   if (namesake) return failed(`no number, address or phone tells this user from ${namesake.alias}`)
   if (action === 'CREATE') return user ? failed('user exists already') : create(tenant, sent, invite, admin, met)
@@ -62,7 +68,7 @@ function update({ tenant, invite, admin }: Run, user: User, sent: Record<string,
   writeRow(tenant, user, sent, admin)
   if (sent.language) user.language = sent.language.toLowerCase()
   if (JSON.stringify(user) === before) return { state: 'SKIPPED' }
-  touch(user)
+  noteEdit(user)
   // The earlier invitation lies at the wrong address, and its code opens nothing any more.
   if (invite && invitationSent && !user.invitationSent && hasAddress(user)) remind(tenant, user)
   return { state: 'UPDATED' }
@@ -74,7 +80,7 @@ function update({ tenant, invite, admin }: Run, user: User, sent: Record<string,
  */
 function writeRow(tenant: Tenant, user: User, sent: Record<string, string>, admin: User) {
   const former = displayName(user.firstname, user.lastname)
-  writeValues(tenant, user, asInProfiles(tenant, sent), admin)
+  writeValues(tenant, user, asInProfiles(tenant, user, sent), admin)
   const name = displayName(user.firstname, user.lastname)
   if (name !== former) user.alias = name
 }
@@ -89,11 +95,14 @@ const plainColumns: Record<string, string> = {
   LASTNAME: 'lastname',
 }
 
+const valueIn = (row: ImportRow, column: number) =>
+  nameFrom(row.data.find(({ fieldId }) => fieldId === String(column))?.value)
+
 /** A row's values by the names of the user's fields. Empty cells and unknown options say nothing. */
 function valuesOf(columns: ImportColumn[], row: ImportRow) {
   const values: Record<string, string> = {}
   for (const { fieldId, type, customFieldId, multiAttributeMappings } of columns) {
-    const value = row.data.find((cell) => cell.fieldId === String(fieldId))?.value.trim()
+    const value = valueIn(row, fieldId)
     const name = type === 'CUSTOM_FIELD' ? slotOf(Number(customFieldId)) : plainColumns[type]
     const wanted = value && multiAttributeMappings ? mapped(value, multiAttributeMappings) : value
     if (name && wanted) values[name] = type === 'LOGIN_MOBILE_PHONE_NUMBER' ? wholePhone(wanted) : wanted
@@ -101,12 +110,29 @@ function valuesOf(columns: ImportColumn[], row: ImportRow) {
   return values
 }
 
-const mapped = (value: string, mappings: { original: string; id?: string }[]) =>
-  value
-    .split(';')
-    .map((part) => mappings.find(({ original }) => original === part.trim())?.id)
+type Mappings = NonNullable<ImportColumn['multiAttributeMappings']>
+const idOf = (part: string, mappings: Mappings) => mappings.find(({ original }) => original === part)?.id
+
+const mapped = (value: string, mappings: Mappings) =>
+  partsOf(value)
+    .map((part) => idOf(part, mappings))
     .filter(Boolean)
     .join(',')
+
+/** Two options can have one name: beside those that a cell does tell apart, people keep the one that they have. */
+function keepUnclearOptions({ tenant, columns }: Run, row: ImportRow, user: User, sent: Record<string, string>) {
+  for (const { fieldId, customFieldId, multiAttributeMappings: mappings } of columns) {
+    const slot = slotOf(Number(customFieldId))
+    if (!mappings || !sent[slot]) continue
+    const unclear = partsOf(valueIn(row, fieldId)).filter((part) => !idOf(part, mappings))
+    const options = fieldsOf(tenant).find((field) => slotOf(field.customFieldId) === slot)?.multiSelectAttributes ?? []
+    const kept = options.filter(
+      ({ multiSelectAttributeId: id, names }) =>
+        user[slot]?.split(',').includes(id) && Object.values(names).some((name) => unclear.includes(nameInCell(name))),
+    )
+    sent[slot] = [sent[slot], ...kept.map(({ multiSelectAttributeId }) => multiSelectAttributeId)].join(',')
+  }
+}
 
 /** Finds the user of a row: by id, else by the field that identifies users, else by address or number. */
 function findUser(tenant: Tenant, columns: ImportColumn[], sent: Record<string, string>) {

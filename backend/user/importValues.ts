@@ -1,5 +1,6 @@
 import { isValidPhoneNumber, parsePhoneNumberFromString } from 'libphonenumber-js'
 import { withProtocol } from '@/ui/open-url/withProtocol'
+import type { User } from '@/user/data/User'
 import type { Tenant } from '../frame/tenant'
 import { fieldsOf } from './profile'
 import { plainPhone, slotOf } from './users'
@@ -21,14 +22,18 @@ function phoneIn(text: string) {
   return isValidPhoneNumber(phone) ? phone : text
 }
 
-/** Numbers and web addresses as the profile's form stores them: the search finds no others, and a tap opens no others. */
-export function asInProfiles(tenant: Tenant, sent: Record<string, string>) {
+/**
+ * Numbers and web addresses as the profile's form stores them: the search finds no others, and a tap opens no others. What
+ * the user has already stays as it is.
+ */
+export function asInProfiles(tenant: Tenant, user: User, sent: Record<string, string>) {
   const values = { ...sent }
   for (const { customFieldId, type } of fieldsOf(tenant)) {
     const slot = slotOf(customFieldId)
     const value = sent[slot]
-    if (value && type === 'tel') values[slot] = phoneIn(value)
-    if (value && type === 'url') values[slot] = withProtocol(value)
+    if (!value || value === user[slot]) continue
+    if (type === 'tel') values[slot] = phoneIn(value)
+    if (type === 'url') values[slot] = withProtocol(value)
   }
   return values
 }

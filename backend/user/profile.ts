@@ -1,8 +1,7 @@
 import type { Id, Protection } from '@/shell/records'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
-import { visibleText } from '@/ui/utilities/visibleText'
 import type { User } from '@/user/data/User'
-import { refuse, textOf } from '../frame/call'
+import { nameFrom, refuse, textOf } from '../frame/call'
 import { mayUse, wouldWin } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
 import { codeAddress, forgetNewAddress, renewSentCode } from './registrations'
@@ -71,7 +70,7 @@ function writeAddresses(tenant: Tenant, user: User, sent: Record<string, unknown
 function writeNames(user: User, sent: Record<string, unknown>) {
   for (const name of ['firstname', 'lastname', 'alias'] as const) {
     const value = sent[name]
-    if (typeof value === 'string') user[name] = visibleText(value) ? value.trim() : undefined
+    if (typeof value === 'string') user[name] = nameFrom(value) || undefined
   }
 }
 

@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { subjects } from '@/shell/subjects'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { UserWrapper } from '@/user/data/User'
@@ -10,6 +11,8 @@ export interface InviteeWithCode {
   userWrapper: UserWrapper
   code?: string
   hasFailed: boolean
+  /** The person may do more than the signed-in user, who could win that by the code: another try won't bring it. */
+  isSecret?: boolean
 }
 
 export const inviteeOf = (userWrapper: UserWrapper, code?: string): InviteeWithCode =>
@@ -28,6 +31,8 @@ export async function loadCode(invitee: InviteeWithCode, groupWrapper?: Inviting
     invitee.code = answer.code
   } catch (error) {
     invitee.hasFailed = true
+    invitee.isSecret = ServerErrorService.badRequest(error)
+    if (invitee.isSecret) return
     reportFailure(error, 'InviteeSignUpInstructionsController: An error occurred while loading invitation details')
   }
 }

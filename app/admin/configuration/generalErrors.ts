@@ -4,6 +4,7 @@ import type { TenantProperties } from '@/tenant/TenantProperties'
 import type { FieldErrors } from '@/ui/blocks/form'
 import { isWebAddress } from '@/ui/open-url/isWebAddress'
 import { ZvEmailService } from '@/ui/utilities/ZvEmailService'
+import { visibleText } from '@/ui/utilities/visibleText'
 
 /** So many members the setting can allow for a chat; without a number there is no limit. */
 const FEWEST = 2
@@ -38,7 +39,10 @@ function isPattern(text: string) {
 export const errorsOf = (record: TenantProperties) => {
   const { title = '', supportEmail, emailWhitelistRegex = '', maxMembersInRapidGroup: members } = record
   return {
-    title: { required: error(!title.trim(), 'required'), minlength: error(title.trim().length < 2, 'minlength') },
+    title: {
+      required: error(!visibleText(title), 'required'),
+      minlength: error(visibleText(title).length < 2, 'minlength'),
+    },
     appInfosUrl: addressErrors(record.appInfosUrl),
     docURL: addressErrors(record.docURL),
     supportEmail: {

@@ -4,34 +4,6 @@ import { XlsxService } from './XlsxService'
 
 const cell = (fieldName: string | undefined, value: string) => ({ fieldName, value })
 
-test.each([
-  ['UTF-8', new TextEncoder().encode('Name;Straße\nMüller;Kai 4\n')],
-  ['UTF-8 with its mark', new TextEncoder().encode('\uFEFFName;Straße\nMüller;Kai 4\n')],
-  ['the encoding of Windows', Uint8Array.from('Name;Straße\nMüller;Kai 4\n', (letter) => letter.charCodeAt(0))],
-])('reads a text table in %s', async (_case, bytes) => {
-  const { cols, data } = await XlsxService.readFile(new Blob([bytes]))
-  expect(cols.map(({ fieldName }) => fieldName)).toEqual(['Name', 'Straße'])
-  expect(data).toEqual([{ 0: cell('Name', 'Müller'), 1: cell('Straße', 'Kai 4') }])
-})
-
-test('takes the cells of a text table as they were typed', async () => {
-  const { data } = await XlsxService.readFile(new Blob(['a,b,c\n007,1/2,"1,5"\n']))
-  expect(Object.values(data[0]!).map(({ value }) => value)).toEqual(['007', '1/2', '1,5'])
-})
-
-test.each([
-  ['in the encoding of Windows', 'Name;Nr\nKöhn;3/4\n', ['Köhn', '3/4']],
-  [
-    'with more commas than semicolons',
-    'Name;Ort\nAlbrecht, Eva, Dr.;Wien, Österreich\n',
-    ['Albrecht, Eva, Dr.', 'Wien, Österreich'],
-  ],
-])('reads a text table %s cell by cell', async (_case, text, values) => {
-  const bytes = Uint8Array.from(text, (letter) => letter.charCodeAt(0))
-  const { data } = await XlsxService.readFile(new Blob([bytes]))
-  expect(Object.values(data[0]!).map(({ value }) => value)).toEqual(values)
-})
-
 test('reads phone numbers whole that spreadsheets shorten, below empty rows', async () => {
   const book = utils.book_new()
   utils.book_append_sheet(book, utils.aoa_to_sheet([[], [], ['Phone'], [491_711_234_567]]), 'one')
@@ -93,12 +65,14 @@ test('writes columns in their order, wide enough, and what it writes can be read
   })
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
   const head = { 10: 'last', 2: 'Number', 1: 'Text' }
-  const formula = '=1+1'
-  await XlsxService.writeExcelFile(head, [head, { 1: formula, 2: 0 }, { 1: 'x'.repeat(40_000) }], 'Export', 'a.xlsx')
+  const texts = ['=1+1', 'R&amp;D', '<b>', 'half an emoji \ud83d', 'bell \x07', 'x'.repeat(40_000)]
+  const rows = texts.map((text, index) => ({ 1: text, 2: index }))
+  await XlsxService.writeExcelFile(head, [head, ...rows], 'Export', 'a.xlsx')
   const { cols, data } = await XlsxService.readFile(saved!)
   expect(cols.map(({ fieldName }) => fieldName)).toEqual(['Text', 'Number', 'last'])
-  expect(data[0]).toEqual({ 0: cell('Text', formula), 1: cell('Number', '0') })
-  expect(data[1]![0]!.value).toMatch(/^x{32766}…$/)
+  expect(data[0]).toEqual({ 0: cell('Text', '=1+1'), 1: cell('Number', '0') })
+  const read = data.map((row) => row[0]!.value)
+  expect(read).toEqual(['=1+1', 'R&amp;D', '<b>', 'half an emoji', 'bell', expect.stringMatching(/^x{32766}…$/)])
 
   await XlsxService.writeExcelFile({ 1: 'Name' }, [{ 1: 'Jörg' }], 'Report', 'Report - people.CSV')
   expect(await saved!.text()).toContain('Jörg')

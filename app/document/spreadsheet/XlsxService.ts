@@ -54,8 +54,15 @@ function widthOf(key: string, rows: SheetRow[]) {
   return { wch: width + 1 }
 }
 
-const fitting = (value: string | number | undefined) =>
-  typeof value === 'string' && value.length > CELL_LIMIT ? `${value.slice(0, CELL_LIMIT - 1)}…` : value
+/** Half an emoji, and signs that the format doesn't know: with one of them the whole file couldn't be opened. */
+// oxlint-disable-next-line no-control-regex
+const UNWRITABLE = /[\p{Cs}\0-\x08\v\f\x0e-\x1f\uFFFE\uFFFF]/gu
+
+function fitting(value: string | number | undefined) {
+  if (typeof value !== 'string') return value
+  const text = value.length > CELL_LIMIT ? `${value.slice(0, CELL_LIMIT - 1)}…` : value
+  return text.replaceAll(UNWRITABLE, '')
+}
 
 /**
  * Lets the user save a table as a spreadsheet. The keys of `columns` give the columns; its texts only show when it is also
@@ -70,7 +77,13 @@ async function writeExcelFile(columns: SheetRow, rows: SheetRow[], sheetName: st
   utils.book_append_sheet(book, sheet, sheetName)
   const format = formatOf(fileName)
   const bookType = format ?? 'xlsx'
-  const bytes = write(book, { type: 'array', bookType, compression: true, FS: csvSeparator() }) as ArrayBuffer
+  const bytes = write(book, {
+    type: 'array',
+    bookType,
+    compression: true,
+    bookSST: true,
+    FS: csvSeparator(),
+  }) as ArrayBuffer
   saveInBrowser(new Blob([bytes], { type: types[bookType] }), format ? fileName : `${fileName}.xlsx`)
 }
 

@@ -1,36 +1,19 @@
 import { read, utils, type CellObject, type WorkSheet } from '@e965/xlsx'
+import { givenText } from '@/ui/utilities/visibleText'
 import { EMPTY, type SheetReadResult } from './sheet'
+import { textIn } from './textIn'
+import { readTextTable } from './textTable'
 
 const DATE = 'yyyy-mm-dd;@'
-/** The library takes documents and pictures for text. */
+/** The library takes pictures for text. */
 // oxlint-disable-next-line no-control-regex
-const NO_TEXT = /^%PDF-|[\0-\x08]/
+const NO_TEXT = /[\0-\x08]/
 const LOOKED_AT = 100
 
-/**
- * The text in a file; nothing when it holds none. Text files begin with a mark or say nothing of their encoding, and
- * older programs write in Windows' own.
- */
-function textIn(bytes: Uint8Array) {
-  const isWide = (bytes[0] === 0xff && bytes[1] === 0xfe) || (bytes[0] === 0xfe && bytes[1] === 0xff)
-  if (isWide) return new TextDecoder(bytes[0] === 0xff ? 'utf-16le' : 'utf-16be').decode(bytes)
-  if (bytes.subarray(0, 1000).some((byte) => byte < 9)) return undefined
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-  } catch {
-    return new TextDecoder('windows-1252').decode(bytes)
-  }
-}
+/** Markup, SYLK and DIF: formats of spreadsheet programs that are text as well. */
+const BOOK_AS_TEXT = /^(\s*<|\{\\rt|ID;P.*\s+[A-Z];|TABLE\s+0,1)/
 
-/** The sign between the titles: the cells below can hold more of another one, as "Albrecht, Konstantin" does. */
-function separatorOf(text: string) {
-  const titles = text
-    .trimStart()
-    .split(/[\r\n]/, 1)[0]!
-    .replaceAll(/"[^"]*"/g, '')
-  const count = (separator: string) => titles.split(separator).length
-  return [';', ',', '\t', '|'].toSorted((a, b) => count(b) - count(a))[0]
-}
+const isPdf = (bytes: Uint8Array) => String.fromCharCode(...bytes.subarray(0, 5)) === '%PDF-'
 
 /** Shows long numbers whole: as spreadsheets show them, many phone numbers would be "4.91711E+11". */
 function showNumbers(sheet: WorkSheet) {
@@ -40,9 +23,11 @@ function showNumbers(sheet: WorkSheet) {
 
 function rowsOf(bytes: Uint8Array) {
   if (!bytes.length) throw new Error(EMPTY)
+  if (isPdf(bytes)) throw new Error('The file is no spreadsheet')
   const text = textIn(bytes)
+  if (text && !BOOK_AS_TEXT.test(text)) return readTextTable(text)
   const { SheetNames, Sheets } = text
-    ? read(text, { type: 'string', raw: true, FS: separatorOf(text) })
+    ? read(text, { type: 'string', raw: true })
     : read(bytes, { dateNF: DATE, cellNF: true })
   const sheet = Sheets[SheetNames[0]!]!
   showNumbers(sheet)
@@ -55,10 +40,10 @@ export function readSheet(bytes: Uint8Array): SheetReadResult {
   if (!head?.length) throw new Error(EMPTY)
   if ([head, ...rows.slice(0, LOOKED_AT)].some((row) => row.some((cell) => cell && NO_TEXT.test(cell))))
     throw new Error('The file is no spreadsheet')
-  const names = Array.from(head, (name) => name ?? '')
+  const names = Array.from(head.slice(0, head.findLastIndex(Boolean) + 1), (name) => name ?? '')
   const data = rows.map((row) =>
     Object.fromEntries(
-      Array.from(row, (cell) => cell?.trim()).flatMap((value, column) =>
+      Array.from(row, givenText).flatMap((value, column) =>
         value ? [[column, { fieldName: names[column], value }]] : [],
       ),
     ),

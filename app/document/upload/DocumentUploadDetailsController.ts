@@ -2,6 +2,7 @@ import { is } from 'quasar'
 import { computed, watch } from 'vue'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
+import { chosenReminders } from '@/ui/date-choice/chosenReminders'
 import { useEditor } from '@/ui/modal/useEditor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import type { DetailsQuestion, DocumentDetailsResult } from './askDetails'
@@ -22,7 +23,7 @@ const detailsOf = (document?: DocumentMetadata, title = '') => ({
   comment: document?.comment ?? '',
   important: document?.important ?? false,
   dueDate: document?.dueDate,
-  reminders: document?.reminders?.map((reminder) => ({ ...reminder })) ?? [],
+  reminders: chosenReminders(document?.reminders),
   active: document?.active ?? true,
 })
 type Details = ReturnType<typeof detailsOf>

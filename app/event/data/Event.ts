@@ -4,7 +4,7 @@ import type { DateInfos, PossibleEventDate } from '@/ui/date-choice/possibleEven
 import type { SmallProfile } from '@/user/data/User'
 
 /** Reminders so many hours ahead. */
-export type Hours = { hours: number }[]
+type Hours = { hours: number }[]
 
 export type { PossibleEventDate }
 

@@ -1,8 +1,10 @@
 import type { Id, ServerDate, Whole } from '@/shell/records'
 import { BASE_CONFIG } from '@/shell/config'
+import { chosenReminders } from '@/ui/date-choice/chosenReminders'
 import { eveningPeriod } from '@/ui/date-choice/period'
 import { correctEnd } from '@/ui/date-choice/serverDates'
-import { detailsOf, type EditedEvent, type EventOptions, type EventReminder, type Hours } from '../data/Event'
+import { visibleText } from '@/ui/utilities/visibleText'
+import { detailsOf, type EditedEvent, type EventOptions, type EventReminder } from '../data/Event'
 
 const defaultOptions = (): EventOptions => ({
   generateTicket: false,
@@ -47,15 +49,12 @@ const dateOf = ({ year, month, day, hour, minute }: ServerDate): ServerDate => (
   hour: hour ?? undefined,
   minute: minute ?? undefined,
 })
-/** The reminders in order and without the last, empty one: the rows report them otherwise. */
-const hoursOf = (reminders: Hours = []) =>
-  reminders.filter(({ hours }) => hours >= 0).toSorted((a, b) => b.hours - a.hours)
 const setReminders = (reminder: EventReminder = {}): Whole<EventReminder> => ({
   voteTimeLimit: reminder.voteTimeLimit,
   participationTimeLimit: reminder.participationTimeLimit,
-  voteReminders: hoursOf(reminder.voteReminders),
-  participationReminders: hoursOf(reminder.participationReminders),
-  selectedDateReminders: hoursOf(reminder.selectedDateReminders),
+  voteReminders: chosenReminders(reminder.voteReminders),
+  participationReminders: chosenReminders(reminder.participationReminders),
+  selectedDateReminders: chosenReminders(reminder.selectedDateReminders),
 })
 
 /** What somebody can change of an event, without what the app derives from it. */
@@ -89,7 +88,7 @@ export const savedFields = (event: EditedEvent) => ({
 /** What is still missing before an event can be saved, as the last part of the texts that say so. */
 export function missingIn({ state, name, selectedDate, possibleEventDates = [], possibleLocations = [] }: EditedEvent) {
   const isPoll = state === 'VOTE'
-  if (!name?.trim()) return `event_${isPoll ? 'poll' : 'finalized'}_name_missing`
+  if (!visibleText(name)) return `event_${isPoll ? 'poll' : 'finalized'}_name_missing`
   if (!isPoll) return selectedDate ? undefined : 'event_finalized_date_missing'
   const hasChoice = possibleEventDates.length >= 2 || (possibleEventDates.length && possibleLocations.length >= 2)
   return hasChoice ? undefined : 'event_poll_date_or_location_options_missing'

@@ -1,3 +1,4 @@
+import { visibleText } from '@/ui/utilities/visibleText'
 import { hasAnswer } from '../data/answers'
 import type { FormInstance, FormItem } from '../data/Form'
 import { chosenColumn, controlName } from '../question/answering'
@@ -29,5 +30,5 @@ export const isComposed = ({ config, flowState }: Pick<FormInstance, 'config' | 
 /** The names of the controls that still need an answer. */
 export function missingAnswers(form: FormInstance, title: string | undefined) {
   const asked = form.items.filter((item) => item.required && isReadable(item, form) && !isReadOnly(item, form))
-  return new Set([...(isComposed(form) && !title?.trim() ? [TITLE] : []), ...asked.flatMap(missingIn)])
+  return new Set([...(isComposed(form) && !visibleText(title) ? [TITLE] : []), ...asked.flatMap(missingIn)])
 }

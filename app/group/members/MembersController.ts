@@ -154,6 +154,11 @@ export function useMembersController() {
     showAllMembers,
     openProfile: (userId: Id) =>
       openDialog(ZvModalService.showUserProfile({ userId }), 'MembersController: Close userprofile modal with error'),
+    sendCode: (userId: Id) =>
+      openDialog(
+        ZvModalService.showInviteeSignUpInstructions({ userId, groupWrapper: groupWrapper.value }),
+        'MembersController: Close show invitee sign up instructions with error',
+      ),
     convertChat: () =>
       openDialog(
         ZvModalService.showConvertChatIntoGroup({ groupWrapper: groupWrapper.value! }),

@@ -19,7 +19,10 @@ function useLaterParts(appearance: () => Appearance | undefined) {
   const loadedParts = shallowRef<typeof import('./later')>()
   /** Without the user's choice the posts would hide for a moment. */
   const parts = computed(() => (appearance() ? loadedParts.value : undefined))
-  const { heights, measure } = useKeptRoom({ todoBox: 0, postBox: (appearance()?.showArticles ?? true) ? 440 : 0 })
+  const { heights, measure } = useKeptRoom({
+    todoBox: 0,
+    postBox: (appearance()?.showArticles ?? BASE_CONFIG.features.contentModule) ? 440 : 0,
+  })
   async function load() {
     const [loaded] = await Promise.all([import('./later'), userServices.started])
     loadedParts.value = loaded
@@ -38,7 +41,7 @@ export function useDashboardController() {
   const searchInput = ref('')
   channelStore.restoreFirst()
 
-  const showsChannels = computed(() => Boolean(BASE_CONFIG.features.contentModule && appearance.value?.showChannels))
+  const showsChannels = computed(() => Boolean(appearance.value?.showChannels))
   const entries = computed(() => {
     if (!appearance.value) return []
     return [...GroupCacheService.getGroupWrappers(), ...(showsChannels.value ? channelStore.list() : [])]

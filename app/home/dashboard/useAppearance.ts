@@ -1,5 +1,6 @@
 import { shallowRef, watch } from 'vue'
 import { readAppearance, type Appearance } from '@/account/appearance/appearance'
+import { BASE_CONFIG } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { newestOnly } from '@/shell/newestOnly'
 import { zvStorage } from '@/shell/storage/zvStorage'
@@ -15,6 +16,7 @@ export function useAppearance() {
   async function refresh() {
     const chosen = await read()
     if (!chosen) return
+    if (!BASE_CONFIG.features.contentModule) chosen.showArticles = chosen.showChannels = false
     appearance.value = chosen
     zvStorage.set(KEY, chosen)
   }

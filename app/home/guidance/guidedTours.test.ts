@@ -1,7 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import dayjs from 'dayjs'
 import { expect, test, vi } from 'vitest'
-import { BASE_CONFIG } from '@/shell/config'
+import { BASE_CONFIG, Config } from '@/shell/config'
 import { router } from '@/shell/router'
 import { authToken } from '@/shell/session/testToken'
 import { UserService } from '@/shell/session/UserService'
@@ -14,6 +14,7 @@ import { guidedTours } from './guidedTours'
 
 test('the service knows the user, and draws only where there is room', async () => {
   vi.useFakeTimers()
+  Config.AppVersion = '3.8.2'
   const service = vi.fn<(command: string, ...values: unknown[]) => void>()
   const calls = (name: string) => service.mock.calls.filter(([command]) => command === name)
   vi.stubGlobal('Userlane', service)

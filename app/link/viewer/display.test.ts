@@ -13,7 +13,7 @@ test.each([
   ['https://port.example/page?file=plan.pdf', { kind: 'page', sandbox: ALL }],
   // What lies on our own server may not act for the user.
   [`${OWN}/files/page`, { kind: 'page', sandbox: LIMITS }],
-  [`${OWN}/files/page.pdf`, { kind: 'page', sandbox: LIMITS }],
+  [`${OWN}/files/page.pdf`, { kind: 'link' }],
   ['http://port.example', { kind: 'link' }],
   ['https://www.facebook.com/port', { kind: 'facebook' }],
   ['https://port.example/?to=https://www.facebook.com/port', { kind: 'page', sandbox: ALL }],

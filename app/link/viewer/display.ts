@@ -13,10 +13,10 @@ export function displayOf(address: string, ownOrigin = location.origin) {
   const network = networkOf(url)
   if (network === 'facebook' || network === 'twitter') return { kind: network, url }
   if (protocol === 'http:' && ownOrigin.startsWith('https:')) return { kind: 'link' as const, url }
-  // Browsers show files only in a frame without limits. Our own server also delivers what users have uploaded.
-  if (pathname.endsWith('.pdf') && origin !== ownOrigin) {
-    // The frames of Android's apps show no files at all.
-    return { kind: Config.OS.isAndroid ? ('link' as const) : ('page' as const), url }
+  if (pathname.endsWith('.pdf')) {
+    // Browsers show files only in a frame without limits, which what users have uploaded to our own server doesn't get. The
+    // frames of Android's apps show no files at all.
+    return { kind: Config.OS.isAndroid || origin === ownOrigin ? ('link' as const) : ('page' as const), url }
   }
   const origins = origin === ownOrigin ? '' : 'allow-same-origin '
   return { kind: 'page' as const, url, sandbox: `${origins}allow-scripts allow-forms allow-popups` }

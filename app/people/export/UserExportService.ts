@@ -3,7 +3,12 @@ import { XlsxService, type SheetRow } from '@/document/spreadsheet/XlsxService'
 import { t } from '@/shell/languages/texts'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { nameOf, splitIds } from '@/user/custom-fields/customFields'
-import type { UserImportData, UserImportDefinition, UserImportRecord } from '@/user/data/UserImport'
+import {
+  nameInCell,
+  type UserImportData,
+  type UserImportDefinition,
+  type UserImportRecord,
+} from '@/user/data/UserImport'
 
 type Table = Pick<UserImportData, 'filename' | 'definitions' | 'records'>
 
@@ -40,7 +45,7 @@ function optionNames(definition: UserImportDefinition) {
   const field = definition.type === 'CUSTOM_FIELD' ? fieldOf(definition.customFieldId) : undefined
   if (field?.type !== 'multi-select') return undefined
   const names = new Map(
-    field.multiSelectAttributes?.map((option) => [option.multiSelectAttributeId, nameOf(option.names)]),
+    field.multiSelectAttributes?.map((option) => [option.multiSelectAttributeId, nameInCell(nameOf(option.names))]),
   )
   return (value: string) =>
     splitIds(value)

@@ -10,13 +10,16 @@ import { UserImportService } from './UserImportService'
 import { importMoves } from './importMoves'
 
 /** Says what is wrong with a file. Nothing of it is logged: it is full of people's data. */
-function refuse({ fileIsPasswordProtectedError, fileIsEmptyError }: Partial<SheetReadFailure>) {
+function refuse({ fileIsPasswordProtectedError, fileIsEmptyError, brokenLine }: Partial<SheetReadFailure>) {
   const reason = fileIsPasswordProtectedError
     ? 'error_import_file_is_password_protected'
     : fileIsEmptyError
       ? 'error_import_file_is_empty'
-      : 'error_reading_import_file'
-  void NotificationFactory.error(t(`users.popup.body.${reason}`), t(`users.popup.title.${reason}`))
+      : brokenLine
+        ? 'error_import_file_line'
+        : 'error_reading_import_file'
+  const detail = brokenLine ? `${reason}_${brokenLine.fault}` : reason
+  void NotificationFactory.error(t(`users.popup.body.${detail}`), t(`users.popup.title.${reason}`, { ...brokenLine }))
 }
 
 async function read(file: File) {

@@ -3,6 +3,7 @@ import { useBackend } from '@/testing/useBackend'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { SheetReadResult } from '@/document/spreadsheet/sheet'
 import { XlsxService } from '@/document/spreadsheet/XlsxService'
+import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { tenant } from '@/tenant/tenantRecord'
 import { UserDataService } from '@/user/data/UserDataService'
@@ -120,20 +121,44 @@ test('shows the first 49 people, and that there are more', () => {
   expect(previewOf(tableOf(['Surname', 'Other'], ...rows.slice(1))).rows).toHaveLength(49)
 })
 
+/** Gives fields, options and values names that a table can hold without telling them apart. */
+function nameOddly() {
+  const { users, properties } = backend.tenant()
+  const fields = properties.tenantConfigProfileFieldResponseList!
+  const named = (name: string) => ({ en: name, de: name })
+  const [berlin, hamburg, vienna] = fields[1]!.multiSelectAttributes!
+  Object.assign(berlin!, { names: { en: 'Port', de: 'Stadt' } })
+  Object.assign(hamburg!, { names: named('Port; north') })
+  Object.assign(vienna!, { names: { en: 'Town', de: 'Port' } })
+  for (const field of fields.slice(7, 9)) field.names = named('Room')
+  fields[5]!.names = { en: 'App role', de: 'App-Rolle' }
+  Object.assign(users.get('u1')!, { custom2: '2,12', custom6: 'R&D', custom8: 'first', custom9: 'second' })
+  Object.assign(users.get('u2')!, { custom2: '12,21', custom4: '030 / 55 51 20 21', custom8: 'R&amp;D' })
+  tenant.value.tenantConfigProfileFieldResponseList = structuredClone(fields)
+}
+
 test.each(['en', 'de'])(
-  'an export (%s) comes back with every column in its place, and changes nobody',
+  'an export (%s) comes back with every column in its place, changes nobody, and is then the same',
   async (language) => {
     await backend.signInHere('mara')
     await ZvLanguageService.setLanguage(language)
+    nameOddly()
     let saved: Blob | undefined
     vi.spyOn(URL, 'createObjectURL').mockImplementation((blob) => ((saved = blob as Blob), 'blob:1'))
     vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
-    const found = await UserDataService.loadUserExportData({})
-    await UserExportService.generateExportFile(found)
+    async function exported() {
+      await UserExportService.generateExportFile(await UserDataService.loadUserExportData({}))
+      return XlsxService.readFile(saved!)
+    }
+    const found = await exported()
 
-    const table = UserImportService.transformExcelCsvData(await XlsxService.readFile(saved!), 'export.xlsx')
-    const fields = table.cols.slice(0, found.definitions.length)
-    expect(fields.map(({ matched }) => matched?.type)).toEqual(found.definitions.map(({ type }) => type))
+    const table = UserImportService.transformExcelCsvData(found, 'export.xlsx')
+    const unclear = table.cols.flatMap(({ warning, fieldName }) => (warning ? [fieldName] : []))
+    const [role, site] = language === 'en' ? ['App role', 'Site'] : ['App-Rolle', 'Standort']
+    expect(unclear).toEqual([site, role, 'Room', 'Room', role])
+    const open = table.cols.flatMap(({ matched, fieldName }) => (matched ? [] : [fieldName]))
+    const states = ['common.label.invitation_code', 'common.label.user_invitation_status'].map((key) => t(key))
+    expect(open).toEqual([role, 'Room', 'Room', ...states, role])
     expect(problemsOf(table).blocked).toBe(false)
 
     const before = structuredClone([...backend.tenant().users.values()])
@@ -145,10 +170,11 @@ test.each(['en', 'de'])(
       .poll(() => UserDataService.loadUserImport(id))
       .toMatchObject({
         state: 'DONE_RUN_WITH_INVITATION',
-        countTotal: found.records.length,
+        countTotal: found.data.length,
         countError: 0,
         countUpdated: 0,
       })
     expect([...backend.tenant().users.values()]).toEqual(before)
+    expect(await exported()).toEqual(found)
   },
 )

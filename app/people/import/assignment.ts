@@ -1,6 +1,6 @@
 import { t } from '@/shell/languages/texts'
 import type { MultiSelectAttribute } from '@/tenant/TenantProperties'
-import type { UserImportDefinition } from '@/user/data/UserImport'
+import { nameInCell, partsOf, type UserImportDefinition } from '@/user/data/UserImport'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type {
@@ -10,21 +10,18 @@ import type {
   UserImportRow,
   UserImportTable,
 } from './importTable'
-import { checkColumns, invalidAction } from './checkColumns'
-import { plainTitle } from './possibleFields'
+import { checkColumns, fieldsNamed, isUnclear } from './checkColumns'
 
 type Mappings = UserImportDefinition['multiAttributeMappings']
 
-/** The options that a cell names: there can be several. */
-export const partsOf = (value: string) => value.split(';').map((part) => part.trim())
-
-function optionFor(value: string, options: MultiSelectAttribute[], mappings: Mappings) {
-  if (mappings) {
-    const id = mappings.find(({ original }) => original === value)?.id
-    return options.find(({ multiSelectAttributeId }) => multiSelectAttributeId === id)
-  }
+function optionsNamed(value: string, options: MultiSelectAttribute[]) {
   const languages = [ZvLanguageService.getLanguage(), ZvLanguageService.getFallbackLanguage()]
-  return options.findLast(({ names }) => languages.some((language) => names[language]?.trim() === value))
+  return options.filter(({ names }) => value && languages.some((language) => nameInCell(names[language]) === value))
+}
+
+const optionMapped = (value: string, options: MultiSelectAttribute[], mappings: NonNullable<Mappings>) => {
+  const id = mappings.find(({ original }) => original === value)?.id
+  return options.find(({ multiSelectAttributeId }) => multiSelectAttributeId === id)
 }
 
 function assignOptions(
@@ -35,13 +32,12 @@ function assignOptions(
 ) {
   const values = new Set(rows.flatMap((row) => (row[column.fieldId] ? partsOf(row[column.fieldId]!.value) : [])))
   const imported = [...values].toSorted().map((valueFromImport): ImportedValue => {
-    const option = optionFor(valueFromImport, options, mappings)
-    if (!option) return { valueFromImport }
+    const named = optionsNamed(valueFromImport, options)
+    const isUnclear = named.length > 1
+    const option = mappings ? optionMapped(valueFromImport, options, mappings) : isUnclear ? undefined : named[0]
+    if (!option) return { valueFromImport, isUnclear }
     return { valueFromImport, matchedValue: option.multiSelectAttributeId, matchedDescription: nameOf(option.names) }
   })
-  column.unknownValues = imported
-    .filter(({ matchedValue }) => !matchedValue)
-    .map(({ valueFromImport }) => valueFromImport)
   column.multiSelectAttributesFromImportFile = imported
   column.multiSelectAttributes = [
     { value: '', description: t('users.label.possible-fields.do_not_import') },
@@ -55,7 +51,6 @@ function assign(column: UserImportColumn, field: UserImportPossibleField, rows: 
   const { type, value, description, isRefId, multiSelectAttributes } = field
   Object.assign(column, {
     matched: { type, value, description, isRefId },
-    unknownValues: undefined,
     multiSelectAttributesFromImportFile: undefined,
     multiSelectAttributes: undefined,
   })
@@ -81,11 +76,13 @@ export function matchAsStored(table: UserImportTable, definitions: UserImportDef
   checkColumns(table)
 }
 
-/** Assigns the columns as those with the same titles were assigned in an earlier import. */
+/** Assigns the columns as those with the same titles were assigned in an earlier import, in their order. */
 export function takeOverDefinitions(table: UserImportTable, earlier: UserImportDefinition[]) {
   const { cols, possibleFields, data } = table
+  const withTitle = <Column extends { fieldName: string }>(columns: Column[], title: string) =>
+    columns.filter(({ fieldName }) => fieldName === title)
   for (const column of cols) {
-    const before = earlier.find(({ fieldName }) => fieldName === column.fieldName)
+    const before = withTitle(earlier, column.fieldName)[withTitle(cols, column.fieldName).indexOf(column)]
     const field = before && fieldOf(possibleFields, before)
     if (!field) continue
     assign(column, field, data)
@@ -98,17 +95,13 @@ export function takeOverDefinitions(table: UserImportTable, earlier: UserImportD
 }
 
 /**
- * Assigns columns by their titles. Of several fields with the same title the last one gets the column: the
- * organisation's own ones.
+ * Assigns columns by their titles. A field of the organisation's own gets the column before another one with the same
+ * title.
  */
 export function matchColumnsAutomatically(table: UserImportTable) {
-  const { cols, possibleFields, data } = table
-  for (const column of cols) {
-    const title = plainTitle(column.fieldName)
-    const field = possibleFields.findLast(
-      ({ searchValues, type }) => searchValues.includes(title) && !(type === 'ACTION' && invalidAction(column, data)),
-    )
-    if (field) assign(column, field, data)
+  for (const column of table.cols) {
+    const field = fieldsNamed(column, table).at(-1)
+    if (field && !isUnclear(column, table)) assign(column, field, table.data)
   }
   checkColumns(table)
 }

@@ -5,23 +5,49 @@ import { plainTitle } from './possibleFields'
 const actions = ['SKIP', 'CREATE', 'UPDATE', 'DEACTIVATE', 'ACTIVATE', 'DELETE', 'INVITE']
 
 /** The first value in the column of actions that says nothing about what to do. */
-export const invalidAction = ({ fieldId }: UserImportColumn, rows: UserImportRow[]) =>
+const invalidAction = ({ fieldId }: UserImportColumn, rows: UserImportRow[]) =>
   rows.find((row) => row[fieldId] && !actions.includes(row[fieldId].value.toUpperCase()))?.[fieldId]!.value
 
+/** The fields that the title of a column can mean. */
+export const fieldsNamed = (column: UserImportColumn, { possibleFields, data }: UserImportTable) =>
+  possibleFields.filter(
+    ({ searchValues, type }) =>
+      searchValues.includes(plainTitle(column.fieldName)) && !(type === 'ACTION' && invalidAction(column, data)),
+  )
+
+/** Whether the title of a column is also that of another column, or of several of the organisation's own fields. */
+export function isUnclear(column: UserImportColumn, table: UserImportTable) {
+  const fields = fieldsNamed(column, table)
+  if (!fields.length) return false
+  const title = plainTitle(column.fieldName)
+  const namesakes = table.cols.filter(
+    (other) => plainTitle(other.fieldName) === title && fieldsNamed(other, table).length,
+  )
+  return namesakes.length > 1 || fields.filter(({ type }) => type === 'CUSTOM_FIELD').length > 1
+}
+
 /** Says of every column what is wrong with its values. */
-export function checkColumns({ cols, possibleFields, data }: UserImportTable) {
+export function checkColumns(table: UserImportTable) {
+  const { cols, possibleFields, data } = table
   const id = cols.find(({ matched }) => matched?.type === 'ID')?.fieldId
+  const taken = new Set(cols.map(({ matched }) => matched?.value))
   const actionTitles = possibleFields.find(({ type }) => type === 'ACTION')!.searchValues
   const says = (kind: string, reason: string) => `${t(`users.label.${kind}`)}: ${t(`users.label.${kind}.${reason}`)}`
   for (const column of cols) {
-    const { fieldId, matched, unknownValues = [] } = column
+    const { fieldId, matched, multiSelectAttributesFromImportFile: values = [] } = column
     const restrictions = possibleFields.find(({ value }) => value === matched?.value)?.restrictions ?? []
     const errors: string[] = []
     const warnings: string[] = []
-    if (unknownValues.length) {
-      const text = t('users.label.mapping_warnings.no_automatic_matching_of_some_multi_attributes')
-      warnings.push([`${text}:`, ...unknownValues].join(' '))
+    const open = values.filter(({ matchedValue }) => !matchedValue)
+    for (const [reason, entries] of [
+      ['no_automatic_matching_of_some_multi_attributes', open.filter((value) => !value.isUnclear)],
+      ['several_options_with_this_name', open.filter((value) => value.isUnclear)],
+    ] as const) {
+      const names = entries.map(({ valueFromImport }) => valueFromImport)
+      if (names.length) warnings.push([`${t(`users.label.mapping_warnings.${reason}`)}:`, ...names].join(' '))
     }
+    const isLeftOut = !matched?.value && fieldsNamed(column, table).some(({ value }) => !taken.has(value))
+    if (isLeftOut && isUnclear(column, table)) warnings.push(t('users.label.mapping_warnings.several_with_this_name'))
     for (const restriction of restrictions) {
       if (restriction === 'RESTRICTION_ONLY_ACTION_VALUES_ALLOWED') {
         const value = invalidAction(column, data)

@@ -31,6 +31,8 @@ export interface ImportedValue {
   /** The id of the option; without one the value isn't imported. */
   matchedValue?: string
   matchedDescription?: string
+  /** Whether several options have this name: people keep the one that they have. */
+  isUnclear?: boolean
 }
 
 export interface UserImportColumn {
@@ -42,8 +44,7 @@ export interface UserImportColumn {
   matched?: Pick<UserImportPossibleField, 'type' | 'value' | 'description' | 'isRefId'>
   error?: string
   warning?: string
-  /** These three stand only in a column of options. */
-  unknownValues?: string[]
+  /** These two stand only in a column of options. */
   multiSelectAttributesFromImportFile?: ImportedValue[]
   multiSelectAttributes?: { value: string; description: string }[]
 }

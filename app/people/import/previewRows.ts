@@ -1,5 +1,5 @@
 import { addressIn } from '@/user/custom-fields/placeValue'
-import { partsOf } from './assignment'
+import { partsOf } from '@/user/data/UserImport'
 import type { UserImportColumn, UserImportRow, UserImportTable } from './importTable'
 
 const ROWS = 49

@@ -1,13 +1,15 @@
 import { reactive, watch } from 'vue'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { mapProvider, type Position } from '@/ui/map/mapProvider'
+import { visibleText } from '@/ui/utilities/visibleText'
 import type { MapEntryInfo } from '../data/Map'
 
 /** What a location says in one language. Where it lies is only known once its address has been found. */
 export type EditedInfo = Omit<MapEntryInfo, keyof Position> & Partial<Position>
 
 const isPlaced = ({ latitude, longitude }: EditedInfo) => latitude !== undefined && longitude !== undefined
-export const isComplete = (info: EditedInfo) => Boolean(info.title.trim() && info.address.trim() && isPlaced(info))
+export const isComplete = (info: EditedInfo) =>
+  Boolean(visibleText(info.title) && visibleText(info.address) && isPlaced(info))
 
 /** `unknown`: there is no such place. `failed`: nobody could be asked. */
 type Problem = 'unknown' | 'failed'

@@ -91,6 +91,11 @@ test('what users wrote stays as it is, also as markup', () => {
   expect([shown.textContent, shown.childElementCount]).toEqual([`Contact saved as '${name}'`, 0])
 })
 
+test('a name that turns the direction of its letters turns nothing behind it', () => {
+  const name = '\u202Egnirps'
+  expect(t('contacts.notification.save_success_as', { name })).toBe(`Contact saved as '\u2068${name}\u2069'`)
+})
+
 test('an empty text counts, an unknown key shows itself', () => {
   expect(t('messages.intro.textstring.created')).toBe('')
   expect(t('nobody.wrote.this')).toBe('nobody.wrote.this')

@@ -1,6 +1,7 @@
 import { createInstance } from 'i18next'
 import { shallowRef, triggerRef } from 'vue'
 import { zvRemoteLogger } from '../remoteLogger'
+import { isolated } from './isolated'
 
 const files = import.meta.glob<Record<string, string>>('../../../i18n/json/*.json', { import: 'default' })
 const loading = new Map<string, Promise<void>>()
@@ -50,7 +51,10 @@ function loadMissing(tables: string[]) {
 }
 
 function textOf(key: string, values: Record<string, unknown>, escapeValue: boolean): string {
-  const text = lookup.t(key, { lngs: chain.value, replace: values, interpolation: { escapeValue } })
+  const replace = Object.fromEntries(
+    Object.entries(values).map(([name, value]) => [name, typeof value === 'string' ? isolated(value) : value]),
+  )
+  const text = lookup.t(key, { lngs: chain.value, replace, interpolation: { escapeValue } })
   if (text === key) loadMissing(chain.value)
   return text
 }

@@ -1,10 +1,11 @@
 import { t } from '@/shell/languages/texts'
 import type { Multilingual } from '@/shell/records'
 import { ZvPopupService } from './ZvPopupService'
+import { visibleText } from '../utilities/visibleText'
 
 /** Whether a name is missing in one of the languages: tells the user in which. */
 export function isNameMissing(names: Multilingual) {
-  const language = Object.keys(names).find((key) => !names[key]?.trim())
+  const language = Object.keys(names).find((key) => !visibleText(names[key]))
   if (!language) return false
   const name = 'form_not_valid_in_this_language'
   const title = t(`common.notification.title.${name}`, { language: t(`common.language.${language}`) })

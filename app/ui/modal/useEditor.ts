@@ -21,6 +21,7 @@ interface FormEditor<T, Result> extends Editor {
   close: (result?: Result) => void
   /** For a new record that is sent in another way. */
   number: () => void
+  isChanged: () => boolean
 }
 
 /**
@@ -28,8 +29,8 @@ interface FormEditor<T, Result> extends Editor {
  * `defineExpose({ cancel: editor.cancel })`.
  */
 export function useEditor<T extends object, Result>(options: EditorOptions<T, Result>): FormEditor<T, Result> {
-  const { copy, cancel, close, finish, number } = useWorkingCopy(options)
+  const { copy, cancel, close, finish, number, isChanged } = useWorkingCopy(options)
   const save = () =>
     finish((form, before) => withSpinner(() => options.save(form, before), t('common.notification.save_progress')))
-  return { copy, save, cancel, close, number }
+  return { copy, save, cancel, close, number, isChanged }
 }

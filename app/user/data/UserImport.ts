@@ -67,3 +67,9 @@ export interface UserImportHeader {
 export type UserImportData = UserImportHeader & UserImportMetaData
 
 export type UserImportAction = 'RUN' | 'RUN_AND_INVITE' | 'INVITE' | 'CANCEL'
+
+/** The options that a cell names: there can be several. */
+export const partsOf = (value: string) => value.split(';').map((part) => part.trim())
+
+/** The name of an option as cells have it, where ";" stands between two. */
+export const nameInCell = (name = '') => name.trim().replaceAll(';', ',')

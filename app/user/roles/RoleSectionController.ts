@@ -35,8 +35,16 @@ export interface RoleSectionProps {
   required?: boolean
   /** For lists that are saved at once. After false those who were picked are offered for another try. */
   save?(): Promise<boolean>
-  /** One more thing to do with a person of the list. */
-  action?: { text: string; run(userId: Id): unknown }
+  /** More things to do with a person of the list. */
+  actions?: PersonAction[]
+}
+
+export interface PersonAction {
+  text: string
+  icon?: SheetAction['icon']
+  /** Absent when everybody in the list has the action. */
+  isFor?(profile: SmallProfile): boolean
+  run(userId: Id): unknown
 }
 
 const showProfile = (userId: Id) =>
@@ -65,7 +73,7 @@ function choose(title: string | undefined, actions: Actions, event: Event) {
 const signOf = (actions: Actions) => (offered(actions).length > 1 ? 'menu' : 'opens')
 
 export function useRoleSectionController(props: RoleSectionProps, tellChange: () => void) {
-  const { holders, loadUserGroups } = useRoleHolders(() => props.restriction)
+  const { holders, state, loadUserGroups } = useRoleHolders(() => props.restriction)
   /** What was opened from a list must not change another one that has taken its place. */
   const gone = new AbortController()
   onScopeDispose(() => gone.abort())
@@ -98,9 +106,12 @@ export function useRoleSectionController(props: RoleSectionProps, tellChange: ()
     void changed()
   }
 
-  const actionsOfUser = (id: Id): Actions => [
+  const actionsOfUser = (id: Id, profile?: SmallProfile): Actions => [
     { text: t('common.button.open_profile'), icon: 'contacts', run: () => showProfile(id) },
-    props.action && { text: props.action.text, icon: 'members', run: () => isListed(id) && props.action!.run(id) },
+    ...(props.actions ?? []).map(
+      ({ text, icon = 'members', isFor, run }) =>
+        (!isFor || (profile !== undefined && isFor(profile))) && { text, icon, run: () => isListed(id) && run(id) },
+    ),
     removal('userIds', id),
   ]
   const actionsOfGroup = (group: UserGroup): Actions => [
@@ -142,6 +153,8 @@ export function useRoleSectionController(props: RoleSectionProps, tellChange: ()
 
   return {
     holders,
+    state,
+    loadUserGroups,
     add: () => add(),
     removeAll() {
       props.restriction.userIds.splice(0)
@@ -149,9 +162,9 @@ export function useRoleSectionController(props: RoleSectionProps, tellChange: ()
       void changed()
     },
     showUserActions: (id: Id, profile: SmallProfile | undefined, event: Event) =>
-      choose(profile?.userDisplayName, actionsOfUser(id), event),
+      choose(profile?.userDisplayName, actionsOfUser(id, profile), event),
     showGroupActions: (group: UserGroup, event: Event) => choose(nameOf(group.title), actionsOfGroup(group), event),
-    signOfUser: (id: Id) => signOf(actionsOfUser(id)),
+    signOfUser: (id: Id, profile?: SmallProfile) => signOf(actionsOfUser(id, profile)),
     signOfGroup: (group: UserGroup) => signOf(actionsOfGroup(group)),
   }
 }

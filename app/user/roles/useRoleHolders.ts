@@ -1,6 +1,7 @@
-import { computed, shallowReactive, shallowRef, watch } from 'vue'
+import { computed, ref, shallowReactive, shallowRef, watch } from 'vue'
 import type { Id, Restriction } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { listState } from '@/ui/blocks/listState'
 import { nameOf } from '../custom-fields/customFields'
 import type { SmallProfile, UserGroup } from '../data/User'
 import { bySortName } from '../data/smallProfile'
@@ -11,7 +12,8 @@ export type RoleHolder = { id: Id; userGroup: UserGroup } | { id: Id; userGroup?
 /** The user groups and people whom a restriction names, each by name. Names of people who are still to come follow. */
 export function useRoleHolders(restriction: () => Restriction) {
   const profiles = shallowReactive(new Map<Id, SmallProfile>())
-  const userGroups = shallowRef<UserGroup[]>([])
+  const userGroups = shallowRef<UserGroup[]>()
+  const hasFailed = ref(false)
 
   async function loadProfile(id: Id) {
     const user = await UserCacheService.getUser(id).catch(() => undefined) // logged there
@@ -28,7 +30,9 @@ export function useRoleHolders(restriction: () => Restriction) {
   /** A group that is gone has no row, but stays in the caller's list. */
   async function loadUserGroups() {
     const take = (groups: UserGroup[]) => (userGroups.value = groups)
+    hasFailed.value = false
     const groups = await UserCacheService.loadUserGroups(take).catch(() => undefined) // logged there
+    hasFailed.value = !groups
     if (!groups) return
     take(groups)
     for (const id of restriction().userGroupIds)
@@ -44,7 +48,7 @@ export function useRoleHolders(restriction: () => Restriction) {
 
   const holders = computed((): RoleHolder[] => {
     const { userIds, userGroupIds } = restriction()
-    const groups = userGroups.value.filter(({ id }) => userGroupIds.includes(id))
+    const groups = (userGroups.value ?? []).filter(({ id }) => userGroupIds.includes(id))
     const people = [...new Set(userIds)].map((id) => ({ id, profile: profiles.get(id) }))
     return [
       ...groups
@@ -53,5 +57,10 @@ export function useRoleHolders(restriction: () => Restriction) {
       ...people.toSorted((a, b) => bySortName(a.profile, b.profile)),
     ]
   })
-  return { holders, loadUserGroups }
+  /** As long as the user groups aren't known, there can be more holders than are listed. */
+  const state = computed(() => {
+    if (userGroups.value || !restriction().userGroupIds.length) return listState('loaded')
+    return listState(hasFailed.value ? 'error' : 'loading')
+  })
+  return { holders, state, loadUserGroups }
 }

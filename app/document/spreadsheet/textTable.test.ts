@@ -1,0 +1,65 @@
+// @vitest-environment node
+import { expect, test } from 'vitest'
+import { readSheet } from './readSheet'
+import { failureOf } from './sheet'
+
+const cellsOf = (bytes: Uint8Array) => {
+  const { cols, data } = readSheet(bytes)
+  return [
+    cols.map(({ fieldName }) => fieldName),
+    ...data.map((row) => cols.map((_, column) => row[column]?.value ?? '')),
+  ]
+}
+const bytesOf = (text: string) => new TextEncoder().encode(text)
+const wide = (text: string) => Buffer.from(text, 'utf16le')
+const EXCEL = 'Name;Straße\r\nMüller;Kai 4\r\n'
+
+test.each<[string, Uint8Array]>([
+  ['UTF-8', bytesOf(EXCEL)],
+  ['UTF-8 with its mark', bytesOf(`\uFEFF${EXCEL}`)],
+  ['UTF-16', wide(`\uFEFF${EXCEL}`.replaceAll(';', '\t'))],
+  ['UTF-16 of the other order', wide(`\uFEFF${EXCEL}`).swap16()],
+  ['UTF-16 without a mark', wide(EXCEL)],
+  ['the encoding of Windows', Buffer.from(EXCEL, 'latin1')],
+  ['the encoding of Windows with the line ends of a Mac', Buffer.from(EXCEL.replaceAll('\n', ''), 'latin1')],
+  ['the encoding of old Macs', Buffer.from('Name;Stra\xA7e\rM\x9Fller;Kai 4\r', 'latin1')],
+])('reads a text table in %s', (_case, bytes) => {
+  expect(cellsOf(bytes)).toEqual([
+    ['Name', 'Straße'],
+    ['Müller', 'Kai 4'],
+  ])
+})
+
+test.each([
+  ['as they were typed', 'a,b,c\n007,1/2,"1,5"', ['007', '1/2', '1,5']],
+  ['with more commas than semicolons', 'a;b\nBerg, Eva, Dr.;Wien, Süd', ['Berg, Eva, Dr.', 'Wien, Süd']],
+  ['below titles with line ends', '"Phone\n(work; home)",b\n"1;2",3', ['1;2', '3']],
+  ['by the separator that the file names', 'sep=,\r\na;b,c\r\n1;2,3', ['1;2', '3']],
+  ['with line ends and escaped marks', 'a;b\r\n"Kai 4\nHinterhaus";"5"" pipe"', ['Kai 4\nHinterhaus', '5" pipe']],
+  ['with inches', 'a;b\nPipe 5";6" x 4"', ['Pipe 5"', '6" x 4"']],
+  ['that begin with a quoted word', 'a;b\n"Old Mill" Hotel;x', ['"Old Mill" Hotel', 'x']],
+  ['with blanks before quotations', 'a, b\n1, "Berg, Eva" ', ['1', 'Berg, Eva']],
+  ['without the separators at the end', 'a,b,c\n"Berg, Eva"', ['Berg, Eva', '', '']],
+  ['with a separator at the end of each row', 'a;b\n1;2;\n', ['1', '2']],
+  ['with an address over two lines', 'a,b\n1,"Kai 4, Süd\nWien"', ['1', 'Kai 4, Süd\nWien']],
+])('reads cells %s', (_case, text, cells) => expect(cellsOf(bytesOf(text))[1]).toEqual(cells))
+
+test.each([
+  ['a quotation that never ends', 'a;b\n1;2\n"3;4\n5;6\n', 'quotation', 3],
+  ['one that the next one would end', '"a";"b"\n"1";"2\n"3";"4"\n', 'quotation', 2],
+  ['one that an inch would end, rows further down', 'a;b;c\n1;"2;3\n4;5;6\n7;8";9\n', 'quotation', 2],
+  ['one that has lost its beginning', 'a;b;c\n1;Kai 4\nHinterhaus";2\n', 'quotation', 3],
+  ['one with marks of its own', 'a,b\r\n"Say "hi, you" now",2', 'quotation', 2],
+  ['one below cells with line ends', 'a;b\r"1\r2";3\r"4;5', 'quotation', 4],
+  ['a separator inside a cell', 'a,b\n1,2\nBerg, Eva,3', 'cells', 3],
+  ['one that only pushes an empty cell aside', 'a,b,c\n1,2,3\nBerg, Eva,3,\n', 'cells', 3],
+])('refuses a table with %s', (_case, text, fault, line) => {
+  const failure = () => {
+    try {
+      return cellsOf(bytesOf(text))
+    } catch (error) {
+      return failureOf(error).brokenLine
+    }
+  }
+  expect(failure()).toEqual({ line: String(line), fault })
+})

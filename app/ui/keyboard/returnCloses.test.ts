@@ -1,0 +1,21 @@
+import { afterEach, expect, test } from 'vitest'
+import { Config } from '@/shell/config'
+import { returnCloses } from './returnCloses'
+
+returnCloses.start()
+afterEach(() => void (Config.isMobileOrTablet = undefined))
+
+test.each([
+  ['an editor on a phone', '<form class="zv-editor"><input></form>', true, true],
+  ['a search on a phone', '<input type="search">', true, true],
+  ['several lines on a phone', '<form class="zv-editor"><textarea></textarea></form>', true, false],
+  ['the sign-in on a phone', '<form><input></form>', true, false],
+  ['an editor on a desktop', '<form class="zv-editor"><input></form>', false, false],
+])('the return key closes the keyboard and saves nothing: %s', (_, html, isPhone, closes) => {
+  Config.isMobileOrTablet = isPhone
+  document.body.innerHTML = html
+  const field = document.querySelector<HTMLElement>('input, textarea')!
+  field.focus()
+  const goesOn = field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
+  expect([!goesOn, document.activeElement !== field]).toEqual([closes, closes])
+})
