@@ -126,3 +126,23 @@ test('of two recipients with the same form the second one learns that it is done
   await tom.getByText('All good, already sent').waitFor()
   await tom.locator('.zv-form').waitFor({ state: 'detached' })
 })
+
+test('a form that a colleague passes on while somebody writes is shown as it is now, with the words', async () => {
+  const { forms } = formsOf(app.tenant())
+  const both = { userIds: ['u2', 'u4'], userGroupIds: [] }
+  const recipients = { L2: [{ id: 'both', restriction: both }] }
+  forms.set(REPORT, { ...stored(REPORT), startedBy: 'u5', flowState: 'L1', recipients, receivers: { L1: both } })
+  app.tenant().users.get('u2')!.language = 'en'
+  const visits = (['jonas', 'tom'] as const).map((as) => app.openLink(link(REPORT), { as }))
+  const [jonas, tom] = (await Promise.all(visits)) as [Page, Page]
+  const costs = question(tom, 'Estimated costs')
+  await costs.getByRole('textbox').waitFor()
+  await jonas.getByRole('button', { name: 'Ok, next' }).click()
+  await expect.poll(() => stored(REPORT).flowState).toBe('L2')
+
+  await costs.getByRole('textbox').fill('450 EUR')
+  await tom.getByRole('alertdialog', { name: 'This is no longer possible' }).getByRole('button').click()
+  await costs.getByText('450 EUR').waitFor()
+  await tom.getByRole('button', { name: 'Mark as completed' }).click()
+  await expect.poll(() => stored(REPORT).flowState).toBe('CONFIRM')
+})

@@ -159,7 +159,8 @@ async function save({ publish: publishes, article, merging, ...rest }: ArticleTo
     return merged.published && !article.published ? PermissionService.showReallySaveDialog() : undefined
   }
   const send = (merged: Article) => saveAndPublish({ ...rest, article: merged, publish: publishes })
-  return (await saveMerged<Article, SaveResult>({ ...merging, edited: article, confirm, send })) ?? { done: false }
+  const saving = saveMerged<Article, SaveResult>({ ...merging, edited: article, confirm, send })
+  return (await saving.catch(() => undefined)) ?? { done: false } // the user has been told
 }
 
 async function saveAndPublish(post: ArticleToSave): Promise<SaveResult> {
@@ -170,8 +171,8 @@ async function saveAndPublish(post: ArticleToSave): Promise<SaveResult> {
     const saving = article.id
       ? ChannelCacheService.updateArticle(channelWrapper, article, image, imageDeleted)
       : ChannelCacheService.createArticle(channelWrapper, article, image)
-    const saved = await saving.catch(() => undefined) // the user has been told
-    if (!saved || saved.imageFailed) return { done: false, ...saved }
+    const saved = await saving
+    if (saved.imageFailed) return { done: false, ...saved }
     articleWrapper = saved.articleWrapper
   }
   const done = !publishes || Boolean(await publishNow(channelWrapper, articleWrapper))

@@ -1,7 +1,7 @@
-import type { Id, Multilingual, Restriction } from '@/shell/records'
+import type { Dated, Id, Multilingual, Restriction } from '@/shell/records'
 
 /** What the organisation's calendars, maps and links have in common. */
-export interface ContentRecord {
+export interface ContentRecord extends Dated {
   id: Id
   names: Multilingual
   /** Users see the record. */

@@ -4,6 +4,13 @@ export type Id = string
 export type Iso = string
 /** Milliseconds since 1970. */
 export type Ms = number
+/**
+ * When a record was changed last. It goes along with each change: the server refuses one whose editor hasn't seen what
+ * others have saved.
+ */
+export interface Dated {
+  lastModified?: Iso
+}
 /** A text in several languages, by language code. */
 export type Multilingual = Record<string, string>
 

@@ -42,7 +42,11 @@ async function deleteUserProfileCustomField(field: UserProfileCustomField) {
 
 /** Numbers the fields as they stand in the list. */
 async function reorderUserProfileCustomFields(fields: Fields) {
-  const orders = fields.map(({ customFieldId }, index) => ({ customFieldId, position: index + 1 }))
+  const orders = fields.map(({ customFieldId, lastModified }, index) => ({
+    customFieldId,
+    position: index + 1,
+    lastModified,
+  }))
   return take(await TenantDataService.reorderUserProfileCustomFields(orders))
 }
 

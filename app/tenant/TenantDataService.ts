@@ -26,6 +26,7 @@ export interface CompanySignInSettings {
 }
 
 type HtmlByLanguage = Record<string, string>
+type DateByLanguage = Record<string, Iso>
 type Fields = UserProfileCustomField[]
 
 const url = (path: string) => `${BaseUrl.tenant}config/${path}`
@@ -52,9 +53,13 @@ export const TenantDataService = {
   getLegalNotice: async () => (await get<{ notices: LegalTextByLanguage }>('legal/notice/public')).notices,
   getLegalTerm: async () => (await get<{ terms: LegalTextByLanguage }>('legal/term/public')).terms,
   getLegalPrivacy: () => get<PrivacyTexts>('legal/privacy/public'),
-  updateLegalNotice: (notices: HtmlByLanguage) => put('legal/notice', { notices, ...keys() }),
-  updateLegalTerm: (terms: HtmlByLanguage) => put('legal/term', { terms, ...keys() }),
-  updateLegalPrivacy: (extraPrivacies: HtmlByLanguage) => put('legal/privacy', { extraPrivacies, ...keys() }),
+  // With each goes what its editor has seen, as the date of each language.
+  updateLegalNotice: (notices: HtmlByLanguage, lastModified: DateByLanguage) =>
+    put('legal/notice', { notices, lastModified, ...keys() }),
+  updateLegalTerm: (terms: HtmlByLanguage, lastModified: DateByLanguage) =>
+    put('legal/term', { terms, lastModified, ...keys() }),
+  updateLegalPrivacy: (extraPrivacies: HtmlByLanguage, lastModified: DateByLanguage) =>
+    put('legal/privacy', { extraPrivacies, lastModified, ...keys() }),
 
   // Each change of the profile fields is answered with the whole new list.
   createUserProfileCustomField: async (field: UserProfileCustomField) =>
@@ -63,6 +68,7 @@ export const TenantDataService = {
     put<Fields>(`field/${field.customFieldId}`, { ...field, ...keys() }),
   deleteUserProfileCustomField: async (field: UserProfileCustomField) =>
     (await http.delete<Fields>(url(`field/${field.customFieldId}`))).data,
-  reorderUserProfileCustomFields: (profileFieldOrders: Pick<UserProfileCustomField, 'customFieldId' | 'position'>[]) =>
-    put<Fields>('field/order', { ...keys(), profileFieldOrders }),
+  reorderUserProfileCustomFields: (
+    profileFieldOrders: Pick<UserProfileCustomField, 'customFieldId' | 'position' | 'lastModified'>[],
+  ) => put<Fields>('field/order', { ...keys(), profileFieldOrders }),
 }

@@ -1,4 +1,4 @@
-import type { Id, Multilingual, Protection } from '@/shell/records'
+import type { Dated, Id, Multilingual, Protection } from '@/shell/records'
 
 export interface MultiSelectAttribute {
   multiSelectAttributeId: Id
@@ -15,7 +15,7 @@ export interface MultiSelectAttribute {
   outboundAuthenticationMapping?: string
 }
 
-export interface UserProfileCustomField {
+export interface UserProfileCustomField extends Dated {
   /** From 1 to 10: users have their values in `custom1` to `custom10`. */
   customFieldId: number
   /** The number that the field's creator has given it: sent again after a lost answer, it stays one field. */
@@ -66,7 +66,7 @@ type DerivedColors = { [color in DesignColor as `${color}Default`]?: string } & 
  * The configuration of one organisation. An absent switch is off, an absent or empty text is not set. The record is
  * stored and sent back whole, with the derived colours that applying it adds.
  */
-export interface TenantProperties extends DerivedColors, Partial<Record<DesignColor, string>> {
+export interface TenantProperties extends Dated, DerivedColors, Partial<Record<DesignColor, string>> {
   tenantKey?: string
   tenantName?: string
   appKey?: string

@@ -23,6 +23,3 @@ export const newestRecord = () =>
   TenantDataService.getTenantPropertiesFromServerViaTenantKey(
     TenantConfigurationService.getTenantProperties().tenantKey ?? '',
   )
-
-export const saveTenantChanges = async (changes: Partial<TenantProperties>) =>
-  TenantConfigurationService.saveTenantProperties({ ...(await newestRecord()), ...changes })

@@ -4,6 +4,7 @@ import type { User } from '@/user/data/User'
 import { readUpload } from '../document/files'
 import { setPicture, uploadedPicture } from '../document/ownPictures'
 import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
+import { noteEdit } from '../frame/edits'
 import { mayUse, wouldWin } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
@@ -163,7 +164,7 @@ registrationService.put('/confirmation/:id', async (call) => {
   // The address was proved by the code; a form cannot replace it.
   const { username: _, mobilePhoneNumber: __, ...sent } = await bodyOf(call)
   writeProfile(tenant, user, sent, user)
-  touch(user)
+  noteEdit(user)
   return call.body(null, 204)
 })
 

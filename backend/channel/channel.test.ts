@@ -92,6 +92,14 @@ test('a post reaches the readers, and its comments and likes reach those whom th
   expect((await badges('u3'))[1]).toEqual([])
 })
 
+test('a deleted reader of a post counts no more', async () => {
+  const { id } = await publish('u3', 'c1')
+  for (const userId of ['u4', 'u5']) await content(userId, 'PUT', `c1/article/${id}/read`, { userId })
+  await call('u1', 'DELETE', 'user/v1/u5/profile')
+  const { userReadDetails } = (await content('u3', 'GET', `c1/article/${id}`)).data as Article
+  expect(userReadDetails).toEqual([{ userId: 'u4' }])
+})
+
 test("the news of a post that doesn't say who has written it name nobody, and reach all but the writer", async () => {
   const post = await publish('u3', 'c1', 'Text', { showAuthorEnabled: false })
   const newsOf = async (userId: string) => (await call(userId, 'GET', `badge/v1/user/${userId}/history`)).data.badges[0]

@@ -2,7 +2,8 @@ import { Hono } from 'hono'
 import type { Channel } from '@/channel/data/Channel'
 import { removePlace } from '../document/documents'
 import { dropFile } from '../document/files'
-import { positionsFrom, bodyOf, refuse, signedIn, signedInAdmin, textOf, type CallEnv } from '../frame/call'
+import { bodyOf, refuse, signedIn, signedInAdmin, textOf, type CallEnv } from '../frame/call'
+import { arrange, edit } from '../frame/edits'
 import { membersOf } from '../frame/membership'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
@@ -64,12 +65,7 @@ channelCalls.post('/', async (call) => {
 channelCalls.put('/order', async (call) => {
   const { channelOrders } = await bodyOf(call)
   const { tenant } = signedInAdmin(call)
-  for (const [id, position] of positionsFrom(channelOrders, 'channelId')) {
-    const channel = channelsOf(tenant).get(id)
-    if (!channel || channel.position === position) continue
-    channel.position = position
-    touch(channel)
-  }
+  arrange(channelOrders, 'channelId', (id) => channelsOf(tenant).get(id))
   return call.body(null, 204)
 })
 
@@ -77,8 +73,7 @@ channelCalls.put('/:channelId', async (call) => {
   const body = await bodyOf(call)
   const { tenant, me, channel } = ownChannelOfCall(call)
   const before = membersOf(tenant, channel)
-  writeChannel(tenant, channel, body)
-  touch(channel)
+  edit(channel, body, () => writeChannel(tenant, channel, body))
   renumber(tenant, channel)
   const after = membersOf(tenant, channel)
   const lost = [...before].filter((id) => !after.has(id))
@@ -111,7 +106,6 @@ channelCalls.put('/:channelId/owner', async (call) => {
   const { tenant, me, channel } = ownChannelOfCall(call)
   const { userIds } = channel.ownerRestriction
   if (!tenant.users.has(userId)) refuse(404, 'no such user')
-  if (!userIds.includes(userId)) userIds.push(userId)
-  touch(channel)
+  edit(channel, {}, () => userIds.includes(userId) || userIds.push(userId))
   return call.json(channelFor(tenant, me, channel))
 })

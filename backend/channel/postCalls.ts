@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
-import { positionsFrom, bodyOf, refuse, textOf, type Call, type CallEnv } from '../frame/call'
+import { bodyOf, refuse, textOf, type Call, type CallEnv } from '../frame/call'
+import { arrange, edit, noteEdit } from '../frame/edits'
 import { isOwner } from '../frame/membership'
 import { touch } from '../frame/tenant'
 import { serverDateFrom } from '../frame/wallClock'
@@ -42,12 +43,7 @@ postCalls.put('/order', async (call) => {
   const { channelArticleOrders } = await bodyOf(call)
   const { tenant, me, channel } = channelOfCall(call)
   if (!me.admin && !isAuthor(tenant, channel, me)) refuse(400, 'for authors only')
-  for (const [id, position] of positionsFrom(channelArticleOrders, 'articleId')) {
-    const post = postsOf(tenant).get(id)
-    if (post?.channelId !== channel.id || post.position === position) continue
-    post.position = position
-    touch(post)
-  }
+  arrange(channelArticleOrders, 'articleId', (id) => postsOfChannel(tenant, channel.id).find((post) => post.id === id))
   renumber(tenant, channel)
   return call.body(null, 204)
 })
@@ -63,8 +59,7 @@ export function editedPostOfCall(call: Call) {
 postCalls.put('/:articleId', async (call) => {
   const body = await bodyOf(call)
   const { tenant, me, channel, post, answer } = editedPostOfCall(call)
-  writePost(tenant, channel, post, me, body)
-  touch(post)
+  edit(post, body, () => writePost(tenant, channel, post, me, body))
   if (body.imageUpdated === true) post.lastModifiedImage = post.lastModified
   else if (body.imageDeleted === true) delete post.lastModifiedImage
   return answer()
@@ -100,7 +95,7 @@ postCalls.put('/:articleId/:mark{pin|important|accentuate}', async (call) => {
   post[mark] = enabled === true
   if (mark === 'accentuateEnabled')
     post.accentuateScheduledEnd = post[mark] ? serverDateFrom(accentuateScheduledEnd) : undefined
-  touch(post)
+  noteEdit(post)
   return answer()
 })
 

@@ -2,6 +2,7 @@ import type { Article, Channel, Comment } from '@/channel/data/Channel'
 import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { refuse, type Call } from '../frame/call'
+import { isPresent } from '../frame/rights'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { channelOfCall, channelsOf, isAuthor } from './channels'
 
@@ -102,7 +103,7 @@ const reactions = (likes: Iterable<Id>, user: User | undefined): Pick<Article, P
 
 /**
  * Visitors get no names of people. Only those who write in the channel learn who has read a post, and who has written one
- * that doesn't say so.
+ * that doesn't say so. Deleted people count as readers no more than among those who could read it.
  */
 export function articleFor(tenant: Tenant, user: User | undefined, post: Post): Article {
   const { likes, followers, comments, cmId: _cmId, ...record } = post
@@ -116,7 +117,9 @@ export function articleFor(tenant: Tenant, user: User | undefined, post: Post): 
     channelNames: channel.names,
     countComments: comments.length,
     notificationActive: Boolean(user && followers.has(user.id)),
-    userReadDetails: record.userReadDetails.filter(({ userId }) => seesReaders || userId === user?.id),
+    userReadDetails: record.userReadDetails.filter(
+      ({ userId }) => (seesReaders || userId === user?.id) && isPresent(tenant, userId),
+    ),
   }
 }
 

@@ -3,9 +3,10 @@ import type { Id, Whole } from '@/shell/records'
 import type { EntryType, RecordWithEntries } from '@/content/ContentRecord'
 import { bodyOf, isRecord, refuse, textOf, type Call, type CallEnv } from '../frame/call'
 import { namesFrom, type recordCalls } from './recordCalls'
+import { noteEdit, refuseLate } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
 import { restrictionFrom, type Shared } from '../frame/rights'
-import { newId, type Tenant } from '../frame/tenant'
+import { newId, touch, type Tenant } from '../frame/tenant'
 
 type Body = Record<string, unknown>
 interface Entry {
@@ -38,18 +39,20 @@ export function addEntryCalls<E extends Entry, T extends RecordWithEntries<Entry
 ) {
   const created = createdByClients('entries')
 
-  async function write(call: Call, changed?: E) {
+  async function write(call: Call, isNew: boolean) {
     const body = await bodyOf(call)
     const { tenant, me, record, answer } = writableRecordOfCall(call)
     const sentId = created.find(tenant, me, body.cmId)
-    const before = changed ?? record.entries.find(({ entryId }) => entryId === sentId)
+    const before = isNew ? record.entries.find(({ entryId }) => entryId === sentId) : entryOfCall(call)
     const typeId = textOf(body.typeId)
     // The type of an older entry can be gone.
     const isKnown = typeId === before?.typeId || record.types.some((type) => type.typeId === typeId)
     if (!isKnown) refuse(400, 'no such type')
     const entry = { entryId: before?.entryId ?? newId('n'), typeId, ...read(body) } as unknown as E
-    if (before) record.entries = record.entries.map((held) => (held.entryId === entry.entryId ? entry : held))
+    if (before) refuseLate(before, body)
+    if (before) record.entries = record.entries.map((held) => (held === before ? entry : held))
     else record.entries.push(entry)
+    noteEdit(record, entry)
     created.note(tenant, me, body.cmId, entry.entryId)
     return answer()
   }
@@ -58,12 +61,13 @@ export function addEntryCalls<E extends Entry, T extends RecordWithEntries<Entry
     writableRecordOfCall(call).record.entries.find(({ entryId }) => entryId === call.req.param('entryId')) ??
     refuse(404, 'no such entry')
 
-  calls.post('/:id/entry', (call) => write(call))
-  calls.put('/:id/entry/:entryId', (call) => write(call, entryOfCall(call)))
+  calls.post('/:id/entry', (call) => write(call, true))
+  calls.put('/:id/entry/:entryId', (call) => write(call, false))
   calls.delete('/:id/entry/:entryId', (call) => {
     const gone = entryOfCall(call)
     const { record, answer } = writableRecordOfCall(call)
     record.entries = record.entries.filter((entry) => entry !== gone)
+    touch(record)
     return answer()
   })
 }

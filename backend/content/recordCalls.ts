@@ -13,6 +13,7 @@ import {
   type Call,
   type CallEnv,
 } from '../frame/call'
+import { edit, NEVER } from '../frame/edits'
 import { isMember, isOwner } from '../frame/membership'
 import { isIn, restrictionFrom, type Shared } from '../frame/rights'
 import { newId, ownRecords, type Tenant } from '../frame/tenant'
@@ -57,6 +58,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
 
   /** The record as one user sees it. */
   const recordFor = (call: Call, tenant: Tenant, record: T, user?: User): T => ({
+    lastModified: NEVER,
     ...complete(tenant, record, user, call),
     favorite: favoritesOf(tenant).has(`${user?.id} ${record.id}`),
   })
@@ -88,7 +90,10 @@ export function recordCalls<T extends ContentRecord & Shared>({
     return found.me.admin || isOwner(found.tenant, found.record, found.me) ? found : refuse(400, 'for owners only')
   }
 
-  const commonFields = (tenant: Tenant, body: Body): Whole<Omit<ContentRecord, 'id' | 'favorite'>> => ({
+  const commonFields = (
+    tenant: Tenant,
+    body: Body,
+  ): Whole<Omit<ContentRecord, 'id' | 'favorite' | 'lastModified'>> => ({
     names: neededNames(body.names),
     activeInInternalArea: body.activeInInternalArea === true,
     activeInPublicArea: body.activeInPublicArea === true,
@@ -129,7 +134,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
   calls.put('/:id', async (call) => {
     const body = await bodyOf(call)
     const { tenant, record, answer } = ownRecordOfCall(call)
-    Object.assign(record, commonFields(tenant, body), read(tenant, body, record, call))
+    edit(record, body, () => Object.assign(record, commonFields(tenant, body), read(tenant, body, record, call)))
     return answer()
   })
 

@@ -7,6 +7,7 @@ import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { addPlace, removePlace, type DocumentPlace } from '../document/documents'
 import { dropFile } from '../document/files'
+import { NEVER } from '../frame/edits'
 import { isIn } from '../frame/rights'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { forgetTop, withdrawBadge } from '../notification/badges'
@@ -36,6 +37,7 @@ export const allDefinitions = (tenant: Tenant) =>
   [...dispatchOf(tenant).definitions.values()].sort((a, b) => a.position - b.position)
 
 export const definitionFor = (tenant: Tenant, user: User, definition: StoredDefinition) => ({
+  lastModified: NEVER,
   ...definition,
   favorite: dispatchOf(tenant).favorites.has(`${definition.id} ${user.id}`),
 })
@@ -46,6 +48,7 @@ export function batchRecord(tenant: Tenant, { entries, ...batch }: Batch): Docum
   )
   const deliveredCount = [...entries.values()].filter(({ state }) => state === 'DELIVERED').length
   return {
+    lastModified: NEVER,
     ...batch,
     ownerRestriction: dispatchOf(tenant).definitions.get(batch.dispatchDefinitionId)!.ownerRestriction,
     customFieldNames: field?.names,

@@ -1,10 +1,9 @@
 import { Hono } from 'hono'
-import type { Id, Whole } from '@/shell/records'
+import type { Dated, Id, Whole } from '@/shell/records'
 import { takeUpload, tenantLimit } from '../document/documentService'
 import {
   bodyOf,
   flagsOf,
-  isRecord,
   refuse,
   restrictionOf,
   signedIn,
@@ -14,6 +13,7 @@ import {
   type Call,
   type CallEnv,
 } from '../frame/call'
+import { arrange, edit } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
 import { newId } from '../frame/tenant'
 import { assign, assignAnew, deliver } from './delivery'
@@ -58,19 +58,13 @@ const textsIn = ({ title, description, documentMarker }: Sent) => ({
   documentMarker: textOf(documentMarker),
 })
 
-function store(call: Call, sent: Sent, own: Pick<StoredDefinition, 'id' | 'position'>) {
-  const { tenant, me } = signedInAdmin(call)
-  const definition: Whole<Omit<StoredDefinition, 'cmId'>> = {
-    ...textsIn(sent),
-    ...own,
-    customFieldId: sent.customFieldId ? String(sent.customFieldId) : undefined,
-    important: sent.important === true,
-    notification: flagsOf(sent.notification, ['push', 'email', 'badge']),
-    ownerRestriction: restrictionOf(sent.ownerRestriction),
-  }
-  storeDefinition(tenant, definition)
-  return call.json(definitionFor(tenant, me, definition))
-}
+const settingsIn = (sent: Sent): Whole<Omit<StoredDefinition, 'cmId' | 'id' | 'position' | keyof Dated>> => ({
+  ...textsIn(sent),
+  customFieldId: sent.customFieldId ? String(sent.customFieldId) : undefined,
+  important: sent.important === true,
+  notification: flagsOf(sent.notification, ['push', 'email', 'badge']),
+  ownerRestriction: restrictionOf(sent.ownerRestriction),
+})
 
 const definitionOfCall = (call: Call) =>
   dispatchOf(call.get('tenant')).definitions.get(call.req.param('definitionId') ?? '') ??
@@ -85,24 +79,24 @@ calls.post('/definition', async (call) => {
     position: definitions.size + 1,
   }
   created.note(tenant, me, sent.cmId, id)
-  return store(call, sent, { id, position })
+  const definition = { ...settingsIn(sent), id, position }
+  storeDefinition(tenant, definition)
+  return call.json(definitionFor(tenant, me, definition))
 })
 
 calls.put('/definition/order', async (call) => {
   const { tenant } = signedInAdmin(call)
   const { dispatchDefinitionOrders: orders } = await bodyOf(call)
-  for (const { dispatchDefinitionId, position } of Array.isArray(orders) ? orders.filter(isRecord) : []) {
-    const definition = dispatchOf(tenant).definitions.get(textOf(dispatchDefinitionId))
-    if (definition) definition.position = Number(position) || definition.position
-  }
+  arrange(orders, 'dispatchDefinitionId', (id) => dispatchOf(tenant).definitions.get(id))
   return call.body(null, 204)
 })
 
 calls.put('/definition/:definitionId', async (call) => {
-  signedInAdmin(call)
+  const { tenant, me } = signedInAdmin(call)
   const sent = await bodyOf(call)
-  const { id, position } = definitionOfCall(call)
-  return store(call, sent, { id, position })
+  const definition = definitionOfCall(call)
+  edit(definition, sent, () => storeDefinition(tenant, Object.assign(definition, settingsIn(sent))))
+  return call.json(definitionFor(tenant, me, definition))
 })
 
 calls.delete('/definition/:definitionId', (call) => {
@@ -175,7 +169,8 @@ calls.get('/mapping/:batchId', (call) => {
 calls.put('/mapping/:batchId', async (call) => {
   const sent = await bodyOf(call)
   const { tenant, batch } = batchOf(call)
-  return call.json(batchRecord(tenant, Object.assign(batch, textsIn(sent))))
+  edit(batch, sent, () => Object.assign(batch, textsIn(sent)))
+  return call.json(batchRecord(tenant, batch))
 })
 
 calls.delete('/mapping/:batchId', (call) => {

@@ -117,7 +117,7 @@ it('a poll goes from a draft to an event, and tells everybody each time', async 
     locationVotes: [{ id: park!.id }],
   })
   const later = { ...second!, date: date(4, 19), end: date(4, 21) }
-  const onAnotherDay = { ...changed, possibleEventDates: [later, moved], notify: false, message: '' }
+  const onAnotherDay = { ...saved, possibleEventDates: [later, moved], notify: false, message: '' }
   expect((await put('u1', path, onAnotherDay)).possibleEventDates).toMatchObject([
     { id: second!.id, usersPositivelyVoted: ['u3', 'u4', 'u5'] },
     { id: moved.id, date: date(10, 18), usersAlreadyVoted: [] },

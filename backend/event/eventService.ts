@@ -3,6 +3,7 @@ import type { EventRecord } from '@/event/data/Event'
 import { answerFile, calendarFile } from '../calendar/calendarFile'
 import { feedFor } from '../document/feeds'
 import { bodyOf, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
+import { edit } from '../frame/edits'
 import { groupOfCall, mayMakeEvents } from '../frame/membership'
 import { newId, now } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
@@ -104,8 +105,10 @@ function saveRoute(
     const ids = textsOf(body.documentGalleryIds)
     const documentGalleryIds = documentsFrom(tenant, group.id, ids, event.id)
     const changes = { ...detailsFrom(body), ...read(body, event), documentGalleryIds }
-    trashDocuments(tenant, event, documentGalleryIds)
-    Object.assign(event, changes)
+    edit(event, body, () => {
+      trashDocuments(tenant, event, documentGalleryIds)
+      Object.assign(event, changes)
+    })
     labelDocuments(tenant, event)
     touchEvent(tenant, event)
     const kind = state === 'VOTE' ? 'EVENT_UPDATED_VOTE' : 'EVENT_UPDATED_FINALIZED'

@@ -23,7 +23,7 @@ const flow = <T = FormInstance>(userId: string, path: string, method?: string, b
 
 const start = async (userId: string, templateId: string, items: object[] = []) =>
   (await flow(userId, 'form', 'POST', { templateId, items })).data
-const step = (userId: string, form: { id: string }, action: Omit<FormAction, 'formId'>) =>
+const step = (userId: string, form: { id: string }, action: Omit<FormAction, 'formId' | 'flowState'>) =>
   flow(userId, 'form/action', 'PUT', { formId: form.id, ...action })
 const waiting = async (userId: string) =>
   (await flow<FormInstance[]>(userId, 'form/assignment')).data.map(({ id }) => id)
@@ -66,6 +66,19 @@ it('a form goes from its author over two stages to its end, and each sees what c
   expect((await badges('u5', 't2')).templateFormConfirm!.values).toMatchObject([{ id: draft.id }])
 })
 
+it('who has two successive stages of a form changes only the one that they name', async () => {
+  const draft = await start('u2', 't2')
+  const { forms } = formsOf(server.tenant())
+  const both = { userIds: ['u1', 'u2'], userGroupIds: [] }
+  forms.set(draft.id, { ...forms.get(draft.id)!, flowState: 'L2', receivers: { L1: both, L2: both } })
+  const items = [{ id: 't2cost', value: '10' }]
+  const save = (flowState: string) => flow('u2', `form/${draft.id}`, 'PUT', { flowState, items })
+  const reject = (flowState: FormAction['flowState']) =>
+    flow('u2', 'form/action', 'PUT', { formId: draft.id, flowState, actionType: 'ABORT' })
+  expect([(await save('L1')).status, (await reject('L1')).status]).toEqual([409, 409])
+  expect([(await save('L2')).status, (await reject('L2')).status]).toEqual([200, 200])
+})
+
 it('whoever leaves the user group that has a form loses its notices as well', async () => {
   const { userGroups } = server.tenant()
   const team = { ...userGroups.get('ug1')!, id: 'ugTeam', additionalUserIds: ['u5'] }
@@ -93,7 +106,7 @@ it('of two recipients the second to finish hears that it is done', async () => {
 })
 
 const people = { userIds: ['u2'], userGroupIds: [] }
-test.each<[string, string, string, Omit<FormAction, 'formId'>, number]>([
+test.each<[string, string, string, Omit<FormAction, 'formId' | 'flowState'>, number]>([
   ['a list of the template', 'u4', 't1', { actionType: 'FORWARD', recipientIds: ['t1office'] }, 200],
   ['people where there are lists', 'u4', 't1', { actionType: 'FORWARD', restriction: people }, 400],
   ['no recipients', 'u4', 't1', { actionType: 'FORWARD' }, 400],
@@ -421,12 +434,8 @@ it('a campaign can be confirmed, and keeps its picture, when its duplicated temp
 })
 
 it('a form on its way goes on to those who are on the list by then, and to the former ones when the list is gone', async () => {
-  const { data: template } = await flow<FormTemplate>(
-    'u1',
-    'template',
-    'POST',
-    formsOf(server.tenant()).templates.get('t2'),
-  )
+  const { data } = await flow<FormTemplate>('u1', 'template', 'POST', formsOf(server.tenant()).templates.get('t2'))
+  const { lastModified: _seen, ...template } = data
   const [first, second] = [await start('u5', template.id), await start('u5', template.id)]
   const forward = async (form: FormInstance, L2: object[]) => {
     await step('u5', form, { actionType: 'FORWARD', recipientIds: ['t2first'] })

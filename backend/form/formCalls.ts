@@ -113,14 +113,18 @@ async function create(call: Call) {
 formCalls.post('/', create)
 formCalls.post('/public', create)
 
-/** The form, if the caller may work on it; 409 when it has gone on since. */
-function formInWork(tenant: Tenant, me: User | undefined, id: Id) {
+/**
+ * The form, if the caller may work on it; 409 when it has gone on since. Callers name the stage that they mean: the next one
+ * can be theirs, too.
+ */
+function formInWork(tenant: Tenant, me: User | undefined, id: Id, stage: unknown) {
   const { forms, sendings } = formsOf(tenant)
   const sending = sendings.get(id)
   if (sending && sending.original.startedBy === me?.id) refuse(409, 'already sent')
   const form = forms.get(id)
   if (!form || (!me && form.startedBy)) refuse(404, 'no such form')
-  if (me ? isWith(tenant, me, form) : form.flowState === 'INIT') return form
+  const isOther = stage !== undefined && stage !== form.flowState
+  if (!isOther && (me ? isWith(tenant, me, form) : form.flowState === 'INIT')) return form
   const hadIt = !me || form.startedBy === me.id || hasReceived(tenant, me, form)
   return refuse(hadIt ? 409 : 400, hadIt ? 'already sent' : 'not with you')
 }
@@ -128,7 +132,7 @@ function formInWork(tenant: Tenant, me: User | undefined, id: Id) {
 async function save(call: Call) {
   const [tenant, me] = [call.get('tenant'), callerOf(call)]
   const sent = await bodyOf(call)
-  const held = formInWork(tenant, me, param(call, 'formId'))
+  const held = formInWork(tenant, me, param(call, 'formId'), sent.flowState)
   const form = { ...writtenIn(held, sent), ...(held.flowState !== 'INIT' && { workedAt: held.workedAt ?? moment() }) }
   holdFiles(tenant, me, form)
   replaceForm(tenant, form)
@@ -137,8 +141,8 @@ async function save(call: Call) {
 
 async function step(call: Call) {
   const [tenant, me] = [call.get('tenant'), callerOf(call)]
-  const { formId, actionType, recipientIds, restriction, preview } = await bodyOf(call)
-  const form = formInWork(tenant, me, textOf(formId))
+  const { formId, flowState, actionType, recipientIds, restriction, preview } = await bodyOf(call)
+  const form = formInWork(tenant, me, textOf(formId), flowState)
   const template = formsOf(tenant).templates.get(form.templateId)
   if (form.flowState === 'INIT') {
     if (!template) refuse(400, 'the template is gone')
@@ -148,6 +152,7 @@ async function step(call: Call) {
   }
   const action: FormAction = {
     formId: form.id,
+    flowState: form.flowState,
     actionType: textOf(actionType) as FormAction['actionType'],
     recipientIds: textsOf(recipientIds),
     restriction: restriction ? restrictionFrom(tenant, restriction) : undefined,

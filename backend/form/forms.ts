@@ -49,7 +49,8 @@ export const secretId = () => `f${randomBytes(16).toString('hex')}`
 
 /** An empty form. Who may see and start the template isn't the business of those who get it. */
 export function draftOf(template: StoredTemplate, id: Id, startedBy: Id | undefined): StoredForm {
-  const { version, position: _p, published: _, selectRestriction: _s, startRestriction: _t, ...content } = template
+  const { version, position: _p, published: _, selectRestriction: _s, startRestriction: _t, ...others } = template
+  const { lastModified: _l, ...content } = others
   return {
     ...content,
     id,

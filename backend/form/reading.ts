@@ -94,7 +94,7 @@ const listsOf = (value: unknown): Part<FormRecipientList>[] =>
   }))
 
 /** A template as an administrator has written it. New parts get their ids here. */
-export function templateOf(sent: Sent): Whole<Omit<StoredTemplate, 'id' | 'version' | 'position'>> {
+export function templateOf(sent: Sent): Whole<Omit<StoredTemplate, 'id' | 'version' | 'position' | 'lastModified'>> {
   const config = recordOf(sent.config)
   const recipients = recordOf(sent.recipients)
   return {

@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
-import { bodyOf, isRecord, refuse, signedIn, signedInAdmin, textOf, type Call, type CallEnv } from '../frame/call'
+import { bodyOf, refuse, signedIn, signedInAdmin, type Call, type CallEnv } from '../frame/call'
+import { arrange, edit } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
 import { newId } from '../frame/tenant'
 import { forgetTop } from '../notification/badges'
@@ -47,10 +48,7 @@ templateCalls.post('/', async (call) => {
 templateCalls.put('/order', async (call) => {
   const { tenant } = signedInAdmin(call)
   const { templateOrders } = await bodyOf(call)
-  for (const entry of Array.isArray(templateOrders) ? templateOrders.filter(isRecord) : []) {
-    const template = formsOf(tenant).templates.get(textOf(entry.templateId))
-    if (template) template.position = Number(entry.position) || template.position
-  }
+  arrange(templateOrders, 'templateId', (id) => formsOf(tenant).templates.get(id))
   return call.body(null, 204)
 })
 
@@ -59,9 +57,9 @@ const templateOfCall = (call: Call) =>
 
 templateCalls.put('/:templateId', async (call) => {
   const { tenant } = signedInAdmin(call)
-  const sent = templateOf(await bodyOf(call))
-  const { id, version, position } = templateOfCall(call)
-  const template = { ...sent, id, version: version + 1, position }
+  const sent = await bodyOf(call)
+  const template = templateOfCall(call)
+  edit(template, sent, () => Object.assign(template, templateOf(sent), { version: template.version + 1 }))
   passOn(tenant, template)
   return store(call, template)
 })

@@ -2,6 +2,7 @@ import type { FormTemplate } from '@/form/data/Form'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { addPlace } from '../document/documents'
+import { NEVER } from '../frame/edits'
 import { isIn } from '../frame/rights'
 import { now, type Tenant } from '../frame/tenant'
 import { badgesOfUser, listTops } from '../notification/badges'
@@ -36,6 +37,7 @@ export function templateFor(tenant: Tenant, user: User | undefined, template: St
     recipients: withoutPeople(template.recipients),
   }
   return {
+    lastModified: NEVER,
     ...template,
     ...people,
     favorite: formsOf(tenant).favorites.has(`${template.id} ${user?.id}`),

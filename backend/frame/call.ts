@@ -74,15 +74,6 @@ export const protectionOf = (value: unknown) => textsOf(value).filter((role) => 
 export const idListsOf = (value: unknown) =>
   isRecord(value) ? Object.fromEntries(Object.entries(value).map(([field, ids]) => [field, textsOf(ids)])) : undefined
 
-/** Reads a new order: which record stands where. */
-export function positionsFrom(value: unknown, idField: string): [id: string, position: number][] {
-  if (!Array.isArray(value)) refuse(400, 'an order is expected')
-  return value
-    .filter(isRecord)
-    .map((entry): [string, number] => [textOf(entry[idField]), Number(entry.position)])
-    .filter(([, position]) => Number.isInteger(position) && position > 0)
-}
-
 export const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
 export const textsByLanguage = (value: unknown): Multilingual =>
   Object.fromEntries(Object.entries(recordOf(value)).filter(([, text]) => typeof text === 'string')) as Multilingual

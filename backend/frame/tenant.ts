@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import type { Id, Iso } from '@/shell/records'
+import type { Dated, Id, Iso } from '@/shell/records'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import type { User, UserGroup } from '@/user/data/User'
 import type { ChatMessage, Group } from '@/group/Group'
@@ -60,8 +60,8 @@ export function ownFollowers<Facts extends unknown[]>() {
 }
 
 /** A record's next `lastModified`: later than the one it has, even within the same millisecond. */
-export function touch(record: { lastModified: Iso }) {
-  const last = Date.parse(record.lastModified)
+export function touch(record: Dated): asserts record is { lastModified: Iso } {
+  const last = Date.parse(record.lastModified ?? '')
   record.lastModified = new Date(Math.max(now(), Number.isNaN(last) ? 0 : last + 1)).toISOString()
 }
 

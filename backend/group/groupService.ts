@@ -14,6 +14,7 @@ import {
   type Call,
   type CallEnv,
 } from '../frame/call'
+import { edit, refuseLate } from '../frame/edits'
 import { groupFor, groupsOf, hideChat, setFavorite, showAgain, showToAll } from '../frame/groupList'
 import {
   groupOfCall,
@@ -83,8 +84,7 @@ function setNameAndOptions(group: Group, body: Record<string, unknown>, me: User
     description: textOf(body.description),
     options: optionsFrom(body.options),
   }
-  Object.assign(group, details, { lastModifiedBy: me.id })
-  touch(group)
+  edit(group, body, () => Object.assign(group, details, { lastModifiedBy: me.id }))
 }
 
 groupService.get('/', (call) => {
@@ -246,6 +246,7 @@ groupService.put('/:groupId/member/restriction', async (call) => {
   if (!mayChangeMembers(tenant, group, me) || (body.ownerRestriction && !isOwner(tenant, group, me)))
     refuse(400, 'may not change the members')
   checkUserGroups(group, roles, me)
+  refuseLate(group, body)
   changeMembers(tenant, group, roles, me)
   return call.json(groupFor(tenant, me, group))
 })

@@ -5,10 +5,11 @@ import { postSystemMessage } from '../chat/systemMessages'
 import { forgetInFeeds } from '../document/feeds'
 import { dropFilesOfGroup } from '../document/files'
 import { refuse } from '../frame/call'
+import { edit } from '../frame/edits'
 import { membersOf } from '../frame/membership'
 import { userIdsOf } from '../frame/rights'
 import { endLostSubscriptions } from '../frame/socket'
-import { ownFollowers, touch, type Tenant } from '../frame/tenant'
+import { ownFollowers, type Tenant } from '../frame/tenant'
 import { forgetTop, raiseGroupBadge, topOf } from '../notification/badges'
 import { onDeletedUser } from '../user/users'
 import { endInvitations } from './invitations'
@@ -48,8 +49,7 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
   const namedBefore = namedIn(group)
   const changed = oneRoleEach({ ...group, ...roles })
   if (!group.managed && !userIdsOf(tenant, changed.ownerRestriction).size) refuse(400, 'a group needs an owner')
-  Object.assign(group, changed, { lastModifiedBy: by.id })
-  touch(group)
+  edit(group, {}, () => Object.assign(group, changed, { lastModifiedBy: by.id }))
 
   const [after, owners] = [membersOf(tenant, group), userIdsOf(tenant, group.ownerRestriction)]
   const added = [...after].filter((id) => !before.has(id))

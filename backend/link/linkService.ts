@@ -2,8 +2,9 @@ import { Hono } from 'hono'
 import type { QuickLink } from '@/link/data/Link'
 import type { Multilingual } from '@/shell/records'
 import { isWebAddress } from '@/ui/open-url/isWebAddress'
-import { bodyOf, positionsFrom, refuse, signedInAdmin, textOf, type CallEnv } from '../frame/call'
+import { bodyOf, refuse, signedInAdmin, textOf, type CallEnv } from '../frame/call'
 import { neededNames, recordCalls } from '../content/recordCalls'
+import { arrange } from '../frame/edits'
 import { addRights } from '../frame/rights'
 import { full, originOf, short } from '../frame/ownAddress'
 import type { Tenant } from '../frame/tenant'
@@ -47,10 +48,7 @@ export const linkService = new Hono<CallEnv>()
   .put('/link/order', async (call) => {
     const { linkOrders } = await bodyOf(call)
     const { tenant } = signedInAdmin(call)
-    for (const [id, position] of positionsFrom(linkOrders, 'linkId')) {
-      const link = linksOf(tenant).get(id)
-      if (link) link.position = position
-    }
+    arrange(linkOrders, 'linkId', (id) => linksOf(tenant).get(id))
     return call.body(null, 204)
   })
   .route('/link', calls)

@@ -1,6 +1,7 @@
 import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
-import type { Whole } from '@/shell/records'
+import type { Dated, Whole } from '@/shell/records'
 import { idListsOf, isRecord, protectionOf, refuse, textOf } from '../frame/call'
+import { arrange, edit } from '../frame/edits'
 import { short } from '../frame/ownAddress'
 import { newId, touch, type Tenant } from '../frame/tenant'
 import { fieldsOf } from '../user/profile'
@@ -30,7 +31,7 @@ function optionFrom(sent: Record<string, unknown>, index: number, origin: string
   }
 }
 
-type Field = Whole<Omit<UserProfileCustomField, 'cmId'>>
+type Field = Whole<Omit<UserProfileCustomField, 'cmId' | keyof Dated>>
 function fieldFrom(sent: Record<string, unknown>, customFieldId: number, origin: string): Field {
   const type = types.find((known) => known === sent.type) ?? refuse(400, 'unknown field type')
   const options = Array.isArray(sent.multiSelectAttributes) ? sent.multiSelectAttributes.filter(isRecord) : []
@@ -69,10 +70,7 @@ export function updateField(tenant: Tenant, customFieldId: number, sent: Record<
   const old = fieldsOf(tenant).find((field) => field.customFieldId === customFieldId) ?? refuse(404, 'no such field')
   const field = fieldFrom({ ...sent, type: old.type }, customFieldId, origin)
   if (field.unique && !old.unique && valuesRepeat(tenant, field)) refuse(409, 'values repeat')
-  replaceFields(
-    tenant,
-    fieldsOf(tenant).map((entry) => (entry === old ? field : entry)),
-  )
+  edit(old, sent, () => Object.assign(old, field, { cmId: undefined }))
 }
 
 function valuesRepeat(tenant: Tenant, { customFieldId }: UserProfileCustomField) {
@@ -93,9 +91,5 @@ export function deleteField(tenant: Tenant, customFieldId: number) {
   )
 }
 
-export function orderFields(tenant: Tenant, orders: unknown) {
-  for (const order of Array.isArray(orders) ? orders.filter(isRecord) : []) {
-    const field = fieldsOf(tenant).find(({ customFieldId }) => customFieldId === Number(order.customFieldId))
-    if (field && Number.isInteger(order.position)) field.position = order.position as number
-  }
-}
+export const orderFields = (tenant: Tenant, orders: unknown) =>
+  arrange(orders, 'customFieldId', (id) => fieldsOf(tenant).find(({ customFieldId }) => String(customFieldId) === id))

@@ -1,5 +1,6 @@
 import type { MultiSelectAttribute, TenantProperties } from '@/tenant/TenantProperties'
 import { isRecord, refuse } from '../frame/call'
+import { NEVER } from '../frame/edits'
 import { full, short } from '../frame/ownAddress'
 import type { Tenant } from '../frame/tenant'
 
@@ -111,6 +112,7 @@ export function fieldsFor({ properties }: Tenant, origin: string) {
   const withPicture = (option: MultiSelectAttribute) =>
     option.imageUrls ? { ...option, imageUrls: { en: full(origin, option.imageUrls.en)! } } : option
   return (properties.tenantConfigProfileFieldResponseList ?? []).map((field) => ({
+    lastModified: NEVER,
     ...field,
     multiSelectAttributes: field.multiSelectAttributes?.map(withPicture),
   }))
@@ -120,6 +122,7 @@ export function fieldsFor({ properties }: Tenant, origin: string) {
 export function recordFor(tenant: Tenant, origin: string): TenantProperties {
   const { properties } = tenant
   return {
+    lastModified: NEVER,
     ...properties,
     tenantConfigProfileFieldResponseList: fieldsFor(tenant, origin),
     iconURL: full(origin, properties.iconURL),

@@ -1,9 +1,11 @@
+import { isDeepStrictEqual } from 'node:util'
 import { Hono } from 'hono'
 import type { Iso, Multilingual } from '@/shell/records'
 import { bodyOf, isRecord, refuse, signedInAdmin, textOf, type Call, type CallEnv } from '../frame/call'
+import { edit } from '../frame/edits'
 import { originOf } from '../frame/ownAddress'
 import { endLostSubscriptions } from '../frame/socket'
-import { now, ownRecords } from '../frame/tenant'
+import { ownRecords, touch } from '../frame/tenant'
 import { createField, deleteField, orderFields, updateField } from './profileFields'
 import { fieldsFor, recordFor, saveProperties } from './tenantRecord'
 
@@ -18,14 +20,20 @@ export const legalTextsOf = ownRecords('legalTexts', () => ({
 
 /** Texts by language with the time of their last change; unchanged ones keep theirs. */
 export function legalText(texts: Multilingual, old: LegalText = {}): LegalText {
-  const lastModified = new Date(now()).toISOString()
   const entries = Object.entries(texts).filter(([, value]) => value)
   return Object.fromEntries(
-    entries.map(([language, value]) => [
-      language,
-      old[language]?.value === value ? old[language] : { value, lastModified },
-    ]),
+    entries.map(([language, value]) => {
+      const text = { lastModified: old[language]?.lastModified, value }
+      if (old[language]?.value !== value) touch(text)
+      return [language, text as LegalText[string]]
+    }),
   )
+}
+
+/** Ends the call of somebody who hasn't seen the newest text: a language can have gone, too. */
+function refuseLateText(text: LegalText, seen: unknown) {
+  const dates = Object.fromEntries(Object.entries(text).map(([language, { lastModified }]) => [language, lastModified]))
+  if (seen && !isDeepStrictEqual(seen, dates)) refuse(409, 'edited since', { lastModified: JSON.stringify(dates) })
 }
 
 export const tenantService = new Hono<CallEnv>()
@@ -49,7 +57,7 @@ tenantService.get('/config/app/search', (call) => {
 
 tenantService.put('/config/app', async (call) => {
   const { tenant, body } = await adminCall(call)
-  saveProperties(tenant, body, originOf(call))
+  edit(tenant.properties, body, () => saveProperties(tenant, body, originOf(call)))
   return call.json(recordFor(tenant, originOf(call)))
 })
 
@@ -61,14 +69,15 @@ tenantService.put('/config/outbound/authentication', async (call) => {
     return [language, { defaultLoginLabel: textOf(defaultLoginLabel), outboundLoginLabel: textOf(outboundLoginLabel) }]
   })
   // The client secret is for a real directory. Nothing here uses it, so it isn't kept.
-  Object.assign(tenant.properties, {
+  const settings = {
     outboundAuthenticationCloud: body.cloud === 'german' ? 'german' : 'global',
     outboundAuthenticationTenantId: textOf(body.tenantId),
     outboundAuthenticationClientId: textOf(body.clientId),
     outboundAuthenticationMappingAdmin: textOf(body.mappingAdmin),
     outboundAuthenticationMappingSuperior: textOf(body.mappingSuperior),
     outboundAuthenticationLanguages: Object.fromEntries(labels),
-  })
+  }
+  edit(tenant.properties, body, (properties) => Object.assign(properties, settings))
   return call.body(null, 204)
 })
 
@@ -92,6 +101,7 @@ for (const { path, sentAs, text } of editableTexts)
     const sent = body[sentAs]
     if (!isRecord(sent)) refuse(400, 'texts by language are expected')
     const texts = Object.fromEntries(Object.entries(sent).map(([language, value]) => [language, textOf(value)]))
+    refuseLateText(legalTextsOf(tenant)[text], body.lastModified)
     legalTextsOf(tenant)[text] = legalText(texts, legalTextsOf(tenant)[text])
     return call.body(null, 204)
   })

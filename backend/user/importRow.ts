@@ -2,6 +2,7 @@ import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { nameInCell, partsOf } from '@/user/data/UserImport'
 import { nameFrom } from '../frame/call'
+import { noteEdit } from '../frame/edits'
 import { endSessions } from '../frame/socket'
 import { newId, touch, type Tenant } from '../frame/tenant'
 import { keyIn, mistakeIn, mixUpOf, namesakeOf } from './importChecks'
@@ -67,7 +68,7 @@ function update({ tenant, invite, admin }: Run, user: User, sent: Record<string,
   writeRow(tenant, user, sent, admin)
   if (sent.language) user.language = sent.language.toLowerCase()
   if (JSON.stringify(user) === before) return { state: 'SKIPPED' }
-  touch(user)
+  noteEdit(user)
   // The earlier invitation lies at the wrong address, and its code opens nothing any more.
   if (invite && invitationSent && !user.invitationSent && hasAddress(user)) remind(tenant, user)
   return { state: 'UPDATED' }

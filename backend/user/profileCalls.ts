@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
+import { edit } from '../frame/edits'
 import { mayUse } from '../frame/rights'
 import { endLostSubscriptions, endSessions } from '../frame/socket'
 import { touch, type Tenant } from '../frame/tenant'
@@ -68,7 +69,8 @@ function changed(call: Call, tenant: Tenant, user: User) {
 
 profiles.put('/:userId/profile', async (call) => {
   const { tenant, me, user } = changeable(call, 'editUserProfileSuperiorEnabled', true)
-  writeProfile(tenant, user, await bodyOf(call), me)
+  const body = await bodyOf(call)
+  edit(user, body, () => writeProfile(tenant, user, body, me))
   return changed(call, tenant, user)
 })
 

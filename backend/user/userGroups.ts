@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { Id, Multilingual, Whole } from '@/shell/records'
+import type { Dated, Id, Multilingual, Whole } from '@/shell/records'
 import type { UserGroup } from '@/user/data/User'
 import {
   bodyOf,
@@ -12,10 +12,11 @@ import {
   textsOf,
   type CallEnv,
 } from '../frame/call'
+import { edit, NEVER } from '../frame/edits'
 import { mayUse } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { endLostSubscriptions } from '../frame/socket'
-import { newId, ownFollowers } from '../frame/tenant'
+import { newId, ownFollowers, type Tenant } from '../frame/tenant'
 
 export const userGroups = new Hono<CallEnv>()
 const created = createdByClients('userGroups')
@@ -24,7 +25,7 @@ const deletions = ownFollowers<[Id]>()
 /** Tells of a user group that is deleted, while it still has its people. */
 export const onDeletedUserGroup = deletions.add
 
-function groupFrom(sent: Record<string, unknown>, id: string): Whole<UserGroup> {
+function groupFrom(sent: Record<string, unknown>, id: string): Whole<Omit<UserGroup, keyof Dated>> {
   return {
     id,
     title: (isRecord(sent.title) ? sent.title : {}) as Multilingual,
@@ -35,12 +36,14 @@ function groupFrom(sent: Record<string, unknown>, id: string): Whole<UserGroup> 
   }
 }
 
+const groupsOf = (tenant: Tenant) => [...tenant.userGroups.values()].map((group) => ({ lastModified: NEVER, ...group }))
+
 userGroups.get('/', (call) => {
   const { tenant, me } = signedIn(call)
-  return call.json([...tenant.userGroups.values()].filter((group) => mayUse(group.readProtection, me)))
+  return call.json(groupsOf(tenant).filter((group) => mayUse(group.readProtection, me)))
 })
 
-userGroups.get('/admin', (call) => call.json([...signedInAdmin(call).tenant.userGroups.values()]))
+userGroups.get('/admin', (call) => call.json(groupsOf(signedInAdmin(call).tenant)))
 
 userGroups.post('/', async (call) => {
   const { tenant, me } = signedInAdmin(call)
@@ -53,10 +56,9 @@ userGroups.post('/', async (call) => {
 
 userGroups.put('/:id', async (call) => {
   const { tenant } = signedInAdmin(call)
-  const id = call.req.param('id')
-  if (!tenant.userGroups.has(id)) refuse(404, 'no such user group')
-  const group = groupFrom(await bodyOf(call), id)
-  tenant.userGroups.set(id, group)
+  const body = await bodyOf(call)
+  const group = tenant.userGroups.get(call.req.param('id')) ?? refuse(404, 'no such user group')
+  edit(group, body, () => Object.assign(group, groupFrom(body, group.id)))
   endLostSubscriptions(tenant)
   return call.json(group)
 })

@@ -14,6 +14,7 @@ import type { Form } from '@/ui/blocks/form'
 import { keptForm } from '@/ui/modal/keptForm'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
+import { saveMerged } from '@/ui/modal/saveMerged'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
@@ -24,8 +25,10 @@ interface Options<T extends object> {
   of(record: TenantProperties): T
   /** The newest settings with what was edited, so that what others have saved meanwhile holds. */
   merge(before: T, edited: T, newest: T): T
-  /** Saves what `merged` makes of the newest settings, and gives what the server has now. */
-  save(merged: (newest: T) => T): Promise<T>
+  /** What the server has now. */
+  load(): Promise<T>
+  /** Saves the settings, and gives what the server has then. */
+  send(merged: T): Promise<T>
   /** What the log says of a failure. */
   failure: string
   /** Called after everything typed was dropped. */
@@ -38,8 +41,8 @@ interface Options<T extends object> {
 export const ofSettings: Options<TenantProperties> = {
   of: editableOf,
   merge: mergeSettings,
-  save: async (merged) =>
-    editableOf(await TenantConfigurationService.saveTenantProperties(merged(await newestRecord()))),
+  load: newestRecord,
+  send: async (merged) => editableOf(await TenantConfigurationService.saveTenantProperties(merged)),
   failure: 'AppConfigurationController: Error saving tenant properties',
   isKept: true,
 }
@@ -55,7 +58,8 @@ const held = TenantConfigurationService.getTenantProperties
  * A screen on which administrators edit the organisation's record. What they have changed stays over a newer record, also
  * one that comes while they type; leaving the screen asks.
  */
-export function useTenantForm<T extends object>(form: Form, { of, merge, save, failure, dropped, isKept }: Options<T>) {
+export function useTenantForm<T extends object>(form: Form, options: Options<T>) {
+  const { of, merge, load, send, failure, dropped, isKept } = options
   let before = of(held())
   const copy = shallowRef(reactive(of(held())) as T)
   const isChanged = shallowRef(false)
@@ -76,12 +80,11 @@ export function useTenantForm<T extends object>(form: Form, { of, merge, save, f
   async function saveChanges() {
     if (!(await form.submit())) return
     trimTexts(copy.value)
-    const sent = extend<T>(true, {} as T, toRaw(copy.value))
-    const old = before
+    const edited = extend<T>(true, {} as T, toRaw(copy.value))
+    const saving = { before, edited, load, merge, send }
     try {
-      const merged = (newest: T) => merge(old, sent, newest)
-      const saved = await withSpinner(() => save(merged), t('common.notification.save_progress'))
-      take(saved, sent, toRaw(copy.value)) // the fields can be typed in meanwhile
+      const saved = await withSpinner(() => saveMerged<T, T>(saving), t('common.notification.save_progress'))
+      take(saved, edited, toRaw(copy.value)) // the fields can be typed in meanwhile
       isChanged.value = hasChanges()
       NotificationFactory.success()
     } catch (error) {

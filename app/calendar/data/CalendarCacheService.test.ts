@@ -233,7 +233,12 @@ it('a changed link leaves alone what others have saved meanwhile', async () => {
   await links.reorderLinks((await links.loadLinksForAdminRealm()).toReversed())
   await links.updateLink({ ...link!, embedded: !link!.embedded }, opened)
   const saved = (await links.loadLinksForAdminRealm()).at(-1)
-  expect(saved).toEqual({ ...link!, embedded: !link!.embedded, position: saved!.position })
+  expect(saved).toEqual({
+    ...link!,
+    lastModified: saved!.lastModified,
+    embedded: !link!.embedded,
+    position: saved!.position,
+  })
 })
 
 test.each([

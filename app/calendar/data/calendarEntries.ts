@@ -1,8 +1,9 @@
 import { is } from 'quasar'
-import type { Id, Iso } from '@/shell/records'
+import type { Dated, Id, Iso } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { ColorService } from '@/tenant/ColorService'
 import { changeEntries } from '@/content/changeEntries'
+import { newestEntry } from '@/content/newestEntry'
 import { isReplacingText } from '@/content/isReplacingText'
 import { mergeRecords } from '@/tenant/mergeChanges'
 import { startOfDay } from '@/ui/date-choice/calendarDays'
@@ -88,12 +89,12 @@ export const saveCalendarEntry = (
   { entryId, ...entry }: EditedCalendarEntry & { entryId: Id },
   before: EditedCalendarEntry,
 ) =>
-  saveMerged<CalendarEntry, Calendar>({
+  saveMerged<CalendarEntry & Dated, Calendar>({
     before: { ...requestOf(before), entryId },
     edited: { ...requestOf(entry), entryId },
     async load() {
       await calendarCache.reload()
-      return calendarCache.find(calendarId)?.calendar.entries.find((other) => other.entryId === entryId)
+      return newestEntry(calendarCache.find(calendarId)?.calendar, entryId)
     },
     isReplacing: isReplacingText(descriptionsOf),
     merge,

@@ -250,7 +250,7 @@ it.each([
   const waits = { ...saved, scheduledEnabled: true }
   expect([
     (await ArticleService.save({ channelWrapper, article: waits })).done,
-    (await ArticleService.save({ channelWrapper, article: saved, publish: true })).done,
+    (await ArticleService.save({ channelWrapper, article: articleWrapper!.article, publish: true })).done,
     Boolean(await ArticleService.publish(channelWrapper, articleWrapper!)),
   ]).toEqual([isTaken, isTaken, isTaken])
   expect(told).toHaveBeenCalledTimes(isTaken ? 0 : 3)

@@ -168,7 +168,11 @@ async function loadAllArticles({ channel }: ChannelWrapper) {
 
 /** Gives the posts of a channel the order of the list. */
 async function reorderArticles(wrapper: ChannelWrapper, articles: ArticleWrapper[]) {
-  const order = articles.map(({ article }, index) => ({ articleId: article.id, position: index + 1 }))
+  const order = articles.map(({ article: { id, lastModified } }, index) => ({
+    articleId: id,
+    position: index + 1,
+    lastModified,
+  }))
   try {
     await sameSession(ContentDataService.reorderArticles(wrapper.channel.id, order))
   } catch (error) {

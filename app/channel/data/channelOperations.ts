@@ -113,7 +113,11 @@ async function markChannelAsFavorite(wrapper: ChannelWrapper) {
 
 /** For administrators: the channels get the order of the list. */
 async function reorderChannels(wrappers: ChannelWrapper[]) {
-  const order = wrappers.map(({ channel }, index) => ({ channelId: channel.id, position: index + 1 }))
+  const order = wrappers.map(({ channel: { id, lastModified } }, index) => ({
+    channelId: id,
+    position: index + 1,
+    lastModified,
+  }))
   try {
     await sameSession(ContentDataService.reorderChannels(order))
   } catch (error) {

@@ -4,7 +4,7 @@ import { useViewEvents } from '@/shell/useViewEvents'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { withSpinner } from '@/ui/modal/withSpinner'
-import { replayMoves } from './replayMoves'
+import { saveMoves } from './saveMoves'
 
 interface Options<T> {
   /** The name of what the list holds, as "channels". */
@@ -51,12 +51,15 @@ export function useAdminList<T extends object>({
    * it is now.
    */
   async function sendOrder() {
-    const own = items.map(idOf)
-    const stored = await loadAll().catch(() => [...items])
-    const byId = new Map(stored.map((item) => [idOf(item), item]))
-    const order = replayMoves(known, own, [...byId.keys()]).flatMap((id) => byId.get(id) ?? [])
-    await reorder!(order)
-    known = own
+    const own = [...items]
+    const order = await saveMoves({
+      known,
+      items: own,
+      idOf,
+      load: () => loadAll().catch(() => [...items]),
+      reorder: reorder!,
+    })
+    known = own.map(idOf)
     if (!isMoved) show(order)
   }
 

@@ -1,6 +1,6 @@
-import type { Id, Iso, Multilingual, Restriction } from '@/shell/records'
+import type { Dated, Id, Iso, Multilingual, Restriction } from '@/shell/records'
 
-interface DispatchSettings {
+interface DispatchSettings extends Dated {
   /** The editor's number for a new record: sent again after a lost answer, it stays one. */
   cmId?: string
   title: Multilingual

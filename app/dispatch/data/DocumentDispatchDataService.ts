@@ -1,6 +1,6 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
-import type { Id } from '@/shell/records'
+import type { Dated, Id } from '@/shell/records'
 import type {
   DocumentDispatchDefinition,
   DocumentDispatchMapping,
@@ -42,6 +42,7 @@ export const DocumentDispatchDataService = {
     put<DocumentDispatchDefinition>(definition, 'definition', definition.id),
   deleteDocumentDispatchDefinition: async (definitionId: Id) =>
     void (await http.delete(url('definition', definitionId))),
-  reorderDocumentDispatchDefinitions: (dispatchDefinitionOrders: { dispatchDefinitionId: Id; position: number }[]) =>
-    put<unknown>({ dispatchDefinitionOrders }, 'definition', 'order'),
+  reorderDocumentDispatchDefinitions: (
+    dispatchDefinitionOrders: ({ dispatchDefinitionId: Id; position: number } & Dated)[],
+  ) => put<unknown>({ dispatchDefinitionOrders }, 'definition', 'order'),
 }

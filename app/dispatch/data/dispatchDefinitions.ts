@@ -56,14 +56,20 @@ async function createDocumentDispatchDefinition(definition: NewDispatchDefinitio
 
 /** Gives the kinds the order of the list. */
 function reorderDocumentDispatchDefinitions(definitions: DocumentDispatchDefinition[]) {
-  const orders = definitions.map(({ id }, index) => ({ dispatchDefinitionId: id, position: index + 1 }))
+  const orders = definitions.map(({ id, lastModified }, index) => ({
+    dispatchDefinitionId: id,
+    position: index + 1,
+    lastModified,
+  }))
   return cache.write(data.reorderDocumentDispatchDefinitions(orders), 'reordering them')
 }
 
 async function deleteDocumentDispatchDefinition({ id }: Pick<DocumentDispatchDefinition, 'id'>) {
   await cache.remove(id)
-  const others = await loadDocumentDispatchDefinitionsForAdminRealm().catch(() => []) // it is deleted all the same
-  if (others.length) await reorderDocumentDispatchDefinitions(others)
+  // It is deleted all the same, also when the others can't be numbered anew.
+  await loadDocumentDispatchDefinitionsForAdminRealm()
+    .then(reorderDocumentDispatchDefinitions)
+    .catch(() => undefined)
 }
 
 /** The kinds of personal documents. */

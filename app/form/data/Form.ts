@@ -1,5 +1,5 @@
 import type { BadgedFormTemplate, FormBadgeSummary } from '@/shell/Badge'
-import type { Id, Iso, Multilingual, Restriction } from '@/shell/records'
+import type { Dated, Id, Iso, Multilingual, Restriction } from '@/shell/records'
 import type { SmallProfile, UserWrapper } from '@/user/data/User'
 
 /** A form that somebody fills in, a message whose readers confirm it, or questions sent to many. */
@@ -129,7 +129,7 @@ interface FormContent {
   recipients: Partial<Record<'L1' | 'L2' | 'CONFIRM', FormRecipientList[]>> | null
 }
 
-export interface FormTemplate extends FormContent {
+export interface FormTemplate extends Dated, FormContent {
   id: Id
   version: number
   /** Among all templates: campaigns, surveys, forms. */
@@ -205,6 +205,8 @@ export interface MultipleIdValue {
 /** A step of a form to its next state. */
 export interface FormAction {
   formId: Id
+  /** The state that the user has seen. In any other one the step isn't taken. */
+  flowState: FlowState
   actionType: 'FORWARD' | 'ACCEPT' | 'ABORT'
   /** The id of the one chosen list. */
   recipientIds?: Id[]

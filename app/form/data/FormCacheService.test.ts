@@ -123,7 +123,7 @@ test.each([
   const form = await newForm(templateId)
   const sent = await forms.doNextStepForForm(form)
   expect(sent!.flowState).toBe(templateId === 't3' ? 'CONFIRM' : 'L1')
-  expect(process).toHaveBeenCalledExactlyOnceWith({ formId: form.id, ...action })
+  expect(process).toHaveBeenCalledExactlyOnceWith({ formId: form.id, flowState: 'INIT', ...action })
   expect(dialog).toHaveBeenCalledTimes(templateId === 't1' ? 1 : 0)
 })
 
@@ -134,7 +134,7 @@ it('sends a survey to the people picked, or first to its author alone', async ()
   const form = await newForm('t7')
   const restriction = { userIds: ['u4', 'u5'], userGroupIds: ['ug1'] }
   await forms.doNextStepForForm(form)
-  expect(process).toHaveBeenLastCalledWith({ formId: form.id, actionType: 'FORWARD', restriction, preview: false })
+  expect(process.mock.lastCall).toMatchObject([{ formId: form.id, actionType: 'FORWARD', restriction, preview: false }])
   const [sending] = await forms.loadFormTemplateMultipleIds('t7')
   expect(sending!.statistic).toMatchObject({ allCount: 5, unopenedCount: 5, doneCount: 0 })
   await vi.waitFor(() => expect(sending!.sentBySmallProfile!.userDisplayName).toMatch('Lea'))
@@ -154,8 +154,8 @@ it('a dialog that is left sends nothing, and without addresses there is none', a
 })
 
 it('tells which form was sent already, and no other failure', async () => {
-  const heard: string[] = []
-  const stop = appEvents.on('form_probably_already_sent', ({ formId }) => heard.push(formId))
+  const heard: unknown[] = []
+  const stop = appEvents.on('form_probably_already_sent', (form) => heard.push(form))
   const told = vi.spyOn(NotificationFactory, 'unexpectedError')
   const { form } = await forms.loadForm('f11')
   await backend.cause('act', {
@@ -166,14 +166,12 @@ it('tells which form was sent already, and no other failure', async () => {
     body: { formId: 'f11', actionType: 'ACCEPT' },
   })
   expect(await forms.doNextStepForForm(form)).toBeUndefined()
-  expect([heard, told.mock.calls, process.mock.calls]).toEqual([['f11'], [], []])
+  expect([heard, told.mock.calls, process.mock.calls]).toEqual([[{ formId: 'f11' }], [], []])
   await vi.waitFor(() => expect(assigned()).not.toContain('f11'))
 
   vi.spyOn(ZvPopupService, 'confirm').mockResolvedValueOnce(true)
-  const explained = vi.spyOn(ZvPopupService, 'alert')
   await expect(forms.rejectForm(form)).rejects.toThrow('409')
-  const reason = [t('common.popup.title.not_possible_anymore'), t('common.popup.body.not_possible_anymore')]
-  expect([explained.mock.calls, told.mock.calls]).toEqual([[reason], []])
+  expect([heard.slice(1), told.mock.calls]).toEqual([[{ formId: 'f11', isOverruled: true }], []])
   stop()
 })
 

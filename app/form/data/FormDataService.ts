@@ -1,6 +1,6 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
-import type { Id } from '@/shell/records'
+import type { Dated, Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import type { FormAction, FormExportData, FormInstance, FormTemplate, MultipleIdValue, NewFormTemplate } from './Form'
 
@@ -48,6 +48,6 @@ export const FormDataService = {
     post<FormTemplate>(template, 'template'),
   updateFormTemplate: (template: FormTemplate) => put<FormTemplate>(template, 'template', template.id),
   deleteFormTemplate: (templateId: Id) => http.delete(url('template', templateId)),
-  reorderFormTemplates: (templateOrders: { templateId: Id; position: number }[]) =>
+  reorderFormTemplates: (templateOrders: ({ templateId: Id; position: number } & Dated)[]) =>
     put<unknown>({ templateOrders }, 'template', 'order'),
 }

@@ -17,8 +17,11 @@ import { formWrappers, newestFirst } from './formWrappers'
 declare module '@/shell/events' {
   interface AppEvents {
     'form:deleted': { formId: Id }
-    /** A form couldn't be saved since it has left the user's hands: its editor has nothing to do any more. */
-    form_probably_already_sent: { formId: Id }
+    /**
+     * A form has gone on to another state without its editor, and takes nothing for the old one. `isOverruled`: something else
+     * has become of it than the user wanted.
+     */
+    form_probably_already_sent: { formId: Id; isOverruled?: boolean }
   }
 }
 /** The failure that goes with the event; nobody needs to be told twice. */
@@ -68,8 +71,6 @@ async function save(form: FormInstance, publicArea: boolean) {
     return formWrappers.initForm(saved)
   } catch (error) {
     const hasLeft = ServerErrorService.conflict(error)
-    const mustRefresh = hasLeft || ServerErrorService.notFound(error)
-    if (mustRefresh && !publicArea) void formAssignments.refreshAnew() // a visitor would be sent to the sign-in
     if (ServerErrorService.notFound(error)) void formTemplates.refresh().catch(() => undefined) // its template can be gone
     if (!hasLeft) {
       reportFailure(error, 'FormCacheService: Error updating form')

@@ -1,3 +1,4 @@
+import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -87,11 +88,11 @@ async function mayStillSend({ id, templateId, flowState }: FormInstance, publicA
   return template && isOpen
 }
 
-/** The form after the step, when the server has taken it and only the answer was lost. */
-async function findTaken(form: FormInstance, { actionType }: FormAction) {
+/** The form, when it has taken the step: only the answer was lost, or a colleague has done the same. */
+async function findTaken(form: FormInstance, { actionType, flowState }: FormAction) {
   const now = await FormDataService.loadForm(form.id).catch(() => undefined)
   const wanted = actionType === 'ABORT' ? 'CANCEL' : (nextStage(form) ?? 'CONFIRM')
-  return now?.flowState === wanted ? now : undefined
+  return now?.histories.some(({ from, to }) => from === flowState && to === wanted) ? now : undefined
 }
 
 const NO_RECIPIENTS: [string, string] = [
@@ -118,10 +119,10 @@ async function send(form: FormInstance, action: FormAction, publicArea: boolean)
     if (!publicArea) await formTemplates.refresh().catch(() => undefined) // reported there
     return sent
   } catch (error) {
-    if (!publicArea && ServerErrorService.conflict(error)) {
-      tellImpossible() // a colleague was faster
-      void formAssignments.refreshAnew()
-    } else if (!(await tellIfImpossible(error, () => mayStillSend(form, publicArea)))) {
+    // Whoever shows the form tells.
+    if (!publicArea && ServerErrorService.conflict(error))
+      appEvents.send(ALREADY_SENT, { formId: form.id, isOverruled: !(await findTaken(form, action)) })
+    else if (!(await tellIfImpossible(error, () => mayStillSend(form, publicArea)))) {
       // The server refuses a form that is still open when nobody would get it, its user group being empty.
       const isForNobody = ServerErrorService.badRequest(error) && (action.recipientIds || action.restriction)
       const tell = isForNobody ? NO_RECIPIENTS : true
@@ -149,10 +150,11 @@ async function save(form: FormInstance, publicArea: boolean) {
   }
 }
 
-function stepOf({ id, flowType }: FormInstance, isForwarded: boolean, recipients: Recipients, preview: boolean) {
-  if (!isForwarded) return { formId: id, actionType: 'ACCEPT' } as const
-  if (flowType === 'LEVEL_ZERO') return { formId: id, actionType: 'ACCEPT', ...recipients, preview: false } as const
-  return { formId: id, actionType: 'FORWARD', ...recipients, preview } as const
+function stepOf(form: FormInstance, isForwarded: boolean, recipients: Recipients, preview: boolean): FormAction {
+  const { id: formId, flowType, flowState } = form
+  if (!isForwarded) return { formId, flowState, actionType: 'ACCEPT' }
+  if (flowType === 'LEVEL_ZERO') return { formId, flowState, actionType: 'ACCEPT', ...recipients, preview: false }
+  return { formId, flowState, actionType: 'FORWARD', ...recipients, preview }
 }
 
 /**
@@ -173,7 +175,7 @@ async function doNextStepForForm(form: FormInstance, preview = false, publicArea
 
 /** Rejects a form, or the answer to a survey, once the user has confirmed it. */
 async function rejectForm(form: FormInstance) {
-  const { id, type } = form
+  const { id, type, flowState } = form
   if (!id) return undefined
   if (type === 'campaign') throw new Error(`FormCacheService, rejectForm: Unsupported type ${type}`)
   const isSure = await ZvPopupService.confirm(
@@ -181,7 +183,7 @@ async function rejectForm(form: FormInstance) {
     t(`form-view-questions.popup.body.reject_${type}`),
     t('common.button.yes_reject'),
   )
-  return isSure ? withSpinner(() => send(form, { formId: id, actionType: 'ABORT' }, false)) : undefined
+  return isSure ? withSpinner(() => send(form, { formId: id, flowState, actionType: 'ABORT' }, false)) : undefined
 }
 
 export const formSteps = { asksForRecipients, doNextStepForForm, rejectForm }

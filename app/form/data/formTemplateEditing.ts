@@ -40,7 +40,7 @@ const loadFormTemplatesForAdminRealm = () => loadAll(false)
 async function reorderFormTemplates(templates: FormTemplate[]) {
   const sorted = order.flatMap((type) => templates.filter((template) => template.type === type))
   sorted.forEach((template, index) => (template.position = index + 1))
-  const positions = sorted.map(({ id, position }) => ({ templateId: id, position }))
+  const positions = sorted.map(({ id, position, lastModified }) => ({ templateId: id, position, lastModified }))
   await request(FormDataService.reorderFormTemplates(positions), 'Error reordering formTemplates')
   return formTemplates.refresh()
 }

@@ -54,6 +54,7 @@ function start() {
     'userprofile:changed-own-userprofile',
     'tenant-properties:updated',
     'form-template:new',
+    'form_probably_already_sent', // a second one may not be allowed
     'menu:refresh',
   ] as const)
     appEvents.on(event, refresh)

@@ -1,12 +1,15 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
 import { nextTick } from 'vue'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
+import { formsOf } from '../../../backend/form/forms'
 import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
 import { notice } from '@/ui/modal/notice'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { toasts } from '@/ui/notices/toasts'
 import type { FormInstance } from '../data/Form'
+import { FormCacheService } from '../data/FormCacheService'
 import { FormDataService } from '../data/FormDataService'
 import { openFormDraft, type FormDraft } from './formDraft'
 
@@ -163,7 +166,12 @@ it('a failed save is told and tried again; a form that has gone is left alone', 
   await draft.flush()
   expect([toasts.length, await stored()]).toEqual([0, 'Hall 6'])
 
-  await FormDataService.processForm({ formId: 'f22', actionType: 'FORWARD', recipientIds: ['t2first'] })
+  await FormDataService.processForm({
+    formId: 'f22',
+    flowState: 'INIT',
+    actionType: 'FORWARD',
+    recipientIds: ['t2first'],
+  })
   write(draft, 'Hall 7')
   const refusal = await backend.hold(SAVE)
   void draft.flush()
@@ -180,7 +188,12 @@ it('who comes back to a form that was sent elsewhere is told before writing on',
   const draft = openFormDraft(await load())
   await draft.refresh()
   expect(heard).toEqual([])
-  await FormDataService.processForm({ formId: 'f22', actionType: 'FORWARD', recipientIds: ['t2first'] })
+  await FormDataService.processForm({
+    formId: 'f22',
+    flowState: 'INIT',
+    actionType: 'FORWARD',
+    recipientIds: ['t2first'],
+  })
   await draft.refresh()
   expect(heard).toEqual(['f22'])
   stop()
@@ -194,4 +207,50 @@ it('what is typed in the moment in which a session ends is there after the next 
   await ended
   await backend.signInHere('tom')
   expect(place(openFormDraft(await load()).form).value).toBe('Hall 9')
+})
+
+/** A damage report that Tom and Jonas process in both stages: the costs only in the first one. Gives the way to the second. */
+async function processTogether() {
+  const { forms } = formsOf(backend.tenant())
+  const both = { userIds: ['u2', 'u4'], userGroupIds: [] }
+  const report = forms.get('f22')!
+  const recipients = { ...report.recipients, L2: [{ id: 'both', restriction: both }] }
+  const items = report.items.map((item) => ({
+    ...item,
+    writable: item.id === 't2cost' ? ['L1' as const] : ['L1' as const, 'L2' as const],
+  }))
+  forms.set('f22', { ...report, flowState: 'L1', startedBy: 'u5', receivers: { L1: both }, recipients, items })
+  const body = { formId: 'f22', actionType: 'FORWARD', recipientIds: ['both'] }
+  return () => backend.cause('act', { userId: 'u2', action: 'call', method: 'PUT', path: 'flow/v1/form/action', body })
+}
+const cost = (form: FormInstance) => form.items.find(({ id }) => id === 't2cost')!
+
+test.each([
+  ['while it is open', (draft: FormDraft) => draft.flush()],
+  ['while nobody could save', () => UserService.signOut('expired').then(() => backend.signInHere('tom'))],
+])('what was written in a form that goes on %s goes along, or can be copied', async (_when, meanwhile) => {
+  const passOn = await processTogether()
+  const draft = openFormDraft(await load())
+  write(draft, 'Hall 14')
+  cost(draft.form).value = '450 EUR'
+  await nextTick()
+  await passOn()
+  await meanwhile(draft)
+  const now = openFormDraft(await load())
+  expect([now.form.flowState, place(now.form).value, cost(now.form).value]).toEqual(['L2', 'Hall 14', undefined])
+  expect(now.leftAnswers).toMatchObject([{ id: 't2cost', value: '450 EUR' }])
+  await now.flush()
+  expect(await stored()).toBe('Hall 14')
+})
+
+it('a rejection only holds for the stage that the user has seen', async () => {
+  const passOn = await processTogether()
+  const heard: unknown[] = []
+  const stop = appEvents.on('form_probably_already_sent', (form) => heard.push(form))
+  vi.spyOn(ZvPopupService, 'confirm').mockImplementationOnce(() => passOn().then(() => true) as never)
+  const { form, send } = openFormDraft(await load())
+  await send(() => FormCacheService.rejectForm(form), true).catch(() => undefined)
+  expect((await load()).flowState).toBe('L2')
+  expect(heard).toEqual([{ formId: 'f22', isOverruled: true }])
+  stop()
 })

@@ -12,11 +12,13 @@ import { keptForm } from '@/ui/modal/keptForm'
 import { tellImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
-import type { FormInstance } from '../data/Form'
+import { withGridAnswers } from '../data/answers'
+import type { FlowState, FormInstance, FormItem } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import { FormDataService } from '../data/FormDataService'
 import { ALREADY_SENT } from '../data/formInstances'
-import { contentOf, mergeFiles, restoreContent, type WrittenContent } from './writtenContent'
+import { isComposed } from './questionRules'
+import { contentOf, mergeFiles, restoreContent, takeAlong, type WrittenContent } from './writtenContent'
 
 /** In milliseconds: the pause between the end of a save and the next one. */
 const PAUSE = 5000
@@ -24,6 +26,9 @@ const PAUSE = 5000
 const SETTLE = 500
 
 const warning = () => t('common.error.error_when_saving')
+/** The states in which a form is written in, one after the other. */
+const stages: FlowState[] = ['INIT', 'L1', 'L2']
+
 /** Takes the warning back, which would stand beside the news that the form was sent. */
 const withdrawWarning = () => withdrawToast(warning())
 
@@ -39,6 +44,8 @@ export interface FormDraft {
   uploads: number
   /** An editor has text that it will hand over in a moment. */
   isTyping: boolean
+  /** Answers that found no place any more when the form had gone on meanwhile: people can copy them. */
+  readonly leftAnswers: FormItem[]
   /** Saves at once what isn't saved yet, for whoever leaves the form. */
   flush(): Promise<void>
   /** Shows what was answered on another device meanwhile, for whoever comes back to the form. */
@@ -47,14 +54,14 @@ export interface FormDraft {
    * For a step that sends the form: saves of its own would get in its way. With a result the form has gone, else it is
    * edited on.
    */
-  send<Result>(step: () => Promise<Result | undefined>): Promise<Result | undefined>
+  send<Result>(step: () => Promise<Result | undefined>, isRejection?: boolean): Promise<Result | undefined>
   /** The form has left the user's hands: nothing of it is saved any more. */
   finish(): void
   /**
-   * For a form that was sent elsewhere: finishes it. False when the last words didn't go along; the user has been told then,
-   * and needs the form to copy them.
+   * Shows a form that has gone on without the user as it is now, and tells what still keeps them there: its next step, or words
+   * that didn't go along, of which they have been told.
    */
-  finishSent(): boolean
+  catchUp(): Promise<'step' | 'words' | undefined>
 }
 
 interface DraftOptions {
@@ -63,7 +70,7 @@ interface DraftOptions {
 }
 
 /** Drafts with work left, by their forms: who opens such a form again goes on with the same draft. */
-const unfinished = new Map<Id, { draft: FormDraft; hasLeft(): boolean }>()
+const unfinished = new Map<Id, { draft: FormDraft; hasLeft(): boolean; goOn(newest: FormInstance): void }>()
 
 /** What a visitor has written and not sent: the start page forgets the screens that were open, but not their words. */
 export const findUnsentForm = (templateId: Id) =>
@@ -75,18 +82,28 @@ export const findUnsentForm = (templateId: Id) =>
  */
 export function openFormDraft(source: FormInstance, { isPublic = false }: DraftOptions = {}): FormDraft {
   const open = unfinished.get(source.id)
-  if (open && !open.hasLeft() && open.draft.form.flowState === source.flowState) return open.draft
+  if (open && !open.hasLeft()) {
+    if (source.histories.length > open.draft.form.histories.length) open.goOn(source)
+    return open.draft
+  }
 
   const hasLeft = watchSession()
   const form = JSON.parse(JSON.stringify(toRaw(source))) as FormInstance
   let saved = contentOf(form)
   /** The content of the server's last answer: what differs from it later was written elsewhere. */
   let known = saved
-  const kept = keptForm<WrittenContent>({ name: `form/${form.id}/${form.flowState}`, fields: Object.keys(saved) })
+  const keptIn = (stage: FlowState) =>
+    keptForm<WrittenContent>({ name: `form/${form.id}/${stage}`, fields: Object.keys(saved) })
   const canKeep = !isPublic && Boolean(form.id)
-  restoreContent(form, (canKeep && kept.take(saved)?.edited) || {})
+  const leftAnswers = (canKeep ? stages : []).flatMap((stage) => {
+    const kept = keptIn(stage).take(saved)
+    if (kept && stage !== form.flowState) return takeAlong(form, kept.edited, kept.before)
+    restoreContent(form, kept?.edited ?? {})
+    return []
+  })
 
   let running: Promise<void> | undefined
+  let catchingUp: ReturnType<FormDraft['catchUp']> | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
   let nextSave = 0
   let isHeld = false
@@ -103,27 +120,28 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     wasSaved: false,
     uploads: 0,
     isTyping: false,
+    leftAnswers,
     flush,
     refresh,
     send,
     finish,
-    finishSent,
+    catchUp,
   })
 
   // The server only has a visitor's answers when they are sent, whichever screen is open meanwhile.
   const stopAsking = isPublic ? askBeforeReload(() => draft.isChanged && !hasLeft()) : undefined
 
   const hasTitle = () => Object.values(draft.form.title).some((text) => text !== undefined && text !== null)
-  const canSave = () => draft.isChanged && canKeep && !isOver && !isHeld && !hasLeft() && hasTitle()
+  const canSave = () => draft.isChanged && canKeep && !isOver && !isHeld && !catchingUp && !hasLeft() && hasTitle()
 
   /** Compares the form with what the server has. */
   function look(content = contentOf(draft.form)) {
     // The form stays on screen for a moment when a session ends by itself: what is typed then is kept too.
     if (isOver || (hasLeft() && UserService.signedIn())) return
     draft.isChanged = !is.deepEqual(content, saved)
-    if (draft.isChanged || draft.isSaving || draft.uploads) unfinished.set(form.id, { draft, hasLeft })
+    if (draft.isChanged || draft.isSaving || draft.uploads) unfinished.set(form.id, { draft, hasLeft, goOn })
     else unfinished.delete(form.id)
-    if (canKeep) kept.keep(content, saved, saved)
+    if (canKeep) keptIn(form.flowState).keep(content, saved, saved)
   }
 
   function changed(content?: WrittenContent) {
@@ -144,24 +162,52 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     return running
   }
 
-  /**
-   * Ends the editing of a form that was sent elsewhere: nobody should go on writing in it. If words didn't go along,
-   * the next save or step tells.
-   */
-  function sentElsewhere(sent: WrittenContent) {
-    const own = contentOf(draft.form)
-    saved = Object.fromEntries(
-      Object.keys(own).map((name) => [name, is.deepEqual(own[name], sent[name]) ? own[name] : saved[name]]),
-    )
-    look()
-    if (draft.isChanged || draft.isTyping || isHeld) return
-    finish()
-    appEvents.send(ALREADY_SENT, { formId: form.id })
+  /** What the server doesn't have, as it would store it. */
+  function unsaved() {
+    const [now, own] = [draft.form, withGridAnswers(draft.form)].map(contentOf) as [WrittenContent, WrittenContent]
+    return Object.fromEntries(Object.entries(own).filter(([name]) => !is.deepEqual(now[name], saved[name])))
+  }
+
+  /** Takes over the form's next stage, and the words that can go along. */
+  function goOn({ items, ...newest }: FormInstance) {
+    const [written, before, kept] = [unsaved(), known, keptIn(form.flowState)]
+    Object.assign(draft.form, newest)
+    restoreContent(draft.form, contentOf({ ...newest, items }))
+    known = saved = contentOf(draft.form)
+    const left = takeAlong(draft.form, written, before)
+    if (!left.length) kept.forget(saved) // else they are there once more when the form is opened again
+    draft.leftAnswers.push(...left)
+    changed()
+  }
+
+  function catchUp() {
+    catchingUp ??= seeWhatBecame().finally(() => {
+      catchingUp = undefined
+      changed()
+    })
+    return catchingUp
+  }
+
+  async function seeWhatBecame() {
+    const newest = isOver ? undefined : await FormDataService.loadForm(form.id).catch(() => undefined)
+    if (hasLeft()) return 'words'
+    // Of a campaign or survey everybody has a form of their own by now: its sender keeps the editor with what was written.
+    const goesOn = newest && !isComposed(form)
+    if (goesOn) goOn(newest)
+    else {
+      const sent = newest && contentOf(newest)
+      isLeftBehind ||=
+        draft.isTyping || Object.entries(unsaved()).some(([name, words]) => !is.deepEqual(words, sent?.[name]))
+    }
+    if (!goesOn || !newest.assignedToMe) finish()
+    if (!isLeftBehind && !draft.leftAnswers.length) return isOver ? undefined : 'step'
+    tellImpossible('form-view-answers.popup.body.sent_without_last_words')
+    return 'words'
   }
 
   /**
    * Takes over what was answered on another device, by the same user or a colleague: a save sends the whole form, and
-   * would undo it.
+   * would undo it. Gives the state that the form has gone on to meanwhile: it takes nothing any more for the old one.
    */
   async function takeNews() {
     const before = saved
@@ -169,7 +215,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     if (saved !== before) return // saved meanwhile: the answer can be older than that
     if (isOver) return
     const [theirs, own] = [contentOf(newest), contentOf(draft.form)]
-    if (newest.flowState !== form.flowState) return sentElsewhere(theirs)
+    if (newest.flowState !== form.flowState) return newest.flowState
     // Of the texts of a sending, an editor can hold newer words.
     const isFree = (name: string) => is.deepEqual(own[name], saved[name]) && !(draft.isTyping && name in newest)
     const written = Object.keys(theirs).filter((name) => !is.deepEqual(theirs[name], known[name]))
@@ -187,15 +233,16 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   }
 
   /** Brings what is new. Without an answer the form goes on as it is: the save itself tells what is wrong. */
+  const askForNews = async () => (canKeep && !isOver && !hasLeft() ? takeNews().catch(() => undefined) : undefined)
   async function refresh() {
-    if (canKeep && !isOver && !hasLeft()) await takeNews().catch(() => undefined)
+    if ((await askForNews()) && !isHeld) appEvents.send(ALREADY_SENT, { formId: form.id })
   }
 
   async function sendChanges() {
     draft.isSaving = true
     isRefused = false
     try {
-      if (!globalThis.document?.hidden) await refresh() // a page that is left has time for one request
+      if (!globalThis.document?.hidden) await askForNews() // a page that is left has time for one request
       const content = contentOf(draft.form)
       known = content // also when the answer gets lost
       known = contentOf((await FormCacheService.updateForm(draft.form)).form)
@@ -205,7 +252,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     } catch (error) {
       isRefused = ServerErrorService.badRequest(error)
       if ((error as Error).message === ALREADY_SENT) {
-        if (!isOver) finishSent() // the form was closed: nobody else tells
+        await catchUp() // also when the form was closed, and nobody else tells
       } else if (ServerErrorService.notFound(error)) {
         finish()
         tellImpossible()
@@ -223,15 +270,18 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     await save()
   }
 
-  async function send<Result>(step: () => Promise<Result | undefined>) {
+  async function send<Result>(step: () => Promise<Result | undefined>, isRejection = false) {
     isHeld = true
-    const wasOver = isOver
+    const [wasOver, { flowState }] = [isOver, form]
     try {
-      await withSpinner(async () => {
+      const reached = await withSpinner(async () => {
         await running
-        await refresh()
+        await catchingUp
+        return askForNews()
       })
-      if (isOver && !wasOver) return undefined // it has gone, and the user has just been told
+      if (reached)
+        appEvents.send(ALREADY_SENT, { formId: form.id, isOverruled: isRejection !== (reached === 'CANCEL') })
+      if (reached || (isOver && !wasOver) || form.flowState !== flowState) return undefined // the user is told
       const result = await step()
       if (result !== undefined) finish()
       return result
@@ -250,15 +300,8 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     withdrawWarning()
     stopAsking?.()
     unfinished.delete(form.id)
-    if (canKeep) kept.forget(saved)
+    if (canKeep) keptIn(form.flowState).forget(saved)
     Object.assign(draft, { isChanged: false, wasSaved: false })
-  }
-
-  function finishSent() {
-    isLeftBehind ||= draft.isChanged || draft.isTyping
-    finish()
-    if (isLeftBehind) tellImpossible('form-view-answers.popup.body.sent_without_last_words')
-    return !isLeftBehind
   }
 
   // The saving isn't bound to a screen: a file that arrives when the form was left already is saved too.

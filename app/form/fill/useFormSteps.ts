@@ -37,12 +37,15 @@ export function useFormSteps({ draft, isPublic, flush, isComplete, onSent, onDel
   /** A step is on its way. The buttons stay enabled meanwhile: a disabled one would lose the keyboard. */
   let isBusy = false
 
-  async function take(step: (form: FormInstance) => Promise<FormInstance | undefined>, isPreviewForm = false) {
+  async function take(
+    step: (form: FormInstance) => Promise<FormInstance | undefined>,
+    { isPreviewForm = false, isRejection = false } = {},
+  ) {
     if (isBusy) return
     isBusy = true
     try {
       const { form, send } = draft()
-      const answer = await send(() => step(form)).catch(() => undefined) // the user has been told
+      const answer = await send(() => step(form), isRejection).catch(() => undefined) // the user has been told
       if (!answer) return
       const { templateId, flowState } = answer
       onSent({ formId: form.id, templateId, flowState, isPreviewForm })
@@ -59,7 +62,7 @@ export function useFormSteps({ draft, isPublic, flush, isComplete, onSent, onDel
 
   async function sendPreviewToMyself() {
     await flush()
-    await take((form) => FormCacheService.doNextStepForForm(form, true), true)
+    await take((form) => FormCacheService.doNextStepForForm(form, true), { isPreviewForm: true })
   }
 
   async function deletePreview() {
@@ -71,5 +74,10 @@ export function useFormSteps({ draft, isPublic, flush, isComplete, onSent, onDel
     }
   }
 
-  return { submitForm, sendPreviewToMyself, deletePreview, reject: () => take(FormCacheService.rejectForm) }
+  return {
+    submitForm,
+    sendPreviewToMyself,
+    deletePreview,
+    reject: () => take(FormCacheService.rejectForm, { isRejection: true }),
+  }
 }

@@ -1,5 +1,8 @@
+import { is } from 'quasar'
 import { mergeLists } from '@/tenant/mergeLists'
+import { hasAnswer } from '../data/answers'
 import type { FormAnswer, FormInstance, FormItem } from '../data/Form'
+import { isReadable, isReadOnly } from './questionRules'
 
 const answerFields = [
   'value',
@@ -37,13 +40,34 @@ export function contentOf(form: FormInstance): WrittenContent {
   return content
 }
 
+function setAnswer<T extends FormItem>(item: T, answer: FormAnswer) {
+  for (const field of answerFields) Object.assign(item, { [field]: answer[field] })
+  return item
+}
+
 /** Puts back what `contentOf` gave, or a part of it. */
 export function restoreContent(form: FormInstance, content: WrittenContent) {
   for (const field of textFields) if (field in content) Object.assign(form, { [field]: content[field] })
   for (const item of form.items) {
     const answer = content[nameOf(item)] as FormAnswer | undefined
-    if (answer) for (const field of answerFields) Object.assign(item, { [field]: answer[field] })
+    if (answer) setAnswer(item, answer)
   }
+}
+
+/**
+ * Takes answers along that were written for an earlier stage of the form, where it still asks for them and nobody else has
+ * answered. Gives the others.
+ */
+export function takeAlong(form: FormInstance, written: WrittenContent, before: WrittenContent): FormItem[] {
+  const now = contentOf(form)
+  const isSame = (one: unknown = {}, other: unknown = {}) => is.deepEqual(one, other)
+  const isNews = (item: FormItem) => nameOf(item) in written && !isSame(written[nameOf(item)], now[nameOf(item)])
+  const hasPlace = (item: FormItem) =>
+    isReadable(item, form) && !isReadOnly(item, form) && isSame(before[nameOf(item)], now[nameOf(item)])
+  const news = form.items.filter(isNews)
+  const left = news.filter((item) => !hasPlace(item))
+  for (const item of news) if (!left.includes(item)) setAnswer(item, written[nameOf(item)] ?? {})
+  return left.map((item) => setAnswer({ ...item }, written[nameOf(item)] ?? {})).filter(hasAnswer)
 }
 
 /** The files of some answers that were changed here and elsewhere: what either has added or taken away holds. */

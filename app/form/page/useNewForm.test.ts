@@ -104,9 +104,13 @@ test('no form opens that could not be sent, though the page did not know of the 
 })
 
 test.each([
-  ['sent from another device without the last words, stays open with them', 'Hall 9', true],
-  ['sent from another device as it is here, closes', 'Hall 8', false],
-])('a form that was %s', async (_, last, stays) => {
+  ['sent from another device without the last words stays open with them', 'Hall 9', ['Hall 9']],
+  ['sent from another device as it is here closes', 'Hall 8', []],
+])('a form that was %s, and no second one is offered where there may be only one', async (_, last, left) => {
+  const { templates, forms } = formsOf(backend.tenant())
+  const report = templates.get('t2')!
+  templates.set('t2', { ...report, config: { ...report.config, oncePerUser: true } })
+  forms.delete('f21') // Tom's first one
   const told = vi.spyOn(ZvPopupService, 'alert').mockClear().mockResolvedValue(true)
   const page = onPage('t2')
   await page.open()
@@ -114,12 +118,18 @@ test.each([
   const elsewhere = await FormDataService.loadForm('f22')
   elsewhere.items.find(({ id }) => id === 't2place')!.value = 'Hall 8'
   await FormDataService.updateForm(elsewhere)
-  await FormDataService.processForm({ formId: 'f22', actionType: 'FORWARD', recipientIds: ['t2first'] })
-  for (const press of [() => draft.flush(), () => draft.send(() => FormCacheService.doNextStepForForm(draft.form))]) {
-    const place = draft.form.items.find(({ id }) => id === 't2place')!
-    place.value = last
-    await press()
-    expect([page.isOpen.value, told.mock.calls.length > 0, place.value]).toEqual([stays, stays, last])
-    told.mockClear()
-  }
+  await FormDataService.processForm({
+    formId: 'f22',
+    flowState: 'INIT',
+    actionType: 'FORWARD',
+    recipientIds: ['t2first'],
+  })
+  const place = draft.form.items.find(({ id }) => id === 't2place')!
+  place.value = last
+  await draft.flush()
+  const isOpen = left.length > 0
+  expect([page.isOpen.value, told.mock.calls.length > 0, place.value]).toEqual([isOpen, isOpen, 'Hall 8'])
+  expect(draft.leftAnswers.map(({ value }) => value)).toEqual(left)
+  const isOffered = () => !FormCacheService.getCachedFormTemplateWrapper('t2')!.formTemplate.disabledForUser
+  await vi.waitFor(() => expect(isOffered()).toBe(false))
 })

@@ -78,9 +78,9 @@ export function useNewForm(templateId: Id, onGone: () => void) {
     void prepare(create)
   }
 
-  appEvents.use('form_probably_already_sent', ({ formId }) => {
+  appEvents.use('form_probably_already_sent', async ({ formId }) => {
     if (formId !== draft.value?.form.id) return
-    if (draft.value.finishSent()) {
+    if ((await draft.value.catchUp()) !== 'words') {
       isOpen.value = false
       NotificationFactory.successWithLongShowTime(t('form-view-answers.popup.title.already_sent'))
     }

@@ -1,4 +1,4 @@
-import type { Id, Restriction, Whole } from '@/shell/records'
+import type { Dated, Id, Restriction, Whole } from '@/shell/records'
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
 import { UserService } from '@/shell/session/UserService'
@@ -11,6 +11,9 @@ export type NewGroup = Partial<Omit<Group, 'id' | 'ownerRestriction'>> & {
   cmId?: string
 }
 
+/** Without owners these stay as they are. */
+export type SomeRoles = Omit<Roles, 'ownerRestriction'> & Partial<Roles>
+
 const url = (...path: string[]) => BaseUrl.group + path.map(encodeURIComponent).join('/')
 /** The list itself is addressed without the final slash. */
 const listUrl = () => BaseUrl.group.replace(/\/$/, '')
@@ -18,10 +21,16 @@ const listUrl = () => BaseUrl.group.replace(/\/$/, '')
 const get = async <T>(address: string) => (await http.get<T>(address)).data
 const put = async <T>(address: string, body: unknown) => (await http.put<T>(address, body)).data
 
-const detailsOf = ({ name, description, options }: GroupDetails): Whole<GroupDetails> => ({
+const detailsOf = ({
   name,
   description,
   options,
+  lastModified,
+}: GroupDetails & Dated): Whole<GroupDetails & Dated> => ({
+  name,
+  description,
+  options,
+  lastModified,
 })
 
 /** The group service's calls. */
@@ -30,18 +39,13 @@ export const GroupDataService = {
   /** Every group and chat of the signed-in user. */
   loadGroups: () => get<Group[]>(listUrl()),
   create: async (group: NewGroup) => (await http.post<Group>(listUrl(), group)).data,
-  update: (groupId: Id, group: GroupDetails) => put<Group>(url(groupId), detailsOf(group)),
+  update: (groupId: Id, group: GroupDetails & Dated) => put<Group>(url(groupId), detailsOf(group)),
   trashGroup: (groupId: Id) => http.put(url(groupId, 'trash'), { trash: true }),
   hideGroup: (groupId: Id) => http.put(url(groupId, 'hide'), { hide: true }),
   markGroupAsFavorite: (groupId: Id, favorite: boolean) => put<Group>(url(groupId, 'member', 'favorite'), { favorite }),
-  /** Without owners these stay as they are. The answer can be empty. */
-  updateRestrictions: (
-    groupId: Id,
-    readerRestriction: Restriction,
-    authorRestriction: Restriction,
-    ownerRestriction?: Restriction,
-  ) =>
-    put<Group | ''>(url(groupId, 'member', 'restriction'), { readerRestriction, authorRestriction, ownerRestriction }),
+  /** The answer can be empty. */
+  updateRestrictions: (groupId: Id, roles: SomeRoles & Dated) =>
+    put<Group | ''>(url(groupId, 'member', 'restriction'), roles),
   /** `currentUserInGroup`: the signed-in user still belongs to the group, through a user group. */
   removeMember: async (groupId: Id, userId: Id) =>
     (await http.delete<{ currentUserInGroup?: boolean }>(url(groupId, 'member', userId))).data,
@@ -59,7 +63,7 @@ export const GroupDataService = {
 
   // For administrators.
   loadGroupsForAdminRealm: () => get<Group[]>(url('admin')),
-  updateManagedGroup(groupId: Id, group: GroupDetails & Roles) {
+  updateManagedGroup(groupId: Id, group: GroupDetails & Roles & Dated) {
     const { readerRestriction, authorRestriction, ownerRestriction } = group
     const roles = { readerRestriction, authorRestriction, ownerRestriction }
     return put<Group>(url('admin', groupId), { ...detailsOf(group), ...roles })

@@ -27,12 +27,10 @@ const findMade = async ({ mark, userId, known }: Unanswered) =>
 
 /** Gives a group that a first try has made after all what the second one wants. */
 async function complete({ id }: Group, wanted: NewGroup) {
-  const { readerRestriction, authorRestriction } = wanted
   const nobody = { userIds: [], userGroupIds: [] }
+  const { readerRestriction = nobody, authorRestriction = nobody } = wanted
   const group = await GroupDataService.update(id, { name: '', description: '', ...wanted })
-  return (
-    (await GroupDataService.updateRestrictions(id, readerRestriction ?? nobody, authorRestriction ?? nobody)) || group
-  )
+  return (await GroupDataService.updateRestrictions(id, { readerRestriction, authorRestriction })) || group
 }
 
 /** Creates a group or chat; whoever tries again after an answer was lost gets the group that is there, not a second one. */

@@ -27,7 +27,10 @@ it('groups: the life of a group', async () => {
     description: 'On Sundays',
     options: { ...options, color: '3' },
   })
-  const members = await GroupDataService.updateRestrictions(group.id, { ...nobody(), userIds: ['u4'] }, nobody())
+  const members = await GroupDataService.updateRestrictions(group.id, {
+    readerRestriction: { ...nobody(), userIds: ['u4'] },
+    authorRestriction: nobody(),
+  })
   expect(members).toMatchObject({ readerRestriction: { userIds: ['u4'] }, ownerRestriction: { userIds: [me] } })
   await GroupDataService.markGroupAsFavorite(group.id, true)
   expect(await GroupDataService.load(group.id)).toMatchObject({

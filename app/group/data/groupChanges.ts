@@ -5,14 +5,14 @@ import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { t } from '@/shell/languages/texts'
-import type { Id } from '@/shell/records'
+import type { Dated, Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
 import { activeGroup } from './activeGroup'
-import { GroupDataService } from './GroupDataService'
+import { GroupDataService, type SomeRoles } from './GroupDataService'
 import { mergeGroup } from './groupDerivation'
 import { groupLoading } from './groupLoading'
 import { initRestrictions, type Roles } from './groupRules'
@@ -42,19 +42,14 @@ async function update(change: Group): Promise<GroupWrapper> {
   }
 }
 
-/** Gives people other roles; without owners these stay as they are. The caller tells of a failure. */
-async function updateRestrictions(
-  groupId: Id,
-  restrictions: Omit<Roles, 'ownerRestriction'> & Partial<Roles>,
-): Promise<GroupWrapper> {
-  const { readerRestriction, authorRestriction, ownerRestriction } = restrictions
+/** Gives people other roles. The caller tells of a failure. */
+async function updateRestrictions(groupId: Id, roles: SomeRoles & Dated): Promise<GroupWrapper> {
   const begun = Date.now()
   try {
-    const request = GroupDataService.updateRestrictions(groupId, readerRestriction, authorRestriction, ownerRestriction)
-    const group = await sameSession<Group | ''>(request)
+    const group = await sameSession<Group | ''>(GroupDataService.updateRestrictions(groupId, roles))
     if (group) return mergeGroup(group, { doNotAdd: true, begun })
   } catch (error) {
-    zvRemoteLogger.error('GroupCacheService: Error updating restrictions', error)
+    reportFailure(error, 'GroupCacheService: Error updating restrictions')
     throw error
   }
   void activeGroup.getOrLoadGroupWrapper(groupId, true).catch(() => undefined)
@@ -97,12 +92,19 @@ async function changeManaged(before: Settings & Roles, wanted: Settings & Roles,
  * Gives people the roles that the user has chosen over those of `before`. What others have changed meanwhile stays: the
  * server takes whole lists only. The caller tells of a failure.
  */
-async function changeRoles(before: Group, wanted: Roles, { withOwners }: { withOwners: boolean }) {
-  const now = await sameSession(GroupDataService.load(before.id))
-  initRestrictions(now)
-  const { ownerRestriction, ...others } = mergeRoles(before, wanted, now)
-  return updateRestrictions(before.id, withOwners ? { ...others, ownerRestriction } : others)
-}
+const changeRoles = (before: Group, wanted: Roles, { withOwners }: { withOwners: boolean }) =>
+  saveMerged<Roles & Dated, GroupWrapper>({
+    before,
+    edited: wanted,
+    async load() {
+      const now = await sameSession(GroupDataService.load(before.id))
+      initRestrictions(now)
+      return now
+    },
+    merge: (old, own, now) => ({ ...mergeRoles(old, own, now), lastModified: now.lastModified }),
+    send: ({ ownerRestriction, ...others }) =>
+      updateRestrictions(before.id, withOwners ? { ...others, ownerRestriction } : others),
+  })
 
 /** Takes the signed-in user out of a group. False when a user group still holds them in it; the user has read why then. */
 async function leaveGroup({ group }: GroupWrapper): Promise<boolean> {

@@ -35,7 +35,7 @@ const inOrder = (a: QuickLink, b: QuickLink) => (a.position ?? Infinity) - (b.po
 /** Gives the links the order of the list. */
 function reorderLinks(links: QuickLink[]) {
   links.forEach((link, index) => (link.position = index + 1))
-  const linkOrders = links.map(({ id, position }) => ({ linkId: id, position }))
+  const linkOrders = links.map(({ id, position, lastModified }) => ({ linkId: id, position, lastModified }))
   return cache.write(LinkDataService.reorder({ linkOrders }), 'reordering them')
 }
 
@@ -49,8 +49,10 @@ async function createLink(link: NewQuickLink) {
 
 async function deleteLink({ id }: Pick<QuickLink, 'id'>) {
   await cache.remove(id)
-  const others = await loadLinksForAdminRealm().catch(() => []) // it is deleted all the same
-  if (others.length) await reorderLinks(others)
+  // It is deleted all the same, also when the others can't be numbered anew.
+  await loadLinksForAdminRealm()
+    .then(reorderLinks)
+    .catch(() => undefined)
 }
 
 /**

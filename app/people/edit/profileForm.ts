@@ -1,8 +1,8 @@
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
-import type { Id } from '@/shell/records'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { mergeRecords } from '@/tenant/mergeChanges'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { saveMerged } from '@/ui/modal/saveMerged'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import { splitIds, toCustomValues, valuesOf } from '@/user/custom-fields/customFields'
 import type { UserWrapper } from '@/user/data/User'
@@ -22,6 +22,7 @@ export const profileOf = ({ user, smallProfile }: UserWrapper) => ({
   isListed: !user.notSearchable,
   /** A new picture, shown here only until it is sent. */
   picture: '',
+  lastModified: user.lastModified,
 })
 export type ProfileForm = ReturnType<typeof profileOf>
 
@@ -31,7 +32,7 @@ const changesOn = <T extends object>(now: T, form: T, before: T): T => ({
 })
 
 /** The form with what others have changed meanwhile, except where it was changed here too. Of options both hold. */
-function upToDate(now: ProfileForm, form: ProfileForm, before: ProfileForm): ProfileForm {
+function merge(before: ProfileForm, form: ProfileForm, now: ProfileForm): ProfileForm {
   const values = changesOn(now.values, form.values, before.values)
   for (const { customFieldId: id, type } of AppSystemService.getUserProfileCustomFields()) {
     if (type !== 'multi-select' || form.values[id] === before.values[id]) continue
@@ -41,15 +42,8 @@ function upToDate(now: ProfileForm, form: ProfileForm, before: ProfileForm): Pro
   return { ...changesOn(now, form, before), values }
 }
 
-/** Saves everything that differs from `before`, the new picture last. When it fails, the user has been told. */
-export async function saveProfile(
-  wrapper: UserWrapper,
-  form: ProfileForm,
-  before = profileOf(wrapper),
-  picked?: DocumentForUploadResult,
-) {
-  const { id } = wrapper.user
-  const profile = await prepare(id, form, before).catch((error: unknown) => {
+const orTell = <T>(work: Promise<T>) =>
+  work.catch((error: unknown) => {
     reportFailure(error, 'EditProfileController: Error loading the profile or changing the role', {
       tell: [
         'editprofile.notification.body.update_profile_error',
@@ -58,22 +52,39 @@ export async function saveProfile(
     })
     throw error
   })
-  const [firstname, lastname] = [profile.firstname.trim(), profile.lastname.trim()]
-  await UserCacheService.updateUserProfile(id, {
-    ...toCustomValues(profile.values),
-    username: profile.email,
-    mobilePhoneNumber: profile.phone,
-    alias: UserCacheService.generateUserDisplayName(firstname, lastname),
-    firstname,
-    lastname,
-    searchable: profile.isListed,
+
+/** Saves everything that differs from `before`, the new picture last. When it fails, the user has been told. */
+export async function saveProfile(
+  wrapper: UserWrapper,
+  form: ProfileForm,
+  before = profileOf(wrapper),
+  picked?: DocumentForUploadResult,
+) {
+  const { id } = wrapper.user
+  let isSuperior = wrapper.user.superior
+  await saveMerged<ProfileForm, void>({
+    before,
+    edited: form,
+    async load() {
+      const now = await orTell(UserCacheService.reloadUser(id))
+      isSuperior = now.user.superior
+      return profileOf(now)
+    },
+    merge,
+    async send(profile) {
+      await orTell(followSuperiorRole(id, isSuperior, profile.values))
+      const [firstname, lastname] = [profile.firstname.trim(), profile.lastname.trim()]
+      await UserCacheService.updateUserProfile(id, {
+        ...toCustomValues(profile.values),
+        username: profile.email,
+        mobilePhoneNumber: profile.phone,
+        alias: UserCacheService.generateUserDisplayName(firstname, lastname),
+        firstname,
+        lastname,
+        searchable: profile.isListed,
+        lastModified: profile.lastModified,
+      })
+    },
   })
   if (picked) await sendPicture(id, picked)
-}
-
-async function prepare(id: Id, form: ProfileForm, before: ProfileForm) {
-  const now = await UserCacheService.reloadUser(id)
-  const profile = upToDate(profileOf(now), form, before)
-  await followSuperiorRole(id, now.user.superior, profile.values)
-  return profile
 }

@@ -1,12 +1,13 @@
 import { caches } from '@/shell/caches'
 import { appEvents } from '@/shell/events'
-import type { Id } from '@/shell/records'
+import type { Dated, Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { saveMerged } from '@/ui/modal/saveMerged'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { byName } from '@/content/byName'
 import { changeEntries } from '@/content/changeEntries'
+import { newestEntry } from '@/content/newestEntry'
 import { isReplacingText } from '@/content/isReplacingText'
 import type { MapEntry, MapView, NewMapEntry } from './Map'
 import { mapCache, MapDataService, wrapMap } from './mapCache'
@@ -34,12 +35,12 @@ const descriptionsOf = ({ infos }: MapEntry) =>
 
 /** `before` is the location as the user has found it. Nothing when they leave it to somebody else's text. */
 const saveMapEntry = (mapId: Id, edited: MapEntry, before: MapEntry) =>
-  saveMerged({
+  saveMerged<MapEntry & Dated, MapView>({
     before,
     edited,
     async load() {
       await mapCache.reload()
-      return find(mapId)?.map.entries.find(({ entryId }) => entryId === edited.entryId)
+      return newestEntry(find(mapId)?.map, edited.entryId)
     },
     isReplacing: isReplacingText(descriptionsOf),
     send: (merged) => change({ id: mapId }, () => MapDataService.saveEntry(mapId, merged), 'saving a location'),

@@ -60,6 +60,10 @@ function getDetailValue(response: Failure, key: string): unknown {
   return ((response as Partial<FailedResponse> | undefined)?.data as ErrorBody | undefined)?.status?.details?.[key]
 }
 
+/** When a record was changed that somebody has saved without having seen that: `saveMerged` merges both then. */
+const changedSince = (response: Failure) =>
+  getStatusCode(response) === 409 ? getDetailValue(response, 'lastModified') : undefined
+
 const isViolated = (response: Failure, key: string, value: unknown) =>
   value !== undefined && getDetailValue(response, key) === value
 
@@ -68,6 +72,7 @@ export const ServerErrorService = {
   getStatusCode,
   endsSession,
   getDetailValue,
+  changedSince,
   isViolated,
   requestTimeout: hasStatus(-1),
   probablyOffline: hasStatus(0),

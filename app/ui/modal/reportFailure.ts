@@ -22,6 +22,7 @@ interface Report {
  * told by `NotificationFactory.error` and isn't logged.
  */
 export function reportFailure(error: unknown, logText: string, { tell = false }: Report = {}) {
+  if (ServerErrorService.changedSince(error)) throw error // no failure yet: `saveMerged` tries it again
   if (ServerErrorService.handleError(error, !tell)) return
   zvRemoteLogger.error(logText, error)
   // Most texts advise another attempt, which doesn't help when the record is gone.

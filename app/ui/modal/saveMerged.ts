@@ -1,6 +1,8 @@
 import { mergeRecords } from '@/tenant/mergeChanges'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { askToReplaceText } from './askToReplaceText'
 import { NotificationFactory } from './NotificationFactory'
+import { reportFailure } from './reportFailure'
 
 export interface Merging<T> {
   /** The record as the user has found it. */
@@ -28,7 +30,8 @@ interface Unasked<T, Result> extends Saving<T, Result> {
 
 /**
  * The server takes a record as a whole: it gets the newest one with what was edited, so that nobody undoes others' changes. They
- * can make some while a question is open, so that it is loaded anew after each. Nothing when the user doesn't agree.
+ * can make some while a question is open, so that it is loaded anew after each. They can also be faster by a moment: the server
+ * refuses the record then, and it is merged again. Nothing when the user doesn't agree.
  */
 export function saveMerged<T extends object, Result>(saving: Unasked<T, Result>): Promise<Result>
 export function saveMerged<T extends object, Result>(saving: Saving<T, Result>): Promise<Result | undefined>
@@ -37,6 +40,8 @@ export async function saveMerged<T extends object, Result>(saving: Saving<T, Res
   let { confirm } = saving
   /** What the user knows of, and the record as it is to be then: texts that only others write aren't at stake. */
   let [known, own] = [before, edited]
+  /** The change by somebody else that the last try hadn't seen. */
+  let missed: unknown
   for (;;) {
     const newest = await load?.()
     if (newest === false) return undefined
@@ -51,7 +56,24 @@ export async function saveMerged<T extends object, Result>(saving: Saving<T, Res
       confirm = undefined
       if (!(await answer)) return undefined
     }
-    if (!isTextLost && !answer) return send(merged)
-    if (newest) [known, own] = [newest, merged]
+    if (isTextLost || answer) {
+      if (newest) [known, own] = [newest, merged]
+      continue
+    }
+    try {
+      return await send(merged)
+    } catch (error) {
+      const change = ServerErrorService.changedSince(error)
+      if (!change) throw error
+      if (change === missed) throw outOfReach(error)
+      missed = change
+    }
   }
+}
+
+/** Tells the user that the record can't be saved, since its newest state doesn't arrive. */
+function outOfReach(cause: unknown) {
+  const error = new Error('saveMerged: The newest record is out of reach', { cause })
+  reportFailure(error, error.message, { tell: true })
+  return error
 }

@@ -1,4 +1,4 @@
-import type { Id, Iso, Multilingual, Protection } from '@/shell/records'
+import type { Dated, Id, Iso, Multilingual, Protection } from '@/shell/records'
 
 export type CustomValues = { [slot in `custom${1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10}`]?: string }
 
@@ -61,7 +61,7 @@ export interface UserWrapper {
 }
 
 /** What a profile form sends; an absent value stays as it is. */
-export interface UserProfile extends CustomValues {
+export interface UserProfile extends CustomValues, Dated {
   username?: string
   mobilePhoneNumber?: string
   alias?: string
@@ -87,7 +87,7 @@ export interface UserSearchResult {
   fullCount: number
 }
 
-export interface UserGroup {
+export interface UserGroup extends Dated {
   id: Id
   title: Multilingual
   description: Multilingual

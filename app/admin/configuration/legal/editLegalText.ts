@@ -1,5 +1,6 @@
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import type { Iso } from '@/shell/records'
 import { isReplacing } from '@/tenant/mergeChanges'
 import { TenantDataService, type LegalTextByLanguage } from '@/tenant/TenantDataService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -15,7 +16,7 @@ interface LegalText {
   /** The state on which everybody reads it. */
   page: string
   load(): Promise<LegalTextByLanguage | undefined>
-  save(texts: Record<string, string>): Promise<unknown>
+  save(texts: Record<string, string>, seen: Record<string, Iso>): Promise<unknown>
 }
 
 export const legalTexts: LegalText[] = [
@@ -40,8 +41,8 @@ export const legalTexts: LegalText[] = [
   },
 ]
 
-const valuesOf = (texts: LegalTextByLanguage = {}) =>
-  Object.fromEntries(Object.entries(texts).map(([language, { value }]) => [language, value]))
+const each = (name: 'value' | 'lastModified', texts: LegalTextByLanguage = {}) =>
+  Object.fromEntries(Object.entries(texts).map(([language, text]) => [language, text[name]]))
 
 /** Opens the text as the server has it now; it is saved before the editor closes. */
 export async function editLegalText({ name, load, save }: LegalText) {
@@ -51,24 +52,24 @@ export async function editLegalText({ name, load, save }: LegalText) {
   } catch (error) {
     return reportFailure(error, 'AppConfigurationLegalController: Error loading a legal text', { tell: true })
   }
-  const before = valuesOf(stored)
-  const dates = Object.entries(stored ?? {}).map(([language, { lastModified }]) => [language, lastModified])
+  const before = each('value', stored)
   /** Saves the text. All languages travel together: what others have written meanwhile goes along as it is now. */
   async function saveChanges(edited: Record<string, string>) {
     const progress = t('common.notification.save_progress')
+    let newest: LegalTextByLanguage | undefined
     const isSaved = await saveMerged({
       before,
       edited,
-      load: async () => valuesOf(await withSpinner(load, progress)),
+      load: async () => each('value', (newest = await withSpinner(load, progress))),
       isReplacing,
-      send: (texts) => withSpinner(() => save(texts), progress).then(() => true),
+      send: (texts) => withSpinner(() => save(texts, each('lastModified', newest)), progress).then(() => true),
     })
     return Boolean(isSaved)
   }
   const dialog = ZvModalService.showEditRichText({
     title: t(`appconfiguration.label.${name}`),
     oldContentLanguages: stored && Object.keys(stored).length ? before : { [ZvLanguageService.getLanguage()]: '' },
-    lastModifiedDates: Object.fromEntries(dates),
+    lastModifiedDates: each('lastModified', stored),
     doneButtonTranslationKey: 'common.button.save',
     name,
     save: saveChanges,

@@ -1,13 +1,16 @@
 import { extend } from 'quasar'
 import { BASE_CONFIG } from '@/shell/config'
+import type { Dated } from '@/shell/records'
 import type { CompanySignInSettings } from '@/tenant/TenantDataService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 
 export type SignInForm = Omit<CompanySignInSettings, 'appKey' | 'tenantKey' | 'languages'> &
-  Partial<Pick<CompanySignInSettings, 'languages'>>
+  Partial<Pick<CompanySignInSettings, 'languages'>> &
+  Dated
 
 /** What administrators edit. The stored secret never comes back. */
 export const signInFormOf = (record: TenantProperties): SignInForm => ({
+  lastModified: record.lastModified,
   cloud: record.outboundAuthenticationCloud ?? 'global',
   tenantId: record.outboundAuthenticationTenantId ?? '',
   clientId: record.outboundAuthenticationClientId ?? '',

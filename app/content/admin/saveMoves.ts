@@ -1,4 +1,5 @@
 import { is } from 'quasar'
+import { saveMerged } from '@/ui/modal/saveMerged'
 
 type Ids = unknown[]
 const without = (ids: Ids, id: unknown) => ids.filter((other) => other !== id)
@@ -11,7 +12,7 @@ function movedIn(before: Ids, now: Ids) {
 }
 
 /** The newest order, with what somebody has moved from `before` to `now` behind the same neighbour as there. */
-export function replayMoves(before: Ids, now: Ids, newest: Ids) {
+function replayMoves(before: Ids, now: Ids, newest: Ids) {
   const isUnchanged: boolean = is.deepEqual(before, newest)
   if (isUnchanged) return now
   let order = newest
@@ -23,3 +24,25 @@ export function replayMoves(before: Ids, now: Ids, newest: Ids) {
   }
   return order
 }
+
+interface Moves<T> {
+  /** The order that was loaded or saved last. */
+  known: Ids
+  /** As the user has put them. */
+  items: T[]
+  idOf(item: T): unknown
+  load(): Promise<T[]>
+  reorder(items: T[]): Promise<unknown>
+}
+
+/** Saves what the user has moved, and gives the order as it is then: that of others holds for the rest. */
+export const saveMoves = <T>({ known, items, idOf, load, reorder }: Moves<T>) =>
+  saveMerged<T[], T[]>({
+    edited: items,
+    load,
+    merge(_before, _edited, newest) {
+      const byId = new Map(newest.map((item) => [idOf(item), item]))
+      return replayMoves(known, items.map(idOf), [...byId.keys()]).flatMap((id) => byId.get(id) ?? [])
+    },
+    send: (order) => reorder(order).then(() => order),
+  })

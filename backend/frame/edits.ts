@@ -1,0 +1,53 @@
+import type { Dated, Id, Iso } from '@/shell/records'
+import { isRecord, refuse, textOf } from './call'
+import { touch } from './tenant'
+
+type Sent = Record<string, unknown>
+
+/** Of records that nobody has changed since they began to have a date. */
+export const NEVER: Iso = new Date(0).toISOString()
+
+/**
+ * When records were last edited, as far as this run knows. Votes, likes and readers make them newer, too, but change nothing
+ * that editors send.
+ */
+const edits = new WeakMap<object, Iso>()
+
+/** Ends the call of somebody who hasn't seen the newest edit: the client merges both, and sends the record again. */
+export function refuseLate(record: object, { lastModified }: Sent) {
+  const editedAt = edits.get(record)
+  if (editedAt && textOf(lastModified) && textOf(lastModified) < editedAt)
+    refuse(409, 'edited since', { lastModified: editedAt })
+}
+
+/** To be called after each change of what editors hold: of a record, or of a part that has an editor of its own. */
+export function noteEdit(record: Dated, part: object = record) {
+  touch(record)
+  edits.set(part, record.lastModified)
+}
+
+/** The way of every edited record: what somebody else has saved since its editor has seen it isn't undone. */
+export function edit<T extends Dated>(record: T, sent: Sent, write: (record: T) => unknown) {
+  refuseLate(record, sent)
+  write(record)
+  noteEdit(record)
+}
+
+interface Placed extends Dated {
+  position: number
+}
+
+/** Puts records into a new order, each by its place and as the client has seen it. */
+export function arrange(order: unknown, idField: string, find: (id: Id) => Placed | undefined) {
+  if (!Array.isArray(order)) refuse(400, 'an order is expected')
+  const moved = order.filter(isRecord).flatMap((sent) => {
+    const [record, position] = [find(String(sent[idField])), Number(sent.position)]
+    const isMoved = record && Number.isInteger(position) && position > 0 && position !== record.position
+    return isMoved ? [{ record, position, sent }] : []
+  })
+  for (const { record, sent } of moved) refuseLate(record, sent)
+  for (const { record, position } of moved) {
+    record.position = position
+    noteEdit(record)
+  }
+}
