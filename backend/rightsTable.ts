@@ -194,6 +194,7 @@ export const table = [
 
   // Personal documents of somebody else, which Mara sends
   ...part({
+    dispatchDefinitionOrders: [],
     galleryId: 'pd3',
     definitionId: 'dd1',
     dispatchDefinitionId: 'dd1',
@@ -298,6 +299,7 @@ export const table = [
 
   // The organisation
   ...part({
+    profileFieldOrders: [],
     id: 9,
     pictureId: 'contact',
     type: 'text',
