@@ -194,7 +194,6 @@ export const table = [
 
   // Personal documents of somebody else, which Mara sends
   ...part({
-    dispatchDefinitionOrders: [],
     galleryId: 'pd3',
     definitionId: 'dd1',
     dispatchDefinitionId: 'dd1',
@@ -299,7 +298,6 @@ export const table = [
 
   // The organisation
   ...part({
-    profileFieldOrders: [],
     id: 9,
     pictureId: 'contact',
     type: 'text',
