@@ -143,7 +143,9 @@ describe('a forgotten password', () => {
 
   test('the link of the message ends the session of whoever is signed in, and works once', async () => {
     const page = await app.openHome({ as: 'lea' })
-    await page.goto(`${app.origin}/#/external/forgotpassword?code=RESET1`)
+    await app.ask('/service/user/v1/newpassword', { method: 'POST', body: { username: 'tom@demo.example' } })
+    const outbox = (await app.ask('/test/outbox')).data as { code: string }[]
+    await page.goto(`${app.origin}/#/external/forgotpassword?code=${outbox.at(-1)!.code}`)
     await page.getByRole('alertdialog').getByRole('button', { name: 'Abmelden' }).click()
     const newPassword = page.getByRole('dialog').locator('input[autocomplete=new-password]') // Lea's app is in German
     await newPassword.fill('Brand-new-1')
