@@ -1,35 +1,220 @@
+import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
+import { PHONE } from './support'
 
-type Methods = Record<string, (options?: any) => unknown>
+/** Browser options by which a page is on either system. */
+export const SYSTEMS = {
+  Android: { userAgent: PHONE.userAgent },
+  iOS: {
+    userAgent:
+      'Mozilla/5.0 (iPhone; CPU iPhone OS 18_5 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Mobile/15E148',
+  },
+}
+
+type Tell = (event: string, data?: unknown) => void
+/** What a plugin does for each of its methods. It may tell the app of events before it answers, and throw a `refusal`. */
+type Plugin = Record<string, (options: any, tell: Tell) => unknown>
+
+export const refusal = (message: string, code?: string) => Object.assign(new Error(message), { code })
+
+/** The script that real web views run before the page: it carries calls to the native side, and answers back. */
+const BRIDGE = readFileSync('node_modules/@capacitor/android/capacitor/src/main/assets/native-bridge.js', 'utf8')
 
 /**
- * Gives the device build in a browser the plugins of a phone: their methods run in the test. They are there from the next
- * page load on. The returned function sends an event of a plugin to the app.
+ * Makes a page of the device build a phone, from its next load on: it talks over the real bridge with plugins that do what
+ * their sources for Android and iOS say. `own` has those that the test looks at.
  */
-export async function provideDevice(page: Page, plugins: Record<string, Methods>) {
-  await page.exposeFunction('callDevice', (plugin: string, method: string, options: unknown) =>
-    plugins[plugin]![method]!(options),
-  )
-  const methods = Object.entries(plugins).map(([name, own]) => [name, Object.keys(own)] as const)
-  await page.addInitScript((names) => {
-    const listeners = new Map<string, (data: unknown) => void>()
-    /** Events that have started the app, and wait until it listens. */
-    const waiting = new Map<string, unknown>()
-    const { callDevice } = window as any
-    const standIn = (plugin: string, own: readonly string[]) => ({
-      addListener: async (event: string, listener: (data: unknown) => void) => {
-        listeners.set(event, listener)
-        if (waiting.has(event)) listener(waiting.get(event))
+export async function providePhone(page: Page, own: Record<string, Plugin> = {}) {
+  const isIOS = await page.evaluate(() => navigator.userAgent.includes('iPhone'))
+  const push = createPush(isIOS)
+  const plugins: Record<string, Plugin> = {
+    ...usualPlugins(isIOS),
+    PushNotifications: push.plugin,
+    BiometricAuthNative: {
+      checkBiometry: () => ({ isAvailable: true, biometryType: isIOS ? 1 : 3 }),
+      /** The question lies over the app, which Android takes for a pause. */
+      async internalAuthenticate(_options, tellAfterwards) {
+        await (isIOS ? tell('appStateChange', { isActive: false }) : tell('pause'))
+        tellAfterwards('appStateChange', { isActive: true })
+        if (!isIOS) tellAfterwards('resume')
+        return phone.recognise()
       },
-      ...Object.fromEntries(own.map((method) => [method, (options: unknown) => callDevice(plugin, method, options)])),
-    })
-    Object.assign(window, {
-      deviceStandIns: Object.fromEntries(names.map(([name, own]) => [name, standIn(name, own)])),
-      tellApp: (event: string, data: unknown) => (listeners.get(event) ?? (() => waiting.set(event, data)))(data),
-    })
-  }, methods)
-  return (event: string, data: unknown) =>
-    page.evaluate(([name, content]) => (window as any).tellApp(name, content), [event, data] as const)
+    },
+  }
+  for (const [name, methods] of Object.entries(own)) plugins[name] = { ...plugins[name], ...methods }
+
+  await page.exposeFunction('callPlugin', async (plugin: string, method: string, options: unknown) => {
+    const events: [string, unknown][] = []
+    try {
+      const data = await plugins[plugin]![method]!(options, (event, about) => events.push([event, about]))
+      return { events, success: true, data }
+    } catch (error) {
+      const { message, code } = error as { message: string; code?: string }
+      return { events, success: false, error: { message, code } }
+    }
+  })
+  const headers = Object.entries(plugins).map(([name, methods]) => ({
+    name,
+    methods: [
+      ...Object.keys(methods).map((method) => ({ name: method, rtype: 'promise' })),
+      ...['addListener', 'removeListener'].map((method) => ({ name: method })),
+    ],
+  }))
+  await page.addInitScript(beNative, { isIOS, headers })
+  await page.addInitScript(BRIDGE)
+
+  const tell = (event: string, data: unknown = null) =>
+    page.evaluate(([name, about]) => (window as any).tellApp(name, about), [event, data] as const)
+  const phone = {
+    tell,
+    push,
+    /** What the system answers when it is asked who is there; fails for strangers. */
+    recognise: (): unknown => {
+      throw refusal('Cancel button was pressed', 'userCancel')
+    },
+    /** The app goes behind another one, or the phone is locked. */
+    async leave() {
+      if (isIOS) await tell('appStateChange', { isActive: false })
+      await tell('pause')
+      if (!isIOS) await tell('appStateChange', { isActive: false })
+    },
+    async comeBack() {
+      if (isIOS) await tell('resume')
+      await tell('appStateChange', { isActive: true })
+      if (!isIOS) await tell('resume')
+    },
+  }
+  return phone
+}
+
+/** Runs in the page, before everything else. */
+function beNative({ isIOS, headers }: { isIOS: boolean; headers: object[] }) {
+  const page = window as any
+  /** These wait for the first listener; Android keeps all notifications. */
+  const isKept = (event: string) =>
+    ['appUrlOpen', 'pushNotificationActionPerformed'].includes(event) || (!isIOS && /^(push|regis)/.test(event))
+  const listeners: { event: string; callbackId: string }[] = []
+  const waiting: [string, unknown][] = []
+  const answer = (callbackId: string, result: object) => page.Capacitor.fromNative({ callbackId, ...result })
+
+  page.tellApp = (event: string, data: unknown) => {
+    const following = listeners.filter((each) => each.event === event)
+    for (const { callbackId } of following) answer(callbackId, { success: true, save: true, data })
+    if (!following.length && isKept(event)) waiting.push([event, data])
+  }
+  async function call({ callbackId, pluginId, methodName, options }: Record<string, any>) {
+    if (methodName === 'addListener') {
+      listeners.push({ event: options.eventName, callbackId })
+      const kept = waiting.splice(0)
+      return kept.forEach(([event, data]) => page.tellApp(event, data))
+    }
+    if (methodName === 'removeListener')
+      return void listeners.splice(
+        listeners.findIndex((each) => each.callbackId === options.callbackId),
+        1,
+      )
+    if (!page.callPlugin) return // the test is over
+    const given = await page.callPlugin(pluginId, methodName, options).catch(() => undefined)
+    if (!given) return
+    const { events, ...result } = given
+    answer(callbackId, result)
+    for (const [event, data] of events) page.tellApp(event, data)
+  }
+  if (isIOS) page.webkit = { messageHandlers: { bridge: { postMessage: call } } }
+  else page.androidBridge = { postMessage: (text: string) => call(JSON.parse(text)) }
+  page.Capacitor = { Plugins: {}, PluginHeaders: headers }
+}
+
+/** What every phone has. */
+function usualPlugins(isIOS: boolean): Record<string, Plugin> {
+  const stored = new Map<string, string>()
+  const done = () => undefined
+  const missing = () => {
+    throw refusal('The file does not exist.', 'OS-PLUG-FILE-0008')
+  }
+  return {
+    App: { getInfo: () => ({ name: 'Tellimora', id: 'example.tellimora.app', version: '3.8.2', build: '1' }) },
+    Badge: { set: done },
+    Console: { log: done },
+    Device: {
+      getId: () => ({ identifier: 'phone-1' }),
+      getInfo: () => (isIOS ? { model: 'iPhone17,1', osVersion: '18.5' } : { model: 'Pixel 8', osVersion: '14' }),
+    },
+    Filesystem: {
+      getUri: ({ directory }) => ({ uri: `file:///data/${directory}` }),
+      stat: missing,
+      rmdir: missing,
+      mkdir: done,
+    },
+    Keyboard: { show: done, ...(isIOS && { setAccessoryBarVisible: done }) },
+    Preferences: {
+      get: ({ key }) => ({ value: stored.get(key) ?? null }),
+      set: ({ key, value }) => void stored.set(key, value),
+      remove: ({ key }) => void stored.delete(key),
+    },
+    SplashScreen: { hide: done },
+    StatusBar: { setStyle: done, setBackgroundColor: done, show: done, hide: done },
+  }
+}
+
+interface ShownNotification {
+  title: string
+  data: Record<string, string>
+}
+
+/** The notifications of a phone, and the address by which it gets them. */
+function createPush(isIOS: boolean) {
+  const state = {
+    isOnline: true,
+    /** Calls of the plugin that change the registration. */
+    calls: [] as string[],
+    address: undefined as string | undefined,
+    /** What the system shows. */
+    shown: [] as ShownNotification[],
+  }
+  let addresses = 0
+  let isRegistered = false
+
+  /** Android keeps the data until the tap, and names what it shows by the tag that the server gives. */
+  const describe = ({ title, data }: ShownNotification) => {
+    if (isIOS) return { id: data.notId, title, subtitle: '', badge: 1, body: '', data }
+    const { notId: _notId, badgeCount: _badgeCount, ...ids } = data
+    return { id: 0, tag: String(new URLSearchParams(ids)), title, body: '', data: { 'android.title': title } }
+  }
+  const nameOf = ({ id, tag }: { id: unknown; tag?: string }) => JSON.stringify([id, tag])
+  const needRegistration = () => {
+    if (isIOS && !isRegistered) throw refusal('event capacitorDidRegisterForRemoteNotifications not called.')
+  }
+
+  const plugin: Plugin = {
+    requestPermissions: () => ({ receive: 'granted' }),
+    register(_options, tell) {
+      state.calls.push('register')
+      isRegistered = true
+      if (!state.address && !state.isOnline) return tell('registrationError', { error: 'SERVICE_NOT_AVAILABLE' })
+      state.address ??= `token-${isIOS ? 1 : ++addresses}`
+      tell('registration', { value: state.address })
+    },
+    /** Always succeeds. Android deletes the address afterwards, and forgets it when there is no network. */
+    unregister() {
+      state.calls.push('unregister')
+      if (!isIOS && state.isOnline) setTimeout(() => (state.address = undefined), 50)
+    },
+    getDeliveredNotifications() {
+      needRegistration()
+      return { notifications: state.shown.map(describe) }
+    },
+    removeDeliveredNotifications({ notifications }) {
+      needRegistration()
+      const gone = notifications.map(nameOf)
+      state.shown = state.shown.filter((each) => !gone.includes(nameOf(describe(each))))
+    },
+    removeAllDeliveredNotifications() {
+      needRegistration()
+      state.shown = []
+    },
+  }
+  return Object.assign(state, { plugin })
 }
 
 /** What the system tells the app about its place on the screen: "pause", "resume" or "active". */

@@ -208,3 +208,21 @@ test('a typed time, then three whole days with a picture that is sent at the sec
     expect.stringMatching(/12th.*3 days/),
   ])
 })
+
+test('the price of a published event can still be changed, but never be missing', async () => {
+  const page = await openEvents('mara')
+  await card(page, 'Harbour tour by boat').click()
+  await press(page, 'Edit')
+  await press(page, 'Event settings')
+  const settings = page.getByRole('dialog', { name: 'Event settings' })
+  expect(await settings.getByRole('switch', { name: 'Event with a fee' }).isDisabled()).toBe(true)
+  const price = settings.getByRole('textbox', { name: 'Price' })
+  await price.fill('')
+  await press(page, 'Done')
+  await settings.getByText('This field must be filled.').waitFor()
+  await price.fill('20')
+  await press(page, 'Done')
+  await settings.waitFor({ state: 'detached' })
+  await saveChanges(page)
+  await expect.poll(() => eventsNamed('Harbour tour by boat')[0]!.price).toEqual({ amount: 20, currency: 'EUR' })
+})

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { provideDevice, tellLifecycle } from './deviceStandIns'
+import { providePhone, refusal, tellLifecycle } from './deviceStandIns'
 import { PASSWORD, PHONE, START, useApp } from './support'
 
 const app = useApp('dist-test/device')
@@ -13,32 +13,22 @@ const enter = async (page: Page, password: string) => {
   await page.getByRole('button', { name: 'Unlock' }).click()
 }
 
-/** A chat in which something is half written, on a phone that asks the test who is there. */
-async function openLocked(recognise: () => unknown) {
+/** A chat in which something is half written, on a phone that recognises nobody yet. */
+async function openLocked() {
   const page = await app.openGroup('g1', PHONE)
   await page.locator('.composer .ProseMirror').fill('Half a sentence')
-  await provideDevice(page, {
-    BiometricAuthNative: {
-      checkBiometry: () => ({ isAvailable: true, biometryType: 1 }),
-      internalAuthenticate: recognise,
-    },
-  })
+  const phone = await providePhone(page)
   app.tenant().properties.biometricLock = { mandatoryEnabled: false, backupWithCodeEnabled: true }
   await page.reload() // takes the new record over
   await cover(page).or(page.locator('.connected')).first().waitFor({ state: 'attached' })
   await page.waitForFunction(() => localStorage.getItem('zv.lastUsedTenantProperties')?.includes('biometricLock'))
   await page.reload()
   await cover(page).waitFor()
-  return page
-}
-
-const refuse = () => {
-  throw new Error('Nobody recognised')
+  return { page, phone }
 }
 
 test('the lock opens to the face or the password of the user, and everything is as it was', async () => {
-  let recognise: () => unknown = refuse
-  const page = await openLocked(() => recognise())
+  const { page, phone } = await openLocked()
   await question(page).waitFor()
   await enter(page, 'wrong password')
   await page.getByText('The password you entered is not correct').waitFor()
@@ -57,20 +47,24 @@ test('the lock opens to the face or the password of the user, and everything is 
 
   // Away: covered at once, also without a network; the face opens it.
   await page.context().setOffline(true)
-  await tellLifecycle(page, 'pause')
+  await phone.leave()
   await cover(page).waitFor()
-  const asked = new Promise<() => void>((tell) => {
-    recognise = () => new Promise<void>((recognised) => tell(recognised))
-  })
-  await tellLifecycle(page, 'resume', 'active')
-  const recognised = await asked
+  const questions: { answer(): void; fail(reason: Error): void }[] = []
+  phone.recognise = () => new Promise<void>((answer, fail) => questions.push({ answer, fail }))
+  await phone.comeBack()
+  await expect.poll(() => questions.length).toBe(1)
+
+  // Who leaves the app instead of answering finds the same question again.
+  await phone.leave()
+  questions[0]!.fail(refusal('Cancel button was pressed', 'userCancel'))
+  await expect.poll(() => questions.length).toBe(2)
   expect(await cover(page).isVisible()).toBe(true)
-  recognised()
+  questions[1]!.answer()
   await cover(page).waitFor({ state: 'detached' })
 })
 
 test('no way past the lock: restart, cancelling and an expired session', async () => {
-  const page = await openLocked(refuse)
+  const { page } = await openLocked()
   await page.evaluate(() => localStorage.setItem('zv.screenLockDuration', '900'))
   await page.reload() // while it was locked
   await question(page).waitFor()
@@ -85,7 +79,7 @@ test('no way past the lock: restart, cancelling and an expired session', async (
 })
 
 test('a forgotten password leads out, and then to a new one', async () => {
-  const page = await openLocked(refuse)
+  const { page } = await openLocked()
   await page.route('**/service/**', (route) => route.abort()) // without the server there would be no way back in
   await page.getByRole('button', { name: 'Forgot Password?' }).click()
   await page.getByText('you do not have an internet connection').waitFor()

@@ -1,14 +1,14 @@
 // @vitest-environment node
 import { expect, test } from 'vitest'
-import { provideDevice } from './deviceStandIns'
+import { providePhone, refusal, SYSTEMS } from './deviceStandIns'
 import { PHONE, useApp } from './support'
 
 const app = useApp('dist-test/device')
 
 test('back closes what lies on top, then leads back, then out of the app', async () => {
-  const page = await app.openHome()
+  const page = await app.openHome(SYSTEMS.Android)
   let left = 0
-  const send = await provideDevice(page, { App: { minimizeApp: () => void left++ } })
+  const { tell } = await providePhone(page, { App: { minimizeApp: () => void left++ } })
   await page.reload()
   await page.getByText('Project Harbour').first().click()
   await page.waitForURL(/groupId=g1/)
@@ -16,40 +16,40 @@ test('back closes what lies on top, then leads back, then out of the app', async
   await page.getByRole('button', { name: 'New Event', exact: true }).click()
   const menu = page.locator('.q-menu')
   await menu.waitFor()
-  await send('backButton', {})
+  await tell('backButton', {})
   await menu.waitFor({ state: 'detached' })
   await page.locator('[id^=header-my-space-button]:visible').click()
   await page.getByRole('dialog').waitFor()
 
-  await send('backButton', {})
+  await tell('backButton', {})
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   expect(page.url()).toContain('groupId=g1')
-  await send('backButton', {})
+  await tell('backButton', {})
   await page.waitForURL(/dashboard/)
   expect(left).toBe(0)
-  await send('backButton', {})
+  await tell('backButton', {})
   await expect.poll(() => left).toBe(1)
 })
 
 test('back leads visitors to their start page, then out of the app', async () => {
   const page = await app.open('', PHONE)
   let left = 0
-  const send = await provideDevice(page, { App: { minimizeApp: () => void left++ } })
+  const { tell } = await providePhone(page, { App: { minimizeApp: () => void left++ } })
   await page.reload()
   const start = page.getByRole('heading', { name: 'Start', exact: true })
   await page.getByRole('main').getByText('Company calendar').click()
   await start.waitFor({ state: 'hidden' })
-  await send('backButton', {})
+  await tell('backButton', {})
   await start.waitFor()
   expect(left).toBe(0)
-  await send('backButton', {})
+  await tell('backButton', {})
   await expect.poll(() => left).toBe(1)
 })
 
 test('a phone that stops apps is asked about once, when the answer was yes', async () => {
   const page = await app.openHome(PHONE)
   let opened = 0
-  await provideDevice(page, {
+  await providePhone(page, {
     Autostart: { isAvailable: () => ({ available: true }), openSettings: () => void opened++ },
   })
   await page.reload()
@@ -65,7 +65,7 @@ test('a phone that stops apps is asked about once, when the answer was yes', asy
 
 test('a link that starts the app opens', async () => {
   const page = await app.openHome(PHONE)
-  await provideDevice(page, { App: {} })
+  await providePhone(page)
   await page.addInitScript(() => (window as any).tellApp('appUrlOpen', { url: 'tellimora://my-events' }))
   // The link's own screen is the slower one.
   await page.route(/assets\/MyEvents-.*js/, async (route) => {
@@ -74,4 +74,24 @@ test('a link that starts the app opens', async () => {
   })
   await page.reload()
   await page.getByRole('heading', { name: 'My upcoming events' }).waitFor()
+})
+
+test('an iPhone checks guests in by their tickets', async () => {
+  const page = await app.openHome({ as: 'mara', ...SYSTEMS.iOS })
+  const scans = ['e4_u3']
+  await providePhone(page, {
+    CapacitorBarcodeScanner: {
+      scanBarcode(options) {
+        const needed = ['hint', 'cameraDirection', 'scanOrientation', 'scanButton', 'scanInstructions']
+        if (needed.some((name) => options[name] === undefined))
+          throw refusal('Scanning parameters are invalid.', 'OS-PLUG-BARC-0008')
+        if (!scans.length) throw refusal('The process was cancelled.', 'OS-PLUG-BARC-0006')
+        return { ScanResult: scans.shift(), format: 0 }
+      },
+    },
+  })
+  await page.goto('about:blank')
+  await page.goto(`${app.origin}/#/external/calendar?eventId=e4`)
+  await page.getByRole('button', { name: 'QR-Code' }).click()
+  await page.getByText('Erfolgreich eingecheckt').waitFor()
 })

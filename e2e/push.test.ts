@@ -1,92 +1,71 @@
 // @vitest-environment node
 import { expect, test } from 'vitest'
 import { settingsOf } from '../backend/user/settings'
-import { provideDevice } from './deviceStandIns'
+import { providePhone, SYSTEMS } from './deviceStandIns'
 import { useApp } from './support'
 
 const app = useApp('dist-test/device')
 
-const MESSAGE = { groupId: 'g1', messageId: 'm1', badgeCount: '3' }
+const MESSAGE = { notId: '1', groupId: 'g1', messageId: 'm1', badgeCount: '3' }
+const OTHER = { notId: '2', groupId: 'g6', messageId: 'm2' }
+const systems = ['Android', 'iOS'] as const
 
-/** A phone on which somebody is signed in. */
-async function openPhone() {
-  const page = await app.openHome()
-  const calls: string[] = []
+/** A phone on which somebody is signed in and has news. */
+async function openPhone(system: keyof typeof SYSTEMS = 'Android') {
+  const page = await app.openHome(SYSTEMS[system])
   let badge: number | undefined
-  let isRefusing = false
-  let delivered = [
-    { id: '1', data: MESSAGE },
-    { id: '2', data: { groupId: 'g6', messageId: 'm2' } },
-  ] as object[]
-  const note = (call: string) => () => void calls.push(call)
-  const send = await provideDevice(page, {
-    PushNotifications: {
-      requestPermissions: () => undefined,
-      register: note('register'),
-      unregister() {
-        calls.push('unregister')
-        if (isRefusing) throw new Error('No network')
-      },
-      getDeliveredNotifications: () => ({ notifications: delivered }),
-      removeDeliveredNotifications: ({ notifications }) => {
-        const gone = notifications.map(({ id }: { id: string }) => id)
-        delivered = delivered.filter((one) => !gone.includes((one as { id: string }).id))
-      },
-      removeAllDeliveredNotifications: () => void (delivered = []),
-    },
-    Badge: { set: ({ count }) => void (badge = count) },
-    Device: { getId: () => ({ identifier: 'phone-1' }), getInfo: () => ({ model: 'Pixel 8', osVersion: '14' }) },
-  })
+  const phone = await providePhone(page, { Badge: { set: ({ count }) => void (badge = count) } })
+  phone.push.shown = [MESSAGE, OTHER].map((data) => ({ title: 'News', data }))
   await page.reload()
   await page.locator('[data-ready=home] li').first().waitFor()
-  await expect.poll(() => calls).toEqual(['register'])
-  return {
-    page,
-    send,
-    calls,
-    badge: () => badge,
-    delivered: () => delivered,
-    refuse: (is: boolean) => (isRefusing = is),
+  await expect.poll(() => phone.push.calls).toEqual(['register'])
+  /** What the app itself is made of lies on the phone. */
+  const setOnline = async (isOnline: boolean) => {
+    phone.push.isOnline = isOnline
+    if (isOnline) await page.unroute('**/service/**')
+    else await page.route('**/service/**', (route) => route.abort())
   }
+  return { page, ...phone, setOnline, badge: () => badge, shown: () => phone.push.shown.map(({ data }) => data) }
 }
 
-test('the server knows the device for as long as its user is signed in', async () => {
-  const { page, send, calls, badge, delivered } = await openPhone()
-  const devices = () => [...settingsOf(app.tenant(), 'u4').devices]
+const devicesOf = (userId: string) => [...settingsOf(app.tenant(), userId).devices.values()].map((each) => each.tokenId)
+
+test.each(systems)('%s: the server knows the device for as long as its user is signed in', async (system) => {
   await app.cause('fail', { status: 500, times: 1, match: 'devicetoken' })
-  await send('registration', { value: 'token-1' })
-  await expect.poll(devices).toEqual([['phone-1', { tokenId: 'token-1', type: 'GCM', beta: false }]])
+  const { page, tell, push, badge, shown } = await openPhone(system)
+  await expect.poll(() => devicesOf('u4')).toEqual(['token-1'])
 
   await app.signOut(page)
-  await expect.poll(devices).toEqual([])
-  await expect.poll(() => calls).toEqual(['register', 'unregister'])
+  await expect.poll(() => devicesOf('u4')).toEqual([])
+  await expect.poll(() => push.calls).toEqual(['register', 'unregister'])
   await expect.poll(badge).toBe(0)
-  expect(delivered()).toEqual([])
+  await expect.poll(shown).toEqual([])
 
-  await send('pushNotificationActionPerformed', { notification: { id: '1', data: MESSAGE } })
-  await send('registration', { value: 'token-2' })
+  await tell('pushNotificationActionPerformed', { notification: { id: '1', data: MESSAGE } })
   await app.signIn(page, 'lea')
-  await expect.poll(() => calls).toEqual(['register', 'unregister', 'register'])
+  await expect.poll(() => devicesOf('u3')).toHaveLength(1)
   expect(page.url()).toContain('dashboard')
-  expect(devices()).toEqual([])
 })
 
-test('a registration that could not be ended ends with the network, and then the next user has one', async () => {
-  const { page, calls, refuse } = await openPhone()
-  refuse(true)
-  await app.signOut(page)
-  await app.signIn(page, 'lea')
-  await expect.poll(() => calls).toEqual(['register', 'unregister', 'unregister'])
-  refuse(false)
-  await page.evaluate(() => window.dispatchEvent(new Event('online')))
-  await expect.poll(() => calls.slice(3)).toEqual(['unregister', 'register'])
-})
+test.each(systems)(
+  '%s: who signs in after somebody has left without a network gets no news of theirs',
+  async (system) => {
+    const { page, setOnline } = await openPhone(system)
+    await expect.poll(() => devicesOf('u4')).toEqual(['token-1'])
+    await setOnline(false)
+    await app.signOut(page)
+    await setOnline(true)
+    await app.signIn(page, 'lea')
+    await expect.poll(() => devicesOf('u3')).toEqual([system === 'Android' ? 'token-2' : 'token-1'])
+    expect(devicesOf('u4')).toEqual([])
+  },
+)
 
 test.each(['after', 'before'])(
   'a notification that is tapped %s its session has ended opens for the same person',
   async (when) => {
-    const { page, send } = await openPhone()
-    const tap = () => send('pushNotificationActionPerformed', { notification: { id: '1', data: MESSAGE } })
+    const { page, tell } = await openPhone()
+    const tap = () => tell('pushNotificationActionPerformed', { notification: { id: '1', data: MESSAGE } })
     await page.goto('about:blank')
     await app.cause('token', { userId: 'u4', action: 'expire' })
     await page.goto(app.origin, { waitUntil: 'commit' }) // the tap starts the app
@@ -98,21 +77,21 @@ test.each(['after', 'before'])(
   },
 )
 
-test('a tapped notification opens what it is about, and goes once that was seen', async () => {
-  const { page, send, badge, delivered } = await openPhone()
-  await send('pushNotificationReceived', { id: '1', data: { ...MESSAGE, badgeCount: '7' } })
+test.each(systems)('%s: a tapped notification opens what it is about, and goes once that was seen', async (system) => {
+  const { page, tell, badge, shown } = await openPhone(system)
+  await tell('pushNotificationReceived', { id: '1', data: { ...MESSAGE, badgeCount: '7' } })
   await expect.poll(badge).toBe(7)
   expect(page.url()).toContain('dashboard')
 
   await page.getByRole('button', { name: 'Groups' }).click()
   await page.getByRole('button', { name: 'Create new Group' }).click()
   await page.getByRole('textbox', { name: 'Group Name' }).fill('Quay 5')
-  await send('pushNotificationActionPerformed', { notification: { id: '3', data: { channelId: 'c1' } } })
+  await tell('pushNotificationActionPerformed', { notification: { id: '3', data: { channelId: 'c1' } } })
   await page.getByRole('button', { name: 'Dismiss Changes' }).click() // never without a question
   await page.waitForURL(/content\/c1/)
 
   await page.reload({ waitUntil: 'commit' }) // the tap starts the app
-  await send('pushNotificationActionPerformed', { notification: { id: '1', data: MESSAGE } })
+  await tell('pushNotificationActionPerformed', { notification: { id: '1', data: MESSAGE } })
   await page.waitForURL(/group\/messages.*groupId=g1/)
-  await expect.poll(delivered).toEqual([{ id: '2', data: { groupId: 'g6', messageId: 'm2' } }])
+  await expect.poll(shown).toEqual([OTHER])
 })

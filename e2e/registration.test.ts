@@ -172,13 +172,19 @@ test.each([
   ['ABC1', 'exactly 6 characters'],
   ['ABC-123', 'letters and numbers only'],
   ['USED99', 'please sign in with your previously entered credentials'],
-  ['RESET1', 'Choose your new Password'],
-  [' reset 1 ', 'Choose your new Password'],
 ])('%s as an invitation code', async (typed, message) => {
   const page = await openRegistration('You have an invitation code?')
   await code(page).pressSequentially(typed)
   await press(page, 'Next')
   await page.getByText(message).first().waitFor()
+})
+
+test('a code for a new password is taken for what it is, however it is typed', async () => {
+  await app.ask('/service/user/v1/newpassword', { method: 'POST', body: { username: 'tom@demo.example' } })
+  const page = await openRegistration('You have an invitation code?')
+  await code(page).pressSequentially(` ${(await lastMessage()).code.toLowerCase().replace(/.$/, ' $&')} `)
+  await press(page, 'Next')
+  await page.getByText('Choose your new Password').first().waitFor()
 })
 
 test('a link asks for the second factor that the organisation wants', async () => {

@@ -40,6 +40,31 @@ test.each([
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
 })
 
+test('somebody in 5,000 groups, 5,000 channels and 5,000 calendars signs in, chats and gets news', async () => {
+  const ids = Array.from({ length: 5000 }, (_, n) => `many${n}`)
+  const permissions = [...['M', 'CV', 'CAR'].flatMap((code) => ids.map((id) => `${code}#${id}`)), 'CV#c1']
+  await app.cause('token', { userId: 'u4', action: 'refresh', permissions })
+  const page = await app.open()
+  await app.signIn(page)
+  const entry = (name: string) => page.locator('[data-ready=home] li', { hasText: name }).first()
+  await entry('Project Harbour').click()
+  await page.locator('.connected').waitFor({ state: 'attached' })
+  await page.getByRole('textbox', { name: 'Send a message' }).click()
+  await page.keyboard.type('Is anybody there?')
+  await page.keyboard.press('Enter')
+  const message = (text: string) => page.locator('.zv-message', { hasText: text })
+  await message('Is anybody there?').waitFor()
+  await app.cause('act', { action: 'message', userId: 'u1', groupId: 'g1', content: '<p>I am!</p>' })
+  await message('I am!').waitFor()
+
+  await press(page, 'Start')
+  const news = () => entry('News').locator('.q-badge').textContent()
+  const before = Number(await news())
+  await app.cause('act', { action: 'post', userId: 'u3', channelId: 'c1', heading: 'Fire drill', content: 'At ten.' })
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await expect.poll(news).toBe(String(before + 1))
+})
+
 test('each failure has its own message beside the input, and goes when the input changes', async () => {
   const page = await openSignIn()
   const shown = () => page.locator('.q-field__messages').allInnerTexts()
@@ -118,7 +143,9 @@ describe('a forgotten password', () => {
 
   test('the link of the message ends the session of whoever is signed in, and works once', async () => {
     const page = await app.openHome({ as: 'lea' })
-    await page.goto(`${app.origin}/#/external/forgotpassword?code=RESET1`)
+    await app.ask('/service/user/v1/newpassword', { method: 'POST', body: { username: 'tom@demo.example' } })
+    const outbox = (await app.ask('/test/outbox')).data as { code: string }[]
+    await page.goto(`${app.origin}/#/external/forgotpassword?code=${outbox.at(-1)!.code}`)
     await page.getByRole('alertdialog').getByRole('button', { name: 'Abmelden' }).click()
     const newPassword = page.getByRole('dialog').locator('input[autocomplete=new-password]') // Lea's app is in German
     await newPassword.fill('Brand-new-1')

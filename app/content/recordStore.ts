@@ -1,4 +1,4 @@
-import { reactive, toRaw } from 'vue'
+import { computed, reactive, toRaw } from 'vue'
 import { createAnswerOrder } from '@/shell/answerOrder'
 import type { Id } from '@/shell/records'
 import { storedState } from '@/shell/storage/storedState'
@@ -39,7 +39,8 @@ export function createRecordStore<Entity extends Pick<ContentRecord, 'id'>, Wrap
 
   const changed = () => stored.changed('metaData')
   const idOf = (wrapper: Wrapper) => recordOf(wrapper).id
-  const find = (id: Id | undefined) => metaData.wrappers.find((wrapper) => idOf(wrapper) === id)
+  const byId = computed(() => new Map(metaData.wrappers.map((wrapper) => [idOf(wrapper), wrapper])))
+  const find = (id: Id | undefined) => (id === undefined ? undefined : byId.value.get(id))
 
   /** Gives back the records of the last run, unless they were another user's; tells whether there were any. */
   function restore() {
@@ -60,14 +61,17 @@ export function createRecordStore<Entity extends Pick<ContentRecord, 'id'>, Wrap
     changed()
   }
 
-  /** Puts a record from the server into its one object. `asked` is given when it was only read. */
-  function merge(record: Entity, asked?: number): Wrapper {
+  /** Puts a record from the server into its one object, if it has one. `asked` is given when it was only read. */
+  function put(record: Entity, held: Wrapper | undefined, asked?: number): Wrapper {
     order.note(record.id, asked)
+    return held ? Object.assign(held, wrap(record)) : wrap(record)
+  }
+
+  function merge(record: Entity) {
     const held = find(record.id)
-    if (held) Object.assign(held, wrap(record))
-    else metaData.wrappers.push(wrap(record))
+    const wrapper = put(record, held)
+    if (!held) metaData.wrappers.push(wrapper)
     changed()
-    return find(record.id)!
   }
 
   /** Takes the complete list; what has changed since it was asked for is newer. Gives the ids of those that are gone. */
@@ -76,8 +80,12 @@ export function createRecordStore<Entity extends Pick<ContentRecord, 'id'>, Wrap
     const ids = new Set(records.map(({ id }) => id))
     const others = metaData.wrappers.filter((wrapper) => !ids.has(idOf(wrapper)))
     const gone = others.map(idOf).filter((id) => order.isNews(id, asked))
-    const added = others.filter((wrapper) => !gone.includes(idOf(wrapper)))
-    const inOrder = records.map((record) => (order.isNews(record.id, asked) ? merge(record, asked) : find(record.id)))
+    const added = others.filter((wrapper) => !order.isNews(idOf(wrapper), asked))
+    const held = byId.value // each record that is put makes the next value a new one
+    const inOrder = records.map((record) => {
+      const wrapper = held.get(record.id)
+      return order.isNews(record.id, asked) ? put(record, wrapper, asked) : wrapper
+    })
     // The raw objects are stored: proxies among them would slow that down.
     metaData.wrappers = [...inOrder, ...added].flatMap((wrapper) => (wrapper ? [toRaw(wrapper)] : []))
     metaData.userId = reader()

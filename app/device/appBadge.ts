@@ -1,14 +1,10 @@
 import { Config } from '@/shell/config'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 
-interface BadgePlugin {
-  set(options: { count: number }): Promise<void>
-}
-
 async function setOnDevice(count: number) {
   try {
-    const { withPlugin } = await import('./plugin')
-    await withPlugin<BadgePlugin, void>('Badge', (plugin) => plugin.set({ count }))
+    const { pluginsOf } = await import('./plugin')
+    await pluginsOf(() => import('@capawesome/capacitor-badge'))(({ Badge }) => Badge.set({ count }))
   } catch (error) {
     zvRemoteLogger.info(`appBadge: The icon can't show the number ${count}: ${String(error)}`)
   }

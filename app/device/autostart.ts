@@ -1,4 +1,5 @@
-import { withPlugin } from './plugin'
+import type * as core from '@capacitor/core'
+import { pluginsOf } from './plugin'
 
 /** A small plugin of our own: only some makers of Android phones have such a setting. */
 interface AutostartPlugin {
@@ -6,11 +7,14 @@ interface AutostartPlugin {
   openSettings(): Promise<void>
 }
 
-const use = <Result>(work: (plugin: AutostartPlugin) => Promise<Result>) => withPlugin('Autostart', work)
+let plugin: AutostartPlugin | undefined
+const find = ({ registerPlugin }: typeof core) => (plugin ??= registerPlugin<AutostartPlugin>('Autostart'))
+
+const use = pluginsOf(() => import('@capacitor/core'))
 
 /** Whether the system lets the app start by itself, without which notifications come late. */
 export const autostart = {
   /** Whether the phone has such a setting; fails where there is no plugin to ask. */
-  hasSetting: async () => (await use((plugin) => plugin.isAvailable())).available,
-  openSettings: () => use((plugin) => plugin.openSettings()),
+  hasSetting: async () => (await use((module) => find(module).isAvailable())).available,
+  openSettings: () => use((module) => find(module).openSettings()),
 }

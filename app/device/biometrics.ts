@@ -1,10 +1,6 @@
 import { Config } from '@/shell/config'
-import { withPlugin } from './plugin'
+import { pluginsOf } from './plugin'
 
-interface BiometricPlugin {
-  checkBiometry(): Promise<{ isAvailable: boolean; biometryType: number }>
-  internalAuthenticate(options: object): Promise<void>
-}
 /** How the device knows its owner; only iOS tells which of both it is. */
 export type BiometricKind = 'face' | 'finger' | 'any' | 'none'
 
@@ -15,17 +11,17 @@ interface Question {
   deviceCodeText?: string
 }
 
-const [TOUCH_ID, FACE_ID] = [1, 2]
-
-const use = <Result>(work: (plugin: BiometricPlugin) => Promise<Result>) => withPlugin('BiometricAuthNative', work)
+const use = pluginsOf(() => import('@aparajita/capacitor-biometric-auth'))
 
 /** What the user has set up on the device. */
 async function kind(): Promise<BiometricKind> {
   try {
-    const { isAvailable, biometryType } = await use((plugin) => plugin.checkBiometry())
-    if (!isAvailable) return 'none'
-    if (!Config.OS.isIOS) return 'any'
-    return biometryType === FACE_ID ? 'face' : biometryType === TOUCH_ID ? 'finger' : 'any'
+    return await use(async ({ BiometricAuth, BiometryType }) => {
+      const { isAvailable, biometryType } = await BiometricAuth.checkBiometry()
+      if (!isAvailable) return 'none'
+      if (!Config.OS.isIOS) return 'any'
+      return biometryType === BiometryType.faceId ? 'face' : biometryType === BiometryType.touchId ? 'finger' : 'any'
+    })
   } catch {
     return 'none'
   }
@@ -42,7 +38,7 @@ async function recognise({ reason, cancelText, deviceCodeText }: Question) {
     androidConfirmationRequired: false,
   }
   try {
-    await use((plugin) => plugin.internalAuthenticate(options))
+    await use(({ BiometricAuth }) => BiometricAuth.authenticate(options))
     return true
   } catch {
     return false

@@ -1,34 +1,8 @@
+import type { CalendarEvent } from '@ebarooni/capacitor-calendar'
 import { Config } from '@/shell/config'
-import { mayHavePlugin, withPlugin } from './plugin'
+import { pluginsOf } from './plugin'
 
-const NAME = 'CapacitorCalendar'
-
-interface PluginEntry {
-  id: string
-  title: string
-  calendarId: string | null
-  location: string | null
-  description: string | null
-  startDate: number
-  endDate: number
-  isAllDay: boolean
-}
-interface PluginCalendar {
-  id: string
-  title: string | null
-  type: number | null
-  allowsContentModifications: boolean | null
-}
-interface CalendarPlugin {
-  checkPermission(options: { scope: 'readCalendar' }): Promise<{ result: string }>
-  requestFullCalendarAccess(): Promise<{ result: string }>
-  listCalendars(): Promise<{ result: PluginCalendar[] }>
-  listEventsInRange(range: { from: number; to: number }): Promise<{ result: PluginEntry[] }>
-  createEvent(entry: object): Promise<{ id: string }>
-  modifyEvent(entry: object): Promise<unknown>
-  deleteEvent(options: { id: string }): Promise<void>
-  openCalendar(options: { date: number }): Promise<void>
-}
+const use = pluginsOf(() => import('@ebarooni/capacitor-calendar'))
 
 /** An entry of the device's calendar. `end` itself no longer belongs to it. */
 export interface CalendarEntry {
@@ -49,11 +23,8 @@ export interface NewCalendarEntry {
   end: Date
 }
 
-/** Subscriptions and birthdays. */
-const READ_ONLY_TYPES: (number | null)[] = [3, 4]
 const REMINDER_MINUTES = 120
 
-const use = <Result>(work: (plugin: CalendarPlugin) => Promise<Result>) => withPlugin(NAME, work)
 const isGranted = ({ result }: { result: string }) => result === 'granted'
 
 /** Android tells whole days as days in UTC, iOS lets them end a second too early. */
@@ -64,7 +35,7 @@ function wholeDay(time: number, isEnd: boolean) {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate() + (isEnd && !isMidnight ? 1 : 0))
 }
 
-const toEntry = (entry: PluginEntry): CalendarEntry => ({
+const toEntry = (entry: CalendarEvent): CalendarEntry => ({
   id: entry.id,
   title: entry.title,
   calendarId: entry.calendarId ?? undefined,
@@ -86,35 +57,39 @@ const toPlugin = ({ title, notes, location = '', start, end }: NewCalendarEntry)
 
 /** The user's own calendar. */
 export const calendar = {
-  mayBeThere: () => mayHavePlugin(NAME),
   /** Whether the app may read the calendar, without asking the user. */
-  hasAccess: () => use(async (plugin) => isGranted(await plugin.checkPermission({ scope: 'readCalendar' }))),
+  hasAccess: () =>
+    use(async ({ CapacitorCalendar, CalendarPermissionScope: { READ_CALENDAR: scope } }) =>
+      isGranted(await CapacitorCalendar.checkPermission({ scope })),
+    ),
   /** For reading and writing: systems put it as one question, and only until it was answered. */
-  requestAccess: () => use(async (plugin) => isGranted(await plugin.requestFullCalendarAccess())),
+  requestAccess: () =>
+    use(async ({ CapacitorCalendar }) => isGranted(await CapacitorCalendar.requestFullCalendarAccess())),
 
   /** Everything that touches the time from `from` until `to`. */
   find: (from: Date, to: Date) =>
-    use(async (plugin) =>
-      (await plugin.listEventsInRange({ from: Number(from), to: Number(to) })).result
+    use(async ({ CapacitorCalendar }) =>
+      (await CapacitorCalendar.listEventsInRange({ from: Number(from), to: Number(to) })).result
         .map(toEntry)
         .filter(({ start, end }) => start < to && (end > from || start >= from)),
     ),
-  /** The calendars with their names, and whether entries can be added. */
+  /** The calendars with their names, and whether entries can be added; Android doesn't tell that. */
   listCalendars: () =>
-    use(async (plugin) =>
-      (await plugin.listCalendars()).result.map(({ id, title, type, allowsContentModifications }) => ({
+    use(async ({ CapacitorCalendar, CalendarType: { SUBSCRIPTION, BIRTHDAY } }) =>
+      (await CapacitorCalendar.listCalendars()).result.map(({ id, title, type, allowsContentModifications }) => ({
         id,
         name: title ?? '',
-        isWritable: allowsContentModifications !== false && !READ_ONLY_TYPES.includes(type),
+        isWritable: allowsContentModifications !== false && type !== SUBSCRIPTION && type !== BIRTHDAY,
       })),
     ),
   /** Gives the id of the new entry. */
   create: (entry: NewCalendarEntry, calendarId: string) =>
-    use(async (plugin) => {
+    use(async ({ CapacitorCalendar }) => {
       const options = { ...toPlugin(entry), calendarId, alerts: [-REMINDER_MINUTES] }
-      return (await plugin.createEvent(options)).id
+      return (await CapacitorCalendar.createEvent(options)).id ?? undefined
     }),
-  modify: (id: string, entry: NewCalendarEntry) => use((plugin) => plugin.modifyEvent({ id, ...toPlugin(entry) })),
-  remove: (id: string) => use((plugin) => plugin.deleteEvent({ id })),
-  open: (date: Date) => use((plugin) => plugin.openCalendar({ date: Number(date) })),
+  modify: (id: string, entry: NewCalendarEntry) =>
+    use(({ CapacitorCalendar }) => CapacitorCalendar.modifyEvent({ id, ...toPlugin(entry) })),
+  remove: (id: string) => use(({ CapacitorCalendar }) => CapacitorCalendar.deleteEvent({ id })),
+  open: (date: Date) => use(({ CapacitorCalendar }) => CapacitorCalendar.openCalendar({ date: Number(date) })),
 }

@@ -1,4 +1,5 @@
-import { zvHelper } from '@/shell/config'
+import type { GalleryPhoto, Photo } from '@capacitor/camera'
+import { pluginsOf } from './plugin'
 
 export interface CameraOptions {
   from: 'CAMERA' | 'PHOTOS'
@@ -9,40 +10,30 @@ export interface DevicePicture {
   uri: string
   format: string
 }
-interface Photo {
-  webPath?: string
-  format: string
-}
-interface CameraPlugin {
-  getPhoto(options: object): Promise<Photo>
-  pickImages(options: object): Promise<{ photos: Photo[] }>
-}
 
 const MOST_PICTURES = 20
 const size = { quality: 75, width: 1536, height: 1536, correctOrientation: true }
 
-let camera: CameraPlugin | undefined
+const use = pluginsOf(() => import('@capacitor/camera'))
 
-/** The plugin answers to every name, "then" included, so no promise may resolve with it. */
-async function ask<T>(work: (plugin: CameraPlugin) => Promise<T>) {
-  if (!zvHelper.isNativeShellPresent()) throw new Error('Uploading not supported in browser')
-  const { registerPlugin } = await import('@capacitor/core')
-  camera ??= registerPlugin<CameraPlugin>('Camera')
-  return work(camera)
-}
-
-function pictureOf({ webPath, format }: Photo): DevicePicture {
+function pictureOf({ webPath, format }: Photo | GalleryPhoto): DevicePicture {
   if (!webPath) throw new Error('The camera gave no picture')
   return { uri: webPath, format }
 }
 
 /** Pictures from the camera or the photo library, scaled down and upright. Both fail when the user changes their mind. */
 export const deviceCamera = {
-  getPhoto: async ({ from, front }: CameraOptions) => {
-    const direction = front ? 'FRONT' : 'REAR'
-    const options = { ...size, source: from, direction, resultType: 'uri', saveToGallery: false }
-    return pictureOf(await ask((plugin) => plugin.getPhoto(options)))
-  },
-  pickImages: async () =>
-    (await ask((plugin) => plugin.pickImages({ ...size, limit: MOST_PICTURES }))).photos.map(pictureOf),
+  getPhoto: ({ from, front }: CameraOptions) =>
+    use(async ({ Camera, CameraDirection, CameraResultType, CameraSource }) =>
+      pictureOf(
+        await Camera.getPhoto({
+          ...size,
+          source: from === 'CAMERA' ? CameraSource.Camera : CameraSource.Photos,
+          direction: front ? CameraDirection.Front : CameraDirection.Rear,
+          resultType: CameraResultType.Uri,
+        }),
+      ),
+    ),
+  pickImages: () =>
+    use(async ({ Camera }) => (await Camera.pickImages({ ...size, limit: MOST_PICTURES })).photos.map(pictureOf)),
 }

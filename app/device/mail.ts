@@ -1,4 +1,4 @@
-import { zvHelper } from '@/shell/config'
+import { pluginsOf } from './plugin'
 
 interface Mail {
   to: string[]
@@ -8,34 +8,22 @@ interface Mail {
   /** Data addresses. */
   attachments: string[]
 }
-interface ComposerPlugin {
-  hasAccount(): Promise<{ hasAccount: boolean }>
-  open(mail: object): Promise<{ sent?: boolean } | undefined>
-}
-
 /** How long the device may take to bring its mail app to the front, in milliseconds. */
 const APP_SWITCH = 2000
 
-let plugin: ComposerPlugin | undefined
+const use = pluginsOf(() => import('capacitor-email-composer'))
 
 /** Whether the device has a mail composer of its own and an account for it. */
-async function canCompose() {
-  if (!zvHelper.isNativeShellPresent()) return false
-  const { Capacitor, registerPlugin } = await import('@capacitor/core')
-  if (!Capacitor.isPluginAvailable('EmailComposer')) return false
-  plugin ??= registerPlugin<ComposerPlugin>('EmailComposer')
-  return (await plugin.hasAccount()).hasAccount
-}
+const canCompose = async () => (await use(({ EmailComposer }) => EmailComposer.hasAccount())).hasAccount
 
-/** Opens the composer. Answers true when it reports that the mail was sent; many don't tell. */
-async function compose({ attachments, ...mail }: Mail) {
+/** Opens the composer. Nobody tells whether the mail was sent. */
+function compose({ attachments, ...mail }: Mail) {
   const files = attachments.map((url, index) => ({
-    type: 'base64',
+    type: 'base64' as const,
     name: `${index + 1}.${/^data:\w+\/(\w+)/.exec(url)?.[1] ?? 'bin'}`,
     path: url.slice(url.indexOf(',') + 1),
   }))
-  const answer = await plugin!.open({ ...mail, cc: [], bcc: [], isHtml: true, attachments: files })
-  return answer?.sent ?? false
+  return use(({ EmailComposer }) => EmailComposer.open({ ...mail, cc: [], bcc: [], isHtml: true, attachments: files }))
 }
 
 /** Hands a "mailto:" link to the mail app. */

@@ -1,25 +1,13 @@
-import { Config, zvHelper } from '@/shell/config'
-
-interface Album {
-  identifier: string
-  name: string
-}
-interface MediaPlugin {
-  savePhoto(options: { path: string; albumIdentifier?: string }): Promise<unknown>
-  getAlbums(): Promise<{ albums: Album[] }>
-  createAlbum(options: { name: string }): Promise<void>
-}
-
-let media: MediaPlugin | undefined
+import type { MediaPlugin } from '@capacitor-community/media'
+import { Config } from '@/shell/config'
+import { pluginsOf } from './plugin'
 
 /** Puts a picture, given as a data URL, into the device's photo gallery; fails when the app may not. */
-async function saveToGallery(dataUrl: string, albumName: string) {
-  if (!zvHelper.isNativeShellPresent()) throw new Error('A browser has no photo gallery')
-  const { registerPlugin } = await import('@capacitor/core')
-  media ??= registerPlugin<MediaPlugin>('Media')
-  const albumIdentifier = Config.OS.isAndroid ? await albumOf(media, albumName) : undefined
-  await media.savePhoto({ path: dataUrl, albumIdentifier })
-}
+const saveToGallery = (dataUrl: string, albumName: string) =>
+  pluginsOf(() => import('@capacitor-community/media'))(async ({ Media }) => {
+    const albumIdentifier = Config.OS.isAndroid ? await albumOf(Media, albumName) : undefined
+    await Media.savePhoto({ path: dataUrl, albumIdentifier })
+  })
 
 /** Android only takes pictures into an album. */
 async function albumOf(plugin: MediaPlugin, name: string) {

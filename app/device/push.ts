@@ -1,31 +1,12 @@
+import type { PushNotificationSchema } from '@capacitor/push-notifications'
+import { Config } from '@/shell/config'
 import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
-import { withPlugin } from './plugin'
+import { pluginsOf } from './plugin'
 
 /** What the server has put into a notification. */
 export type PushData = Record<string, string | undefined>
 
-interface Notification {
-  id: string
-  tag?: string
-  data?: PushData
-}
-interface PushPlugin {
-  requestPermissions(): Promise<unknown>
-  register(): Promise<void>
-  unregister(): Promise<void>
-  getDeliveredNotifications(): Promise<{ notifications: Notification[] }>
-  removeDeliveredNotifications(delivered: { notifications: Notification[] }): Promise<void>
-  removeAllDeliveredNotifications(): Promise<void>
-  addListener(event: 'registration', listener: (token: { value: string }) => void): Promise<unknown>
-  addListener(event: 'registrationError', listener: (failure: { error: string }) => void): Promise<unknown>
-  addListener(event: 'pushNotificationReceived', listener: (notification: Notification) => void): Promise<unknown>
-  addListener(
-    event: 'pushNotificationActionPerformed',
-    listener: (action: { notification: Notification }) => void,
-  ): Promise<unknown>
-}
-
-const use = <Result>(work: (plugin: PushPlugin) => Promise<Result>) => withPlugin('PushNotifications', work)
+const use = pluginsOf(() => import('@capacitor/push-notifications'))
 
 interface Listeners {
   registered(token: string): void
@@ -35,39 +16,46 @@ interface Listeners {
   tapped(data: PushData): void
 }
 
-const dataOf = ({ id, data }: Notification): PushData => ({ notId: id, ...data })
+const dataOf = ({ id, data }: PushNotificationSchema): PushData => ({ notId: id, ...data })
+
+/**
+ * What a notification is about that the system still shows. Android keeps the data to itself until it is tapped: there
+ * the server writes the ids into the tag, too, as in "groupId=g1&messageId=m1".
+ */
+const shownData = ({ tag, data }: PushNotificationSchema): PushData =>
+  Config.OS.isAndroid ? Object.fromEntries(new URLSearchParams(tag)) : data
 
 /** To be called once. */
 async function listen({ registered, failed, received, tapped }: Listeners) {
   await zvPlatformReady()
-  await use(async (plugin) => {
-    await plugin.addListener('registration', ({ value }) => registered(value))
-    await plugin.addListener('registrationError', ({ error }) => failed(error))
-    await plugin.addListener('pushNotificationReceived', (notification) => received(dataOf(notification)))
-    await plugin.addListener('pushNotificationActionPerformed', ({ notification }) => tapped(dataOf(notification)))
+  await use(async ({ PushNotifications }) => {
+    await PushNotifications.addListener('registration', ({ value }) => registered(value))
+    await PushNotifications.addListener('registrationError', ({ error }) => failed(error))
+    await PushNotifications.addListener('pushNotificationReceived', (each) => received(dataOf(each)))
+    await PushNotifications.addListener('pushNotificationActionPerformed', (tap) => tapped(dataOf(tap.notification)))
   })
 }
 
 /** Asks the user, and the system for the address of this device, which the listeners get. */
 const register = () =>
-  use(async (plugin) => {
-    await plugin.requestPermissions()
-    await plugin.register()
+  use(async ({ PushNotifications }) => {
+    await PushNotifications.requestPermissions()
+    await PushNotifications.register()
   })
 
 /** Takes the notifications away that the user still sees and that are about something. */
 const clear = (isAbout: (data: PushData) => boolean) =>
-  use(async (plugin) => {
-    const { notifications } = await plugin.getDeliveredNotifications()
-    const seen = notifications.filter(({ data }) => data && isAbout(data))
-    if (seen.length) await plugin.removeDeliveredNotifications({ notifications: seen })
+  use(async ({ PushNotifications }) => {
+    const { notifications } = await PushNotifications.getDeliveredNotifications()
+    const seen = notifications.filter((each) => isAbout(shownData(each)))
+    if (seen.length) await PushNotifications.removeDeliveredNotifications({ notifications: seen })
   })
 
 /** The notifications that the system shows for the app. */
 export const devicePush = {
   listen,
   register,
-  unregister: () => use((plugin) => plugin.unregister()),
+  unregister: () => use(({ PushNotifications }) => PushNotifications.unregister()),
   clear,
-  clearAll: () => use((plugin) => plugin.removeAllDeliveredNotifications()),
+  clearAll: () => use(({ PushNotifications }) => PushNotifications.removeAllDeliveredNotifications()),
 }

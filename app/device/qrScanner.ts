@@ -1,22 +1,21 @@
-import { mayHavePlugin, withPlugin } from './plugin'
+import { zvHelper } from '@/shell/config'
+import { pluginsOf } from './plugin'
 
-interface ScannerPlugin {
-  scanBarcode(options: object): Promise<{ ScanResult: string }>
-}
-
-const NAME = 'CapacitorBarcodeScanner'
-const [QR_CODE, BACK_CAMERA, LANDSCAPE] = [0, 1, 2]
 const CANCELLED = 'OS-PLUG-BARC-0006'
 
 /** Lets the user read a QR code with the camera, which asks for its permission itself. Gives nothing after a cancel. */
 async function scan(): Promise<string | undefined> {
-  const options = { hint: QR_CODE, cameraDirection: BACK_CAMERA, scanOrientation: LANDSCAPE, scanInstructions: '' }
   try {
-    return await withPlugin(NAME, async (plugin: ScannerPlugin) => (await plugin.scanBarcode(options)).ScanResult)
+    return await pluginsOf(() => import('@capacitor/barcode-scanner'))(async (module) => {
+      const { CapacitorBarcodeScanner, CapacitorBarcodeScannerTypeHint: Hint } = module
+      const scanOrientation = module.CapacitorBarcodeScannerScanOrientation.LANDSCAPE
+      return (await CapacitorBarcodeScanner.scanBarcode({ hint: Hint.QR_CODE, scanOrientation })).ScanResult
+    })
   } catch (error) {
     if ((error as { code?: string }).code === CANCELLED) return undefined
     throw error
   }
 }
 
-export const qrScanner = { mayBeThere: () => mayHavePlugin(NAME), scan }
+/** Only devices have a scanner. */
+export const qrScanner = { isAvailable: () => zvHelper.isNativeShellPresent(), scan }

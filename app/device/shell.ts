@@ -21,8 +21,12 @@ export async function forwardLifecycle() {
   const tell = (name: string) => document.dispatchEvent(new Event(name))
   await App.addListener('pause', () => tell('pause'))
   await App.addListener('resume', () => tell('resume'))
-  // Android tells of it as well, but before it resumes the app: nothing on screen would count as seen.
-  if (Config.OS.isIOS) await App.addListener('appStateChange', ({ isActive }) => isActive && tell('active'))
+  await App.addListener('appStateChange', ({ isActive }) => {
+    // Android tells of it as well, but before it resumes the app: nothing on screen would count as seen.
+    if (Config.OS.isIOS && isActive) tell('active')
+    // There "pause" can be a mere question of the system over the app; iOS has this event for those.
+    if (Config.OS.isAndroid && !isActive) tell('gone')
+  })
 }
 
 /** The store of the device shell, which outlives the web view's own ones. */

@@ -1,15 +1,11 @@
+import { zvHelper } from '@/shell/config'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
-
-interface SplashScreenPlugin {
-  hide(): Promise<void>
-}
-
-let plugin: SplashScreenPlugin | undefined
 
 /** Takes away the picture that the native app shows while the page loads. */
 function hide() {
-  import('@capacitor/core')
-    .then(({ registerPlugin }) => (plugin ??= registerPlugin<SplashScreenPlugin>('SplashScreen')).hide())
+  if (!zvHelper.isNativeShellPresent()) return
+  import('@capacitor/splash-screen')
+    .then(({ SplashScreen }) => SplashScreen.hide())
     .catch((error) => zvRemoteLogger.error('splashScreen: Error hiding it', error))
 }
 

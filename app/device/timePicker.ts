@@ -1,25 +1,22 @@
-import { zvHelper } from '@/shell/config'
+import dayjs from 'dayjs'
+import { pluginsOf } from './plugin'
 
 interface TimePickerTexts {
-  title: string
   done: string
   cancel: string
 }
-interface PickerPlugin {
-  present(options: object): Promise<{ value: string }>
-}
 
-let picker: PickerPlugin | undefined
+/** The plugin takes and gives what clocks show here, whatever zone its usual format names. */
+const [OURS, PLUGINS] = ['YYYY-MM-DDTHH:mm', "yyyy-MM-dd'T'HH:mm"]
 
 /** The device's own way to choose a time of day; gives nothing when the user changes their mind. */
-async function pick(time: Date, locale: string, { title, done, cancel }: TimePickerTexts): Promise<Date | undefined> {
-  if (!zvHelper.isNativeShellPresent()) throw new Error('A browser has no time picker of its own')
-  const { registerPlugin } = await import('@capacitor/core')
-  picker ??= registerPlugin<PickerPlugin>('DatetimePicker')
-  const texts = { title, doneButtonText: done, cancelButtonText: cancel }
+async function pick(time: Date, locale: string, { done, cancel }: TimePickerTexts): Promise<Date | undefined> {
+  const options = { format: PLUGINS, locale, doneButtonText: done, cancelButtonText: cancel }
   try {
-    const { value } = await picker.present({ mode: 'time', value: time.toISOString(), locale, ...texts })
-    return new Date(value)
+    return await pluginsOf(() => import('@capawesome-team/capacitor-datetime-picker'))(async ({ DatetimePicker }) => {
+      const value = dayjs(time).format(OURS)
+      return new Date((await DatetimePicker.present({ mode: 'time', value, ...options })).value)
+    })
   } catch (error) {
     if (['canceled', 'dismissed'].includes((error as { code?: string }).code ?? '')) return undefined
     throw error

@@ -14,7 +14,7 @@ const LIFETIME = 3600 * 1000
 
 interface Reset {
   userId: Id
-  sentTo?: string
+  sentTo: string
   confirmationId: string
   madeAt: Ms
 }
@@ -22,9 +22,10 @@ interface Reset {
 /** Requested resets by code, one for each user. The code leads to the confirmation id, and that one to the new password. */
 const resetsOf = ownRecords('passwordResets', () => new Map<string, Reset>())
 
-export function addReset(tenant: Tenant, userId: Id, sentTo?: string, code = newCode()) {
+function addReset(tenant: Tenant, userId: Id, sentTo: string) {
   const resets = resetsOf(tenant)
   for (const [former, reset] of resets) if (reset.userId === userId) resets.delete(former)
+  const code = newCode()
   resets.set(code, { userId, sentTo, confirmationId: secretId(), madeAt: now() })
   return code
 }

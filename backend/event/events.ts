@@ -5,7 +5,7 @@ import type { User } from '@/user/data/User'
 import { nextChange } from '../document/feeds'
 import { findFile } from '../document/files'
 import { isMember, mayMakeEvents } from '../frame/membership'
-import { ownRecords, touch, type Tenant } from '../frame/tenant'
+import { now, ownRecords, touch, type Tenant } from '../frame/tenant'
 import { onChangedMembers } from '../group/memberChanges'
 import { endOf, type Span } from './dates'
 
@@ -83,6 +83,9 @@ export const renewPolls = (tenant: Tenant) =>
       if (event.groupId === groupId && event.state === 'VOTE' && !event.archived) touchEvent(tenant, event)
   })
 
+export const isVoteOver = ({ reminder: { voteTimeLimit } }: StoredEvent) =>
+  voteTimeLimit !== undefined && Date.parse(voteTimeLimit) < now()
+
 /** The record as one user sees it. */
 export function eventFor(tenant: Tenant, { id: userId }: User, event: StoredEvent): EventRecord {
   const {
@@ -96,7 +99,7 @@ export function eventFor(tenant: Tenant, { id: userId }: User, event: StoredEven
     ...common
   } = event
   const [dates, places] = [countedIn(tenant, event, allDates), countedIn(tenant, event, allPlaces)]
-  const isOpen = event.state === 'VOTE'
+  const isOpen = event.state === 'VOTE' && !isVoteOver(event)
   const waitsForVote = (choices: Choice[]) => isOpen && choices.some(({ votes }) => !votes.has(userId))
   const answersOf = [...answers].map(([participant, answer]) => ({ userId: participant, ...answer }))
   return {

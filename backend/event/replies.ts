@@ -2,18 +2,15 @@ import type { ParticipationState, UserParticipation } from '@/event/data/Event'
 import type { Id } from '@/shell/records'
 import { refuse } from '../frame/call'
 import { membersOf } from '../frame/membership'
-import { now, type Tenant } from '../frame/tenant'
+import type { Tenant } from '../frame/tenant'
 import { announceReply } from './announce'
-import { touchEvent, type StoredEvent } from './events'
+import { isVoteOver, touchEvent, type StoredEvent } from './events'
 
 /** Refuses a reply to an event that can't be answered any more, or not yet. */
 export function checkIsOpen(event: StoredEvent, state: StoredEvent['state']) {
   if (event.state !== state) refuse(409, state === 'VOTE' ? 'the poll is closed' : 'there is no date yet')
   if (!event.published || event.canceled || event.archived) refuse(400, 'the event is not open')
 }
-
-export const isVoteOver = ({ reminder: { voteTimeLimit } }: StoredEvent) =>
-  voteTimeLimit !== undefined && Date.parse(voteTimeLimit) < now()
 
 /** Says yes to the named choices of a poll, and no to all others. */
 export function vote(tenant: Tenant, event: StoredEvent, userId: Id, yes: { dates: Id[]; places: Id[] }) {

@@ -89,9 +89,12 @@ const sharedOf = ownParts((tenant): { codes: Codes; records: ReadonlyMap<Id, Sha
 export const addRights = (tenant: Tenant, codes: Codes, records: ReadonlyMap<Id, Shared>) =>
   void sharedOf(tenant).push({ codes, records })
 
-/** What the user's token says: roles, and the rights for every record that has owners, authors or readers. */
+/**
+ * What the user's token says: roles, and the rights for every record that has owners, authors or readers. Those of mere
+ * readers come first, beginning with members of groups: clients need them least.
+ */
 export function claimsOf(tenant: Tenant, user: User): Claims {
-  const permissions: string[] = []
+  const [reading, writing]: [string[], string[]] = [[], []]
   for (const { codes, records } of sharedOf(tenant))
     for (const {
       id,
@@ -101,11 +104,13 @@ export function claimsOf(tenant: Tenant, user: User): Claims {
       activeInInternalArea,
     } of records.values()) {
       if (activeInInternalArea === false) continue // clients look anew when a right comes or goes
-      const held = [ownerRestriction, authorRestriction, readerRestriction].map((role) => isIn(tenant, role, user))
-      permissions.push(...codes.flatMap((code, index) => (code && held[index] ? [`${code}#${id}`] : [])))
+      const [owner, author, reader] = codes
+      if (owner && isIn(tenant, ownerRestriction, user)) writing.push(`${owner}#${id}`)
+      if (author && isIn(tenant, authorRestriction, user)) writing.push(`${author}#${id}`)
+      if (isIn(tenant, readerRestriction, user)) reading.push(`${reader}#${id}`)
     }
   const roles = [...(user.admin ? ['ADMIN'] : []), ...(user.superior ? ['SUPERIOR'] : [])]
-  return { id: user.id, alias: user.alias ?? '', roles, permissions }
+  return { id: user.id, alias: user.alias ?? '', roles, permissions: [...reading, ...writing] }
 }
 
 const rolesOf = (each: Shared) => [each.ownerRestriction, each.authorRestriction, each.readerRestriction]

@@ -33,8 +33,21 @@ const issuerOf = ownRecords('tokens', () => ({
   otherClaims: new Map<Id, Partial<Claims>>(),
 }))
 
-const claimsText = (tenant: Tenant, user: User) =>
-  JSON.stringify({ ...claimsOf(tenant, user), ...issuerOf(tenant).otherClaims.get(user.id) })
+/** What rights may take: browsers refuse an answer when all of its headers together are larger than 256 KB. */
+const ROOM = 240 * 1024
+
+/** The last of these rights, as many as a token has room for. */
+function fitting(permissions: string[]) {
+  let room = ROOM
+  // Each stands in quotation marks, in JSON inside of JSON, of which three characters become four.
+  const lastLeftOut = permissions.findLastIndex(({ length }) => (room -= ((length + 5) * 4) / 3) < 0)
+  return permissions.slice(lastLeftOut + 1)
+}
+
+function claimsText(tenant: Tenant, user: User) {
+  const claims = { ...claimsOf(tenant, user), ...issuerOf(tenant).otherClaims.get(user.id) }
+  return JSON.stringify({ ...claims, permissions: fitting(claims.permissions) })
+}
 
 const encode = (value: object) => Buffer.from(JSON.stringify(value)).toString('base64url')
 const head = encode({ alg: 'HS256', typ: 'JWT' })

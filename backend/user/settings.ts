@@ -117,7 +117,10 @@ settings.put('/:userId/tos', async (call) => {
 settings.put('/:userId/devicetoken', async (call) => {
   const { deviceId, tokenId, type, beta } = await bodyOf(call)
   if (!textOf(deviceId) || !textOf(tokenId)) refuse(400, 'device and token are needed')
-  own(call).mine.devices.set(textOf(deviceId), { tokenId: textOf(tokenId), type: textOf(type), beta: beta === true })
+  const { tenant, mine } = own(call)
+  // Who has left without a network is still named here: a device gets the news of one person.
+  for (const { devices } of allSettings(tenant).values()) devices.delete(textOf(deviceId))
+  mine.devices.set(textOf(deviceId), { tokenId: textOf(tokenId), type: textOf(type), beta: beta === true })
   return call.body(null, 204)
 })
 

@@ -16,6 +16,8 @@ const state = reactive({ isCovered: false, asksPassword: false })
 let locks = 0
 let isLocked = false
 let isAway = false
+/** Android: the user has left the app since the last question was put, which ends that only at the return. */
+let hasGone = false
 let passwordAskedAt = 0
 let answerPassword = (_isRight: boolean) => {}
 let comeBack = () => {}
@@ -43,6 +45,7 @@ async function lock() {
   if (zvHelper.isNativeShellPresent()) splashScreen.hide()
   let ask = askDevice
   while (!isOver()) {
+    hasGone = false
     const isRecognised = await ask()
     const hasStayed = await isBackSoon()
     if (isOver()) return
@@ -50,7 +53,7 @@ async function lock() {
       lockSettings.noteTime()
       return open()
     }
-    ask = hasStayed && ask === askDevice ? askPassword : askDevice
+    ask = hasStayed && !hasGone && ask === askDevice ? askPassword : askDevice
   }
 }
 
@@ -102,6 +105,7 @@ async function start() {
   watch(() => state.isCovered, ZvUpdateService.setLocked, { flush: 'sync', immediate: true })
   // The device's own events: the lock works without a network, too.
   document.addEventListener('pause', leave)
+  document.addEventListener('gone', () => (hasGone = true))
   document.addEventListener('resume', enter)
   document.addEventListener('active', enter)
   ZvUpdateService.onStartup('screen-lock', check)

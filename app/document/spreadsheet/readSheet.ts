@@ -1,8 +1,8 @@
 import { read, utils, type CellObject, type WorkSheet } from '@e965/xlsx'
+import { givenText } from '@/ui/utilities/visibleText'
 import { EMPTY, type SheetReadResult } from './sheet'
 import { textIn } from './textIn'
 import { readTextTable } from './textTable'
-import { givenText } from '@/ui/utilities/visibleText'
 
 const DATE = 'yyyy-mm-dd;@'
 /** The library takes pictures for text. */

@@ -179,6 +179,15 @@ it('the late answer to an own change undoes nothing that others have done since'
   expect(find('e3').event).toMatchObject({ ...changes, userParticipation: { participationState: 'JOIN' } })
 })
 
+it('a poll waits for votes until its time is over', async () => {
+  const { find, lookAtClock } = await openBrowser('tom')
+  expect(find('e1').needsUsersVote).toBe(true)
+  vi.setSystemTime(Date.parse(find('e1').event.reminder.voteTimeLimit!) + 1000)
+  lookAtClock()
+  vi.useRealTimers()
+  expect(find('e1').needsUsersVote).toBe(false)
+})
+
 it('past events move to the archive and stay the same object for whoever reads them', async () => {
   const { events, find, lookAtClock } = await openBrowser('mara')
   await events.getArchivedEvents({ group })

@@ -3,7 +3,7 @@ import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import type { Iso } from '@/shell/records'
 import { dateInfosOf, initPossibleEventDates } from '@/ui/date-choice/possibleEventDates'
 import { completeEnd, createRealDate } from '@/ui/date-choice/serverDates'
-import type { EditedEvent, EventReminder, EventWrapper, PossibleLocation } from './Event'
+import type { EditedEvent, Event, EventReminder, EventWrapper, PossibleLocation } from './Event'
 import { getParticipationInfos } from './participation'
 
 /** Fills in everything that screens show of an event beside what the server sends. */
@@ -48,13 +48,17 @@ function initReminder(reminder?: EventReminder) {
 
 const asUtc = (date?: Iso) => (!date || /(Z|\+0000)$/.test(date) ? date : `${date}Z`)
 
+const isVoteOver = ({ reminder }: Event) =>
+  Boolean(reminder?.voteTimeLimit) && Date.parse(reminder.voteTimeLimit!) < Date.now()
+
 /** Finds out whether the event asks something of the user. */
 function initEventWrapper(wrapper: EventWrapper) {
   const { event } = wrapper
   const isOpen = event.published && !event.archived && !event.canceled
   const isPoll = event.state === 'VOTE'
   const others = event.otherUserParticipation ?? []
-  wrapper.needsUsersVote = isOpen && isPoll && (event.userHasToVoteForDates || event.userHasToVoteForLocations)
+  wrapper.needsUsersVote =
+    isOpen && isPoll && !isVoteOver(event) && (event.userHasToVoteForDates || event.userHasToVoteForLocations)
   wrapper.needsUsersParticipationDecision = isOpen && !isPoll && !event.userParticipation?.participationState
   wrapper.oneOtherIsGoing = !isPoll && others.length === 1 && others[0]!.participationState === 'JOIN'
 }
@@ -67,6 +71,7 @@ export const EventService = {
   initEvent,
   initDates,
   initEventWrapper,
+  isVoteOver,
   getParticipationInfos,
   sortPossibleLocations,
 }

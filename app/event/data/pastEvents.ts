@@ -21,9 +21,9 @@ function deriveAll() {
 function look() {
   if (day !== new Date().toDateString()) deriveAll()
   const now = new Date().toISOString()
-  const over = Object.values(eventStore.events)
-    .flat()
-    .filter(({ event }) => event.latestDate! < now && !askedFor.has(event.id))
+  const upcoming = Object.values(eventStore.events).flat()
+  for (const wrapper of upcoming) if (wrapper.needsUsersVote) EventService.initEventWrapper(wrapper)
+  const over = upcoming.filter(({ event }) => event.latestDate! < now && !askedFor.has(event.id))
   for (const { event } of over) askedFor.add(event.id)
   if (over.length) void eventLoading.refreshEvents()
 }

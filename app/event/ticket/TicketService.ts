@@ -84,7 +84,6 @@ async function scanQrCodeAndCheckIn(group: { id: Id }, eventId: Id) {
 }
 
 export const TicketService = {
-  /** Only devices have a scanner. */
-  canScan: qrScanner.mayBeThere,
+  canScan: qrScanner.isAvailable,
   scanQrCodeAndCheckIn,
 }

@@ -101,6 +101,10 @@ it('keeps what was chosen when the deadline has passed or the server is in troub
   expect(closeModal).not.toHaveBeenCalled()
   await vote()
   expect(await votesOf('u4')).toEqual(['e1d1', 'e1p1'])
+
+  await setDeadline('2020-01-01T10:00:00.000Z')
+  await EventCacheService.load({ id: 'g1' }, 'e1')
+  expect((await openPoll('tom')).mode.value).toBe('read')
 })
 
 it('neither a vote nor the end of a poll counts for a date that was moved meanwhile, of which nothing has told', async () => {

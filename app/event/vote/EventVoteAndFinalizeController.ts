@@ -14,6 +14,7 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 import type { VisibleUser } from '@/user/data/userDirectory'
 import type { Event, EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
+import { EventService } from '../data/EventService'
 import { newNotice } from '../edit/askAndNotify'
 import { ZvEditEventService } from '../edit/ZvEditEventService'
 import { keepVotes } from './keepVotes'
@@ -43,17 +44,19 @@ export function useEventVoteAndFinalizeController(
   const dates = useBallot(() => optionsOf(event.value.possibleEventDates), myId)
   const locations = useBallot(() => optionsOf(event.value.possibleLocations), myId)
   const calendar = useVoteCalendar(() => dates.options)
+  /** When the time ends later, what was chosen stays until its user closes the dialog: they can ask for more. */
+  const isOver = !isFinalizeEventMode && EventService.isVoteOver(eventWrapper.event)
   const mode = computed(() => {
-    if (event.value.archived) return 'read'
+    if (event.value.archived || isOver) return 'read'
     return isFinalizeEventMode ? 'select' : 'vote'
   })
 
   const onlyLocation = locations.options.length === 1 ? locations.options[0]!.id : undefined
-  if (onlyLocation) {
+  if (onlyLocation && mode.value !== 'read') {
     locations.choices[onlyLocation] ??= true
     if (isFinalizeEventMode) locations.selectedId = onlyLocation
   }
-  if (!isFinalizeEventMode) keepVotes(event.value.id, { dates, locations })
+  if (mode.value === 'vote') keepVotes(event.value.id, { dates, locations })
 
   const members = shallowRef<{ me: VisibleUser; others: VisibleUser[] }>()
 

@@ -3,6 +3,7 @@ import type { Id } from '@/shell/records'
 import { createRealDate, isAllDay, isSameDay } from '@/ui/date-choice/serverDates'
 import type { Event } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
+import { EventService } from '../data/EventService'
 
 /** What has happened to a poll while somebody had it on screen. */
 export type PollNews = 'options_changed' | 'time_is_over' | 'poll_closed' | 'poll_over' | 'poll_gone'
@@ -30,8 +31,7 @@ function findNews(shown: Event, now: Event | undefined): PollNews | undefined {
   if (now.state !== 'VOTE') return 'poll_closed'
   if (now.canceled || now.archived) return 'poll_over'
   if (hasOtherOptions(shown, now)) return 'options_changed'
-  const { voteTimeLimit } = now.reminder
-  return voteTimeLimit && Date.parse(voteTimeLimit) < Date.now() ? 'time_is_over' : undefined
+  return EventService.isVoteOver(now) ? 'time_is_over' : undefined
 }
 
 /** Looks why the server has refused something; nothing when that tells no more than the failure itself. */

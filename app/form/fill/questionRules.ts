@@ -1,7 +1,7 @@
+import { visibleText } from '@/ui/utilities/visibleText'
 import { hasAnswer } from '../data/answers'
 import type { FormInstance, FormItem } from '../data/Form'
 import { chosenColumn, controlName } from '../question/answering'
-import { visibleText } from '@/ui/utilities/visibleText'
 
 type Stage = Pick<FormInstance, 'flowState' | 'assignedToMe'>
 

@@ -63,7 +63,7 @@ const logClearing = (error: unknown) => zvRemoteLogger.error('PushNotificationSe
 async function start() {
   try {
     await devicePush.listen({
-      registered: (token) => void pushRegistration.upload(token),
+      registered: pushRegistration.take,
       failed: (reason) => zvRemoteLogger.error(`PushNotificationService: No registration: ${reason}`),
       received: (data) => deliver(data, false),
       tapped: (data) => deliver(data, true),

@@ -14,7 +14,9 @@ const DEVICE_ID = 'pushDeviceId'
 /** What the server knows of this device: for whom, and where notifications reach it. */
 const UPLOADED = 'uploadedPushToken'
 
-/** Set while somebody has left, and the device still gets what is meant for that user. */
+/** The address that the system has given to this device. */
+const ADDRESS = 'pushToken'
+/** The one that still gets what is meant for somebody who has left. */
 const MUST_END = 'pushMustEnd'
 
 /** One step after the other: a sign-in that follows at once must not lose its registration to the sign-out. */
@@ -24,11 +26,14 @@ const then = (step: () => Promise<unknown>) =>
     .then(step)
     .catch((error) => zvRemoteLogger.error('PushRegistration: Error registering or unregistering', error)))
 
-/** Ends the registration. Without a network the system may refuse; then it is tried again. */
+/**
+ * Ends the registration of whoever has left. Android always says yes and does it later, without a network never: there it
+ * has ended once the device gets another address.
+ */
 async function end() {
   if (!zvStorage.p[MUST_END]) return
   await devicePush.unregister()
-  zvStorage.set(MUST_END, undefined)
+  if (!Config.OS.isAndroid) zvStorage.set(MUST_END, undefined)
 }
 
 const ensure = () =>
@@ -36,6 +41,14 @@ const ensure = () =>
     await end()
     if (UserService.signedIn()) await devicePush.register()
   })
+
+/** An address that is about to go is nobody's any more. */
+function take(token: string) {
+  if (zvStorage.p[MUST_END] === token) return void setTimeout(ensure, TRIES_AGAIN)
+  zvStorage.set(MUST_END, undefined)
+  zvStorage.set(ADDRESS, token)
+  void upload(token)
+}
 
 async function deviceId() {
   const known = await ZvNonvolatileStorage.getItemNonVolatile<string>(DEVICE_ID)
@@ -79,7 +92,7 @@ function remove() {
       reportFailure(error, 'PushRegistration: Error telling the server that the user has left this device'),
     )
   }
-  zvStorage.set(MUST_END, true)
+  zvStorage.set(MUST_END, zvStorage.p[ADDRESS])
   void then(end)
   void then(devicePush.clearAll)
   return Promise.resolve()
@@ -94,4 +107,4 @@ function start() {
 }
 
 /** The device's registration for push notifications, which lasts as long as the user is signed in. */
-export const pushRegistration = { start, upload }
+export const pushRegistration = { start, take }

@@ -30,6 +30,7 @@ export function isUnclear(column: UserImportColumn, table: UserImportTable) {
 export function checkColumns(table: UserImportTable) {
   const { cols, possibleFields, data } = table
   const id = cols.find(({ matched }) => matched?.type === 'ID')?.fieldId
+  const taken = new Set(cols.map(({ matched }) => matched?.value))
   const actionTitles = possibleFields.find(({ type }) => type === 'ACTION')!.searchValues
   const says = (kind: string, reason: string) => `${t(`users.label.${kind}`)}: ${t(`users.label.${kind}.${reason}`)}`
   for (const column of cols) {
@@ -45,8 +46,8 @@ export function checkColumns(table: UserImportTable) {
       const names = entries.map(({ valueFromImport }) => valueFromImport)
       if (names.length) warnings.push([`${t(`users.label.mapping_warnings.${reason}`)}:`, ...names].join(' '))
     }
-    if (!matched?.value && isUnclear(column, table))
-      warnings.push(t('users.label.mapping_warnings.several_with_this_name'))
+    const isLeftOut = !matched?.value && fieldsNamed(column, table).some(({ value }) => !taken.has(value))
+    if (isLeftOut && isUnclear(column, table)) warnings.push(t('users.label.mapping_warnings.several_with_this_name'))
     for (const restriction of restrictions) {
       if (restriction === 'RESTRICTION_ONLY_ACTION_VALUES_ALLOWED') {
         const value = invalidAction(column, data)

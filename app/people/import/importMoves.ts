@@ -13,8 +13,10 @@ const isOnScreen = () => String(router.currentRoute.value.name).startsWith(LIST)
 /** The steps of an import are one place in the app's history: "back" leads to the list, where the draft waits. */
 export const importMoves = {
   enter: (number: 1 | 2, importId?: Id) => NavigationService.navigateInAppAdminRealm(step(number), paramsOf(importId)),
+  /** Not from the list: whoever has gone back to it while a file was sent finds the draft there. */
   async toStep(number: 1 | 2 | 3, importId?: Id) {
-    if (isOnScreen()) await NavigationService.navigate(step(number), paramsOf(importId))
+    if (isOnScreen() && router.currentRoute.value.name !== LIST)
+      await NavigationService.navigate(step(number), paramsOf(importId))
   },
   toList() {
     for (const number of [1, 2] as const) navigationHistory.remove(step(number))

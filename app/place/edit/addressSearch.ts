@@ -1,8 +1,8 @@
 import { reactive, watch } from 'vue'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { mapProvider, type Position } from '@/ui/map/mapProvider'
-import type { MapEntryInfo } from '../data/Map'
 import { visibleText } from '@/ui/utilities/visibleText'
+import type { MapEntryInfo } from '../data/Map'
 
 /** What a location says in one language. Where it lies is only known once its address has been found. */
 export type EditedInfo = Omit<MapEntryInfo, keyof Position> & Partial<Position>

@@ -22,12 +22,11 @@ const END = 'events.timepicker.set_end_time'
 /** Opens the device's time picker; gives nothing when the user changes their mind. */
 async function showDatePicker({ hour, minute }: TimeOfDay, titleKey: string): Promise<TimeOfDay | undefined> {
   await zvPlatformReady()
-  const title = t(titleKey)
   const time = new Date()
   time.setHours(hour, minute, 0, 0)
   // The language alone would leave the form of the time to the device's region.
   const locale = ZvLanguageService.is24Hour() ? 'de-DE' : 'en-US'
-  const picked = await timePicker.pick(time, locale, { title, done: title, cancel: t('common.button.cancel') })
+  const picked = await timePicker.pick(time, locale, { done: t(titleKey), cancel: t('common.button.cancel') })
   return picked && { hour: picked.getHours(), minute: picked.getMinutes() }
 }
 

@@ -1,9 +1,16 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
-import { Config } from '@/shell/config'
+import { Config, zvHelper } from '@/shell/config'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { ZvModalService } from '../modal/ZvModalService'
 import { deviceCalendar } from './deviceCalendar'
 import { ZvNativeCalendarService } from './ZvNativeCalendarService'
+
+vi.mock('@ebarooni/capacitor-calendar', async (load) => ({
+  ...(await load<typeof import('@ebarooni/capacitor-calendar')>()),
+  get CapacitorCalendar() {
+    return plugin
+  },
+}))
 
 /** A calendar of a device, in memory. */
 let entries: any[]
@@ -46,7 +53,7 @@ const entry = (title: string, start: Date, end: Date, isAllDay = false) => ({
 
 beforeEach(async () => {
   vi.stubEnv('TZ', 'Europe/Berlin')
-  vi.stubGlobal('deviceStandIns', { CapacitorCalendar: plugin })
+  vi.spyOn(zvHelper, 'isNativeShellPresent').mockReturnValue(true)
   vi.useFakeTimers({ now: on(4, 12), toFake: ['Date'] })
   await ZvLanguageService.setLanguage('en')
   entries = []
@@ -55,7 +62,7 @@ beforeEach(async () => {
 afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllEnvs()
-  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
   Config.OS.isAndroid = false
 })
 
@@ -130,7 +137,7 @@ it('is there on devices only, and silent without a permission', async () => {
   const event = { id: 'e1', name: 'A', start: on(9), end: on(10) }
   expect(await ZvNativeCalendarService.findEntry('e1', event)).toBeUndefined()
   await expect(ZvNativeCalendarService.createOrModifyEntry(event)).rejects.toThrow('No access')
-  vi.unstubAllGlobals()
+  vi.mocked(zvHelper.isNativeShellPresent).mockReturnValue(false)
   ZvNativeCalendarService.start()
   expect(deviceCalendar.service).toBeUndefined()
 })

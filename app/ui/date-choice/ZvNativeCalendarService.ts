@@ -1,4 +1,5 @@
 import { calendar, type CalendarEntry, type NewCalendarEntry } from '@/device/calendar'
+import { zvHelper } from '@/shell/config'
 import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvPromiseSequentialService } from '@/shell/update/ZvPromiseSequentialService'
@@ -122,7 +123,7 @@ async function deleteEntry(eventId: Id, period: Period, entryId?: string) {
 /** The user's own calendar on the device. */
 export const ZvNativeCalendarService = {
   start() {
-    if (calendar.mayBeThere()) deviceCalendar.service = ZvNativeCalendarService
+    if (zvHelper.isNativeShellPresent()) deviceCalendar.service = ZvNativeCalendarService
   },
   requestReadPermission: requestPermission,
   requestWritePermission: requestPermission,

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { timePicker } from '@/device/timePicker'
+import { DatetimePicker } from '@capawesome-team/capacitor-datetime-picker'
 import { zvHelper } from '@/shell/config'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { ZvModalService } from '../modal/ZvModalService'
@@ -14,6 +14,10 @@ import {
 } from './serverDates'
 import { ZvAddDateService } from './ZvAddDateService'
 import { ZvAddTimeService } from './ZvAddTimeService'
+
+vi.mock('@capawesome-team/capacitor-datetime-picker', () => ({
+  DatetimePicker: { present: vi.fn<typeof DatetimePicker.present>() },
+}))
 
 beforeEach(() => void vi.stubEnv('TZ', 'Europe/Berlin'))
 afterEach(() => {
@@ -103,13 +107,18 @@ describe('days to vote on', () => {
 })
 
 describe('times from the device', () => {
+  /** The clock that the plugin shows stands at what `value` says, in no zone, and is turned by the user. */
   const picks = (hour?: number, minute = 0) =>
-    vi
-      .mocked(timePicker.pick)
-      .mockResolvedValueOnce(hour === undefined ? undefined : new Date(2026, 2, 5, hour, minute))
+    vi.mocked(DatetimePicker.present).mockImplementationOnce(async (options) => {
+      if (hour === undefined) throw Object.assign(new Error('The picker was canceled.'), { code: 'canceled' })
+      shown.push(options!.value!.slice(11, 16))
+      const time = [hour, minute].map((each) => String(each).padStart(2, '0')).join(':')
+      return { value: options!.value!.replace(/T\d\d:\d\d/, `T${time}`) }
+    })
+  const shown: string[] = []
   beforeEach(() => {
+    shown.length = 0
     vi.spyOn(zvHelper, 'isNativeShellPresent').mockReturnValue(true)
-    vi.spyOn(timePicker, 'pick')
   })
 
   test.each([
@@ -143,6 +152,7 @@ describe('times from the device', () => {
     picks(23)
     expect(await ZvAddTimeService.editStartTime(option, [option])).toBe('success')
     expect(option).toEqual({ date: on(5, 23), end: on(6, 1) })
+    expect(shown).toEqual(['10:00'])
 
     const other = { date: on(5, 10), end: on(5, 12) }
     picks(13, 30)
@@ -151,7 +161,7 @@ describe('times from the device', () => {
     picks(9)
     await ZvAddTimeService.editEndTime(other, [])
     expect(other.end).toEqual(on(6, 9))
-    vi.mocked(timePicker.pick).mockRejectedValueOnce(new Error('broken'))
+    vi.mocked(DatetimePicker.present).mockRejectedValueOnce(new Error('broken'))
     await expect(ZvAddTimeService.editStartTime(other, [])).rejects.toThrow('broken')
     expect(other).toEqual({ date: on(5, 10), end: on(6, 9) })
 

@@ -93,11 +93,9 @@ test('the keyboard leaves the page alone until a moment after the browser view o
 test('mails of a device go through its composer when it has one', async () => {
   Config.IsBuildTargetBrowser = false
   const canCompose = vi.spyOn(mail, 'canCompose').mockResolvedValue(true)
-  const compose = vi.spyOn(mail, 'compose').mockResolvedValue(true)
+  const compose = vi.spyOn(mail, 'compose').mockResolvedValue()
   const openLink = vi.spyOn(mail, 'openLinkOrFail').mockRejectedValue(new Error('No mail app'))
-  const success = vi.spyOn(NotificationFactory, 'success').mockReturnValue(undefined as never)
   const info = vi.spyOn(NotificationFactory, 'info').mockReturnValue(undefined as never)
-  const unexpected = vi.spyOn(NotificationFactory, 'unexpectedError').mockReturnValue(undefined)
   const send = () => ZvOpenUrlService.sendEmailTo('a@b.example', 'S', '<b>B</b>', ['data:image/png;base64,AA=='], 'B')
 
   await send()
@@ -107,17 +105,11 @@ test('mails of a device go through its composer when it has one', async () => {
     body: '<b>B</b>',
     attachments: ['data:image/png;base64,AA=='],
   })
-  expect(success).not.toHaveBeenCalled()
-  Config.OS.isIOS = true
-  await send()
-  expect(success).toHaveBeenCalledOnce()
+  expect(openLink).not.toHaveBeenCalled()
 
-  compose.mockRejectedValue(new Error('broken'))
+  compose.mockRejectedValue(new Error('No mail app'))
   await send()
-  expect(unexpected).toHaveBeenCalledOnce()
-
-  canCompose.mockResolvedValueOnce(false).mockRejectedValueOnce(new Error('No answer'))
-  await send()
+  canCompose.mockResolvedValueOnce(false)
   await send()
   expect(openLink.mock.calls).toEqual(Array(2).fill(['mailto:a@b.example?subject=S&body=B']))
   expect(info).toHaveBeenCalledTimes(2)

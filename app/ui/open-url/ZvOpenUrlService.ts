@@ -16,7 +16,6 @@ import {
   mailtoLink,
   normaliseUrl,
 } from './addresses'
-import { reportFailure } from '../modal/reportFailure'
 
 const NAME = 'ZvOpenUrlService'
 /** The page settles before the keyboard may move it again, in milliseconds. */
@@ -63,14 +62,15 @@ async function sendEmailTo(
   const link = mailtoLink(recipient, subject, plainBody)
   if (Config.IsBuildTargetBrowser) return mail.openLink(link)
   ZvKeyboardService.closeKeyboard()
-  if (!(await mail.canCompose().catch(() => false))) return openMailApp(link, recipient)
+  const to = recipient ? [recipient] : []
   try {
-    const to = recipient ? [recipient] : []
-    const isSent = await mail.compose({ to, subject: subject ?? '', body: htmlBody ?? '', attachments })
-    if (isSent && Config.OS.isIOS) NotificationFactory.success(t('common.notification.body.send_email_success'))
+    if (await mail.canCompose())
+      return await mail.compose({ to, subject: subject ?? '', body: htmlBody ?? '', attachments })
   } catch (error) {
-    reportFailure(error, 'ZvOpenUrlService: Error sending a mail', { tell: true })
+    // Android finds out only now that it has no mail app.
+    zvRemoteLogger.error('ZvOpenUrlService: Error writing a mail', error)
   }
+  await openMailApp(link, recipient)
 }
 
 async function openMailApp(link: string, emailAddress = '') {

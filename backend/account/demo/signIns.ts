@@ -1,6 +1,5 @@
 import type { DemoOptions } from '../../frame/demoOptions'
 import type { Tenant } from '../../frame/tenant'
-import { addReset } from '../passwordReset'
 import { hashPassword, lockSignIn, setPasswordHash } from '../passwords'
 
 /** One password for all who have registered, hashed once; single users may have their own. */
@@ -12,9 +11,8 @@ export function setPasswords(tenant: Tenant, { password = '', passwords = {} }: 
   }
 }
 
-/** Besides the passwords: somebody who has asked for a new one, and a locked account. */
+/** Besides the passwords: a locked account. */
 export function addSignIns(tenant: Tenant, options: DemoOptions) {
   setPasswords(tenant, options)
-  addReset(tenant, 'u4', tenant.users.get('u4')!.username, 'RESET1')
   lockSignIn(tenant, 'u12')
 }

@@ -2,8 +2,8 @@ import type { User } from '@/user/data/User'
 import { isMember } from '../../frame/membership'
 import { isServed } from '../../frame/socket'
 import type { Tenant } from '../../frame/tenant'
-import { allEvents, type StoredEvent } from '../events'
-import { answer, isVoteOver, vote } from '../replies'
+import { allEvents, isVoteOver, type StoredEvent } from '../events'
+import { answer, vote } from '../replies'
 
 const LIFE_EVERY = 60_000
 const MEMBERS = ['u2', 'u5', 'u3', 'u1']

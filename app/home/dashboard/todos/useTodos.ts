@@ -31,13 +31,15 @@ export function useTodos() {
   const refreshDocuments = () => void documentLoads.joinNext()
 
   const assigned = (type: FormType) => FormCacheService.getFormAssignments().filter(({ form }) => form.type === type)
-  const events = computed(() => {
-    const groupIds = new Set(GroupCacheService.getGroupWrappers().map(({ group }) => group.id))
-    return EventCacheService.getAllUpcomingAndCanceledEventWrappers().filter(
-      ({ event, needsUsersVote, needsUsersParticipationDecision }) =>
-        (needsUsersVote || needsUsersParticipationDecision) && groupIds.has(event.groupId),
-    )
-  })
+  const isOfGroupInUse = ({ event }: EventWrapper) => {
+    const group = GroupCacheService.getGroupWrapper(event.groupId)
+    return group !== undefined && GroupCacheService.isInUse(group)
+  }
+  const events = computed(() =>
+    EventCacheService.getAllUpcomingAndCanceledEventWrappers().filter(
+      (wrapper) => (wrapper.needsUsersVote || wrapper.needsUsersParticipationDecision) && isOfGroupInUse(wrapper),
+    ),
+  )
 
   function refresh() {
     refreshDocuments()
