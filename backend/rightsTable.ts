@@ -185,13 +185,14 @@ export const table = [
   ...part({ templateId: 't7', refId: 's7' })`
     401 ok  ok  ok   GET flow/form/template/:templateId/multiple/:refId
     401 400 400 ok   GET flow/form/template/:templateId/multiple/:refId/export`,
-  ...part({ type: 'form', flowType: 'LEVEL_ONE' })`
+  ...part({ type: 'form', flowType: 'LEVEL_ONE', templateOrders: [] })`
     401 400 400 ok   POST flow/template
     401 400 400 ok   PUT flow/template/{order,:templateId}
     401 400 400 ok   DELETE flow/template/:templateId`,
 
   // Personal documents of somebody else, which Mara sends
   ...part({
+    dispatchDefinitionOrders: [],
     galleryId: 'pd3',
     definitionId: 'dd1',
     dispatchDefinitionId: 'dd1',
@@ -295,6 +296,7 @@ export const table = [
 
   // The organisation
   ...part({
+    profileFieldOrders: [],
     id: 9,
     pictureId: 'contact',
     type: 'text',
