@@ -1,5 +1,6 @@
 import { toRaw } from 'vue'
 import type { Id } from '@/shell/records'
+import { keptFiles } from '@/document/upload/keptFiles'
 import { appEvents } from '@/shell/events'
 import { writtenWords } from '@/shell/session/writtenWords'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -48,6 +49,7 @@ function confirm(
   Object.assign(record, { id, content, creationDate, quote })
   files.delete(message)
   unsentMessages.remove(message)
+  if (message.addedDocuments?.length) void keptFiles.dropForgotten()
   messageDisplay.initMessage(groupId, message)
   const current = message.state?.state
   if (current !== 'received_from_websocket' && current !== 'deleting') enter(message, state)
