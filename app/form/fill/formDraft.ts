@@ -70,7 +70,7 @@ interface DraftOptions {
 }
 
 /** Drafts with work left, by their forms: who opens such a form again goes on with the same draft. */
-const unfinished = new Map<Id, { draft: FormDraft; hasLeft(): boolean; goOn(newest: FormInstance): void }>()
+const unfinished = new Map<Id, { draft: FormDraft; hasLeft(): boolean }>()
 
 /** What a visitor has written and not sent: the start page forgets the screens that were open, but not their words. */
 export const findUnsentForm = (templateId: Id) =>
@@ -83,7 +83,7 @@ export const findUnsentForm = (templateId: Id) =>
 export function openFormDraft(source: FormInstance, { isPublic = false }: DraftOptions = {}): FormDraft {
   const open = unfinished.get(source.id)
   if (open && !open.hasLeft()) {
-    if (source.histories.length > open.draft.form.histories.length) open.goOn(source)
+    if (source.histories.length > open.draft.form.histories.length) void open.draft.catchUp()
     return open.draft
   }
 
@@ -139,7 +139,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     // The form stays on screen for a moment when a session ends by itself: what is typed then is kept too.
     if (isOver || (hasLeft() && UserService.signedIn())) return
     draft.isChanged = !is.deepEqual(content, saved)
-    if (draft.isChanged || draft.isSaving || draft.uploads) unfinished.set(form.id, { draft, hasLeft, goOn })
+    if (draft.isChanged || draft.isSaving || draft.uploads) unfinished.set(form.id, { draft, hasLeft })
     else unfinished.delete(form.id)
     if (canKeep) keptIn(form.flowState).keep(content, saved, saved)
   }
@@ -189,6 +189,8 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   }
 
   async function seeWhatBecame() {
+    // A file that is on its way belongs to what was written.
+    if (draft.uploads) await new Promise((resolve) => watch(() => !draft.uploads, resolve, { once: true }))
     const newest = isOver ? undefined : await FormDataService.loadForm(form.id).catch(() => undefined)
     if (hasLeft()) return 'words'
     // Of a campaign or survey everybody has a form of their own by now: its sender keeps the editor with what was written.
@@ -271,6 +273,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   }
 
   async function send<Result>(step: () => Promise<Result | undefined>, isRejection = false) {
+    if (isLeftBehind) return void (await catchUp()) // tells it once more
     isHeld = true
     const [wasOver, { flowState }] = [isOver, form]
     try {
@@ -283,7 +286,9 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
         appEvents.send(ALREADY_SENT, { formId: form.id, isOverruled: isRejection !== (reached === 'CANCEL') })
       if (reached || (isOver && !wasOver) || form.flowState !== flowState) return undefined // the user is told
       const result = await step()
-      if (result !== undefined) finish()
+      if (result === undefined) return undefined
+      finish()
+      for (const stage of stages) keptIn(stage).forget(saved) // what was left over has been seen
       return result
     } catch (error) {
       if (canKeep && ServerErrorService.notFound(error)) finish()
