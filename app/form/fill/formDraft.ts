@@ -177,6 +177,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     const left = takeAlong(draft.form, written, before)
     if (!left.length) kept.forget(saved) // else they are there once more when the form is opened again
     draft.leftAnswers.push(...left)
+    draft.wasSaved = false
     changed()
   }
 
@@ -190,7 +191,8 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
 
   async function seeWhatBecame() {
     // A file that is on its way belongs to what was written.
-    if (draft.uploads) await new Promise((resolve) => watch(() => !draft.uploads, resolve, { once: true }))
+    if (draft.uploads)
+      await new Promise((arrived) => effectScope(true).run(() => watch(() => !draft.uploads, arrived, { once: true })))
     const newest = isOver ? undefined : await FormDataService.loadForm(form.id).catch(() => undefined)
     if (hasLeft()) return 'words'
     // Of a campaign or survey everybody has a form of their own by now: its sender keeps the editor with what was written.
@@ -243,8 +245,10 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   async function sendChanges() {
     draft.isSaving = true
     isRefused = false
+    let before = known
     try {
       if (!globalThis.document?.hidden) await askForNews() // a page that is left has time for one request
+      before = known
       const content = contentOf(draft.form)
       known = content // also when the answer gets lost
       known = contentOf((await FormCacheService.updateForm(draft.form)).form)
@@ -254,6 +258,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     } catch (error) {
       isRefused = ServerErrorService.badRequest(error)
       if ((error as Error).message === ALREADY_SENT) {
+        known = before
         await catchUp() // also when the form was closed, and nobody else tells
       } else if (ServerErrorService.notFound(error)) {
         finish()
