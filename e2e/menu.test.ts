@@ -61,6 +61,9 @@ test('on a phone the menu closes when something was chosen; a hidden chat comes 
   await page.getByRole('button', { name: 'Hide Chat' }).click()
   await chat.waitFor({ state: 'detached' })
   await hidden // a message before that would be hidden with the chat
+  await page.evaluate(() => (location.hash = '#/my-events'))
+  await page.getByText('In Chat Lindt, Mara').click()
+  await page.getByRole('dialog').getByText('Lunch').waitFor()
   await app.cause('act', { action: 'message', userId: 'u1', groupId: 'r1', content: 'Are you there?' })
   await page.reload()
   await page.locator('#header-burger-button').click()

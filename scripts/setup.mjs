@@ -4,7 +4,7 @@ import { createHash } from 'node:crypto'
 import { accessSync, constants, existsSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-const run = (command, args, env = {}) =>
+export const run = (command, args, env = {}) =>
   execFileSync(command, args, {
     stdio: 'inherit',
     shell: process.platform === 'win32',

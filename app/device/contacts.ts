@@ -1,3 +1,4 @@
+import { Config } from '@/shell/config'
 import { pluginsOf } from './plugin'
 
 interface DeviceContact {
@@ -19,7 +20,8 @@ const save = ({ familyName, note, workEmail, workPhone, webAddress }: DeviceCont
     await Contacts.createContact({
       contact: {
         name: { family: familyName },
-        note,
+        // Apple keeps notes from apps without a special permission: the whole entry would fail.
+        note: Config.OS.isIOS ? undefined : note,
         emails: workEmail ? [{ type: EmailType.Work, isPrimary: true, address: workEmail }] : [],
         phones: workPhone ? [{ type: PhoneType.Work, isPrimary: true, number: workPhone }] : [],
         urls: [webAddress],

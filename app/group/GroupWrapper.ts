@@ -32,6 +32,8 @@ interface GroupDocumentFields {
 /** A group with what the screens show of it. There is one such object per group; lists and screens hold the same one. */
 export interface GroupWrapper extends GroupBadgeFields, GroupEventFields, GroupDocumentFields {
   group: Group
+  /** A chat that the user has taken off the lists. Its events stay, and it opens where it is found. */
+  isHidden?: boolean
   /** In chats the names of the others; empty until they are known. */
   displayName: string
   /** This and the next five are for chats only. */

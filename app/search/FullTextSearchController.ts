@@ -42,6 +42,12 @@ function isEnabled(type: ContentType) {
 
 const nobody: FoundUsers = { allUsersFromServer: [], fullCount: 0, moreHitsAvailable: false }
 
+/** Hits in a chat that the user has hidden need it for its name, and to open: it isn't always held. */
+function loadGroupsOf({ messages, events }: FoundRecords) {
+  const groupIds = [...messages.map(({ groupId }) => groupId), ...events.map(({ event }) => event.groupId)]
+  for (const id of new Set(groupIds)) void GroupCacheService.getOrLoadGroupWrapper(id).catch(() => undefined) // logged there
+}
+
 /** Searches everything that people have written, and the people, for one text. */
 export function useFullTextSearchController(initialText = '') {
   const searchText = ref(initialText)
@@ -110,6 +116,7 @@ export function useFullTextSearchController(initialText = '') {
       const result = await FullTextSearchService.fullTextSearch(text)
       if (!isNewest()) return
       loaded.value = foundRecords(result)
+      loadGroupsOf(loaded.value)
       if (isFindingPeople.value) people.value = nobody // those are of the text before
       state.value = 'loaded'
       selectTab()

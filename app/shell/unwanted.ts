@@ -1,6 +1,6 @@
 import type { Id } from './records'
 
-/** Remembers what the user is leaving, hiding or deleting: nobody need tell then that it has gone. */
+/** Remembers what the user is leaving or deleting: nobody need tell then that it has gone. */
 export function createUnwanted() {
   const ids = new Set<Id>()
   async function during<Result>(id: Id, work: () => Promise<Result>): Promise<Result> {

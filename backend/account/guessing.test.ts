@@ -57,16 +57,18 @@ test('who guesses a password keeps neither the owner out nor the others at the s
   expect((await signIn('tom', PASSWORD)).status).toBe(204)
 })
 
-test('guesses at one password from many addresses have few tries in common', async () => {
+test('guesses at one password from many addresses get few tries, and keep out nobody who knows it', async () => {
   const { cookie } = await signIn('tom', PASSWORD)
   const statuses = []
-  for (const localAddress of addresses(70)) statuses.push((await signIn('tom', 'guess', { localAddress })).status)
-  expect(statuses.filter((status) => status === 401).length).toBeLessThanOrEqual(50)
-  expect([(await signIn('tom', PASSWORD)).status, (await signIn('tom', PASSWORD, { cookie })).status]).toEqual([
-    403, 204,
-  ])
+  for (let round = 0; round < 6; round++)
+    for (const localAddress of addresses(20))
+      statuses.push((await signIn('tom', `guess ${round}`, { localAddress })).status)
+  expect(statuses.filter((status) => status === 401).length).toBeLessThanOrEqual(20 * 3)
+  const senders = [{ localAddress: '127.1.0.0' }, { cookie }, { localAddress: '127.0.0.9' }]
+  const answers = await Promise.all(senders.map((sender) => signIn('tom', PASSWORD, sender)))
+  expect(answers.map(({ status }) => status)).toEqual([403, 204, 204])
   await pass(1)
-  expect((await signIn('tom', PASSWORD)).status).toBe(204)
+  expect((await signIn('tom', PASSWORD, senders[0])).status).toBe(204)
 })
 
 test('a code for a new password is the only one, ends after an hour and cannot be guessed', async () => {

@@ -23,13 +23,13 @@ const headingsOf = ({ languages }: Post): Multilingual =>
 export function addChannelFiles(tenant: Tenant, channel: Channel) {
   const holdersOf = ({ galleryId }: StoredFile) =>
     postsOfChannel(tenant, channel.id).filter((post) => filesOf(post).includes(galleryId))
+  const isPosted = (user: User, file: StoredFile) => holdersOf(file).some((post) => maySee(tenant, channel, user, post))
   addPlace(tenant, 'channel', channel.id, {
     get name() {
       return channel.names
     },
-    mayRead: (user, file) =>
-      isMember(tenant, channel, user) &&
-      (file.uploadBy === user.id || holdersOf(file).some((post) => maySee(tenant, channel, user, post))),
+    mayRead: (user, file) => isMember(tenant, channel, user) && (file.uploadBy === user.id || isPosted(user, file)),
+    isListed: isPosted,
     mayAdd: (user) => isMember(tenant, channel, user), // readers add files to their comments
     seesReaders: (user) => user.admin || isAuthor(tenant, channel, user),
     isPublic: (file) => holdersOf(file).some((post) => isPublicPost(post) && ownFiles(post).includes(file.galleryId)),

@@ -227,17 +227,12 @@ test.each<[string, (groupId: string) => Promise<unknown>]>([
   expect(await shown()).toEqual({ chat: true, notices: true })
 })
 
-test('the events of a chat are not told while it is hidden, and anew when it is back', async () => {
-  const feed = async (mark = '') => (await call('u4', 'GET', `event/v1/user/u4?lastUpdate=${mark}`)).body
-  const ofChat = async (mark?: string) =>
-    (await feed(mark)).userEventResponse.filter(({ groupId }: { groupId: string }) => groupId === 'r1')
-  const hide = () => call('u4', 'PUT', 'group/v1/r1/hide', { hide: true })
-  const { lastUpdate } = await feed()
-  await hide()
-  await send('u1', 'r1', 1, 'still there?')
-  expect(await ofChat(lastUpdate)).toMatchObject([{ name: 'Lunch' }])
-  await hide()
-  expect(await ofChat()).toEqual([])
+test('the events of a hidden chat stay', async () => {
+  await call('u4', 'PUT', 'group/v1/r1/hide', { hide: true })
+  const { userEventResponse } = (await call('u4', 'GET', 'event/v1/user/u4')).body
+  expect(userEventResponse.find(({ groupId }: { groupId: string }) => groupId === 'r1')).toMatchObject({
+    name: 'Lunch',
+  })
 })
 
 test('roles decide who changes members, and one owner always stays', async () => {

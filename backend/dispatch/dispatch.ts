@@ -8,7 +8,7 @@ import type { User } from '@/user/data/User'
 import { addPlace, removePlace, type DocumentPlace } from '../document/documents'
 import { dropFile } from '../document/files'
 import { NEVER } from '../frame/edits'
-import { isIn } from '../frame/rights'
+import { addWins, isIn, isNamed } from '../frame/rights'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { forgetTop, withdrawBadge } from '../notification/badges'
 import { userFor } from '../user/users'
@@ -88,6 +88,16 @@ export function storeDefinition(tenant: Tenant, definition: StoredDefinition) {
 
 /** Documents of an earlier run have their places again. */
 export function startDispatch(tenant: Tenant) {
+  addWins(
+    tenant,
+    (me, other) =>
+      allDefinitions(tenant).some(
+        ({ id, ownerRestriction }) => isNamed(tenant, ownerRestriction, other) && !maySend(tenant, me, id),
+      ) ||
+      [...dispatchOf(tenant).batches.values()].some(({ entries }) =>
+        [...entries.values()].some(({ state, userId }) => state === 'DELIVERED' && userId === other.id),
+      ),
+  )
   for (const definition of dispatchOf(tenant).definitions.values()) storeDefinition(tenant, definition)
 }
 

@@ -173,6 +173,17 @@ it('takes files into channels and forms, from visitors only where forms are publ
   expect((await load('u4', `template/t3/form/other/item/i1/gallery/${own.document.galleryId}`)).status).toBe(200)
 })
 
+test.each(['channel/c1/article', 'channel/c1/article/comment', 'group/g3/event'])(
+  'what was added to %s stands in no list before it is posted',
+  async (place) => {
+    const { document } = await upload('u4', `${place}/user/u4/multipart`, note())
+    const { data } = await call('u4', 'content/v1/search/document')
+    const listed = [...(data as ServerDocument[]).map(({ galleryId }) => galleryId), ...(await feed('u4')).ids]
+    expect(listed).toContain('gd1')
+    expect(listed).not.toContain(document.galleryId)
+  },
+)
+
 it('refuses empty and too large files, and never lets a page run here', async () => {
   const place = 'group/g1/message/gallery/user/u4/multipart'
   expect((await upload('u4', place, note(''))).status).toBe(400)

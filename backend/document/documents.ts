@@ -64,8 +64,12 @@ export function mayRead(tenant: Tenant, user: User, file: StoredFile) {
 
 export const isPublic = (tenant: Tenant, file: StoredFile) => placeOfFile(tenant, file)?.isPublic?.(file) ?? false
 
-/** Whether a document stands in lists: pictures are in the gallery, and a voice message only in its chat. */
-export const isInLists = ({ picture, details }: StoredFile) => !picture && !details?.voice
+/**
+ * Whether a document stands in lists: pictures are in the gallery, a voice message only in its chat, and what was added to
+ * an event that nobody has saved is nowhere.
+ */
+export const isInLists = ({ picture, details, owner }: StoredFile) =>
+  !picture && !details?.voice && (owner?.type !== 'event' || Boolean(owner.secondLevelKey))
 
 /** The documents that a user sees, wherever they lie. */
 export const documentsOf = (tenant: Tenant, user: User) =>

@@ -1,6 +1,6 @@
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { groupsOf } from '../frame/groupList'
+import { isMember } from '../frame/membership'
 import { now, ownRecords, type Tenant } from '../frame/tenant'
 
 /** The number of the last change, and with which number each user came to know each group. */
@@ -13,7 +13,7 @@ export function nextChange(tenant: Tenant) {
 }
 
 /**
- * To be called when a user has lost or hidden a group: clients drop all they hold of it. When it is back, it is told as
+ * To be called when a user has lost a group: clients drop all they hold of it. When it is back, it is told as
  * a whole.
  */
 export const forgetInFeeds = (tenant: Tenant, userId: Id, groupId: Id) =>
@@ -27,7 +27,8 @@ export function feedFor(tenant: Tenant, user: User, mark: string | undefined) {
   const state = stateOf(tenant)
   const known = state.joined.get(user.id)
   const joined = new Map<Id, number>()
-  for (const { id } of groupsOf(tenant, user)) joined.set(id, known?.get(id) ?? nextChange(tenant))
+  for (const group of tenant.groups.values())
+    if (isMember(tenant, group, user)) joined.set(group.id, known?.get(group.id) ?? nextChange(tenant))
   state.joined.set(user.id, joined)
   const since = Number(mark) <= state.last ? Number(mark) : 0
   return {

@@ -246,7 +246,6 @@ it('documents of a draft show once it is published, and go when they are taken o
     return (await uploaded.json()).documentMetadata.galleryId as string
   }
   const [galleryId, wrongId] = [await addFile(), await addFile()]
-  expect([await documents('u1'), await documents('u3')].map((ids) => ids.includes(galleryId))).toEqual([true, false])
   // The chat's own document can't be taken over.
   const body = { ...poll, documentGalleryIds: [galleryId, 'gd1', wrongId] }
   const created = (await call('u1', 'event/v1/group/g1', 'POST', body)).data as EventRecord

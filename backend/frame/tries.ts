@@ -17,7 +17,16 @@ const kinds = {
 const OF_ADDRESS = 500
 /** Who has had them all gets one more after each pause. */
 const PAUSE = 30_000
+/** An address that was wrong so seldom within a day needn't wait for others, or they could keep everybody out. */
+const SELDOM = 3
+const DAY = 24 * 3600_000
 const MANY = 10_000
+
+interface Limit {
+  name: string
+  most: number
+  pause?: Ms
+}
 
 /** When nothing of what was tried counts any more, by who tried what. */
 const countedUntil = ownParts(() => new Map<string, Ms>())
@@ -32,22 +41,28 @@ export function admitTry(call: Call, kind: keyof typeof kinds, account?: Id) {
   const what = `${kind} ${account ?? ''}`
   const person = call.get('me')?.id ?? whoSignedInHere(call)
   const address = call.env.incoming.socket.remoteAddress
-  const limits: [name: string, most: number][] =
+  const seldom = { name: `${what} today from ${address}`, most: SELDOM, pause: DAY / SELDOM }
+  /** One limit of each list must let the try pass. */
+  const limits: Limit[][] =
     person && (!account || person === account)
-      ? [[`${what} by ${person}`, each]]
+      ? [[{ name: `${what} by ${person}`, most: each }]]
       : [
-          [`${what} from ${address}`, each],
-          [what, all],
-          [`from ${address}`, OF_ADDRESS],
+          [{ name: `${what} from ${address}`, most: each }],
+          [{ name: `from ${address}`, most: OF_ADDRESS }],
+          // Messages disturb those who get them, whoever has asked.
+          [{ name: what, most: all }, ...(kind === 'message' ? [] : [seldom])],
         ]
 
-  const wait = Math.max(...limits.map(([name, most]) => (counted.get(name) ?? 0) - (most - 1) * PAUSE - now()))
+  const waitFor = ({ name, most, pause = PAUSE }: Limit) => (counted.get(name) ?? 0) - (most - 1) * pause - now()
+  const wait = Math.max(...limits.map((list) => Math.min(...list.map(waitFor))))
   if (wait > 0) {
     const details = { lockedInMinutes: Math.ceil(wait / 60_000), maxAttemptsAllowed: each }
     refuse(status, 'too many tries', details, { 'Retry-After': String(Math.ceil(wait / 1000)) })
   }
   return () => {
-    for (const [name] of limits) counted.set(name, Math.max(counted.get(name) ?? 0, now()) + PAUSE)
-    if (counted.size > MANY) for (const [name, until] of counted) if (until <= now()) counted.delete(name)
+    for (const { name, most, pause = PAUSE } of limits.flat()) {
+      counted.set(name, Math.min(Math.max(counted.get(name) ?? 0, now()) + pause, now() + most * pause))
+      if (counted.size % MANY === 0) for (const [old, until] of counted) if (until <= now()) counted.delete(old)
+    }
   }
 }

@@ -2,7 +2,6 @@ import { Hono } from 'hono'
 import type { Id, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Group, GroupDetails, GroupOptions } from '@/group/Group'
-import { forgetInFeeds } from '../document/feeds'
 import {
   bodyOf,
   isRecord,
@@ -226,7 +225,6 @@ groupService.put('/:groupId/hide', (call) => {
   const { tenant, me, group } = groupOfCall(call)
   if (!group.rapid) refuse(400, 'only chats can be hidden')
   hideChat(tenant, me.id, group.id)
-  forgetInFeeds(tenant, me.id, group.id)
   return call.body(null, 204)
 })
 

@@ -379,6 +379,29 @@ it.each(['subscribeOrUnsubscribeArticle', 'unpublish', 'deleteArticle'] as const
   },
 )
 
+it('in a channel with an order of its own each post gets a place, also from a server that leaves it to the app', async () => {
+  const load = ContentDataService.loadChannelArticlesInStatePublished
+  vi.spyOn(ContentDataService, 'loadChannelArticlesInStatePublished').mockImplementation(async (...values) =>
+    (await load(...values)).map((article) => ({ ...article, position: 0 })),
+  )
+  const send = vi.spyOn(ContentDataService, 'reorderArticles')
+  async function isNumbered(change: () => Promise<unknown>) {
+    send.mockClear()
+    await change()
+    await vi.waitFor(() => expect(send).toHaveBeenCalledOnce())
+    const [channelId, order] = send.mock.lastCall!
+    expect([channelId, order.map(({ position }) => position)]).toEqual(['c3', order.map((_, index) => index + 1)])
+    return order.length
+  }
+  let wrapper!: ArticleWrapper
+  const count = await isNumbered(async () => (wrapper = await post('New', 'c3')))
+  expect(await isNumbered(() => ArticleService.unpublish(find('c3'), wrapper))).toBe(count - 1)
+  await isNumbered(() => ArticleService.publish(find('c3'), wrapper))
+  expect(await isNumbered(() => ArticleService.deleteArticle(find('c3'), wrapper))).toBe(count - 1)
+  const { channel } = find('c3')
+  await isNumbered(() => channels.updateChannel({ ...channel, names: { en: 'Manual' } }, channel))
+})
+
 it('a post that waits for its date is highlighted once it is out', async () => {
   const publishedScheduledStart = { year: new Date().getFullYear() + 1, month: 5, day: 1, hour: 8, minute: 0 }
   const article = { ...draft('Later'), publishedScheduledStart }

@@ -38,7 +38,7 @@ const publishing = (enabled: boolean) => async (channelWrapper: ChannelWrapper, 
   const changed = await switching(ContentDataService.publishArticle)(channelWrapper, articleWrapper, enabled)
   if (changed.article.published) appEvents.send('update:new-article-published', { channelWrapper })
   else if (!enabled) appEvents.send('update:article-unpublished', { channelWrapper })
-  void articlePages.refreshChannelArticles(channelWrapper)
+  void articlePages.followChange(channelWrapper)
   void newestPosts.refresh()
   return changed
 }

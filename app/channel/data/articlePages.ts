@@ -166,15 +166,19 @@ async function loadAllArticles({ channel }: ChannelWrapper) {
   }
 }
 
-/** Gives the posts of a channel the order of the list. */
-async function reorderArticles(wrapper: ChannelWrapper, articles: ArticleWrapper[]) {
+function sendOrder({ channel }: ChannelWrapper, articles: ArticleWrapper[]) {
   const order = articles.map(({ article: { id, lastModified } }, index) => ({
     articleId: id,
     position: index + 1,
     lastModified,
   }))
+  return sameSession(ContentDataService.reorderArticles(channel.id, order))
+}
+
+/** Gives the posts of a channel the order of the list. */
+async function reorderArticles(wrapper: ChannelWrapper, articles: ArticleWrapper[]) {
   try {
-    await sameSession(ContentDataService.reorderArticles(wrapper.channel.id, order))
+    await sendOrder(wrapper, articles)
   } catch (error) {
     reportFailure(error, 'ChannelCacheService: Error reordering articles', { tell: true })
     throw error
@@ -195,6 +199,23 @@ function showOrder({ articlesMetaData: lists }: ChannelWrapper, articles: Articl
   channelStore.changed()
 }
 
+/** Gives each post a place, where the server leaves that to the app. */
+async function numberArticles(wrapper: ChannelWrapper) {
+  const articles = await loadAllArticles(wrapper)
+  if (articles.some(({ article }, index) => article.position !== index + 1)) await sendOrder(wrapper, articles)
+}
+
+/** To be called when a post has come out or gone, or when the channel itself is another one. */
+async function followChange(wrapper: ChannelWrapper) {
+  if (wrapper.channelType === 'static_content')
+    await numberArticles(wrapper).catch((error: unknown) => {
+      // Who has changed the order a moment before has given all posts their places.
+      if (!ServerErrorService.changedSince(error))
+        reportFailure(error, 'ChannelCacheService: Error numbering the posts')
+    })
+  await refreshChannelArticles(wrapper)
+}
+
 /** Loads one post that isn't in the lists: it doesn't join them, since they are without gaps. */
 async function loadArticle({ channel }: ChannelWrapper, articleId: Id) {
   const asked = articleStore.order.ask()
@@ -212,5 +233,6 @@ export const articlePages = {
   loadMoreChannelArticles,
   loadAllArticles,
   reorderArticles,
+  followChange,
   loadArticle,
 }

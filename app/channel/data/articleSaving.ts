@@ -13,6 +13,7 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { dropIfGone } from './articleGone'
 import { fileArticle, removeArticle } from './articleLists'
+import { articlePages } from './articlePages'
 import type { Article } from './Channel'
 import { channelLoading } from './channelLoading'
 import { mayWrite } from './channelRules'
@@ -113,6 +114,7 @@ async function deleteArticle(channelWrapper: ChannelWrapper, { article }: Articl
   removeArticle(channelWrapper, id)
   void ZvFileCacheService.clearChannelArticleCache(channelId, id)
   appEvents.send('update:article-deleted', { channelWrapper })
+  void articlePages.followChange(channelWrapper)
   void newestPosts.refresh()
 }
 

@@ -82,7 +82,7 @@ async function updateChannel(edited: Channel, before: Channel) {
 async function refresh({ id }: Channel) {
   await channelLoading.reload()
   const wrapper = channelStore.find(id)
-  if (wrapper) await articlePages.refreshChannelArticles(wrapper)
+  if (wrapper) await articlePages.followChange(wrapper)
 }
 
 async function deleteChannel({ channel: { id } }: ChannelWrapper) {

@@ -7,7 +7,6 @@ import type { Id } from '@/shell/records'
 import { actionsOf, type DocumentRights } from './documentActions'
 import { subjects } from '@/shell/subjects'
 import { jumpToParent } from './jumpToParent'
-import { isOfHiddenChat } from './parentLinks'
 
 type Rights = Omit<DocumentRights, 'refId' | 'allowStatistics' | 'showTopButtonBar'>
 
@@ -39,13 +38,13 @@ function showGenericDocumentActionSheet(
   const rights: DocumentRights = {
     refId,
     uploadedBy: document.uploadByUserId,
-    onJump: withJump && !isOfHiddenChat(document) ? jumpToParent : undefined,
+    onJump: withJump ? jumpToParent : undefined,
   }
   if (refType === 'refTypeChannel') return show(document, { ...rights, allowStatistics }, clickEvent)
   if (refType !== 'refTypeGroupMessage' && refType !== 'refTypeGroupEvent') return show(document, rights, clickEvent)
 
   const group = subjects.group?.find(refId as Id)
-  if (!group) return show(document, rights, clickEvent) // of a hidden chat
+  if (!group) return show(document, rights, clickEvent) // a hidden chat may not be held
   const current = ZvDocumentCacheService.findDocument(refId as Id, document.galleryId) ?? document
   const { userIds, userGroupIds } = subjects.group!.membersOf(refId as Id)
   const groupRights: DocumentRights = {

@@ -117,8 +117,12 @@ test.each<[string, DocumentMetadata, Partial<DocumentRights>, userId: string, ac
   expect(offered.map(({ text }) => text).join(', ')).toBe(actions)
 })
 
-test('a document of a hidden chat can be opened, without a way into the chat', () => {
+test('a document of a chat that is not held can be opened, and so can the chat', () => {
   const document = { ...file, groupId: 'hidden', firstLevelKey: 'hidden' }
   DocumentActionSheetDownloadAndMoreService.showGenericDocumentActionSheet(document, { withJump: true })
-  expect(vi.mocked(showActions).mock.lastCall?.[1]).toMatchObject([{ text: 'Open file' }, { text: 'Download file' }])
+  expect(vi.mocked(showActions).mock.lastCall?.[1]).toMatchObject([
+    { text: 'Jump to group' },
+    { text: 'Open file' },
+    { text: 'Download file' },
+  ])
 })

@@ -11,13 +11,9 @@ export interface ParentLink {
   /** What it is, "Event" for example. */
   label: string
   name: string
-  /** Personal documents and those of hidden chats have no place to go to. */
+  /** Personal documents have no place to go to. */
   open?(): unknown
 }
-
-/** A chat that the user has hidden keeps its documents, but can't be entered. */
-export const isOfHiddenChat = ({ type, firstLevelKey, groupId }: DocumentMetadata) =>
-  (type === '' || type === 'event') && !subjects.group?.find(firstLevelKey || groupId!)
 
 /** Opens the group that a document lies in. */
 export const showGroup = (groupId: string) => leaveDialogs(() => NavigationService.navigateToGroup(groupId))
@@ -33,18 +29,17 @@ export function showFormOf({ firstLevelKey, secondLevelKey }: DocumentMetadata) 
 export function parentLinksOf(document: DocumentMetadata): ParentLink[] {
   const { type, firstLevelKey = '', secondLevelKey = '', firstLevelName, secondLevelName } = document
   const [first, second] = [nameIn(firstLevelName), nameIn(secondLevelName)]
-  const isHidden = isOfHiddenChat(document)
   const group = {
     label: t(first ? 'common.label.group' : 'common.label.chat'),
     name: first,
-    open: isHidden ? undefined : () => showGroup(firstLevelKey),
+    open: () => showGroup(firstLevelKey),
   }
   switch (type) {
     case '':
       return [group]
     case 'event': {
       const open = () => NavigationService.showEventDetailsModal(firstLevelKey, secondLevelKey)
-      return [{ label: t('common.label.event'), name: second, open: isHidden ? undefined : open }, group]
+      return [{ label: t('common.label.event'), name: second, open }, group]
     }
     case 'article':
       return [

@@ -226,6 +226,23 @@ it('leads home when the open group has gone', async () => {
   expect(getGroupWrapper(other.id)).toBeUndefined()
 })
 
+it('a hidden chat is in no list, but is there for its events and can be opened', async () => {
+  await GroupDataService.hideGroup('r1')
+  await backend.signOutHere()
+  await backend.signInHere('mara')
+  await vi.waitUntil(() => getGroupsMetaData().alreadyInitializedLatestMessages)
+  appEvents.send('events:refreshed', [{ groupId: 'r1' }])
+  await vi.waitFor(() => expect(getGroupWrapper('r1')?.displayName).toBe('Keller, Tom'))
+
+  await setActiveGroup('r1')
+  await groupLoading.reloadList()
+  expect([activeId(), getGroupWrappers().includes(getGroupWrapper('r1')!)]).toEqual(['r1', false])
+
+  writeMessage(backend.tenant(), 'r1', { userId: 'u4', content: 'Are you there?', messageType: 'TEXT' })
+  await groupLoading.reloadList()
+  expect(getGroupWrappers()).toContain(getGroupWrapper('r1'))
+})
+
 it('lets go of a group that the user has lost by changing the own profile', async () => {
   await backend.signOutHere()
   await backend.signInHere('tom')

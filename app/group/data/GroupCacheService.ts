@@ -27,12 +27,11 @@ import { newestEntries } from './newestEntries'
 
 const tenant = () => TenantConfigurationService.getTenantProperties()
 
-/** The groups and chats that the organisation uses. Templates and computed values follow changes of the list. */
-function getGroupWrappers(): GroupWrapper[] {
-  const { groupEnabled, rapidGroupEnabled } = tenant()
-  if (groupEnabled && rapidGroupEnabled) return groupStore.list()
-  return groupStore.list().filter(({ group }) => (group.rapid ? rapidGroupEnabled : groupEnabled))
-}
+/** Whether the organisation uses groups, or chats if it is one. */
+const isInUse = ({ group }: GroupWrapper) => Boolean(tenant()[group.rapid ? 'rapidGroupEnabled' : 'groupEnabled'])
+
+/** The groups and chats that the user's lists show. Templates and computed values follow changes of the list. */
+const getGroupWrappers = () => groupStore.list().filter((wrapper) => !wrapper.isHidden && isInUse(wrapper))
 
 /** Live, as are the wrappers. Empty when the organisation uses neither groups nor chats. */
 function getGroupsMetaData(): Partial<GroupsMetaData> {
@@ -69,6 +68,7 @@ export const GroupCacheService = {
 
   getGroupWrapper: groupStore.find,
   getGroupWrappers,
+  isInUse,
   existsCachedGroup: (groupId: Id) => Boolean(groupStore.find(groupId)),
   getGroupsMetaData,
   getBadgeCountSum: () => badgeCountSum(getGroupWrappers()),

@@ -8,6 +8,7 @@ import { t } from '@/shell/languages/texts'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { UserService } from '@/shell/session/UserService'
 import type { GroupWrapper } from '../GroupWrapper'
 import { GroupDataService } from './GroupDataService'
 import { mergeGroup } from './groupDerivation'
@@ -35,7 +36,20 @@ async function reloadGroup(groupId: Id, replace = true): Promise<GroupWrapper | 
 
 async function loadMissingGroup(groupId: Id) {
   await groupLoading.loadGroupList()
-  return groupStore.find(groupId)
+  return loadHiddenChat(groupId)
+}
+
+/** Gives a group that is held, or a chat that no list names since the user has hidden it. */
+async function loadHiddenChat(groupId: Id) {
+  const held = groupStore.find(groupId)
+  if (held || !UserService.isGroupOwner(groupId)) return held
+  const reading = groupStore.startReading()
+  try {
+    return mergeGroup(await sameSession(GroupDataService.load(groupId)), { reading, isHidden: true })
+  } catch (error) {
+    reportFailure(error, 'GroupCacheService: Error loading a hidden chat')
+    return undefined
+  }
 }
 
 function handleFailedReload(groupId: Id, error: unknown) {
@@ -114,4 +128,11 @@ function rememberOpened(groupId: Id) {
   for (const id of pushedOut) appEvents.send('group:clearcache', { groupId: id })
 }
 
-export const activeGroup = { reloadGroup, getOrLoadGroupWrapper, refreshActiveGroup, setActiveGroup, announce }
+export const activeGroup = {
+  reloadGroup,
+  loadHiddenChat,
+  getOrLoadGroupWrapper,
+  refreshActiveGroup,
+  setActiveGroup,
+  announce,
+}

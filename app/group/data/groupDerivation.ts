@@ -109,18 +109,21 @@ interface Merge {
    * cache doesn't keep then.
    */
   doNotAdd?: boolean
+  /** Given by those who know whether the user's list has the group. */
+  isHidden?: boolean
   begun?: Ms
   /** Given when the record was only read; the answer to a change is newer than all reads. */
   reading?: Reading
 }
 
 /** Puts a record from the server into the group's one object. */
-export function mergeGroup(group: Group, { replace, doNotAdd, reading, begun = reading?.begun }: Merge = {}) {
+export function mergeGroup(group: Group, { replace, doNotAdd, isHidden, reading, begun = reading?.begun }: Merge = {}) {
   initRestrictions(group)
   groupStore.noteChange(group.id, reading)
   const held = groupStore.find(group.id)
   const wrapper = held ?? groupStore.createWrapper(group)
   if (!held && !doNotAdd) groupStore.add(wrapper)
+  if (isHidden !== undefined) wrapper.isHidden = isHidden
 
   const isSame = held && !replace && held.group.lastModified === group.lastModified
   if (!isSame) wrapper.group = group

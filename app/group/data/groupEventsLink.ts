@@ -5,6 +5,7 @@ import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { subjects } from '@/shell/subjects'
 import { BackgroundUpdateService } from '@/shell/update/BackgroundUpdateService'
+import { activeGroup } from './activeGroup'
 import { groupLoading } from './groupLoading'
 import { groupStore } from './groupStore'
 
@@ -41,7 +42,7 @@ async function loadOrRefreshEventAndGroup(groupId: Id, eventId: Id) {
   if (groupStore.find(groupId)) return void reloadEvent(groupId, eventId, false)
   NotificationFactory.showWithSpinner(t('group.notification.refresh_events_progress'))
   try {
-    await groupLoading.loadGroupList()
+    await activeGroup.getOrLoadGroupWrapper(groupId)
   } finally {
     NotificationFactory.hide()
   }

@@ -58,10 +58,12 @@ function take(groups: Group[], reading: Reading) {
       continue
     }
     ids.add(group.id)
-    if (groupStore.isNews(group.id, reading)) mergeGroup(group, { reading })
+    if (groupStore.isNews(group.id, reading)) mergeGroup(group, { reading, isHidden: false })
   }
   const gone = groupStore.list().filter(({ group }) => !ids.has(group.id) && groupStore.isNews(group.id, reading))
-  for (const { group } of gone) leaveGroupOnScreen(group.id)
+  for (const wrapper of gone)
+    if (!isInChat(wrapper)) leaveGroupOnScreen(wrapper.group.id)
+    else if (!wrapper.isHidden) hideHere(wrapper)
   groupStore.setMetaData({ userId: UserService.getUserId() ?? undefined })
 }
 
@@ -72,9 +74,16 @@ async function complete(isOver: () => boolean, askedBefore: number) {
   if (!groupStore.metaData().alreadyInitializedLatestMessages) await newestEntries.load()
 }
 
+/** Tells a chat that is only hidden from one that is gone: everybody in a chat owns it. */
+const isInChat = ({ group }: GroupWrapper) => Boolean(group.rapid && UserService.isGroupOwner(group.id))
+
 /** Takes a group off this device, with all that is stored of it. */
 function removeGroupLocally(groupId: Id) {
   groupStore.remove(groupId)
+  clearContent(groupId)
+}
+
+function clearContent(groupId: Id) {
   appEvents.send('group:clearcache', { groupId })
   const files = caches.ZvFileCacheService
   void Promise.allSettled([files?.clearGroupCacheForDocuments(groupId), files?.clearGroupCacheForImages(groupId)])
@@ -82,17 +91,29 @@ function removeGroupLocally(groupId: Id) {
 
 const unwanted = createUnwanted()
 
-/** As `removeGroupLocally`; whoever is looking at the group is led home and told why. */
+/** Whoever is looking at the group is led home and told why. */
+function leaveScreen(groupId: Id) {
+  if (groupId !== groupStore.activeId()) return
+  const { displayName: groupName, group } = groupStore.find(groupId) ?? {}
+  // Nobody is put out of a chat: the user has hidden or left it on another device.
+  if (!unwanted.has(groupId) && !group?.rapid) showToast('warning', t('in-app-notification.group_gone', { groupName }))
+  groupStore.setActive(undefined)
+  appEvents.send('navigate-request:home')
+}
+
 function leaveGroupOnScreen(groupId: Id) {
-  if (groupId === groupStore.activeId()) {
-    const { displayName: groupName, group } = groupStore.find(groupId) ?? {}
-    // Nobody is put out of a chat: the user has hidden or left it on another device.
-    if (!unwanted.has(groupId) && !group?.rapid)
-      showToast('warning', t('in-app-notification.group_gone', { groupName }))
-    groupStore.setActive(undefined)
-    appEvents.send('navigate-request:home')
-  }
+  leaveScreen(groupId)
   removeGroupLocally(groupId)
+}
+
+/** Takes a chat off the lists. */
+function hideHere(wrapper: GroupWrapper) {
+  const { id } = wrapper.group
+  leaveScreen(id)
+  groupStore.noteChange(id)
+  wrapper.isHidden = true
+  groupStore.changed()
+  clearContent(id)
 }
 
 export const groupLoading = {
@@ -104,6 +125,7 @@ export const groupLoading = {
   settled: () => loads.settled(),
   removeGroupLocally,
   whileLeaving: unwanted.during,
+  hideHere,
   dropGroup(groupId: Id, reload: boolean) {
     leaveGroupOnScreen(groupId)
     if (reload) void groupLoading.reloadList(true)

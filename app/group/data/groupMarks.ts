@@ -1,4 +1,3 @@
-import type { Id } from '@/shell/records'
 import { createSavedMarks } from '@/shell/savedMarks'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -36,12 +35,10 @@ async function markGroupAsFavorite(wrapper: GroupWrapper) {
 }
 
 /** Takes a chat off the lists, until somebody writes in it again. When that fails, it comes back. */
-const hideGroup = (groupId: Id) => groupLoading.whileLeaving(groupId, () => hide(groupId))
-
-async function hide(groupId: Id) {
-  groupLoading.dropGroup(groupId, false)
+async function hideGroup(wrapper: GroupWrapper) {
+  groupLoading.hideHere(wrapper)
   try {
-    await sameSession(GroupDataService.hideGroup(groupId))
+    await sameSession(GroupDataService.hideGroup(wrapper.group.id))
   } catch (error) {
     void groupLoading.reloadList(true)
     throw error

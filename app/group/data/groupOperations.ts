@@ -38,7 +38,7 @@ async function createRecord(group: NewGroup): Promise<Group> {
 
 async function createChat(chat: NewGroup) {
   const begun = Date.now()
-  const wrapper = mergeGroup(await createRecord(chat), { replace: true, begun })
+  const wrapper = mergeGroup(await createRecord(chat), { replace: true, isHidden: false, begun })
   void groupLoading.reloadList(true)
   return wrapper
 }

@@ -70,7 +70,11 @@ async function forGroupsOf<Change extends { groupId: Id }>(
   apply: (wrapper: GroupWrapper, change: Change) => void,
 ) {
   await groupLoading.settled()
-  if (changes.some(({ groupId }) => !groupStore.find(groupId))) await reloadList()
+  const missing = changes.filter(({ groupId }) => !groupStore.find(groupId))
+  if (missing.length) {
+    await reloadList()
+    await Promise.all(missing.map(({ groupId }) => activeGroup.loadHiddenChat(groupId)))
+  }
   for (const change of changes) {
     const wrapper = groupStore.find(change.groupId)
     if (wrapper) apply(wrapper, change)

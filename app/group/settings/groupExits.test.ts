@@ -115,11 +115,12 @@ it('a group that could not be deleted, and a chat that could not be hidden, come
   expect(GroupCacheService.getGroupWrapper('g7')).toBeDefined()
 
   await backend.cause('fail', { status: 500, times: 1, match: '/r1/hide' })
-  const hidden = groupExits.hide(await opened('r1'))
-  expect(GroupCacheService.getGroupWrapper('r1')).toBeUndefined()
+  const chat = await opened('r1')
+  const hidden = groupExits.hide(chat)
+  expect([isOnScreen('r1'), GroupCacheService.getGroupWrappers()]).toEqual([false, expect.not.arrayContaining([chat])])
   await hidden
   await groupLoading.settled()
-  expect(GroupCacheService.getGroupWrapper('r1')).toBeDefined()
+  expect(GroupCacheService.getGroupWrappers()).toContain(chat)
 })
 
 it('a picture that can not be sent makes no second group', async () => {

@@ -82,10 +82,10 @@ async function trash(wrapper: GroupWrapper): Promise<boolean> {
   return true
 }
 
-async function hide({ group, active }: GroupWrapper) {
-  endConnection(active)
+async function hide(wrapper: GroupWrapper) {
+  endConnection(wrapper.active)
   try {
-    await GroupCacheService.hideGroup(group.id)
+    await GroupCacheService.hideGroup(wrapper)
   } catch (error) {
     reportFailure(error, 'SettingsController: An error occurred hiding the group', { tell: true })
   }

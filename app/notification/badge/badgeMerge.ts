@@ -74,8 +74,9 @@ function announceNews(groupId: Id, badges: ServerBadges, held?: ServerBadges) {
 }
 
 function announceGroup([groupId, badges]: [Id, ServerBadges]) {
-  // A group that is held but not shown is of a kind that the organisation has switched off.
-  if (GroupCacheService.existsCachedGroup(groupId) || is.deepEqual(announcedGroups.get(groupId), badges)) return
+  const held = GroupCacheService.getGroupWrapper(groupId)
+  // A group that is held but not shown is of a kind that the organisation has switched off, or a hidden chat that is back.
+  if ((held && !held.isHidden) || is.deepEqual(announcedGroups.get(groupId), badges)) return
   announcedGroups.set(groupId, badges)
   const isListLoaded = Boolean(GroupCacheService.getGroupsMetaData().userId)
   if (isListLoaded) joinedGroups.add(groupId)
