@@ -86,17 +86,20 @@ export function storeDefinition(tenant: Tenant, definition: StoredDefinition) {
   addPlace(tenant, 'dispatch', definition.id, placeOf(tenant, definition))
 }
 
+const hasReceived = (tenant: Tenant, user: User, definitionId: Id) =>
+  [...dispatchOf(tenant).batches.values()].some(
+    ({ dispatchDefinitionId, entries }) =>
+      dispatchDefinitionId === definitionId &&
+      [...entries.values()].some(({ state, userId }) => state === 'DELIVERED' && userId === user.id),
+  )
+
 /** Documents of an earlier run have their places again. */
 export function startDispatch(tenant: Tenant) {
-  addWins(
-    tenant,
-    (me, other) =>
-      allDefinitions(tenant).some(
-        ({ id, ownerRestriction }) => isNamed(tenant, ownerRestriction, other) && !maySend(tenant, me, id),
-      ) ||
-      [...dispatchOf(tenant).batches.values()].some(({ entries }) =>
-        [...entries.values()].some(({ state, userId }) => state === 'DELIVERED' && userId === other.id),
-      ),
+  addWins(tenant, (me, other) =>
+    allDefinitions(tenant).some(
+      ({ id, ownerRestriction }) =>
+        !maySend(tenant, me, id) && (isNamed(tenant, ownerRestriction, other) || hasReceived(tenant, other, id)),
+    ),
   )
   for (const definition of dispatchOf(tenant).definitions.values()) storeDefinition(tenant, definition)
 }
