@@ -24,7 +24,7 @@ test('a sender prepares a batch, replaces a file and delivers; the member sees i
   const member = await app.openLink('/dashboard')
   const sender = await app.openLink('/dispatch-definition/dd1', { as: 'lea' })
   await press(sender, 'Dokumentenversand vorbereiten')
-  await sender.getByLabel('Name des Versands').fill('Abrechnung Januar')
+  await sender.getByLabel('Name des Typs').fill('Abrechnung Januar')
   await sender.getByRole('button', { name: 'Jeder Dateiname muss diese Kennung enthalten' }).waitFor()
   await press(sender, 'Weiter')
   await sender.getByRole('heading', { name: 'Abrechnung Januar' }).waitFor()

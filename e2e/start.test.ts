@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { seeStored, useApp } from './support'
+import { PHONE, seeStored, useApp } from './support'
 
 const app = useApp()
 const WIDE = { viewport: { width: 1440, height: 900 } }
@@ -34,6 +34,17 @@ test('the start page tells what is new and what to do; a group opens from it, an
   await page.getByRole('button', { name: 'Back', exact: true }).click()
   await page.waitForURL(/dashboard/)
   await todo(page, 'Events to answer').waitFor()
+})
+
+test('on a phone the newest chat is in sight, above the buttons, and the tasks open in place', async () => {
+  const page = await app.openHome(PHONE)
+  await news(page).first().waitFor()
+  const topOf = async (name: string) => (await page.locator(name).first().boundingBox())!.y
+  expect(await topOf('[data-ready=home] li:nth-child(3)')).toBeLessThan((await topOf('#dashboard-action-bar')) - 72)
+  expect(await todo(page, 'Events to answer').isVisible()).toBe(false)
+  await todo(page, 'To do').tap()
+  await todo(page, 'Events to answer').tap()
+  await page.locator('.zv-event').first().waitFor()
 })
 
 test('what is done elsewhere leaves, and a server that fails takes nothing away', async () => {

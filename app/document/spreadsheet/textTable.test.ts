@@ -35,7 +35,7 @@ test.each([
   ['with more commas than semicolons', 'a;b\nBerg, Eva, Dr.;Wien, Süd', ['Berg, Eva, Dr.', 'Wien, Süd']],
   ['below titles with line ends', '"Phone\n(work; home)",b\n"1;2",3', ['1;2', '3']],
   ['by the separator that the file names', 'sep=,\r\na;b,c\r\n1;2,3', ['1;2', '3']],
-  ['with line ends and escaped marks', 'a;b\r\n"Kai 4\nHinterhaus";"5"" pipe"', ['Kai 4\nHinterhaus', '5" pipe']],
+  ['with line ends and escaped marks', 'a;b\r"Kai 4\rHinterhaus";"5"" pipe"', ['Kai 4\nHinterhaus', '5" pipe']],
   ['with inches', 'a;b\nPipe 5";6" x 4"', ['Pipe 5"', '6" x 4"']],
   ['that begin with a quoted word', 'a;b\n"Old Mill" Hotel;x', ['"Old Mill" Hotel', 'x']],
   ['with blanks before quotations', 'a, b\n1, "Berg, Eva" ', ['1', 'Berg, Eva']],

@@ -49,7 +49,7 @@ export function readTextTable(file: string) {
   const wide: number[] = []
   for (let start = 0, place = 0; place < text.length || row.length; place = pattern.lastIndex) {
     const [, quotation, plain = '', end] = pattern.exec(text) ?? refuse(place, 'quotation')
-    row.push((quotation?.replaceAll('""', '"') ?? plain).trim())
+    row.push((quotation?.replaceAll('""', '"').replace(/\r\n?/g, '\n') ?? plain).trim())
     hasMark ||= plain.includes('"')
     if (end === separator) continue
     if (row.some(Boolean)) {

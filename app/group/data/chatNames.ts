@@ -1,6 +1,5 @@
 import type { SmallProfile } from '@/user/data/User'
 import type { Id } from '@/shell/records'
-import { isolated } from '@/shell/languages/isolated'
 import { t } from '@/shell/languages/texts'
 import type { GroupWrapper } from '../GroupWrapper'
 
@@ -9,10 +8,8 @@ export interface Member {
   smallProfile: SmallProfile
 }
 
-function joined(members: string[]) {
-  const names = members.map(isolated)
-  return names.length > 1 ? `${names.slice(0, -1).join(', ')} & ${names.at(-1)}` : names.join('')
-}
+const joined = (names: string[]) =>
+  names.length > 1 ? `${names.slice(0, -1).join(', ')} & ${names.at(-1)}` : names.join('')
 
 /** What a chat takes from its members: it has no name of its own. */
 export function chatFieldsOf(members: Member[], myId: Id | null): Partial<GroupWrapper> {

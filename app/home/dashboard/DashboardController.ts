@@ -1,4 +1,4 @@
-import { computed, nextTick, ref, shallowRef, useTemplateRef } from 'vue'
+import { computed, nextTick, onScopeDispose, ref, shallowRef, useTemplateRef, watch } from 'vue'
 import type { Appearance } from '@/account/appearance/appearance'
 import { channelStore } from '@/channel/data/channelStore'
 import { BASE_CONFIG } from '@/shell/config'
@@ -14,12 +14,22 @@ import { useKeptRoom } from './useKeptRoom'
 import { byActivity, matching } from './recentList'
 import { useAppearance } from './useAppearance'
 
+/** In milliseconds: on a slow line the chats come before the rest. */
+const LONGEST_WAIT = 3000
+
+/** One that comes a moment later. */
+interface Part {
+  refresh(): void
+  /** It shows what it has to show, and not that it loads. */
+  isKnown: boolean
+}
+
 /** The parts of the page that show tasks and news, once their services are there. */
 function useLaterParts(appearance: () => Appearance | undefined) {
   const loadedParts = shallowRef<typeof import('./later')>()
   /** Without the user's choice the posts would hide for a moment. */
   const parts = computed(() => (appearance() ? loadedParts.value : undefined))
-  const { heights, measure } = useKeptRoom({
+  const { heights, isKnown, measure } = useKeptRoom({
     todoBox: 0,
     postBox: (appearance()?.showArticles ?? BASE_CONFIG.features.contentModule) ? 440 : 0,
   })
@@ -32,12 +42,12 @@ function useLaterParts(appearance: () => Appearance | undefined) {
   void load()
   const roomOf = (name: 'todoBox' | 'postBox') =>
     parts.value || !heights[name] ? undefined : { height: `${heights[name]}px` }
-  return { parts, roomOf }
+  return { parts, roomOf, isKnown }
 }
 
 export function useDashboardController() {
   const appearance = useAppearance()
-  const { parts, roomOf } = useLaterParts(() => appearance.value)
+  const { parts, roomOf, isKnown } = useLaterParts(() => appearance.value)
   const searchInput = ref('')
   channelStore.restoreFirst()
 
@@ -52,14 +62,24 @@ export function useDashboardController() {
     listState(GroupCacheService.getGroupsMetaData().groupsLoadingState),
     ...(showsChannels.value ? [listState(channelStore.metaData().channelsLoadingState)] : []),
   ])
-  /** The list is whole, so that nothing moves away under a finger. */
-  const isReady = computed(() =>
-    Boolean(appearance.value && states.value.every(({ loading, refreshing }) => !loading || refreshing)),
-  )
   const clearSearch = () => void (searchInput.value = '')
 
-  const posts = useTemplateRef<{ refresh(): void }>('posts')
-  const todos = useTemplateRef<{ refresh(): void }>('todos')
+  const posts = useTemplateRef<Part>('posts')
+  const todos = useTemplateRef<Part>('todos')
+  /** At the very first time nobody knows how much room tasks and news take: all parts show together then. */
+  const isSettled = ref(isKnown)
+  if (!isKnown) {
+    const settle = () => void (isSettled.value = true)
+    watch(() => todos.value?.isKnown && posts.value?.isKnown, settle, { once: true })
+    const timer = setTimeout(settle, LONGEST_WAIT)
+    onScopeDispose(() => clearTimeout(timer))
+  }
+  /** The list is whole, so that nothing moves away under a finger. */
+  const isReady = computed(() =>
+    Boolean(
+      isSettled.value && appearance.value && states.value.every(({ loading, refreshing }) => !loading || refreshing),
+    ),
+  )
   /** Loads everything that the page shows. */
   function doRefresh() {
     appEvents.send('menu:refresh')
@@ -93,6 +113,7 @@ export function useDashboardController() {
     recentList,
     shownList: computed(() => matching(recentList.value, searchInput.value)),
     isReady,
+    isSettled,
     error: computed(() => states.value.find(({ error }) => error)?.error),
     doRefresh,
   }

@@ -24,6 +24,8 @@ export function useKeptRoom<Name extends string>(expected: Record<Name, number>)
 
   return {
     heights,
+    /** They were seen here before, in a window as wide. */
+    isKnown: stored?.width === innerWidth,
     /** They are there: from now on they take what they need. */
     measure: () => boxes.forEach(([, box]) => box.value && observer.observe(box.value)),
   }

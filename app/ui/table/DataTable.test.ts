@@ -51,7 +51,7 @@ beforeEach(() => void (Config.ScreenDimensions = { height: 800 } as typeof Confi
 
 function open(rows = people) {
   const sortedBy = [{ name: 'sent', descending: true }]
-  const props = { id: 'people', label: 'People', leading: 'name', rows, columns, sortedBy }
+  const props = { id: 'people', label: 'People', rows, columns, sortedBy }
   const table = mount(DataTable<Person>, { props, global: { plugins: [Quasar] } })
   return {
     table,

@@ -12,8 +12,6 @@ export interface TableColumn<Row> {
   order?(row: Row): string
   /** In pixels; what is left over is shared by the columns with `grows`. */
   width: number
-  /** On phones, where people move the table sideways. */
-  phoneWidth?: number
   grows?: boolean
   /** The columns with the highest numbers fold first. */
   priority: number
@@ -26,6 +24,8 @@ export interface TableColumn<Row> {
   /** What a folded cell says in place of its sign. */
   foldedText?(row: Row): string
 }
+
+export const labelOf = ({ title, label }: Pick<TableColumn<unknown>, 'title' | 'label'>) => label ?? title
 
 export interface SortedBy {
   name: string

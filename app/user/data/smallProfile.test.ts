@@ -21,6 +21,11 @@ it.each([
   })
 })
 
+it('ends the direction in which a name is written with the name', () => {
+  const profile = smallProfileOf({ id: 'x', lastname: '\u202Egreb' } as User)
+  expect(profile.userDisplayName).toBe('\u2068\u202Egreb\u2069')
+})
+
 it('compares letters of all Latin languages by their base letters', () => {
   expect(normalForm('Łukasz Ødegård Æsir İnce')).toBe('lukasz odegard aesir ince')
 })

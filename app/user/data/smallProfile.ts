@@ -1,3 +1,4 @@
+import { isolated } from '@/shell/languages/isolated'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
@@ -23,13 +24,12 @@ export function smallProfileOf(user: User): SmallProfile {
   const myId = UserService.getUserId()
   const deleted = state === 'DELETED'
   const invited = state === 'INVITED'
+  const name = (short?: boolean) => isolated(generateUserDisplayName(firstname, lastname, alias, short))
   return {
     userId: id,
     invitedByMe: Boolean(user.invitedBy) && user.invitedBy === myId,
-    userDisplayName: deleted
-      ? t('common.label.deleted_user_name')
-      : generateUserDisplayName(firstname, lastname, alias),
-    userDisplayNameShort: deleted ? undefined : generateUserDisplayName(firstname, lastname, alias, true),
+    userDisplayName: deleted ? t('common.label.deleted_user_name') : name(),
+    userDisplayNameShort: deleted ? undefined : name(true),
     userSortName: sortNameOf(user),
     enabled: user.enabled,
     deleted,

@@ -1,5 +1,5 @@
 import { mdiCalendarQuestionOutline, mdiFileAlertOutline } from '@quasar/extras/mdi-v7'
-import { computed, onMounted, shallowRef } from 'vue'
+import { computed, onMounted, ref, shallowRef } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import type { EventWrapper } from '@/event/data/Event'
@@ -23,10 +23,12 @@ export type Todo = { titleKey: string; icon: string } & (
 
 /** What waits for the user, the most important first. Each list is live. */
 export function useTodos() {
+  const hasDocuments = ref(false)
   const unread = shallowRef(ZvDocumentCacheService.getImportantUnreadDocuments())
   const documentLoads = singleFlight(async (isOver) => {
     const documents = await ZvDocumentCacheService.loadImportantUnreadDocuments().catch(() => undefined) // logged there
     if (documents && !isOver()) unread.value = documents
+    hasDocuments.value = true
   })
   const refreshDocuments = () => void documentLoads.joinNext()
 
@@ -89,5 +91,12 @@ export function useTodos() {
       } satisfies Todo,
     ].filter(({ items }) => items.length),
   )
-  return { todos, refresh: refreshAll }
+  /** Each kind has been asked for once: what comes from now on is new. */
+  const isKnown = computed(
+    () =>
+      hasDocuments.value &&
+      FormCacheService.getFormAssignmentsLoadingState() !== 'form_assignments_loading' &&
+      EventCacheService.getEventsMetaData().eventsLoadingState !== 'first_loading',
+  )
+  return { todos, isKnown, refresh: refreshAll }
 }
