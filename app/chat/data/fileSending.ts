@@ -13,7 +13,6 @@ import { tellIfClosed } from './mayWrite'
 import { filesToSend, isUnconfirmed } from './messageRules'
 import { live } from './messageStore'
 import { ownMessages } from './ownMessages'
-import { noteIfCutOff } from './textSending'
 import { unsentMessages } from './unsentMessages'
 
 /** Files go beside the texts, which would wait for minutes. The group is the one in which the message was written. */
@@ -40,7 +39,7 @@ function fail(message: CachedMessage, groupId: Id, error: unknown, isOver: () =>
   if (ServerErrorService.endsSession(error)) return ownMessages.endedSession(message)
   if (isOver() || !isUnconfirmed(message)) return
   zvRemoteLogger.error('MessagesCacheService: Error uploading the file of a message', error)
-  ownMessages.enter(message, 'ERROR')
+  ownMessages.fail(message, error)
   void tellIfClosed(error, groupId)
 }
 
@@ -55,7 +54,6 @@ export const { join: uploadAttached } = singleFlight(async (isOver, message: Cac
       unsentMessages.changed(message)
     }
   } catch (error) {
-    noteIfCutOff(error, groupId)
     fail(message, groupId, error, isOver)
   }
 })

@@ -16,7 +16,7 @@ import { canBeSentAgain, embeddedIds, upload, uploadAttached } from './fileSendi
 import { messageLoading } from './messageLoading'
 import { messageStore } from './messageStore'
 import { ownMessages } from './ownMessages'
-import { cutOffChats, sendTexts } from './textSending'
+import { sendTexts } from './textSending'
 import { unsentMessages } from './unsentMessages'
 
 const MAX_MB = 50
@@ -191,11 +191,11 @@ function goOn() {
 
 /** The server is back, so what didn't find it goes out before anybody has to ask for it. */
 function reconnected() {
-  for (const groupId of cutOffChats) {
+  for (const groupId of unsentMessages.groupIds()) {
+    if (!failedIn(groupId).some((message) => message.isCutOff && isStillMeant(message))) continue
     waitAgain(groupId)
     void messageLoading.upToDate(groupId).then(() => sendAllTexts(groupId))
   }
-  cutOffChats.clear()
 }
 
 /** Sends what the user writes. */

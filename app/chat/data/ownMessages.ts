@@ -2,6 +2,7 @@ import { toRaw } from 'vue'
 import type { Id } from '@/shell/records'
 import { keptFiles } from '@/document/upload/keptFiles'
 import { appEvents } from '@/shell/events'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { writtenWords } from '@/shell/session/writtenWords'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { ChatMessage } from '@/group/Group'
@@ -25,6 +26,11 @@ function enter(message: CachedMessage, state: keyof typeof MessageSendState) {
     setTimeout(() => delete record.justSent, SHOWS_JUST_SENT)
   }
   messageStore.changed()
+}
+
+function fail(message: CachedMessage, error: unknown) {
+  live(message).isCutOff = (ServerErrorService.getStatusCode(error) ?? 0) <= 0
+  enter(message, 'ERROR')
 }
 
 /**
@@ -69,6 +75,7 @@ function tellSent(groupId: Id, message: CachedMessage) {
 /** The states of messages that were written here. */
 export const ownMessages = {
   enter,
+  fail,
   endedSession,
   confirm,
   tellSent,

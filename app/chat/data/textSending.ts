@@ -14,11 +14,6 @@ import { unsentMessages } from './unsentMessages'
 
 const RESEND_AFTER = 1000
 
-/** The chats with texts that have found no server. */
-export const cutOffChats = new Set<Id>()
-export const noteIfCutOff = (error: unknown, groupId: Id) =>
-  void ((ServerErrorService.getStatusCode(error) ?? 0) <= 0 && cutOffChats.add(groupId))
-
 const waitingTexts = (groupId: Id) =>
   unsentMessages
     .of(groupId)
@@ -40,8 +35,7 @@ async function post(groupId: Id, message: CachedMessage, isOver: () => boolean) 
     if (isOver() || !isUnconfirmed(message)) return
     // The texts behind this one would overtake it, unless it can never arrive.
     const failed = isRefusal(error) ? [message] : waitingTexts(groupId)
-    for (const each of failed) ownMessages.enter(each, 'ERROR')
-    noteIfCutOff(error, groupId)
+    for (const each of failed) ownMessages.fail(each, error)
     void tellIfClosed(error, groupId)
   }
 }
