@@ -128,7 +128,7 @@ async function prepare() {
   change(postsOf(tenant).get('c1a22'), {
     showAuthorEnabled: false,
     authorUserId: word('mara', 'author'),
-    userReadDetails: [{ userId: word('mara', 'postReader') }],
+    userReadDetails: [{ userId: 'u10', mark: word('mara', 'postReader') }],
   })
   change(forms.get('f7u2')!.items[2], { value: word('mara', 'answer') })
   change(dispatchOf(tenant).batches.get('dm2')!.entries.get('de3'), { documentName: word('mara', 'payslip') })

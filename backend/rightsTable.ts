@@ -182,10 +182,12 @@ export const table = [
     401 404 404 ok   GET document/template/:id/form/:formId/item/:itemId/gallery/:galleryId/metadata
     401 400 ok  ok   POST document/template/:templateId/{user/:other,form/:formId,form/:formId/item/:itemId}/multipart
     400 400 400 400  POST document/template/:templateId/{user/:other,form/:formId,form/:formId/item/:itemId}/multipart/public`,
+  ...part({ templateId: 't3' })`
+    ok  ok  ok  ok   POST {flow/form,document/template/:templateId/form/:formId/multipart}/public`, // a public one
   ...part({ templateId: 't7', refId: 's7' })`
     401 ok  ok  ok   GET flow/form/template/:templateId/multiple/:refId
     401 400 400 ok   GET flow/form/template/:templateId/multiple/:refId/export`,
-  ...part({ type: 'form', flowType: 'LEVEL_ONE' })`
+  ...part({ type: 'form', flowType: 'LEVEL_ONE', templateOrders: [] })`
     401 400 400 ok   POST flow/template
     401 400 400 ok   PUT flow/template/{order,:templateId}
     401 400 400 ok   DELETE flow/template/:templateId`,
@@ -198,6 +200,7 @@ export const table = [
     batchId: 'dm2',
     dispatchMappingId: 'dm2',
     entryId: 'de4',
+    dispatchDefinitionOrders: [],
   })`
     401 404 404 ok   GET document/dispatch/document/:galleryId{,/stream}
     404 404 404 404  GET document/dispatch/document/:galleryId{,/stream}/public
@@ -306,6 +309,7 @@ export const table = [
     notices: {},
     terms: {},
     extraPrivacies: {},
+    profileFieldOrders: [],
   })`
     ok  ok  ok  ok   GET {tenant/config/app/search,image/app/picture/:pictureId}
     ok  ok  ok  ok   GET tenant/config/legal/{notice,term,privacy}/public

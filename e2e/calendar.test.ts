@@ -130,4 +130,11 @@ test('a reader sees the entry of a link, and can change nothing', async () => {
   await picked.waitFor({ state: 'detached' })
   await page.evaluate((path) => void (location.hash = path), link)
   await picked.waitFor()
+
+  const gone = page.getByText('Entry does not exist any more')
+  for (const _time of [1, 2]) {
+    await page.evaluate((path) => void (location.hash = path), link.replace(entry.entryId, 'deleted'))
+    await gone.waitFor()
+    await gone.waitFor({ state: 'detached' })
+  }
 })

@@ -120,18 +120,15 @@ test('without the group on screen, saving asks before it overwrites what somebod
 
   const owner = { type: 'event' as const, firstLevelKey: 'g1' }
   addFile(app.tenant(), { ...findFile(app.tenant(), 'g3', 'ed1')!, galleryId: 'way', groupId: 'g1', owner })
-  const changes = { description: 'Bring a coat', documentGalleryIds: ['way'] }
+  const changes = { name: 'Evening at the lake', description: 'Bring a coat', documentGalleryIds: ['way'] }
   await app.cause('act', { action: 'saveEvent', userId: 'u3', groupId: 'g1', eventId: 'e1', changes })
   await press(page, 'Save')
   await popup(page, 'Event was changed by another person!').getByRole('button', { name: 'Cancel' }).click()
-  expect([await typed.inputValue(), eventsNamed('Team evening')[0]?.description]).toEqual([
-    'Evening at the beach',
-    changes.description,
-  ])
+  expect([await typed.inputValue(), eventsNamed(changes.name)]).toMatchObject(['Evening at the beach', [changes]])
   await press(page, 'Save')
   await popup(page, 'Update event poll?').getByRole('button', { name: 'Save Changes' }).click()
   await typed.waitFor({ state: 'detached' })
-  expect(eventsNamed('Evening at the beach')).toMatchObject([{ documentGalleryIds: ['way'] }]) // else it is deleted
+  expect(eventsNamed('Evening at the beach')).toMatchObject([{ ...changes, name: 'Evening at the beach' }])
 })
 
 test('a new event whose answer is lost on the way, or with the app, is there once after the next try', async () => {

@@ -13,10 +13,11 @@ import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { clearViewCache } from '@/shell/viewCache'
 import { guard } from './guard'
 import { isLinkForUsers, linkRules } from './linkRules'
 import { rememberCacheVersions, startRule } from './startRule'
-import { isAdminState, isPublicState, states } from './states'
+import { isAdminState, isPublicState, isSignedOutState, states } from './states'
 import { tenantKeyRule } from './tenantKeyRule'
 
 /** Adds the states to the router, and the rules that every address passes first, in their order. */
@@ -36,6 +37,10 @@ export function startRoutes() {
       (await linkRules(to, from)) ??
       (to.matched.length ? ((await guard(to)) ?? nameOrganisation(to)) : unknownAddress(to))
     )
+  })
+  // The kept screens of visitors would go on drawing, out of sight, what has become the user's.
+  router.afterEach((to, from) => {
+    if (isSignedOutState(String(from.name)) && !isPublicState(String(to.name))) void clearViewCache()
   })
   router.onError((error, to) => {
     zvRemoteLogger.error(`AppConfig, routes: Error entering ${to.path}`, error)

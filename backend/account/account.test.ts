@@ -3,6 +3,8 @@ import { request, type IncomingMessage } from 'node:http'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { User } from '@/user/data/User'
+import { dispatchOf } from '../dispatch/dispatch'
+import { formsOf } from '../form/forms'
 import { claimsIn, PASSWORD, startTestServer } from '../testClient'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
@@ -261,6 +263,31 @@ test.each([
   [
     'an owner where others are members',
     () => server.tenant().groups.get('g9')!.ownerRestriction.userIds.push('u9'),
+    400,
+  ],
+  [
+    'to get all answers to a form',
+    () => {
+      const { templates } = formsOf(server.tenant())
+      const CONFIRM = [{ id: 'all', title: {}, restriction: named('u9') }]
+      templates.set('t7', { ...templates.get('t7')!, recipients: { CONFIRM } })
+    },
+    400,
+  ],
+  [
+    'to send pay slips',
+    () => {
+      const { definitions } = dispatchOf(server.tenant())
+      definitions.set('dd1', { ...definitions.get('dd1')!, ownerRestriction: named('u9') })
+    },
+    400,
+  ],
+  [
+    'waited for by a pay slip',
+    () => {
+      const { entries } = dispatchOf(server.tenant()).batches.get('dm1')!
+      entries.set('de1', { ...entries.get('de1')!, userId: 'u9' })
+    },
     400,
   ],
   [

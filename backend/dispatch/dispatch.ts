@@ -8,7 +8,7 @@ import type { User } from '@/user/data/User'
 import { addPlace, removePlace, type DocumentPlace } from '../document/documents'
 import { dropFile } from '../document/files'
 import { NEVER } from '../frame/edits'
-import { isIn } from '../frame/rights'
+import { addWins, isIn, isNamed } from '../frame/rights'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { forgetTop, withdrawBadge } from '../notification/badges'
 import { userFor } from '../user/users'
@@ -86,8 +86,21 @@ export function storeDefinition(tenant: Tenant, definition: StoredDefinition) {
   addPlace(tenant, 'dispatch', definition.id, placeOf(tenant, definition))
 }
 
+const hasReceived = (tenant: Tenant, user: User, definitionId: Id) =>
+  [...dispatchOf(tenant).batches.values()].some(
+    ({ dispatchDefinitionId, entries }) =>
+      dispatchDefinitionId === definitionId &&
+      [...entries.values()].some(({ state, userId }) => state === 'DELIVERED' && userId === user.id),
+  )
+
 /** Documents of an earlier run have their places again. */
 export function startDispatch(tenant: Tenant) {
+  addWins(tenant, (me, other) =>
+    allDefinitions(tenant).some(
+      ({ id, ownerRestriction }) =>
+        !maySend(tenant, me, id) && (isNamed(tenant, ownerRestriction, other) || hasReceived(tenant, other, id)),
+    ),
+  )
   for (const definition of dispatchOf(tenant).definitions.values()) storeDefinition(tenant, definition)
 }
 

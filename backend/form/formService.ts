@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import type { CallEnv } from '../frame/call'
+import { addWins, isIn, isNamed } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
 import { keepReceivers } from './flow'
 import { formCalls } from './formCalls'
@@ -13,4 +14,9 @@ export function startForms(tenant: Tenant) {
   for (const template of allTemplates(tenant)) storeTemplate(tenant, template)
   listTemplates(tenant)
   keepReceivers(tenant)
+  addWins(tenant, (me, other) =>
+    allTemplates(tenant)
+      .flatMap(({ recipients }) => Object.values(recipients ?? {}).flat())
+      .some(({ restriction }) => isNamed(tenant, restriction, other) && !isIn(tenant, restriction, me)),
+  )
 }

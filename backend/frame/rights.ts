@@ -129,6 +129,11 @@ export function seesUserGroup(tenant: Tenant, user: User, groupId: Id) {
   )
 }
 
+type Wins = (me: User, other: User) => boolean
+const winsOf = ownParts(() => new Set<Wins>())
+/** Brings in what else than roles of shared records somebody would win by signing in as another user. */
+export const addWins = (tenant: Tenant, wins: Wins) => void winsOf(tenant).add(wins)
+
 /**
  * Whether somebody would win a role or right by signing in as another user. What everybody with such a profile has, by a
  * dynamic user group, is no secret among those who invite people.
@@ -136,6 +141,7 @@ export function seesUserGroup(tenant: Tenant, user: User, groupId: Id) {
 export function wouldWin(tenant: Tenant, me: User, other: User) {
   if (me.admin) return false
   if (other.admin || (other.superior && !me.superior)) return true
+  if ([...winsOf(tenant)].some((wins) => wins(me, other))) return true
   return sharedOf(tenant).some(({ records }) =>
     [...records.values()].some((each) => {
       const highest = rolesOf(each).findIndex((role) => isNamed(tenant, role, other))
@@ -144,7 +150,8 @@ export function wouldWin(tenant: Tenant, me: User, other: User) {
   )
 }
 
-const isNamed = (tenant: Tenant, restriction: Restriction | undefined | null, { id }: User) =>
+/** Whether a restriction names the user, and not only everybody with such a profile. */
+export const isNamed = (tenant: Tenant, restriction: Restriction | undefined | null, { id }: User) =>
   Boolean(
     restriction?.userIds.includes(id) ||
     restriction?.userGroupIds.some((groupId) => tenant.userGroups.get(groupId)?.additionalUserIds.includes(id)),

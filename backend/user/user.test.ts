@@ -119,6 +119,15 @@ test('a dynamic user group follows the profiles, and so do the rights that hang 
   expect((await call('GET', 'user/v1/usergroup', undefined, tom)).data).toHaveLength(2)
 })
 
+test('a deleted user group does not come back with its rights when it is created again', async () => {
+  const mara = await server.signIn('mara')
+  const create = async () =>
+    (await call('POST', 'user/v1/usergroup', { cmId: '7', additionalUserIds: ['u4'] }, mara)).data.id as string
+  const first = await create()
+  await call('DELETE', `user/v1/usergroup/${first}`, undefined, mara)
+  expect(await create()).not.toBe(first)
+})
+
 test('an import changes, creates and reports', async () => {
   const admin = await server.signIn('mara')
   const definitions = ['CUSTOM_FIELD', 'ACTION', 'LASTNAME', 'LOGIN_EMAIL_ADDRESS', 'CUSTOM_FIELD'].map(

@@ -48,7 +48,9 @@ userGroups.get('/admin', (call) => call.json(groupsOf(signedInAdmin(call).tenant
 userGroups.post('/', async (call) => {
   const { tenant, me } = signedInAdmin(call)
   const body = await bodyOf(call)
-  const group = groupFrom(body, created.find(tenant, me, body.cmId) ?? newId('ug'))
+  // A deleted one doesn't come back: records may still name it.
+  const sentBefore = tenant.userGroups.get(created.find(tenant, me, body.cmId) ?? '')
+  const group = groupFrom(body, sentBefore?.id ?? newId('ug'))
   tenant.userGroups.set(group.id, group)
   created.note(tenant, me, body.cmId, group.id)
   return call.json(group)

@@ -39,18 +39,20 @@ export function useCalendarController(calendarId: Id) {
   const route = useRoute()
   const router = useRouter()
   const wantedId = shallowRef(route.query.entryId)
+  /** Takes the entry out of the address, so that the same link leads there again. */
+  function leaveLink() {
+    const { entryId, ...query } = route.query
+    if (entryId && entryId === wantedId.value) void router.replace({ query })
+    wantedId.value = null
+  }
   watch(
     [wantedId, entries],
     () => {
       const wanted = entries.value.find(({ entry }) => entry.entryId === wantedId.value)
       if (!wanted) return
-      wantedId.value = null
+      leaveLink()
       view.value = 'calendar'
       pickedDay.value = wanted.start
-      // The entry is taken out of the address, so that the same link leads there again when the user has turned to
-      // another month.
-      const { entryId, ...query } = route.query
-      if (entryId === wanted.entry.entryId) void router.replace({ query })
     },
     { immediate: true },
   )
@@ -67,7 +69,7 @@ export function useCalendarController(calendarId: Id) {
   function tellIfGone() {
     const isThere = entries.value.some(({ entry }) => entry.entryId === wantedId.value)
     if (!wantedId.value || !calendarWrapper.value || isThere) return
-    wantedId.value = null
+    leaveLink()
     NotificationFactory.info(t('mynotifications.popup.title.does_not_exist_anymore'))
   }
   const refresh = () => CalendarCacheService.refreshCalendars().then(tellIfGone, () => undefined)

@@ -84,6 +84,8 @@ export const ChannelCacheService = {
   currentUserMayCreatePostOrArticle: mayWrite,
   setActiveChannel: channelLifecycle.setActiveChannel,
   refreshChannels: channelLifecycle.refreshChannels,
+  /** Loads the channels without what is new in them. */
+  reloadChannels: channelLoading.reload,
   clearCache: channelLifecycle.clearCache,
   ...channelOperations,
   setChannelType,

@@ -85,11 +85,13 @@ export function useChannelController(channelId: Id) {
     isLoadingMore.value = false
   }
 
-  /** Opens the channel. When it is there already, nothing is loaded. */
+  /** Opens the channel. One that is held is shown at once. */
   async function enter() {
     if (!isShown) return
     NavigationService.navigateToChannelInternal(channelId)
     takeNote()
+    // Nothing tells of a new name or place: whoever opens the channel, or has it open, asks for them.
+    if (channelWrapper.value) void ChannelCacheService.reloadChannels()
     await load()
   }
   function entered() {
@@ -111,10 +113,10 @@ export function useChannelController(channelId: Id) {
   watch([loadingState, isCovered], () => isNoteDue && takeNote())
   useViewEvents({ entered, left })
   useResumeWhileShown(`channel/${channelId}`, takeNote)
-  useRefreshWhileShown(
-    `channel/${channelId}`,
-    () => channelWrapper.value && refreshChannelArticles(channelWrapper.value),
-  )
+  useRefreshWhileShown(`channel/${channelId}`, () => {
+    void ChannelCacheService.reloadChannels()
+    return channelWrapper.value && refreshChannelArticles(channelWrapper.value)
+  })
   onLinkToPost(channelId, () => openPostOfAddress(channelId, true))
   appEvents.use('channel:newarticles', ({ channelWrapper: { channel } }) => channel.id === channelId && takeNote())
   ZvUtilsService.pauseAllVideosOnLeave()

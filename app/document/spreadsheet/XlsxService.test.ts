@@ -30,6 +30,14 @@ test('reads the first sheet as it shows, without its empty rows', async () => {
   })
 })
 
+test('reads what a sheet holds, however far away its last cell is', async () => {
+  const cellOf = (text: string, column = 1) => `<Cell ss:Index="${column}"><Data ss:Type="String">${text}</Data></Cell>`
+  const rows = `<Row>${cellOf('Name')}</Row><Row ss:Index="10000">${cellOf('Berg')}${cellOf('remark', 16_384)}</Row>`
+  const book = `<?xml version="1.0"?><Workbook><Worksheet ss:Name="one"><Table>${rows}</Table></Worksheet></Workbook>`
+  const { data } = await XlsxService.readFile(new Blob([book]))
+  expect(data).toEqual([{ 0: cell('Name', 'Berg'), 16_383: cell(undefined, 'remark') }])
+})
+
 test('says why a file cannot be read', async () => {
   await expect(XlsxService.readFile(new Blob([]))).rejects.toMatchObject({ fileIsPasswordProtectedError: false })
 })

@@ -15,10 +15,24 @@ const BOOK_AS_TEXT = /^(\s*<|\{\\rt|ID;P.*\s+[A-Z];|TABLE\s+0,1)/
 
 const isPdf = (bytes: Uint8Array) => String.fromCharCode(...bytes.subarray(0, 5)) === '%PDF-'
 
-/** Shows long numbers whole: as spreadsheets show them, many phone numbers would be "4.91711E+11". */
-function showNumbers(sheet: WorkSheet) {
-  for (const cell of Object.values(sheet) as Partial<CellObject>[])
-    if (cell.t === 'n' && cell.z === 'General') cell.w = String(Number((cell.v as number).toPrecision(15)))
+/** A cell as it shows, but numbers whole: many phone numbers would be "4.91711E+11". */
+function textOf(cell: CellObject) {
+  if (cell.t === 'e') return ''
+  if (cell.t === 'n' && cell.z === 'General') return String(Number((cell.v as number).toPrecision(15)))
+  return utils.format_cell(cell, undefined, { dateNF: DATE })
+}
+
+/** The rows that hold something. One formatted cell at the end of a sheet makes it billions: only what is there counts. */
+function rowsIn(sheet: WorkSheet) {
+  const { s: start } = utils.decode_range(sheet['!ref'] ?? 'A1')
+  const rows: string[][] = []
+  for (const [address, cell] of Object.entries(sheet)) {
+    if (address.startsWith('!')) continue
+    const { r, c } = utils.decode_cell(address)
+    const row = (rows[r] ??= [])
+    row[c - start.c] = textOf(cell as CellObject)
+  }
+  return Object.values(rows).filter((row) => row.some(givenText))
 }
 
 function rowsOf(bytes: Uint8Array) {
@@ -29,9 +43,7 @@ function rowsOf(bytes: Uint8Array) {
   const { SheetNames, Sheets } = text
     ? read(text, { type: 'string', raw: true })
     : read(bytes, { dateNF: DATE, cellNF: true })
-  const sheet = Sheets[SheetNames[0]!]!
-  showNumbers(sheet)
-  return utils.sheet_to_json<(string | undefined)[]>(sheet, { header: 1, raw: false, dateNF: DATE, blankrows: false })
+  return rowsIn(Sheets[SheetNames[0]!]!)
 }
 
 /** The first sheet of a file. */

@@ -51,6 +51,7 @@ export const EventDataService = {
   updateEventFinalized: (event: EditedEvent & { id: Id }, groupId: Id, ...notice: Notice) =>
     put(eventUrl(groupId, event.id, 'finalization', 'selection'), {
       ...detailsOf(event),
+      lastModified: event.lastModified,
       selectedDate: { id: null, date: event.selectedDate, end: event.selectedEnd },
       selectedLocation: { id: null, location: event.selectedLocation },
       ...toBody(notice),

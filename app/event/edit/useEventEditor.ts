@@ -67,7 +67,7 @@ export function useEventEditor(
       }
       const ready = readyToSend(form)
       async function load() {
-        const newest = await others.loadNewest(sentAsNew)
+        const newest = await others.loadNewest(ready, sentAsNew)
         if (newest === undefined) event.sentAsNew = ready
         return newest
       }

@@ -22,7 +22,7 @@ it('what was changed in a draft reaches nobody unasked when the draft has come o
   await EventDataService.publishEvent(draft.id, 'g1', false, '')
 
   const form = { ...draft, name: 'Party???' }
-  const merging = { load: () => others.loadNewest(), merge: others.merge }
+  const merging = { load: () => others.loadNewest(form), merge: others.merge }
   const save = () => ZvEditEventService.saveDraft(group, form, undefined, newNotice(), merging)
   let saving = save()
   let question = await vi.waitUntil(() => popups[0])

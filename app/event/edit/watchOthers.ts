@@ -8,10 +8,19 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { mergeRecords } from '@/tenant/mergeChanges'
+import { changesOf } from '@/tenant/tenantChanges'
 import type { EditedEvent, EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
-import { savedFields } from './editedEvent'
+import { completed, editedFields, savedFields } from './editedEvent'
 import { attempt, findSent, type StoredEvent } from './sendEvent'
+
+/** What has changed in an event, but for its files. Start and end are one: half of a period doesn't fit somebody else's. */
+function changesIn(event: EditedEvent, before: EditedEvent) {
+  const now = editedFields(completed(event))
+  const { documentGalleryIds: _files, ...changes } = changesOf(editedFields(completed(before)), now)
+  const { selectedDate, selectedEnd } = now
+  return 'selectedDate' in changes || 'selectedEnd' in changes ? { ...changes, selectedDate, selectedEnd } : changes
+}
 
 const filesOf = ({ documentGalleryIds }: EditedEvent) => ({ documentGalleryIds })
 
@@ -37,7 +46,8 @@ export function watchOthers(
   let { id } = opened
   /** The states of the event that the user has seen, sent or decided to overwrite. */
   let known = [opened]
-  let files = filesOf(opened)
+  /** What the user's changes began with. */
+  let base = opened
   let isOverwriting = false
   let popup: ReturnType<typeof tell> | undefined
 
@@ -78,14 +88,14 @@ export function watchOthers(
   function know(event: StoredEvent) {
     id = event.id
     known = [event]
-    files = filesOf(event)
+    base = event
   }
 
   /**
    * Asks the server before a save, since only the group on screen hears of changes, and nobody of those to a draft. False when
-   * there are some that the user hadn't heard of. A new event can be there already.
+   * the save would undo some that the user hadn't heard of. A new event can be there already.
    */
-  async function loadNewest(sentAsNew?: EditedEvent) {
+  async function loadNewest(edited: EditedEvent, sentAsNew?: EditedEvent) {
     const stored = sentAsNew && !id && (await withSpinner(() => findSent(group, sentAsNew)))
     if (stored) know(stored)
     if (!id) return undefined
@@ -99,17 +109,35 @@ export function watchOthers(
     else if (isOverwriting || known.some((version) => is.deepEqual(savedFields(version), savedFields(event)))) {
       isOverwriting = false
       return event
-    } else if (await ask(id, 'reload_event', somebody)) known = [event]
+    } else if (!event.canceled && !isUndoing(edited, event)) return event
+    else if (await ask(id, 'reload_event', somebody)) known = [event]
     return false
   }
 
+  /** Whether the user has changed the same as somebody else, to something else. */
+  function isUndoing(edited: EditedEvent, newest: EditedEvent) {
+    const own = changesIn(edited, base)
+    return Object.entries(changesIn(newest, base)).some(
+      ([name, value]) => name in own && !is.deepEqual(own[name as keyof typeof own], value),
+    )
+  }
+
   /**
-   * Files of both are kept: texts can be written again, but a file that others have added would be deleted for
-   * everybody.
+   * What only others have changed stays, and so do the files of both: texts can be written again, but a file that others
+   * have added would be deleted for everybody.
    */
   function merge(_before: EditedEvent, edited: EditedEvent, newest: EditedEvent) {
-    const { id, published } = newest // a draft can have come out meanwhile
-    const merged = { ...edited, id, published, ...mergeRecords(files, filesOf(edited), filesOf(newest)) }
+    const own = changesIn(edited, base)
+    const theirs = Object.keys(changesIn(newest, base)).filter((name) => !(name in own)) as (keyof EditedEvent)[]
+    const { id, published, lastModified } = newest // a draft can have come out meanwhile
+    const merged = {
+      ...edited,
+      ...Object.fromEntries(theirs.map((name) => [name, newest[name]])),
+      ...mergeRecords(filesOf(base), filesOf(edited), filesOf(newest)),
+      id,
+      published,
+      lastModified,
+    }
     known = [newest, merged] // its answer can be lost on the way
     return merged
   }

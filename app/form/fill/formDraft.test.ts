@@ -226,8 +226,15 @@ async function processTogether() {
 const cost = (form: FormInstance) => form.items.find(({ id }) => id === 't2cost')!
 
 test.each([
-  ['while it is open', (draft: FormDraft) => draft.flush()],
-  ['while nobody could save', () => UserService.signOut('expired').then(() => backend.signInHere('tom'))],
+  ['while it is open', (draft: FormDraft) => draft.flush().then(() => draft)],
+  [
+    'while nobody could save',
+    async () => {
+      await UserService.signOut('expired')
+      await backend.signInHere('tom')
+      return openFormDraft(await load())
+    },
+  ],
 ])('what was written in a form that goes on %s goes along, or can be copied', async (_when, meanwhile) => {
   const passOn = await processTogether()
   const draft = openFormDraft(await load())
@@ -235,8 +242,7 @@ test.each([
   cost(draft.form).value = '450 EUR'
   await nextTick()
   await passOn()
-  await meanwhile(draft)
-  const now = openFormDraft(await load())
+  const now = await meanwhile(draft)
   expect([now.form.flowState, place(now.form).value, cost(now.form).value]).toEqual(['L2', 'Hall 14', undefined])
   expect(now.leftAnswers).toMatchObject([{ id: 't2cost', value: '450 EUR' }])
   await now.flush()

@@ -70,7 +70,7 @@ interface DraftOptions {
 }
 
 /** Drafts with work left, by their forms: who opens such a form again goes on with the same draft. */
-const unfinished = new Map<Id, { draft: FormDraft; hasLeft(): boolean; goOn(newest: FormInstance): void }>()
+const unfinished = new Map<Id, { draft: FormDraft; hasLeft(): boolean }>()
 
 /** What a visitor has written and not sent: the start page forgets the screens that were open, but not their words. */
 export const findUnsentForm = (templateId: Id) =>
@@ -83,7 +83,7 @@ export const findUnsentForm = (templateId: Id) =>
 export function openFormDraft(source: FormInstance, { isPublic = false }: DraftOptions = {}): FormDraft {
   const open = unfinished.get(source.id)
   if (open && !open.hasLeft()) {
-    if (source.histories.length > open.draft.form.histories.length) open.goOn(source)
+    if (source.histories.length > open.draft.form.histories.length) void open.draft.catchUp()
     return open.draft
   }
 
@@ -139,7 +139,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     // The form stays on screen for a moment when a session ends by itself: what is typed then is kept too.
     if (isOver || (hasLeft() && UserService.signedIn())) return
     draft.isChanged = !is.deepEqual(content, saved)
-    if (draft.isChanged || draft.isSaving || draft.uploads) unfinished.set(form.id, { draft, hasLeft, goOn })
+    if (draft.isChanged || draft.isSaving || draft.uploads) unfinished.set(form.id, { draft, hasLeft })
     else unfinished.delete(form.id)
     if (canKeep) keptIn(form.flowState).keep(content, saved, saved)
   }
@@ -177,6 +177,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     const left = takeAlong(draft.form, written, before)
     if (!left.length) kept.forget(saved) // else they are there once more when the form is opened again
     draft.leftAnswers.push(...left)
+    draft.wasSaved = false
     changed()
   }
 
@@ -189,6 +190,9 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   }
 
   async function seeWhatBecame() {
+    // A file that is on its way belongs to what was written.
+    if (draft.uploads)
+      await new Promise((arrived) => effectScope(true).run(() => watch(() => !draft.uploads, arrived, { once: true })))
     const newest = isOver ? undefined : await FormDataService.loadForm(form.id).catch(() => undefined)
     if (hasLeft()) return 'words'
     // Of a campaign or survey everybody has a form of their own by now: its sender keeps the editor with what was written.
@@ -241,8 +245,10 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   async function sendChanges() {
     draft.isSaving = true
     isRefused = false
+    let before = known
     try {
       if (!globalThis.document?.hidden) await askForNews() // a page that is left has time for one request
+      before = known
       const content = contentOf(draft.form)
       known = content // also when the answer gets lost
       known = contentOf((await FormCacheService.updateForm(draft.form)).form)
@@ -252,6 +258,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     } catch (error) {
       isRefused = ServerErrorService.badRequest(error)
       if ((error as Error).message === ALREADY_SENT) {
+        known = before
         await catchUp() // also when the form was closed, and nobody else tells
       } else if (ServerErrorService.notFound(error)) {
         finish()
@@ -271,6 +278,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   }
 
   async function send<Result>(step: () => Promise<Result | undefined>, isRejection = false) {
+    if (isLeftBehind) return void (await catchUp()) // tells it once more
     isHeld = true
     const [wasOver, { flowState }] = [isOver, form]
     try {
@@ -283,7 +291,9 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
         appEvents.send(ALREADY_SENT, { formId: form.id, isOverruled: isRejection !== (reached === 'CANCEL') })
       if (reached || (isOver && !wasOver) || form.flowState !== flowState) return undefined // the user is told
       const result = await step()
-      if (result !== undefined) finish()
+      if (result === undefined) return undefined
+      finish()
+      for (const stage of stages) keptIn(stage).forget(saved) // what was left over has been seen
       return result
     } catch (error) {
       if (canKeep && ServerErrorService.notFound(error)) finish()
