@@ -129,16 +129,12 @@ test('two people like and comment on a post, and each may change what is theirs'
 
   await choose(tom, 'poster', 'Edit comment')
   const editor = tom.getByRole('dialog', { name: 'Edit comment' })
+  const save = editor.getByRole('button', { name: 'Save' })
   await editor.locator('.ProseMirror').click()
-  await editor.getByRole('button', { name: 'Save' }).click()
-  await editor.waitFor({ state: 'detached' })
-  expect(await comment(tom, 'poster').textContent()).not.toContain('(edited)')
-
-  await choose(tom, 'poster', 'Edit comment')
-  await editor.locator('.ProseMirror').click()
+  expect(await save.isDisabled()).toBe(true)
   await tom.keyboard.press('Control+End')
   await tom.keyboard.type(' For the canteen')
-  await editor.getByRole('button', { name: 'Save' }).click()
+  await save.click()
   await comment(tom, 'For the canteen').getByText('(edited)').waitFor()
   await comment(tom, 'For the canteen').getByRole('button', { name: '1 Like' }).waitFor()
 
