@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
+import { createFiles, createPush, refusal, usualPlugins, type Plugin } from './devicePlugins'
 import { PHONE } from './support'
 
 /** Browser options by which a page is on either system. */
@@ -11,12 +12,6 @@ export const SYSTEMS = {
   },
 }
 
-type Tell = (event: string, data?: unknown) => void
-/** What a plugin does for each of its methods. It may tell the app of events before it answers, and throw a `refusal`. */
-type Plugin = Record<string, (options: any, tell: Tell) => unknown>
-
-export const refusal = (message: string, code?: string) => Object.assign(new Error(message), { code })
-
 /** The script that real web views run before the page: it carries calls to the native side, and answers back. */
 const BRIDGE = readFileSync('node_modules/@capacitor/android/capacitor/src/main/assets/native-bridge.js', 'utf8')
 
@@ -27,8 +22,10 @@ const BRIDGE = readFileSync('node_modules/@capacitor/android/capacitor/src/main/
 export async function providePhone(page: Page, own: Record<string, Plugin> = {}) {
   const isIOS = await page.evaluate(() => navigator.userAgent.includes('iPhone'))
   const push = createPush(isIOS)
+  const files = createFiles()
   const plugins: Record<string, Plugin> = {
     ...usualPlugins(isIOS),
+    Filesystem: files.plugin,
     PushNotifications: push.plugin,
     BiometricAuthNative: {
       checkBiometry: () => ({ isAvailable: true, biometryType: isIOS ? 1 : 3 }),
@@ -60,6 +57,12 @@ export async function providePhone(page: Page, own: Record<string, Plugin> = {})
       ...['addListener', 'removeListener'].map((method) => ({ name: method })),
     ],
   }))
+  // The web view serves the phone's files to the page.
+  await page.route('**/_capacitor_file_/**', (route) => {
+    const path = new URL(route.request().url()).pathname.replace('/_capacitor_file_', 'file://')
+    const body = files.contents.get(path)
+    return route.fulfill(body ? { body } : { status: 404 })
+  })
   await page.addInitScript(beNative, { isIOS, headers })
   await page.addInitScript(BRIDGE)
 
@@ -68,6 +71,7 @@ export async function providePhone(page: Page, own: Record<string, Plugin> = {})
   const phone = {
     tell,
     push,
+    files: files.contents,
     /** What the system answers when it is asked who is there; fails for strangers. */
     recognise: (): unknown => {
       throw refusal('Cancel button was pressed', 'userCancel')
@@ -122,99 +126,8 @@ function beNative({ isIOS, headers }: { isIOS: boolean; headers: object[] }) {
   }
   if (isIOS) page.webkit = { messageHandlers: { bridge: { postMessage: call } } }
   else page.androidBridge = { postMessage: (text: string) => call(JSON.parse(text)) }
+  page.WEBVIEW_SERVER_URL = location.origin
   page.Capacitor = { Plugins: {}, PluginHeaders: headers }
-}
-
-/** What every phone has. */
-function usualPlugins(isIOS: boolean): Record<string, Plugin> {
-  const stored = new Map<string, string>()
-  const done = () => undefined
-  const missing = () => {
-    throw refusal('The file does not exist.', 'OS-PLUG-FILE-0008')
-  }
-  return {
-    App: { getInfo: () => ({ name: 'Tellimora', id: 'example.tellimora.app', version: '3.8.2', build: '1' }) },
-    Badge: { set: done },
-    Console: { log: done },
-    Device: {
-      getId: () => ({ identifier: 'phone-1' }),
-      getInfo: () => (isIOS ? { model: 'iPhone17,1', osVersion: '18.5' } : { model: 'Pixel 8', osVersion: '14' }),
-    },
-    Filesystem: {
-      getUri: ({ directory }) => ({ uri: `file:///data/${directory}` }),
-      stat: missing,
-      rmdir: missing,
-      mkdir: done,
-    },
-    Keyboard: { show: done, ...(isIOS && { setAccessoryBarVisible: done }) },
-    Preferences: {
-      get: ({ key }) => ({ value: stored.get(key) ?? null }),
-      set: ({ key, value }) => void stored.set(key, value),
-      remove: ({ key }) => void stored.delete(key),
-    },
-    SplashScreen: { hide: done },
-    StatusBar: { setStyle: done, setBackgroundColor: done, show: done, hide: done },
-  }
-}
-
-interface ShownNotification {
-  title: string
-  data: Record<string, string>
-}
-
-/** The notifications of a phone, and the address by which it gets them. */
-function createPush(isIOS: boolean) {
-  const state = {
-    isOnline: true,
-    /** Calls of the plugin that change the registration. */
-    calls: [] as string[],
-    address: undefined as string | undefined,
-    /** What the system shows. */
-    shown: [] as ShownNotification[],
-  }
-  let addresses = 0
-  let isRegistered = false
-
-  /** Android keeps the data until the tap, and names what it shows by the tag that the server gives. */
-  const describe = ({ title, data }: ShownNotification) => {
-    if (isIOS) return { id: data.notId, title, subtitle: '', badge: 1, body: '', data }
-    const { notId: _notId, badgeCount: _badgeCount, ...ids } = data
-    return { id: 0, tag: String(new URLSearchParams(ids)), title, body: '', data: { 'android.title': title } }
-  }
-  const nameOf = ({ id, tag }: { id: unknown; tag?: string }) => JSON.stringify([id, tag])
-  const needRegistration = () => {
-    if (isIOS && !isRegistered) throw refusal('event capacitorDidRegisterForRemoteNotifications not called.')
-  }
-
-  const plugin: Plugin = {
-    requestPermissions: () => ({ receive: 'granted' }),
-    register(_options, tell) {
-      state.calls.push('register')
-      isRegistered = true
-      if (!state.address && !state.isOnline) return tell('registrationError', { error: 'SERVICE_NOT_AVAILABLE' })
-      state.address ??= `token-${isIOS ? 1 : ++addresses}`
-      tell('registration', { value: state.address })
-    },
-    /** Always succeeds. Android deletes the address afterwards, and forgets it when there is no network. */
-    unregister() {
-      state.calls.push('unregister')
-      if (!isIOS && state.isOnline) setTimeout(() => (state.address = undefined), 50)
-    },
-    getDeliveredNotifications() {
-      needRegistration()
-      return { notifications: state.shown.map(describe) }
-    },
-    removeDeliveredNotifications({ notifications }) {
-      needRegistration()
-      const gone = notifications.map(nameOf)
-      state.shown = state.shown.filter((each) => !gone.includes(nameOf(describe(each))))
-    },
-    removeAllDeliveredNotifications() {
-      needRegistration()
-      state.shown = []
-    },
-  }
-  return Object.assign(state, { plugin })
 }
 
 /** What the system tells the app about its place on the screen: "pause", "resume" or "active". */

@@ -1,7 +1,8 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { providePhone, refusal, tellLifecycle } from './deviceStandIns'
+import { refusal } from './devicePlugins'
+import { providePhone, tellLifecycle } from './deviceStandIns'
 import { PASSWORD, PHONE, START, useApp } from './support'
 
 const app = useApp('dist-test/device')

@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { expect, test } from 'vitest'
-import { providePhone, refusal, SYSTEMS } from './deviceStandIns'
+import { refusal } from './devicePlugins'
+import { providePhone, SYSTEMS } from './deviceStandIns'
 import { PHONE, useApp } from './support'
 
 const app = useApp('dist-test/device')
@@ -95,3 +96,20 @@ test('an iPhone checks guests in by their tickets', async () => {
   await page.getByRole('button', { name: 'QR-Code' }).click()
   await page.getByText('Erfolgreich eingecheckt').waitFor()
 })
+
+test.each(['Android', 'iOS'] as const)(
+  '%s: a document opens in another app, which may read it there',
+  async (system) => {
+    const page = await app.openHome(SYSTEMS[system])
+    const opened: { filePath: string; contentType: string }[] = []
+    const phone = await providePhone(page, { FileOpener: { open: (file) => void opened.push(file) } })
+    await page.goto('about:blank')
+    await page.goto(`${app.origin}/#/group/documents?groupId=g1`)
+    await page.getByText('Safety rules for the quay').click()
+    await page.getByText('Open file').click()
+    await expect.poll(() => opened).toMatchObject([{ contentType: 'application/pdf' }])
+    const { filePath } = opened[0]!
+    expect(filePath).toContain(system === 'Android' ? '/EXTERNAL_CACHE/' : '/CACHE/')
+    expect(phone.files.get(filePath)!.toString('latin1')).toMatch(/^%PDF/)
+  },
+)

@@ -36,13 +36,6 @@ interface Options<T extends object, Result> extends RecordWrites<T> {
 export function recordSaving<T extends Areas & Unsaved, Result>(options: Options<T, Result>) {
   const { kind, work } = options
 
-  /** Runs a request; tells whether it has worked. */
-  const perform = (request: () => Promise<unknown>, text?: string) =>
-    withSpinner(request, text).then(
-      () => true,
-      () => false,
-    )
-
   const save = () =>
     work.finish(async (form, before) => {
       if (!options.isReady(form)) return undefined
@@ -50,7 +43,8 @@ export function recordSaving<T extends Areas & Unsaved, Result>(options: Options
       if (!(await PermissionService.showReallySaveDialogWithRestrictionWarning(restrictions, form))) return undefined
       const { id } = form
       const write = () => (id ? options.update({ ...form, id }, { ...before, id }) : options.create(form))
-      if (!(await perform(write, t('common.notification.save_progress')))) return undefined
+      const saving = withSpinner<unknown>(write, t('common.notification.save_progress'))
+      if (!(await saving.catch(() => undefined))) return undefined // the user has been told, or leaves it to another's text
       NotificationFactory.success(t('common.notification.save_success'))
       return `${kind}_updated_or_created` as Result
     })
@@ -62,7 +56,8 @@ export function recordSaving<T extends Areas & Unsaved, Result>(options: Options
         markupText(`add-or-edit-${kind}.popup.body.delete_${kind}`),
         t('common.button.yes_delete'),
       )
-      if (!isWanted || !(await perform(() => options.remove({ ...form, id: form.id! })))) return undefined
+      const remove = () => options.remove({ ...form, id: form.id! }).then(() => true)
+      if (!isWanted || !(await withSpinner(remove).catch(() => false))) return undefined
       NotificationFactory.success(t('common.notification.delete_success'))
       return `${kind}_deleted` as Result
     })

@@ -66,8 +66,8 @@ export const TenantDataService = {
     (await http.post<Fields>(url('field'), { ...field, ...keys() })).data,
   updateUserProfileCustomField: (field: UserProfileCustomField) =>
     put<Fields>(`field/${field.customFieldId}`, { ...field, ...keys() }),
-  deleteUserProfileCustomField: async (field: UserProfileCustomField) =>
-    (await http.delete<Fields>(url(`field/${field.customFieldId}`))).data,
+  deleteUserProfileCustomField: async ({ customFieldId, createdAt }: UserProfileCustomField) =>
+    (await http.delete<Fields>(url(`field/${customFieldId}`), { params: { createdAt } })).data,
   reorderUserProfileCustomFields: (
     profileFieldOrders: Pick<UserProfileCustomField, 'customFieldId' | 'position' | 'lastModified'>[],
   ) => put<Fields>('field/order', { ...keys(), profileFieldOrders }),

@@ -1,4 +1,4 @@
-import type { Dated, Id, Multilingual, Protection } from '@/shell/records'
+import type { Dated, Id, Iso, Multilingual, Protection } from '@/shell/records'
 
 export interface MultiSelectAttribute {
   multiSelectAttributeId: Id
@@ -18,6 +18,8 @@ export interface MultiSelectAttribute {
 export interface UserProfileCustomField extends Dated {
   /** From 1 to 10: users have their values in `custom1` to `custom10`. */
   customFieldId: number
+  /** Tells the field from a deleted one whose number it has got. */
+  createdAt?: Iso
   /** The number that the field's creator has given it: sent again after a lost answer, it stays one field. */
   cmId?: string
   position: number

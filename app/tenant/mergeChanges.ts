@@ -32,6 +32,23 @@ export const isReplacing = <T extends object>(before: T, edited: T, newest: T) =
     (key) => ![before[key], edited[key]].includes(newest[key]),
   )
 
+/** Fields with what people write about a record: one text, or one for each language. */
+const TEXTS = ['name', 'names', 'title', 'description', 'descriptions']
+
+/** The texts that are given: an empty one is none. */
+const textsOf = (record: object) =>
+  Object.fromEntries(
+    TEXTS.flatMap((name) => {
+      const value = (record as Record<string, unknown>)[name]
+      const texts = Object.entries(is.object(value) ? value : { '': value })
+      return texts.filter(([, text]) => text).map(([language, text]) => [`${name} ${language}`, text])
+    }),
+  )
+
+/** Whether the title or description that somebody else has written meanwhile would be lost. */
+export const isReplacingText = (before: object, edited: object, newest: object) =>
+  isReplacing(textsOf(before), textsOf(edited), textsOf(newest))
+
 /**
  * What an edited record is based on once it was merged with the newest one: its lists hold what others have put there,
  * which isn't a change of this user's when they take it off again.

@@ -1,10 +1,11 @@
 import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
 import type { Dated, Whole } from '@/shell/records'
 import { idListsOf, isRecord, protectionOf, refuse, textOf } from '../frame/call'
-import { arrange, edit } from '../frame/edits'
+import { arrange, edit, NEVER } from '../frame/edits'
 import { short } from '../frame/ownAddress'
-import { newId, touch, type Tenant } from '../frame/tenant'
+import { newId, now, ownRecords, touch, type Tenant } from '../frame/tenant'
 import { fieldsOf } from '../user/profile'
+import { forgetColumns } from '../user/userImport'
 import { presentUsers, slotOf } from '../user/users'
 
 const types = ['text', 'multi-select', 'email', 'tel', 'url', 'longitude-latitude'] as const
@@ -31,7 +32,7 @@ function optionFrom(sent: Record<string, unknown>, index: number, origin: string
   }
 }
 
-type Field = Whole<Omit<UserProfileCustomField, 'cmId' | keyof Dated>>
+type Field = Whole<Omit<UserProfileCustomField, 'cmId' | 'createdAt' | keyof Dated>>
 function fieldFrom(sent: Record<string, unknown>, customFieldId: number, origin: string): Field {
   const type = types.find((known) => known === sent.type) ?? refuse(400, 'unknown field type')
   const options = Array.isArray(sent.multiSelectAttributes) ? sent.multiSelectAttributes.filter(isRecord) : []
@@ -58,16 +59,30 @@ function replaceFields(tenant: Tenant, fields: UserProfileCustomField[]) {
   tenant.properties.tenantConfigProfileFieldResponseList = fields
 }
 
+/** The numbers of deleted fields, the last one at the end: editors, imports and rules elsewhere may still go by them. */
+const freedOf = ownRecords('freedFields', (): number[] => [])
+
 export function createField(tenant: Tenant, sent: Record<string, unknown>, origin: string) {
   const cmId = textOf(sent.cmId) || undefined
   const others = fieldsOf(tenant).filter((field) => !cmId || field.cmId !== cmId)
   const used = others.map((field) => field.customFieldId)
-  const free = Array.from({ length: SLOTS }, (_, index) => index + 1).find((id) => !used.includes(id))
-  replaceFields(tenant, [...others, { ...fieldFrom(sent, free ?? refuse(400, 'no field left'), origin), cmId }])
+  const freed = freedOf(tenant)
+  const unused = Array.from({ length: SLOTS }, (_, index) => index + 1).filter((id) => !freed.includes(id))
+  const id = [...unused, ...freed].find((free) => !used.includes(free)) ?? refuse(400, 'no field left')
+  const sentBefore = fieldsOf(tenant).find((field) => !others.includes(field))
+  const createdAt = sentBefore?.createdAt ?? new Date(now()).toISOString()
+  replaceFields(tenant, [...others, { ...fieldFrom(sent, id, origin), cmId, createdAt }])
+}
+
+/** A field by its number; none when that was another one's as the client has seen it. */
+function findField(tenant: Tenant, id: number, createdAt: unknown) {
+  const field = fieldsOf(tenant).find(({ customFieldId }) => customFieldId === id)
+  const isOther = createdAt && createdAt !== (field?.createdAt ?? NEVER)
+  return !field || isOther ? refuse(404, 'no such field') : field
 }
 
 export function updateField(tenant: Tenant, customFieldId: number, sent: Record<string, unknown>, origin: string) {
-  const old = fieldsOf(tenant).find((field) => field.customFieldId === customFieldId) ?? refuse(404, 'no such field')
+  const old = findField(tenant, customFieldId, sent.createdAt)
   const field = fieldFrom({ ...sent, type: old.type }, customFieldId, origin)
   if (field.unique && !old.unique && valuesRepeat(tenant, field)) refuse(409, 'values repeat')
   edit(old, sent, () => Object.assign(old, field, { cmId: undefined }))
@@ -78,8 +93,9 @@ function valuesRepeat(tenant: Tenant, { customFieldId }: UserProfileCustomField)
   return new Set(values).size < values.length
 }
 
-/** Removes a field with everybody's values: the next field may get its slot. */
-export function deleteField(tenant: Tenant, customFieldId: number) {
+/** Removes a field with everybody's values, and from imports that wait: a later field may get its slot. */
+export function deleteField(tenant: Tenant, customFieldId: number, createdAt?: string) {
+  const gone = findField(tenant, customFieldId, createdAt)
   for (const user of tenant.users.values()) {
     if (!user[slotOf(customFieldId)]) continue
     delete user[slotOf(customFieldId)]
@@ -87,8 +103,11 @@ export function deleteField(tenant: Tenant, customFieldId: number) {
   }
   replaceFields(
     tenant,
-    fieldsOf(tenant).filter((field) => field.customFieldId !== customFieldId),
+    fieldsOf(tenant).filter((field) => field !== gone),
   )
+  const freed = freedOf(tenant)
+  freed.splice(0, freed.length, ...freed.filter((id) => id !== customFieldId), customFieldId)
+  forgetColumns(tenant, customFieldId)
 }
 
 export const orderFields = (tenant: Tenant, orders: unknown) =>

@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import { startTestServer } from '../testClient'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
@@ -50,11 +51,28 @@ test('profile fields: values must be able to become unique, and go with their fi
   expect(left).toHaveLength(8)
   expect((await call('GET', 'user/v1/u20', undefined, admin)).data.custom9).toBeUndefined()
   // Sent again after a lost answer, it stays one.
-  const create = async (en: string) =>
-    (await call('POST', 'tenant/v1/config/field', { cmId: '7', names: { en }, type: 'text', enabled: true }, admin))
-      .data
+  const create = async (en: string, cmId = '7') =>
+    (await call('POST', 'tenant/v1/config/field', { cmId, names: { en }, type: 'text', enabled: true }, admin)).data
   expect(await create('Taem')).toHaveLength(9)
   const more = await create('Team')
   expect(more).toHaveLength(9)
-  expect(more.at(-1)).toMatchObject({ customFieldId: 9, names: { en: 'Team' } })
+  expect(more.at(-1)).toMatchObject({ customFieldId: 10, names: { en: 'Team' } })
+})
+
+test('a profile field with the number of a deleted one is another field for editors and imports', async () => {
+  const admin = await server.signIn('mara')
+  const path = 'tenant/v1/config/field'
+  const columns = [{ fieldId: 0, fieldName: 'Cost centre', type: 'CUSTOM_FIELD', customFieldId: '9' }]
+  const { data: table } = await call('POST', 'user/v1/import', { definitions: columns, records: [] }, admin)
+  const create = async (en: string) => (await call('POST', path, { names: { en }, type: 'text' }, admin)).data
+  const seen = (await create('Tenth')).find((field: UserProfileCustomField) => field.customFieldId === 9)
+  await call('DELETE', `${path}/9`, undefined, admin)
+  const created = (await create('Team')).at(-1)
+  expect(created.customFieldId).toBe(9) // there is no other one left
+
+  expect((await call('PUT', `${path}/9`, { ...seen, names: { en: 'Cost center' } }, admin)).status).toBe(404)
+  expect((await call('DELETE', `${path}/9?createdAt=${seen.createdAt}`, undefined, admin)).status).toBe(404)
+  expect((await call('PUT', `${path}/9`, { ...created, enabled: true }, admin)).status).toBe(200)
+  const { definitions } = (await call('GET', `user/v1/import/${table.id}`, undefined, admin)).data
+  expect(definitions).toEqual([{ fieldId: 0, fieldName: 'Cost centre', type: 'NO_MAPPING' }])
 })

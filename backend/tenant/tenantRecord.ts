@@ -112,6 +112,7 @@ export function fieldsFor({ properties }: Tenant, origin: string) {
   const withPicture = (option: MultiSelectAttribute) =>
     option.imageUrls ? { ...option, imageUrls: { en: full(origin, option.imageUrls.en)! } } : option
   return (properties.tenantConfigProfileFieldResponseList ?? []).map((field) => ({
+    createdAt: NEVER,
     lastModified: NEVER,
     ...field,
     multiSelectAttributes: field.multiSelectAttributes?.map(withPicture),

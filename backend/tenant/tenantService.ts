@@ -123,7 +123,7 @@ tenantService.put('/config/field/:id', async (call) => {
 })
 tenantService.delete('/config/field/:id', async (call) => {
   const { tenant } = await adminCall(call)
-  deleteField(tenant, Number(call.req.param('id')))
+  deleteField(tenant, Number(call.req.param('id')), call.req.query('createdAt'))
   endLostSubscriptions(tenant) // user groups go by the values
   return call.json(fieldsFor(tenant, originOf(call)))
 })

@@ -50,6 +50,22 @@ export function breakOffImports(tenant: Tenant) {
   }
 }
 
+/** Takes a profile field that is deleted out of the imports that haven't begun. */
+export function forgetColumns(tenant: Tenant, customFieldId: number) {
+  for (const table of importsOf(tenant).values()) {
+    const columns = table.definitions.filter((column) => column.customFieldId === String(customFieldId))
+    if (table.state !== 'DRAFT' || !columns.length) continue
+    for (const column of columns)
+      Object.assign(column, {
+        type: 'NO_MAPPING',
+        customFieldId: undefined,
+        refId: undefined,
+        multiAttributeMappings: undefined,
+      })
+    touch(table)
+  }
+}
+
 const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 
 function columnFrom(sent: Record<string, unknown>): ImportColumn {

@@ -84,6 +84,7 @@ export function useTenantForm<T extends object>(form: Form, options: Options<T>)
     const saving = { before, edited, load, merge, send }
     try {
       const saved = await withSpinner(() => saveMerged<T, T>(saving), t('common.notification.save_progress'))
+      if (!saved) return // the user leaves it to somebody else's text
       take(saved, edited, toRaw(copy.value)) // the fields can be typed in meanwhile
       isChanged.value = hasChanges()
       NotificationFactory.success()

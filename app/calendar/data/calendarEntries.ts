@@ -4,7 +4,6 @@ import { UserService } from '@/shell/session/UserService'
 import { ColorService } from '@/tenant/ColorService'
 import { changeEntries } from '@/content/changeEntries'
 import { newestEntry } from '@/content/newestEntry'
-import { isReplacingText } from '@/content/isReplacingText'
 import { mergeRecords } from '@/tenant/mergeChanges'
 import { startOfDay } from '@/ui/date-choice/calendarDays'
 import { saveMerged } from '@/ui/modal/saveMerged'
@@ -75,8 +74,6 @@ export const addCalendarEntry = (calendarId: Id, entry: EditedCalendarEntry) =>
 
 const periodOf = ({ isAllDay, start, end }: CalendarEntry) => ({ isAllDay, start, end })
 
-const descriptionsOf = ({ descriptions = {} }: CalendarEntry) => descriptions
-
 /** The period is taken as a whole: with the start of one and the end of the other it could end before it begins. */
 function merge(before: CalendarEntry, edited: CalendarEntry, newest: CalendarEntry) {
   const isMoved = !is.deepEqual(periodOf(before), periodOf(edited))
@@ -96,7 +93,6 @@ export const saveCalendarEntry = (
       await calendarCache.reload()
       return newestEntry(calendarCache.find(calendarId)?.calendar, entryId)
     },
-    isReplacing: isReplacingText(descriptionsOf),
     merge,
     send: (merged) => change(calendarId, () => CalendarDataService.saveEntry(calendarId, merged), 'saving an entry'),
   })

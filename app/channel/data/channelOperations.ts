@@ -15,7 +15,7 @@ import { channelLoading, removeChannel, unwantedChannels } from './channelLoadin
 import { channelStore } from './channelStore'
 import { ContentDataService } from './ContentDataService'
 
-/** Does what the user has asked for, with a spinner, and tells how it went. Fails when it did. */
+/** Does what the user has asked for, with a spinner, and tells how it went. Fails when it did; nothing when nothing has come of it. */
 async function perform<T>(
   action: 'save' | 'delete',
   logText: string,
@@ -25,7 +25,7 @@ async function perform<T>(
 ) {
   try {
     const result = await withSpinner(() => sameSession(work()), t(`common.notification.${action}_progress`))
-    NotificationFactory.success(t(`common.notification.${action}_success`))
+    if (result !== undefined) NotificationFactory.success(t(`common.notification.${action}_success`))
     return result
   } catch (error) {
     const keys: [string, string] = [
@@ -68,14 +68,18 @@ async function createChannel(channel: Channel): Promise<ChannelWrapper> {
   }
 }
 
+/** False when the user leaves it to somebody else's text. */
 async function updateChannel(edited: Channel, before: Channel) {
   const { loadChannels, loadChannelsForAdminRealm: loadAll, updateChannel: send } = ContentDataService
   const load = async () =>
     (await (UserService.hasRoleAdmin() ? loadAll : loadChannels)()).find(({ id }) => id === edited.id)
   const update = () => saveMerged({ before, edited, load, send })
   const mayStillEdit = () => UserService.hasRoleAdmin() || UserService.isChannelOwner(edited.id)
-  take(await perform('save', 'Error updating channel', 'update_channel_error', update, mayStillEdit))
+  const updated = await perform('save', 'Error updating channel', 'update_channel_error', update, mayStillEdit)
+  if (!updated) return false
+  take(updated)
   void refresh(edited)
+  return true
 }
 
 /** Type and rights can be different now, and with them the posts and their order. */
@@ -86,7 +90,7 @@ async function refresh({ id }: Channel) {
 }
 
 async function deleteChannel({ channel: { id } }: ChannelWrapper) {
-  const remove = () => ContentDataService.deleteChannel(id)
+  const remove = () => ContentDataService.deleteChannel(id).then(() => true)
   await unwantedChannels.during(id, () => perform('delete', 'Error deleting channel', 'delete_channel_error', remove))
   removeChannel(id)
 }

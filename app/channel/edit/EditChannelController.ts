@@ -70,7 +70,7 @@ export function useEditChannelController(
       }
       if (!work.isChanged()) return void work.close()
       return ChannelCacheService.updateChannel(form, before).then(
-        () => ({ type: 'channel_updated' as const }),
+        (isUpdated) => (isUpdated ? { type: 'channel_updated' as const } : undefined),
         () => undefined,
       )
     })

@@ -39,6 +39,7 @@ interface Moves<T> {
 export const saveMoves = <T>({ known, items, idOf, load, reorder }: Moves<T>) =>
   saveMerged<T[], T[]>({
     edited: items,
+    isReplacing: false,
     load,
     merge(_before, _edited, newest) {
       const byId = new Map(newest.map((item) => [idOf(item), item]))

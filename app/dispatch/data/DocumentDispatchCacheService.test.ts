@@ -53,7 +53,7 @@ it('who describes a batch leaves alone the title that it was given meanwhile', a
     body,
   })
   const saved = await dispatch.updateDocumentDispatchMapping({ ...before, description: { en: 'Corrected' } }, before)
-  expect([saved.title, saved.description]).toEqual([{ en: 'June' }, { en: 'Corrected' }])
+  expect([saved?.title, saved?.description]).toEqual([{ en: 'June' }, { en: 'Corrected' }])
 })
 
 it('tells an administrator when a new kind could not be stored, also when only its place is not known', async () => {

@@ -49,6 +49,7 @@ async function saveAfterAsking(
   const outcome = await saveMerged<EditedEvent, SaveOutcome>({
     ...merging,
     edited: event,
+    isReplacing: false, // `watchOthers` asks
     confirm: (merged) => askFirst(merged)?.then((answer) => Boolean((notice = answer))),
     send: (merged) => send(merged, notice),
   })

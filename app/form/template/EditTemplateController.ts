@@ -1,7 +1,6 @@
 import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import { isReplacing } from '@/tenant/mergeChanges'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -92,7 +91,6 @@ export function useEditTemplateController(
         before,
         edited: { ...copy, published },
         load: () => withSpinner(() => FormCacheService.loadNewestFormTemplate(copy)),
-        isReplacing: (known, edited, newest) => isReplacing(known.description, edited.description, newest.description),
         confirm: (merged) => (published || merged.published ? askFirst(merged) : undefined),
         async send(merged) {
           const request = () => FormCacheService.updateFormTemplate(merged as FormTemplate)

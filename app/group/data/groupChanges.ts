@@ -84,7 +84,7 @@ async function changeManaged(before: Settings & Roles, wanted: Settings & Roles,
     merge: (...versions) => ({ ...mergeRecords(...versions), ...mergeRoles(...versions) }),
     send: (merged) => update(merged as Group),
   })
-  await groupLoading.reloadList() // they can have put themselves into it, or taken themselves out
+  if (wrapper) await groupLoading.reloadList() // they can have put themselves into it, or taken themselves out
   return wrapper
 }
 
@@ -96,6 +96,7 @@ const changeRoles = (before: Group, wanted: Roles, { withOwners }: { withOwners:
   saveMerged<Roles & Dated, GroupWrapper>({
     before,
     edited: wanted,
+    isReplacing: false,
     async load() {
       const now = await sameSession(GroupDataService.load(before.id))
       initRestrictions(now)

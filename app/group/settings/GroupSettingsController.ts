@@ -48,7 +48,7 @@ export function useGroupSettingsController(parameters: GroupSettingsParameters, 
     const change = () =>
       (isAdminRealm ? changeManaged : changeLook)(settingsOf(before), settingsOf(copy), wrapper.value.group)
     try {
-      await withSpinner(change, t('common.notification.save_progress'))
+      if (!(await withSpinner(change, t('common.notification.save_progress')))) return undefined
     } catch {
       return undefined
     }

@@ -65,6 +65,7 @@ export async function saveProfile(
   await saveMerged<ProfileForm, void>({
     before,
     edited: form,
+    isReplacing: false,
     async load() {
       const now = await orTell(UserCacheService.reloadUser(id))
       isSuperior = now.user.superior

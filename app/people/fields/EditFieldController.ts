@@ -44,7 +44,9 @@ const update = (before: UserProfileCustomField, edited: UserProfileCustomField) 
     edited,
     async load() {
       const { tenantConfigProfileFieldResponseList: fields } = await newestRecord()
-      const newest = fields?.find(({ customFieldId }) => customFieldId === before.customFieldId)
+      const newest = fields?.find(
+        ({ customFieldId, createdAt }) => customFieldId === before.customFieldId && createdAt === before.createdAt,
+      )
       return newest && { ...newest, multiSelectAttributes: fieldOptions.byPosition(newest.multiSelectAttributes) }
     },
     send(merged) {
@@ -71,6 +73,8 @@ async function lostWith({ customFieldId }: UserProfileCustomField, values?: Id[]
   return losses.join(' ').trim()
 }
 
+const keptIdOf = (field?: UserProfileCustomField) => (field ? [field.customFieldId, field.createdAt].join('/') : 'new')
+
 const optionIds = ({ multiSelectAttributes = [] }: UserProfileCustomField) =>
   multiSelectAttributes.map(({ multiSelectAttributeId }) => multiSelectAttributeId)
 
@@ -87,7 +91,7 @@ export function useEditFieldController(
     } as UserProfileCustomField & Required<Pick<UserProfileCustomField, 'multiSelectAttributes'>>,
     isNew: !customField,
     closeModal,
-    keep: { name: `profileField/${customField?.customFieldId ?? 'new'}`, named: 'names', always: true },
+    keep: { name: `profileField/${keptIdOf(customField)}`, named: 'names', always: true },
   })
   const form = useForm()
   const others = computed(() =>
@@ -111,9 +115,9 @@ export function useEditFieldController(
     (isOn) => void (isOn && (copy.mandatory = true)),
   )
 
-  async function change(request: () => Promise<UserProfileCustomField[]>) {
+  async function change(request: () => Promise<UserProfileCustomField[] | undefined>) {
     const fields = await withSpinner(request, t('common.notification.save_progress'))
-    NotificationFactory.success()
+    if (fields) NotificationFactory.success()
     return fields
   }
 

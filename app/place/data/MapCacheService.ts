@@ -2,13 +2,13 @@ import { caches } from '@/shell/caches'
 import { appEvents } from '@/shell/events'
 import type { Dated, Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
+import { isReplacingText } from '@/tenant/mergeChanges'
 import { openDialog } from '@/ui/modal/openDialog'
 import { saveMerged } from '@/ui/modal/saveMerged'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { byName } from '@/content/byName'
 import { changeEntries } from '@/content/changeEntries'
 import { newestEntry } from '@/content/newestEntry'
-import { isReplacingText } from '@/content/isReplacingText'
 import type { MapEntry, MapView, NewMapEntry } from './Map'
 import { mapCache, MapDataService, wrapMap } from './mapCache'
 
@@ -30,8 +30,12 @@ async function editLocation({ mapId, entryId }: { mapId: Id; entryId: Id }) {
   void openDialog(dialog, 'MapCacheService: Error opening the editor of a location')
 }
 
-const descriptionsOf = ({ infos }: MapEntry) =>
-  Object.fromEntries(Object.entries(infos).map(([language, { description = '' }]) => [language, description]))
+/** The texts of a location, each by language. */
+const textsOf = ({ infos }: MapEntry) => {
+  const each = (name: 'title' | 'description') =>
+    Object.fromEntries(Object.entries(infos).map(([language, info]) => [language, info[name]]))
+  return { title: each('title'), description: each('description') }
+}
 
 /** `before` is the location as the user has found it. Nothing when they leave it to somebody else's text. */
 const saveMapEntry = (mapId: Id, edited: MapEntry, before: MapEntry) =>
@@ -42,7 +46,7 @@ const saveMapEntry = (mapId: Id, edited: MapEntry, before: MapEntry) =>
       await mapCache.reload()
       return newestEntry(find(mapId)?.map, edited.entryId)
     },
-    isReplacing: isReplacingText(descriptionsOf),
+    isReplacing: (...versions) => isReplacingText(...(versions.map(textsOf) as Parameters<typeof isReplacingText>)),
     send: (merged) => change({ id: mapId }, () => MapDataService.saveEntry(mapId, merged), 'saving a location'),
   })
 

@@ -241,7 +241,8 @@ const placeOf = (record: object, path: string) => {
   return [keys.reduce((value, key) => value[key] as Fields, record as Fields), name] as const
 }
 
-it.each([
+/** With two fields that people write; who replaces somebody else's words in the first one is asked. */
+const kinds = [
   ['link', 'names.en', 'urls.en'],
   ['calendar', 'names.en', 'types.0.names.en'],
   ['calendar entry', 'names.en', 'locations.en'],
@@ -261,8 +262,11 @@ it.each([
   ['configuration', 'title', 'supportPhone'],
   ['company sign-in', 'tenantId', 'clientId'],
   ['legal text', 'de', 'en'],
-])('two administrators save different fields of one %s at the same moment', async (kind, ...fields) => {
-  const open = () => Promise.all(clients.map(({ editors }) => editors[kind]!()))
+] as const
+const openAll = (kind: string) => Promise.all(clients.map(({ editors }) => editors[kind]!()))
+
+it.each(kinds)('two administrators save different fields of one %s at the same moment', async (kind, ...fields) => {
+  const open = () => openAll(kind)
   for (let round = 1; round <= ROUNDS; round++) {
     const values = fields.map((_, at) => `https://demo.example/${round}/${at}`)
     const opened = await open()
@@ -281,6 +285,20 @@ it.each([
   }
   expect(clients.map(({ told }) => told())).toEqual([[], []])
 })
+
+const withoutWords = ['profile', 'company sign-in']
+it.each(kinds.filter(([kind]) => !withoutWords.includes(kind)))(
+  'of two who write the same text of one %s at the same moment the second is asked',
+  async (kind, field) => {
+    const opened = await openAll(kind)
+    for (const [at, { copy }] of opened.entries()) {
+      const [part, name] = placeOf(copy, field)
+      part[name] = `https://demo.example/by/${at}`
+    }
+    await Promise.all(opened.map((editor) => editor.save()))
+    expect(clients.flatMap(({ told }) => told())).toHaveLength(1)
+  },
+)
 
 it.each(['links', 'channels', 'posts', 'form templates', 'profile fields'] as const)(
   'two administrators move different %s at the same moment, and both moves hold',

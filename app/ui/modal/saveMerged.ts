@@ -1,4 +1,4 @@
-import { mergeRecords } from '@/tenant/mergeChanges'
+import { isReplacingText, mergeRecords } from '@/tenant/mergeChanges'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { askToReplaceText } from './askToReplaceText'
 import { NotificationFactory } from './NotificationFactory'
@@ -9,8 +9,11 @@ export interface Merging<T> {
   before: T
   /** As the server has it now. Nothing: the save itself tells what is wrong. False: the user has been told, and nothing is saved. */
   load(): Promise<T | false | undefined>
-  /** Whether a text of somebody else would be lost. */
-  isReplacing?(before: T, edited: T, newest: T): boolean
+  /**
+   * Whether a text of somebody else would be lost, which the user is asked about. False: nobody writes any, or it is asked
+   * elsewhere.
+   */
+  isReplacing?: false | ((before: T, edited: T, newest: T) => boolean)
   merge?(before: T, edited: T, newest: T): T
 }
 
@@ -24,7 +27,7 @@ interface Saving<T, Result> extends Partial<Merging<T>> {
 /** It is always saved, or fails. */
 interface Unasked<T, Result> extends Saving<T, Result> {
   load(): Promise<T | undefined>
-  isReplacing?: undefined
+  isReplacing: false
   confirm?: undefined
 }
 
@@ -36,7 +39,7 @@ interface Unasked<T, Result> extends Saving<T, Result> {
 export function saveMerged<T extends object, Result>(saving: Unasked<T, Result>): Promise<Result>
 export function saveMerged<T extends object, Result>(saving: Saving<T, Result>): Promise<Result | undefined>
 export async function saveMerged<T extends object, Result>(saving: Saving<T, Result>): Promise<Result | undefined> {
-  const { edited, before = edited, load, isReplacing, merge = mergeRecords, send } = saving
+  const { edited, before = edited, load, isReplacing = isReplacingText, merge = mergeRecords, send } = saving
   let { confirm } = saving
   /** What the user knows of, and the record as it is to be then: texts that only others write aren't at stake. */
   let [known, own] = [before, edited]
@@ -46,7 +49,7 @@ export async function saveMerged<T extends object, Result>(saving: Saving<T, Res
     const newest = await load?.()
     if (newest === false) return undefined
     const merged = newest ? merge(before, edited, newest) : edited
-    const isTextLost = newest && isReplacing?.(known, own, newest)
+    const isTextLost = newest && isReplacing && isReplacing(known, own, newest)
     if (isTextLost) {
       NotificationFactory.hide() // a spinner would lie over the question
       if (!(await askToReplaceText())) return undefined
