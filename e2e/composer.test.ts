@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { allFiles } from '../backend/document/files'
-import { tellLifecycle } from './deviceStandIns'
+import { providePhone } from './deviceStandIns'
 import { PHONE, rendered, useApp } from './support'
 
 const app = useApp()
@@ -291,6 +291,9 @@ test('where only owners write, everybody else is told so', async () => {
 
 test('on a device people record a message, and the keyboard covers nothing', async () => {
   const page = await device.openGroup('g1', PHONE)
+  const phone = await providePhone(page)
+  await page.reload()
+  await page.locator('.connected').waitFor({ state: 'attached' })
   await page.evaluate(() => {
     navigator.mediaDevices.getUserMedia = async () => {
       const sound = new AudioContext()
@@ -308,7 +311,8 @@ test('on a device people record a message, and the keyboard covers nothing', asy
       .waitFor()
   await record.click()
   await hasRecorded()
-  await tellLifecycle(page, 'pause', 'resume') // a call came in between
+  await phone.leave() // a call came in between
+  await phone.comeBack()
   await page.getByRole('link', { name: 'Members' }).click()
   await page.waitForURL(/members/)
   await page.getByRole('link', { name: 'Chat' }).click()
@@ -329,9 +333,9 @@ test('on a device people record a message, and the keyboard covers nothing', asy
   await press(page, 'Delete recording')
   await record.click()
   await hasRecorded()
-  await tellLifecycle(page, 'pause') // nobody speaks to an app that isn't there
+  await phone.leave() // nobody speaks to an app that isn't there
   await press(page, 'Delete recording')
-  await tellLifecycle(page, 'resume')
+  await phone.comeBack()
   await record.click()
   await hasRecorded()
   await page.getByRole('link', { name: 'Members' }).click()

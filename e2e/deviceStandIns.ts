@@ -140,7 +140,3 @@ function beNative({ isIOS, headers }: { isIOS: boolean; headers: object[] }) {
   page.WEBVIEW_SERVER_URL = location.origin
   page.Capacitor = { Plugins: {}, PluginHeaders: headers }
 }
-
-/** What the system tells the app about its place on the screen: "pause", "resume" or "active". */
-export const tellLifecycle = (page: Page, ...names: string[]) =>
-  page.evaluate((all) => all.forEach((name) => document.dispatchEvent(new Event(name))), names)

@@ -41,6 +41,7 @@ test('notifications: a switch stays as the server has it, for everything and for
 
   await press(page, 'Kitchen')
   await expect.poll(() => isOn('Email')).toBe('true')
+  await app.cause('fail', { status: 400, times: 1, match: '/notification/group/g6/push' })
   await page.getByRole('switch', { name: 'Push', exact: true }).click()
   await page.getByText('your notification settings could not be saved').waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()

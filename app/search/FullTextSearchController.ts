@@ -25,7 +25,7 @@ const labels = {
   forms: 'common.label.forms',
   campaigns: 'common.label.campaigns',
   surveys: 'common.label.surveys',
-  users: 'common.label.user',
+  users: 'app-admin-sidemenu.link.label.users',
 } satisfies Record<keyof FoundRecords | 'users', string>
 export type ContentType = keyof typeof labels
 

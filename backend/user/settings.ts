@@ -14,7 +14,6 @@ interface UserSettings {
   notification: Record<string, boolean>
   groups: Map<Id, Switches>
   /** Groups whose push switch never takes a change, to show what a refusal looks like. */
-  stuckPushSwitches: Set<Id>
   feed?: { path: string; groupEnabled: boolean; companyEnabled: boolean }
   dailyReport: boolean
   /** Push addresses by device. */
@@ -38,7 +37,6 @@ const firstSettings = (): UserSettings => ({
     Object.values(globalSwitches).map((name) => [name, name.endsWith('PushEnabled') || name === 'pushEnabled']),
   ),
   groups: new Map(),
-  stuckPushSwitches: new Set(),
   dailyReport: false,
   devices: new Map(),
 })
@@ -179,7 +177,6 @@ for (const [path, name] of [
     const { mine } = own(call)
     const groupId = call.req.param('groupId')
     const enabled = await enabledIn(call)
-    if (path === 'push' && mine.stuckPushSwitches.has(groupId)) refuse(400, 'this switch cannot be changed')
     mine.groups.set(groupId, { ...groupSwitches(mine, groupId), [name]: enabled })
     return call.body(null, 204)
   })

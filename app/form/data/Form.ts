@@ -272,8 +272,7 @@ export type SendingCounts = Record<
   | 'inWorkCount'
   | 'notConfirmedCount'
   | 'confirmedCount'
-  | 'canceledCount'
-  | 'doneCount',
+  | 'canceledCount',
   number
 >
 

@@ -136,7 +136,7 @@ it('sends a survey to the people picked, or first to its author alone', async ()
   await forms.doNextStepForForm(form)
   expect(process.mock.lastCall).toMatchObject([{ formId: form.id, actionType: 'FORWARD', restriction, preview: false }])
   const [sending] = await forms.loadFormTemplateMultipleIds('t7')
-  expect(sending!.statistic).toMatchObject({ allCount: 5, unopenedCount: 5, doneCount: 0 })
+  expect(sending!.statistic).toMatchObject({ allCount: 5, unopenedCount: 5, confirmedCount: 0 })
   await vi.waitFor(() => expect(sending!.sentBySmallProfile!.userDisplayName).toMatch('Lea'))
 
   expect((await forms.doNextStepForForm(await newForm('t7'), true))!.preview).toBe(true)

@@ -91,7 +91,6 @@ function countsOf(statistic: SendingStatistic) {
     notConfirmedCount: unread + read + inWork,
     confirmedCount: confirm,
     canceledCount: cancel,
-    doneCount: confirm + cancel,
   }
 }
 

@@ -28,5 +28,8 @@ test.each<[FormType, Partial<Anonymity>, boolean]>([
 })
 
 test('a sending to nobody has no share', () => {
-  expect([shareText({ doneCount: 3, allCount: 8 }), shareText({ doneCount: 0, allCount: 0 })]).toEqual(['38 %', ''])
+  expect([shareText({ confirmedCount: 3, allCount: 8 }), shareText({ confirmedCount: 0, allCount: 0 })]).toEqual([
+    '38 %',
+    '',
+  ])
 })

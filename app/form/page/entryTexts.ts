@@ -36,6 +36,6 @@ export function senderOf(form?: FormWrapper, sending?: MultipleIdValueWrapper, a
   }
 }
 
-/** The share of the recipients who are through; nothing when nobody was asked. */
-export const shareText = ({ doneCount, allCount }: { doneCount: number; allCount: number }) =>
-  allCount ? `${Math.round((doneCount / allCount) * 100)} %` : ''
+/** The share of the recipients who have confirmed or filled it in; nothing when nobody was asked. */
+export const shareText = ({ confirmedCount, allCount }: { confirmedCount: number; allCount: number }) =>
+  allCount ? `${Math.round((confirmedCount / allCount) * 100)} %` : ''

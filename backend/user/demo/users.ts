@@ -208,9 +208,7 @@ export function addUsers(tenant: Tenant, { users = 0 }: DemoOptions) {
     if (user.state === 'INVITED') addRegistration(tenant, user, codes[user.id])
   }
   addRegistration(tenant, tenant.users.get('u3')!, 'USED99').completed = true
-  const { groups, stuckPushSwitches } = settingsOf(tenant, 'u4')
-  groups.set('g6', { pushEnabled: false, emailEnabled: true })
-  stuckPushSwitches.add('g6')
+  settingsOf(tenant, 'u4').groups.set('g6', { pushEnabled: false, emailEnabled: true })
   addPortraits(tenant)
   addUserGroups(tenant)
   addImports(tenant)
