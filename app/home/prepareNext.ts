@@ -7,10 +7,11 @@ import { listState } from '@/ui/blocks/listState'
 /** Milliseconds in which the first screen gets the rest of what it shows. */
 const FIRST_SCREEN = 2000
 
-const chat = () => [
+const chatAndPost = () => [
   import('@/group/Group.vue'),
   import('@/chat/Messages.vue'),
   import('@/document/editor/EditorSurface.vue'),
+  import('@/channel/article/ShowChannelArticle.vue'),
 ]
 
 /** Signing out needs no connection. */
@@ -23,7 +24,7 @@ const wayOut = () => [
 /** Loads the code of what mostly follows, when the user's chats are there: on a slow line it would hold them up. */
 export function prepareNext() {
   let timer: ReturnType<typeof setTimeout> | undefined
-  const prepare = () => Promise.all([...chat(), ...wayOut()]).catch(() => undefined) // the visit tries again
+  const prepare = () => Promise.all([...chatAndPost(), ...wayOut()]).catch(() => undefined) // the visit tries again
   watch(
     () => listState(GroupCacheService.getGroupsMetaData().groupsLoadingState).loading,
     (loading) => {
