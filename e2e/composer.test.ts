@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { allFiles } from '../backend/document/files'
-import { tellLifecycle } from './deviceStandIns'
+import { providePhone } from './deviceStandIns'
 import { PHONE, rendered, useApp } from './support'
 
 const app = useApp()
@@ -186,13 +186,12 @@ test('several pasted files travel with progress, can be cancelled, and go with t
   await plan.asked()
   await page.evaluate(() => void (window.createImageBitmap = () => new Promise(() => {}))) // never prepared
   await paste(page, ['large.png'])
-  await page.reload() // what has arrived stays, of what was on its way people are told
+  await page.reload() // what was ready to travel stays, of the other people are told
   const lost = page.getByRole('alertdialog')
-  const names = async () => (await lost.getByRole('listitem').allTextContents()).toSorted()
-  await expect.poll(names).toEqual(['large.png', 'plan.pdf'])
+  await expect.poll(() => lost.getByRole('listitem').allTextContents()).toEqual(['large.png'])
   await lost.getByRole('button', { name: 'Close' }).click()
-  await expect.poll(() => files(page).count()).toBe(1)
-  await paste(page, ['crane.png', 'plan.pdf', 'list.pdf', 'wrong.pdf'])
+  await expect.poll(() => files(page).count()).toBe(2)
+  await paste(page, ['crane.png', 'list.pdf', 'wrong.pdf'])
   await expect.poll(() => files(page).count()).toBe(5)
   await page.locator('.composer__send.is-ready').waitFor()
   const wrong = () => allFiles(app.tenant()).find(({ filename }) => filename === 'wrong.pdf')!
@@ -292,6 +291,9 @@ test('where only owners write, everybody else is told so', async () => {
 
 test('on a device people record a message, and the keyboard covers nothing', async () => {
   const page = await device.openGroup('g1', PHONE)
+  const phone = await providePhone(page)
+  await page.reload()
+  await page.locator('.connected').waitFor({ state: 'attached' })
   await page.evaluate(() => {
     navigator.mediaDevices.getUserMedia = async () => {
       const sound = new AudioContext()
@@ -309,7 +311,8 @@ test('on a device people record a message, and the keyboard covers nothing', asy
       .waitFor()
   await record.click()
   await hasRecorded()
-  await tellLifecycle(page, 'pause', 'resume') // a call came in between
+  await phone.leave() // a call came in between
+  await phone.comeBack()
   await page.getByRole('link', { name: 'Members' }).click()
   await page.waitForURL(/members/)
   await page.getByRole('link', { name: 'Chat' }).click()
@@ -330,9 +333,9 @@ test('on a device people record a message, and the keyboard covers nothing', asy
   await press(page, 'Delete recording')
   await record.click()
   await hasRecorded()
-  await tellLifecycle(page, 'pause') // nobody speaks to an app that isn't there
+  await phone.leave() // nobody speaks to an app that isn't there
   await press(page, 'Delete recording')
-  await tellLifecycle(page, 'resume')
+  await phone.comeBack()
   await record.click()
   await hasRecorded()
   await page.getByRole('link', { name: 'Members' }).click()

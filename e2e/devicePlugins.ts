@@ -16,6 +16,7 @@ export function usualPlugins(isIOS: boolean): Record<string, Plugin> {
       getId: () => ({ identifier: 'phone-1' }),
       getInfo: () => (isIOS ? { model: 'iPhone17,1', osVersion: '18.5' } : { model: 'Pixel 8', osVersion: '14' }),
     },
+    Haptics: { selectionStart: done, selectionChanged: done, selectionEnd: done, vibrate: done },
     Keyboard: { show: done, ...(isIOS && { setAccessoryBarVisible: done }) },
     Preferences: {
       get: ({ key }) => ({ value: stored.get(key) ?? null }),

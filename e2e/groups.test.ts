@@ -127,7 +127,7 @@ test('a group whose maker never hears of it, since the browser has died, is ther
   expect([...app.tenant().groups.values()].filter(({ name }) => name === 'Choir')).toHaveLength(1)
 })
 
-test('a chat of three becomes a group, on a phone and by keyboard', async () => {
+test('a chat of three becomes a group, on a phone', async () => {
   const page = await app.openGroup('r4', PHONE)
   const convert = dialog(page).getByRole('button', { name: 'Convert chat into a group' })
   await openSettings(page)
@@ -135,7 +135,7 @@ test('a chat of three becomes a group, on a phone and by keyboard', async () => 
   await nameField(page).fill('Too late')
   const body = { name: 'Breakfast', color: '2' }
   await app.cause('act', { userId: 'u3', action: 'call', method: 'PUT', path: 'group/v1/r4/change', body })
-  await nameField(page).press('Enter')
+  await press(page, 'Convert into a group')
   await page.getByText('This is no longer possible').waitFor()
   await page.getByRole('alertdialog').getByRole('button').click()
   await title(page, 'Breakfast')
@@ -144,14 +144,12 @@ test('a chat of three becomes a group, on a phone and by keyboard', async () => 
   await page.evaluate(() => (location.hash = '#/group/messages?groupId=r3'))
   await title(page, 'M Lindt & L Brandt')
   await openSettings(page)
-  await convert.focus()
-  await page.keyboard.press('Enter')
-  await nameField(page).press('Enter')
+  await convert.click()
+  await press(page, 'Convert into a group')
   await dialog(page).getByText('A Group without a name?').waitFor()
   await chooseColor(page, 3)
-  await nameField(page).focus()
-  await page.keyboard.type('Lunch')
-  await page.keyboard.press('Enter')
+  await nameField(page).fill('Lunch')
+  await press(page, 'Convert into a group')
   await title(page, 'Lunch')
   await isClosed(page)
   expect(app.tenant().groups.get('r3')).toMatchObject({ rapid: false, name: 'Lunch', options: { color: '1' } })

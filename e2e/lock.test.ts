@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { refusal } from './devicePlugins'
-import { providePhone, tellLifecycle } from './deviceStandIns'
+import { providePhone, SYSTEMS } from './deviceStandIns'
 import { PASSWORD, PHONE, START, useApp } from './support'
 
 const app = useApp('dist-test/device')
@@ -94,19 +94,23 @@ test('a forgotten password leads out, and then to a new one', async () => {
 })
 
 test('who turns the lock on is asked from the next return on', async () => {
-  const page = await app.openHome()
+  const page = await app.openHome(SYSTEMS.iOS)
+  const phone = await providePhone(page)
+  await page.reload()
   await page.locator('[id^=header-my-space-button]:visible').click()
   await page.getByRole('button', { name: 'Settings & Notifications' }).click()
   await page.getByRole('button', { name: 'Screen lock' }).click()
-  const lock = page.getByRole('switch', { name: 'Device code lock' })
+  const lock = page.getByRole('switch', { name: 'Touch ID required' })
   expect(await page.getByRole('radio').first().isVisible()).toBe(false)
   await lock.click()
   await page.getByRole('radio', { name: 'After 1 minute' }).click()
 
-  await tellLifecycle(page, 'pause', 'resume')
+  await phone.leave()
+  await phone.comeBack()
   await cover(page).waitFor({ state: 'detached' })
   await page.getByRole('radio', { name: 'Immediately' }).click()
-  await tellLifecycle(page, 'pause', 'resume')
+  await phone.leave()
+  await phone.comeBack()
   await enter(page, PASSWORD)
   await cover(page).waitFor({ state: 'detached' })
   expect(await lock.isChecked()).toBe(true)

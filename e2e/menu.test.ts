@@ -62,7 +62,8 @@ test('on a phone the menu closes when something was chosen; a hidden chat comes 
   await chat.waitFor({ state: 'detached' })
   await hidden // a message before that would be hidden with the chat
   await page.evaluate(() => (location.hash = '#/my-events'))
-  await page.getByText('In Chat Lindt, Mara').click()
+  await page.getByText('In Chat Lindt, Mara').waitFor()
+  await page.getByRole('button', { name: 'Lunch' }).click()
   await page.getByRole('dialog').getByText('Lunch').waitFor()
   await app.cause('act', { action: 'message', userId: 'u1', groupId: 'r1', content: 'Are you there?' })
   await page.reload()

@@ -192,6 +192,7 @@ test('two people have one chat; a hidden one comes back with the next message', 
     ['DELETE', 'member/u2', undefined],
     ['PUT', 'change', { name: 'Three' }],
     ['PUT', 'trash', { trash: true }],
+    ['GET', 'member/u2/invitation/code', undefined],
   ] as const)
     expect([below, (await call('u3', method, `${path}/${below}`, body)).status]).toEqual([below, 400])
 

@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import type { Id } from '@/shell/records'
 import { bodyOf, isRecord, nameFrom, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
+import { edit, noteEdit } from '../frame/edits'
 import { chatOfCall, groupOfCall, isOwner, mayMakeEvents, membersOf } from '../frame/membership'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { raiseGroupBadge, withdrawBadge } from '../notification/badges'
@@ -131,11 +132,11 @@ function ownDocumentOfCall(call: Call) {
 }
 
 documentService.put('/group/:groupId/gallery/:galleryId', async (call) => {
-  const { name, meta } = await bodyOf(call)
+  const body = await bodyOf(call)
+  const { name, meta } = body
   const { file, answer } = ownDocumentOfCall(call)
   if (!nameFrom(name) || !isRecord(meta)) refuse(400, 'a name and details are expected')
-  file.filename = textOf(name)
-  file.details = {
+  const details = {
     ...file.details,
     important: meta.important === true,
     active: meta.active !== false,
@@ -143,6 +144,7 @@ documentService.put('/group/:groupId/gallery/:galleryId', async (call) => {
     dueDate: textOf(meta.dueDate) || undefined,
     reminders: remindersIn(meta.reminders),
   }
+  edit(file, body, () => Object.assign(file, { filename: textOf(name), details }))
   return answer()
 })
 
@@ -150,6 +152,7 @@ documentService.put('/group/:groupId/gallery/:galleryId/active', async (call) =>
   const { enabled } = await bodyOf(call)
   const { file, answer } = ownDocumentOfCall(call)
   file.details = { ...file.details, active: enabled === true }
+  noteEdit(file)
   return answer()
 })
 

@@ -2,6 +2,7 @@ import type { DocumentMetadata, ServerDocument } from '@/document/data/DocumentM
 import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { everyMinute } from '../frame/duties'
+import { NEVER } from '../frame/edits'
 import { showAgain } from '../frame/groupList'
 import { isMember, isOwner, mayMakeEvents, membersOf } from '../frame/membership'
 import { onlyDayOf } from '../frame/moments'
@@ -113,6 +114,7 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
   const idField = owner.type ? ownerIds[kindOf(owner as FileOwner)] : 'groupId'
   return {
     galleryId,
+    lastModified: file.lastModified ?? NEVER,
     ...(idField && ({ [idField]: owner.firstLevelKey } as Partial<DocumentMetadata>)),
     ...owner,
     ...place?.partOf?.(file, user),

@@ -1,5 +1,5 @@
 import type { DocumentRead, DocumentReminder, DocumentType } from '@/document/data/DocumentMetadata'
-import type { Id, Iso, Multilingual } from '@/shell/records'
+import type { Dated, Id, Iso, Multilingual } from '@/shell/records'
 import { isRecord, refuse, type Call } from '../frame/call'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import type { Bytes, Content } from './content'
@@ -18,7 +18,7 @@ export interface FileOwner {
 }
 
 /** A picture or document that somebody has uploaded. */
-export interface StoredFile {
+export interface StoredFile extends Dated {
   galleryId: Id
   /** Pictures and documents of chats, and those of a group's events. */
   groupId?: Id

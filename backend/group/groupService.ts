@@ -249,14 +249,12 @@ groupService.put('/:groupId/member/restriction', async (call) => {
   return call.json(groupFor(tenant, me, group))
 })
 
-const mayInvite = (tenant: Tenant, group: Group, me: User) =>
-  isOwnerOrAllowedAuthor(tenant, group, me, group.options?.groupInvitationByAnyUser)
-
 /**
  * Whether the user may change who is in a group. The people of a chat stay among themselves: somebody new would read
  * what they have written to each other.
  */
-const mayChangeMembers = (tenant: Tenant, group: Group, me: User) => !group.rapid && mayInvite(tenant, group, me)
+const mayChangeMembers = (tenant: Tenant, group: Group, me: User) =>
+  !group.rapid && isOwnerOrAllowedAuthor(tenant, group, me, group.options?.groupInvitationByAnyUser)
 
 groupService.delete('/:groupId/member/:userId', (call) => {
   const { tenant, me, group } = groupOfCall(call)
@@ -310,7 +308,7 @@ groupService.put('/:groupId/change', async (call) => {
 /** An invited member who hasn't registered yet, for those who may invite. */
 function inviteeOf(call: Call, userId: Id) {
   const { tenant, me, group } = groupOfCall(call)
-  if (!mayInvite(tenant, group, me)) refuse(400, 'may not invite')
+  if (!mayChangeMembers(tenant, group, me)) refuse(400, 'may not invite')
   const user = tenant.users.get(userId)
   return user && isMember(tenant, group, user) ? { tenant, me, user } : refuse(404, 'no such member')
 }

@@ -1,8 +1,8 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
 import { UserService } from '@/shell/session/UserService'
-import type { Id, Iso } from '@/shell/records'
-import type { DocumentRefId, DocumentReminder, ServerDocument } from './DocumentMetadata'
+import type { Dated, Id } from '@/shell/records'
+import type { DocumentRefId, ServerDocument } from './DocumentMetadata'
 import {
   documentUrl,
   getChannelDocumentUrl,
@@ -61,16 +61,11 @@ export const DocumentDataService = {
     groupId: Id,
     galleryId: Id,
     name: string,
-    important: boolean,
-    comment?: string,
-    dueDate?: Iso,
-    reminders?: DocumentReminder[],
-    active?: boolean,
-  ) =>
-    change(getGroupDocumentUrl(groupId, galleryId), {
-      name,
-      meta: { important, comment, dueDate, reminders, active },
-    }),
+    {
+      lastModified,
+      ...meta
+    }: Dated & Pick<ServerDocument, 'important' | 'comment' | 'dueDate' | 'reminders' | 'active'>,
+  ) => change(getGroupDocumentUrl(groupId, galleryId), { name, meta, lastModified }),
   deleteDocument: (groupId: Id, galleryId: Id) =>
     http.put(documentUrl('group', groupId, 'gallery', galleryId, 'user', UserService.getUserId() ?? ''), {
       markedAsTrash: true,

@@ -1,4 +1,4 @@
-import type { Id, Iso, Multilingual } from '@/shell/records'
+import type { Dated, Id, Iso, Multilingual } from '@/shell/records'
 import type { SmallProfile } from '@/user/data/User'
 
 /** What a document belongs to; empty for messages of a group or chat. */
@@ -29,7 +29,7 @@ export interface DocumentRead {
 }
 
 /** A stored file as the server describes it. */
-export interface ServerDocument {
+export interface ServerDocument extends Dated {
   galleryId: Id
   type: DocumentType
   groupId?: Id
@@ -97,6 +97,8 @@ interface DocumentDisplay {
   uploadInProgress?: boolean
   uploadProgressInPercent?: number
   uploadError?: boolean
+  /** The name by which `keptFiles` has the file: without a line it waits there. */
+  keptAs?: string
 }
 
 /**

@@ -186,14 +186,14 @@ it('changes a document, and says when it was not possible', async () => {
   await open('g1')
   const listsLoadAnew = vi.fn<() => void>()
   onTestFinished(appEvents.on('update:document-changed', listsLoadAnew))
-  await service.updateDocument('g1', 'gd1', 'New.pdf', true)
+  await service.updateDocument('g1', 'gd1', 'New.pdf', { important: true })
   expect(NotificationFactory.error).toHaveBeenCalledTimes(1) // Tom doesn't own it
   expect(find('gd1')!.filename).toBe('Safety rules for the quay.pdf')
   await expect(service.deleteDocument('g1', find('gd1')!)).rejects.toMatchObject({ status: 400 })
   expect(find('gd1')!.deleteInProgress).toBe(false)
   expect(listsLoadAnew).not.toHaveBeenCalled()
   backend.tenant().groups.get('g1')!.ownerRestriction.userIds.push('u4')
-  await service.updateDocument('g1', 'gd1', 'New.pdf', true, 'Read me')
+  await service.updateDocument('g1', 'gd1', 'New.pdf', { important: true, comment: 'Read me' })
   expect(find('gd1')).toMatchObject({ filename: 'New.pdf', comment: 'Read me' })
   expect(listsLoadAnew).toHaveBeenCalledTimes(1)
   expect(await service.putDocumentOfAnotherUserAsReadOrUnread('g1', 'gd1', 'u2', false)).not.toContainEqual({
@@ -206,7 +206,7 @@ it('changes a document, and says when it was not possible', async () => {
 
 it.each<[string, () => Promise<unknown>]>([
   ['to delete it', () => service.deleteDocument('g1', find('gd1')!)],
-  ['to change it', () => service.updateDocument('g1', 'gd1', 'New.pdf', true)],
+  ['to change it', () => service.updateDocument('g1', 'gd1', 'New.pdf', { important: true })],
   ['to set it inactive', () => service.setActiveStateOfDocument('g1', 'gd1', false)],
   ['to mark it as read', () => service.putDocumentOfAnotherUserAsReadOrUnread('g1', 'gd1', 'u2', true)],
 ])('a document that somebody has deleted leaves the list at the next attempt %s', async (_what, attempt) => {

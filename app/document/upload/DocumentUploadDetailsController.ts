@@ -1,8 +1,8 @@
-import { is } from 'quasar'
 import { computed, watch } from 'vue'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { chosenReminders } from '@/ui/date-choice/chosenReminders'
+import { saveMerged } from '@/ui/modal/saveMerged'
 import { useEditor } from '@/ui/modal/useEditor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import type { DetailsQuestion, DocumentDetailsResult } from './askDetails'
@@ -25,27 +25,28 @@ const detailsOf = (document?: DocumentMetadata, title = '') => ({
   dueDate: document?.dueDate,
   reminders: chosenReminders(document?.reminders),
   active: document?.active ?? true,
+  lastModified: document?.lastModified,
 })
 type Details = ReturnType<typeof detailsOf>
 
-/** Puts what the user has changed over what others have changed meanwhile. */
-function merge(details: Details, before: Details, current: Details) {
-  const merged = { ...current, ...details }
-  for (const key of Object.keys(current) as (keyof Details)[])
-    Object.assign(merged, { [key]: (is.deepEqual(details[key], before[key]) ? current : details)[key] })
-  return merged
-}
-
-/** Saves the details. False when it wasn't possible, which the user knows. */
-async function save(document: DocumentMetadata, details: Details, before: Details) {
-  const { galleryId } = document
+/** Saves the details. Nothing comes of it when that wasn't possible or wanted, which the user knows. */
+function save(document: DocumentMetadata, edited: Details, before: Details) {
+  const { galleryId, filename = '' } = document
   const groupId = document.groupId || document.firstLevelKey!
-  await ZvDocumentCacheService.refreshAllDocuments(true, galleryId)
-  const current = ZvDocumentCacheService.findDocument(groupId, galleryId) ?? document
-  const { title, important, comment, dueDate, reminders, active } = merge(details, before, detailsOf(current))
-  const extension = /\.[^.]*$/.exec(current.filename ?? '')?.[0] ?? ''
-  const changes = [title + extension, important, comment, important ? dueDate : undefined, reminders, active] as const
-  return ZvDocumentCacheService.updateDocument(groupId, galleryId, ...changes)
+  const extension = /\.[^.]*$/.exec(filename)?.[0] ?? ''
+  return saveMerged<Details, boolean>({
+    before,
+    edited,
+    async load() {
+      await ZvDocumentCacheService.refreshAllDocuments(true, galleryId)
+      return detailsOf(ZvDocumentCacheService.findDocument(groupId, galleryId) ?? document)
+    },
+    send: ({ title, dueDate, ...details }) =>
+      ZvDocumentCacheService.updateDocument(groupId, galleryId, title + extension, {
+        ...details,
+        dueDate: details.important ? dueDate : undefined,
+      }),
+  })
 }
 
 export function useDocumentUploadDetailsController(

@@ -77,7 +77,7 @@ async function chooseRecipients(form: FormInstance, stage: 'L1' | 'L2' | 'CONFIR
  * Whether a refused form can still be sent: its template can have been closed meanwhile, or its processor has left the
  * people who have it.
  */
-async function mayStillSend({ id, templateId, flowState }: FormInstance, publicArea: boolean) {
+async function mayStillSend({ id, templateId, flowState }: FormInstance, publicArea = false) {
   if (flowState !== 'INIT') {
     await formAssignments.refreshAnew()
     return formAssignments.list().some(({ form }) => form.id === id)
@@ -186,4 +186,4 @@ async function rejectForm(form: FormInstance) {
   return isSure ? withSpinner(() => send(form, { formId: id, flowState, actionType: 'ABORT' }, false)) : undefined
 }
 
-export const formSteps = { asksForRecipients, doNextStepForForm, rejectForm }
+export const formSteps = { asksForRecipients, doNextStepForForm, rejectForm, mayStillSend }

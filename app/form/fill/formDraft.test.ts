@@ -249,6 +249,20 @@ test.each([
   expect(await stored()).toBe('Hall 14')
 })
 
+it('who no longer has a form that they are writing in is told so once', async () => {
+  await processTogether()
+  const draft = openFormDraft(await load())
+  const { forms } = formsOf(backend.tenant())
+  forms.set('f22', { ...forms.get('f22')!, receivers: { L1: { userIds: ['u2'], userGroupIds: [] } } })
+  const told = vi.spyOn(ZvPopupService, 'alert').mockClear()
+  for (const words of ['Hall 15', 'Hall 16']) {
+    write(draft, words)
+    await draft.flush()
+  }
+  expect([told.mock.calls.length, toasts.length, draft.isChanged]).toEqual([1, 0, false])
+  expect(place(draft.form).value).toBe('Hall 16') // to be copied
+})
+
 it('a rejection only holds for the stage that the user has seen', async () => {
   const passOn = await processTogether()
   const heard: unknown[] = []

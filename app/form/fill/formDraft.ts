@@ -9,7 +9,7 @@ import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { withdrawToast } from '@/ui/notices/toasts'
 import { keptForm } from '@/ui/modal/keptForm'
-import { tellImpossible } from '@/ui/modal/tellIfImpossible'
+import { tellIfImpossible, tellImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import { withGridAnswers } from '../data/answers'
@@ -263,6 +263,8 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
       } else if (ServerErrorService.notFound(error)) {
         finish()
         tellImpossible()
+      } else if (isRefused && (await tellIfImpossible(error, () => FormCacheService.mayStillSend(draft.form)))) {
+        finish() // it was taken from the user
       } else if (!hasLeft() && !ServerErrorService.endsSession(error))
         InAppNotificationService.showInAppNotificationWarning(warning())
     } finally {

@@ -40,6 +40,8 @@ async function hideGroup(wrapper: GroupWrapper) {
   try {
     await sameSession(GroupDataService.hideGroup(wrapper.group.id))
   } catch (error) {
+    wrapper.isHidden = false // also without a connection
+    groupStore.changed()
     void groupLoading.reloadList(true)
     throw error
   }

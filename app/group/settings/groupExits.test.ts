@@ -119,6 +119,7 @@ it('a group that could not be deleted, and a chat that could not be hidden, come
   const hidden = groupExits.hide(chat)
   expect([isOnScreen('r1'), GroupCacheService.getGroupWrappers()]).toEqual([false, expect.not.arrayContaining([chat])])
   await hidden
+  expect(GroupCacheService.getGroupWrappers()).toContain(chat)
   await groupLoading.settled()
   expect(GroupCacheService.getGroupWrappers()).toContain(chat)
 })

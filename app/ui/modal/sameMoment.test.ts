@@ -36,6 +36,8 @@ async function startEditors() {
   const { ContentDataService: posts } = await import('@/channel/data/ContentDataService')
   const { ArticleService } = await import('@/channel/ArticleService')
   const { mergePost } = await import('@/channel/edit/mergePost')
+  const { ZvDocumentCacheService: documents } = await import('@/document/data/ZvDocumentCacheService')
+  const { useDocumentUploadDetailsController } = await import('@/document/upload/DocumentUploadDetailsController')
   const { GroupCacheService: groups } = await import('@/group/data/GroupCacheService')
   const { GroupDataService } = await import('@/group/data/GroupDataService')
   const { FormCacheService: forms } = await import('@/form/data/FormCacheService')
@@ -110,6 +112,13 @@ async function startEditors() {
       const send = (article: Awaited<ReturnType<typeof posts.loadArticle>>, before: typeof article) =>
         ArticleService.save({ channelWrapper, article, merging: mergePost(before) })
       return editorOf(await posts.loadArticle('c1', 'c1a25'), send)
+    },
+    async document() {
+      const groupId = 'g1'
+      await documents.refreshAllDocuments(true, 'gd1')
+      const documentMetaData = documents.findDocument(groupId, 'gd1')!
+      const { details, editor } = await inScreen(() => useDocumentUploadDetailsController({ documentMetaData }, close))
+      return { copy: details, save: editor.save }
     },
     async event() {
       const groupWrapper = (await groups.getOrLoadGroupWrapper('g1'))!
@@ -252,6 +261,7 @@ const kinds = [
   ['batch of personal documents', 'title.en', 'documentMarker'],
   ['channel', 'names.en', 'descriptions.en'],
   ['post', 'languages.de.heading', 'languages.de.subHeading'],
+  ['document', 'title', 'comment'],
   ['event', 'name', 'description'],
   ['group', 'name', 'description'],
   ['managed group', 'name', 'description'],
