@@ -186,13 +186,12 @@ test('several pasted files travel with progress, can be cancelled, and go with t
   await plan.asked()
   await page.evaluate(() => void (window.createImageBitmap = () => new Promise(() => {}))) // never prepared
   await paste(page, ['large.png'])
-  await page.reload() // what has arrived stays, of what was on its way people are told
+  await page.reload() // what was ready to travel stays, of the other people are told
   const lost = page.getByRole('alertdialog')
-  const names = async () => (await lost.getByRole('listitem').allTextContents()).toSorted()
-  await expect.poll(names).toEqual(['large.png', 'plan.pdf'])
+  await expect.poll(() => lost.getByRole('listitem').allTextContents()).toEqual(['large.png'])
   await lost.getByRole('button', { name: 'Close' }).click()
-  await expect.poll(() => files(page).count()).toBe(1)
-  await paste(page, ['crane.png', 'plan.pdf', 'list.pdf', 'wrong.pdf'])
+  await expect.poll(() => files(page).count()).toBe(2)
+  await paste(page, ['crane.png', 'list.pdf', 'wrong.pdf'])
   await expect.poll(() => files(page).count()).toBe(5)
   await page.locator('.composer__send.is-ready').waitFor()
   const wrong = () => allFiles(app.tenant()).find(({ filename }) => filename === 'wrong.pdf')!

@@ -80,6 +80,17 @@ export async function providePhone(page: Page, own: Record<string, Plugin> = {})
     tell,
     push: push.state,
     files: files.contents,
+    /** There is no line any more. The app itself lies on the phone, so it can be started all the same. */
+    async loseLine() {
+      const isOfApp = ({ protocol, pathname }: URL) => protocol === 'http:' && !/^\/(service|_cap)/.test(pathname)
+      await page.route(isOfApp, (route) => {
+        const { pathname } = new URL(route.request().url())
+        return route.fulfill({ path: `dist-test/device${pathname.replace(/\/$/, '/index.html')}` })
+      })
+      await page.context().grantPermissions(['local-network-access']) // such a page isn't of the server's network
+      await page.context().setOffline(true)
+    },
+    regainLine: () => page.context().setOffline(false),
     /** What the system answers when it is asked who is there; fails for strangers. */
     recognise: (): unknown => {
       throw refusal('Cancel button was pressed', 'userCancel')

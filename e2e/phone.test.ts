@@ -1,5 +1,8 @@
 // @vitest-environment node
+import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { messagesOf } from '../backend/chat/messages'
+import { setPicture } from '../backend/document/ownPictures'
 import { refusal } from './devicePlugins'
 import { providePhone, SYSTEMS } from './deviceStandIns'
 import { PHONE, useApp } from './support'
@@ -113,3 +116,65 @@ test.each(['Android', 'iOS'] as const)(
     expect(phone.files.get(filePath)!.toString('latin1')).toMatch(/^%PDF/)
   },
 )
+
+test('photos that are taken without a line go with their messages when it is back, also after a restart', async () => {
+  const page = await app.openGroup('g1', { ...PHONE, ...SYSTEMS.Android })
+  let shots = 0
+  const phone = await providePhone(page, {
+    Camera: {
+      getPhoto() {
+        const path = `/CACHE/${++shots}.png`
+        phone.files.set(`file://${path}`, readFileSync('public/images/logo.png'))
+        return { webPath: `${app.origin}/_capacitor_file_${path}`, format: 'png' }
+      },
+    },
+  })
+  await page.reload()
+  await page.locator('.connected').waitFor({ state: 'attached' })
+  await phone.loseLine()
+  const waiting = page.locator('.composer li img')
+  const takePhoto = async () => {
+    await page.getByRole('button', { name: 'Attach files' }).click()
+    await page.getByRole('button', { name: 'Camera' }).click()
+    await waiting.waitFor()
+  }
+  const photos = page.locator('.zv-message.is-own .zv-message__media img')
+  await takePhoto()
+  await page.locator('.composer .ProseMirror').fill('The crane is back')
+  await page.locator('.composer__send').click()
+  await page.getByText('Touch to retry').waitFor()
+  await takePhoto()
+
+  await page.reload()
+  await page.getByText('Touch to retry').waitFor()
+  await photos.last().waitFor()
+  await waiting.waitFor()
+  await photos.last().click()
+  await page.locator('.pswp__img').first().waitFor()
+  await page.keyboard.press('Escape')
+  await phone.regainLine()
+  const sent = () => messagesOf(app.tenant(), 'g1').filter(({ imageEmbeddedGalleryIds: ids }) => ids?.length === 1)
+  const before = sent().length
+  await expect.poll(() => sent().at(-1)?.content).toContain('The crane is back')
+  await page.locator('.composer__send').click()
+  await expect.poll(() => sent().length).toBe(before + 2)
+  await page.getByText('Touch to retry').waitFor({ state: 'detached' })
+})
+
+test('a phone that starts without a line shows the faces and the icon of the organisation', async () => {
+  const tenant = app.tenant()
+  setPicture(tenant, 'app logo', { mimeType: 'image/png', content: readFileSync('public/images/logo.png') })
+  tenant.properties.iconURL = '/service/image/v1/app/picture/logo'
+  const page = await app.openGroup('g1', { ...PHONE, ...SYSTEMS.iOS })
+  const phone = await providePhone(page)
+  await page.reload()
+  const kept = (place: string) => page.locator(`${place} img[src*=_capacitor_file_]`).last().waitFor()
+  const seeAll = () => Promise.all(['.zv-message__avatar', '.group', 'header'].map(kept))
+  await seeAll()
+  await phone.loseLine()
+  await page.reload()
+  await seeAll()
+  await expect
+    .poll(() => page.evaluate(() => [...document.images].filter((image) => !image.naturalWidth).length))
+    .toBe(0)
+})

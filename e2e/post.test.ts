@@ -216,3 +216,22 @@ test('of 300 comments only those in sight are drawn, from either end, and all of
   await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
   await expect.poll(() => drawn.count()).toBe(300)
 })
+
+test('a file that was attached to a comment without a line goes with it when there is one', async () => {
+  const page = await app.openLink(SHIP)
+  await write(page, 'With the plan')
+  await page.context().setOffline(true)
+  await field(page).evaluate((element) => {
+    const clipboardData = new DataTransfer()
+    for (const name of ['plan.pdf', 'list.pdf']) clipboardData.items.add(new File(['Words'], name))
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  const send = footer(page).getByRole('button', { name: 'Send' })
+  await footer(page).locator('.is-ready').waitFor()
+  await send.click()
+  await page.getByRole('alertdialog', { name: 'Offline!' }).getByRole('button').click()
+  await page.context().setOffline(false)
+  await send.click()
+  await comment(page, 'With the plan').getByText('plan', { exact: true }).waitFor()
+  await comment(page, 'With the plan').getByText('list', { exact: true }).waitFor()
+})

@@ -10,11 +10,11 @@ export const chat: Subject = {
   },
   favorites: { groups: () => import('./menu/GroupFavorites.vue') },
   async servicesWhenSignedIn() {
-    const [{ MessagesCacheService }, { messageDrafts }, { interruptedUploads }] = await Promise.all([
+    const [{ MessagesCacheService }, { messageDrafts }, { keptFiles }] = await Promise.all([
       import('./data/MessagesCacheService'),
       import('./composer/messageDrafts'),
-      import('./composer/interruptedUploads'),
+      import('@/document/upload/keptFiles'),
     ])
-    return [MessagesCacheService, messageDrafts, interruptedUploads]
+    return [MessagesCacheService, messageDrafts, keptFiles]
   },
 }

@@ -1,4 +1,5 @@
 import dayjs, { type ConfigType } from 'dayjs'
+import { shallowRef } from 'vue'
 import { BaseUrl, Config } from '@/shell/config'
 import { TenantConfigurationService } from './TenantConfigurationService'
 
@@ -14,10 +15,14 @@ const group = (id: string) => `${BaseUrl.image}group/${id}`
 const gallery = (groupId: string, galleryId: string) => `${group(groupId)}/gallery/${galleryId}`
 const article = (channelId: string, articleId: string) => `${BaseUrl.image}channel/${channelId}/article/${articleId}`
 
+/** Where a phone keeps the organisation's icon. */
+const keptIcon = shallowRef<{ url: string; address: string }>()
+
 /** The organisation's own icon, else the app's. Follows changes of the organisation where templates call it. */
 function tenantAppIcon(builtIn: string, forceDefault = false) {
   const { iconURL } = TenantConfigurationService.getTenantProperties()
-  return !forceDefault && iconURL ? iconURL : `${Config.imagePath}${builtIn}?cache=${Config.AppVersion}`
+  if (!forceDefault && iconURL) return keptIcon.value?.url === iconURL ? keptIcon.value.address : iconURL
+  return `${Config.imagePath}${builtIn}?cache=${Config.AppVersion}`
 }
 
 /** The addresses of the back end's pictures. */
@@ -45,6 +50,7 @@ export const ImageUrlService = {
     `${article(channelId, articleId)}/public${marker(lastModified)}`,
   channelArticlePreviewUpload: (channelId: string, articleId: string) => `${article(channelId, articleId)}/multipart`,
 
+  setKeptIcon: (url: string, address: string) => void (keptIcon.value = { url, address }),
   tenantAppIconBig: (forceDefault?: boolean) => tenantAppIcon('logo--splash.png', forceDefault),
   tenantAppIconSmall: (forceDefault?: boolean) => tenantAppIcon('logo.png', forceDefault),
 }

@@ -1,8 +1,7 @@
 import { Hono } from 'hono'
 import { bodyOf, refuse, textOf, type Call, type CallEnv } from '../frame/call'
-import { arrange, edit, noteEdit } from '../frame/edits'
+import { arrange, edit, noteEdit, refuseLate } from '../frame/edits'
 import { isOwner } from '../frame/membership'
-import { touch } from '../frame/tenant'
 import { serverDateFrom } from '../frame/wallClock'
 import { channelOfCall, isAuthor, mayWrite } from './channels'
 import { articleFor, mayEdit, maySee, orderOf, pageOf, postOfCall, postsOf, postsOfChannel } from './posts'
@@ -101,12 +100,14 @@ postCalls.put('/:articleId/:mark{pin|important|accentuate}', async (call) => {
 
 /** Only administrators let visitors read a post. Editors send its present state again after each change. */
 postCalls.put('/:articleId/public', async (call) => {
-  const isWanted = (await bodyOf(call)).enabled === true
+  const body = await bodyOf(call)
+  const isWanted = body.enabled === true
   const { me, post, answer } = postOfCall(call)
   if (post.publicEnabled !== isWanted) {
+    refuseLate(post, body)
     if (!me.admin) refuse(400, 'for administrators only')
     post.publicEnabled = isWanted
-    touch(post)
+    noteEdit(post)
   }
   return answer()
 })

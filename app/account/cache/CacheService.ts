@@ -8,6 +8,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { NavigationService } from '@/navigation/NavigationService'
 import { caches, type GroupReference } from '@/shell/caches'
 import { userServices } from '@/shell/subjects'
+import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
 /** The clean-up that waits for the end of start-up. */
@@ -29,6 +30,7 @@ async function clearAll(): Promise<'success'> {
   let failure = 'CacheService: Unexpected error clearing cache'
   try {
     await userServices.started // what starts late has its part of the last run too
+    ImageInMemoryCacheService.clear()
     await Promise.allSettled([
       caches.MessagesCacheService?.closeGroupConnection(),
       caches.ZvFileCacheService?.clearCompleteCache(),

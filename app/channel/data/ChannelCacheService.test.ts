@@ -237,6 +237,21 @@ it('makes one post of a publication that failed, or of a picture that could not 
   expect(idsOf(lists().articleWrappersDraft)).not.toContain(saved.id)
 })
 
+it('a post that somebody takes out of the public area while it is saved stays out', async () => {
+  const { article } = await post('Street party')
+  await channels.makeArticlePublic(find('c4'), channels.findArticle(article.id)!, true)
+  const edited = { ...(await ContentDataService.loadArticle('c4', article.id)), commentAllowed: false }
+  vi.spyOn(UploadService, 'uploadImage').mockImplementationOnce(
+    () => ContentDataService.makeArticlePublic('c4', article.id, false) as Promise<any>,
+  )
+  await channels.updateArticle(find('c4'), edited, { fileInfo: {}, file: 'data:image/png;base64,AA==' } as any)
+  expect(await ContentDataService.loadArticle('c4', article.id)).toMatchObject({
+    commentAllowed: false,
+    publicEnabled: false,
+  })
+  expect(told).not.toHaveBeenCalled()
+})
+
 const inDays = (days: number) => ArticleService.createServerDate(new Date(Date.now() + days * 86_400_000))
 it.each([
   ['that ends after its start is scheduled', inDays(2), inDays(3), true],

@@ -18,8 +18,8 @@ const post = async <T>(address: string, body: unknown) => (await http.post<T>(ad
 const remove = (address: string) => http.delete(address)
 const userId = () => UserService.getUserId()
 
-const switchArticle = (name: string) => (channelId: Id, articleId: Id, enabled: boolean) =>
-  put<Article>(articleUrl(channelId, articleId, name), { enabled })
+const switchArticle = (name: string) => (channelId: Id, articleId: Id, enabled: boolean, seen?: Dated) =>
+  put<Article>(articleUrl(channelId, articleId, name), { enabled, lastModified: seen?.lastModified })
 
 /** The content service's calls. */
 export const ContentDataService = {

@@ -2,6 +2,7 @@ import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { UploadService } from '@/document/upload/UploadService'
 import { appEvents } from '@/shell/events'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { sameSession } from '@/shell/session/sameSession'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -90,11 +91,15 @@ async function updateArticle(
   const { channel } = wrapper
   const record = { ...article, imageUpdated: Boolean(image), imageDeleted }
   const saved = await save(wrapper, () => ContentDataService.updateArticle(channel.id, record), image)
-  // The public area only takes the new texts when it is told again.
-  if (article.publicEnabled)
-    await sameSession(ContentDataService.makeArticlePublic(channel.id, article.id, true)).then(
+  // The public area only takes the new texts when it is told again. Somebody else can have taken the post out of it meanwhile.
+  const { article: now } = saved.articleWrapper
+  if (now.publicEnabled)
+    await sameSession(ContentDataService.makeArticlePublic(channel.id, now.id, true, now)).then(
       (answer) => fileArticle(wrapper, answer),
-      (error) => reportFailure(error, 'ChannelCacheService: Error releasing a changed post again', { tell: true }),
+      (error) => {
+        if (ServerErrorService.changedSince(error)) return
+        reportFailure(error, 'ChannelCacheService: Error releasing a changed post again', { tell: true })
+      },
     )
   appEvents.send('update:article-changed')
   return saved

@@ -18,6 +18,7 @@ import type { Id } from '@/shell/records'
 import type { EditedText } from '@/document/editor/RichTextEditorSettings'
 import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
 import { droppedFiles } from '@/document/upload/droppedFiles'
+import { keptFiles } from '@/document/upload/keptFiles'
 import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
@@ -119,7 +120,7 @@ export function useMessageComposerController(props: MessageComposerProps, emit: 
   }
 
   const isWritten = computed(() => hasContent(draft.value.messageContent))
-  const isUploading = computed(() => draft.value.addedDocuments.some(({ galleryId }) => !galleryId))
+  const isUploading = computed(() => draft.value.addedDocuments.some(({ uploadInProgress }) => uploadInProgress))
   const canSend = computed(() => !isUploading.value && (isWritten.value || draft.value.addedDocuments.length > 0))
   const isShort = computed(() => plainTextOf(draft.value.messageContent).length < SHORT)
 
@@ -127,9 +128,11 @@ export function useMessageComposerController(props: MessageComposerProps, emit: 
    * Sends what the editor has told so far. After the end of a session it stays a draft: nobody could be named as its
    * writer.
    */
-  function send() {
+  async function send() {
     if (!canSend.value || !UserService.signedIn()) return
     const writing = draft.value
+    if (props.channelId && !(await attachments.uploadWaiting(writing, { ...props }))) return
+    if (writing !== draft.value) return // the user has gone on to another post
     const sent = { ...writing, addedDocuments: [...writing.addedDocuments] }
     const content = messageOf(sent.messageContent)
     const { quoteMessage, addedDocuments, cmId } = sent
@@ -139,11 +142,11 @@ export function useMessageComposerController(props: MessageComposerProps, emit: 
   /** Empties the draft, except for what was written after its sending. */
   function taken(writing: MessageDraft, sent: MessageDraft) {
     showToolbar.value = false
-    sent.addedDocuments.forEach(attachments.forgetPreview)
     writing.addedDocuments = writing.addedDocuments.filter((file) => !sent.addedDocuments.includes(file))
     if (writing.messageContent === sent.messageContent) writing.messageContent = ''
     delete writing.cmId
     removeQuoteMessage(writing)
+    if (sent.addedDocuments.length) void keptFiles.dropForgotten()
   }
 
   function removeQuoteMessage(quoting = draft.value) {
@@ -155,7 +158,7 @@ export function useMessageComposerController(props: MessageComposerProps, emit: 
   async function createMessageEntry() {
     const key = props.uniqueKey
     await editor.value?.flush()
-    if (key === props.uniqueKey) send() // else the words wait in their own chat
+    if (key === props.uniqueKey) await send() // else the words wait in their own chat
   }
 
   /** Whatever is asked about the files gives the keyboard back to the text; not on phones, whose own would open. */

@@ -10,14 +10,14 @@ import type { Id } from '@/shell/records'
 import { BrowserUploadService } from '@/document/upload/BrowserUploadService'
 import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActionSheetUploadService'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { keptFiles } from '@/document/upload/keptFiles'
 import { unfinishedUploads } from '@/document/upload/unfinishedUploads'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
+import { isPassing } from '@/document/upload/uploadFailures'
 import { Config } from '@/shell/config'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { watchSession } from '@/shell/session/sameSession'
-import { writtenWords } from '@/shell/session/writtenWords'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import { detailsOf, interruptedUploads } from './interruptedUploads'
 import { messageDrafts, type MessageDraft } from './messageDrafts'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
@@ -26,9 +26,6 @@ interface Place {
   groupWrapper?: GroupWrapper
   channelId?: Id
 }
-
-/** Pictures show themselves while they travel. */
-const previews = new WeakMap<DocumentMetadata, string>()
 
 /** Keys for the list on screen: a record's id changes when it is stored. */
 const keys = new WeakMap<DocumentMetadata, number>()
@@ -56,68 +53,38 @@ async function toFile({ fileInfo, file, uri }: DocumentForUploadResult) {
   return new File([ZvFileSystemService.convertBase64ToBlob(content, mimeType)], filename, { type: mimeType })
 }
 
-function startUpload(file: File, { groupWrapper, channelId }: Place, askDetails: boolean) {
+function startUpload(record: DocumentMetadata, file: File, { groupWrapper, channelId }: Place, askDetails = false) {
   if (groupWrapper) {
     const { group, isCurrentUserGroupOwner, displayName } = groupWrapper
     const question = { showImportantFlag: isCurrentUserGroupOwner, optionalGroupName: displayName }
-    return UploadDocumentService.addGroupMessageDocumentOnBrowser(group.id, file, askDetails ? question : undefined)
+    const details = askDetails ? question : undefined
+    return UploadDocumentService.addGroupMessageDocumentOnBrowser(group.id, file, details, record).done
   }
-  if (channelId) return UploadDocumentService.addChannelDocumentOnBrowser(channelId, file, askDetails)
+  if (channelId) return UploadDocumentService.addChannelDocumentOnBrowser(channelId, file, askDetails, record).done
   throw new Error('MessageFooterController: No groupId or channelId set.')
 }
 
-interface Earlier {
-  /** The record of the first attempt, when the session has ended meanwhile. */
-  interrupted?: DocumentMetadata
-  /** What stands in the draft for the file so far. */
-  waiting?: DocumentMetadata
-}
-
-/** Uploads a file and shows it in the draft at once. The draft is its own, whichever is on screen when it is done. */
-async function upload(
-  draft: MessageDraft,
-  place: Place,
-  picked: DocumentForUploadResult,
-  askDetails: boolean,
-  { interrupted, waiting }: Earlier = {},
-) {
-  const owner = writtenWords.owner() // the session can have ended a moment ago
-  const file = await toFile(picked)
-  const details = interrupted && detailsOf(interrupted)
-  const { record, done } = startUpload(file, place, askDetails && !details)
-  Object.assign(record, details) // the file leaves a moment later
-  if (record.isImage) previews.set(toRaw(record), URL.createObjectURL(file))
-  const index = waiting ? indexIn(draft, waiting) : -1
-  if (index < 0) draft.addedDocuments.push(record)
-  else draft.addedDocuments[index] = record
+/**
+ * Uploads a file of the draft, whichever is on screen when it is done. Without a line, or when the session ends, it waits
+ * in the draft and goes with the message.
+ */
+async function upload(draft: MessageDraft, place: Place, file: File, askDetails: boolean, record: DocumentMetadata) {
+  record.keptAs = keptFiles.keep(file)
+  messageDrafts.save()
   const isOver = watchSession()
-  let isRefused = false // the session ends a moment after such an answer
-  const isStored = await done.catch((error) => {
-    isRefused = ServerErrorService.endsSession(error)
-    return undefined // the user has been told
-  })
-  // A file that is refused a second time has itself ended the session, and isn't sent again.
-  const isInterrupted = isRefused ? !interrupted : isOver()
-  if (!isStored || isInterrupted) remove(draft, record)
-  messageDrafts.save()
-  if (!isInterrupted || !owner) return
-  const goOn = () => (isStored ? addStored(draft, record) : add(draft, place, [picked], askDetails, record))
-  interruptedUploads.add(owner, goOn, isOver())
+  const waits = await startUpload(record, file, place, askDetails).then(
+    (stored) => !stored && isOver(), // nobody was there to tell the details
+    (error) => isOver() || isPassing(error) || ServerErrorService.endsSession(error),
+  )
+  if (record.galleryId || waits) messageDrafts.save()
+  else remove(draft, record) // the user has been told
 }
 
-function addStored(draft: MessageDraft, record: DocumentMetadata) {
-  draft.addedDocuments.push(record)
-  messageDrafts.save()
-}
-
-function add(
-  draft: MessageDraft,
-  place: Place,
-  picked: DocumentForUploadResult[],
-  askDetails = picked.length === 1,
-  interrupted?: DocumentMetadata,
-) {
-  for (const file of picked) upload(draft, place, file, askDetails, { interrupted }).catch(tellFailure)
+function add(draft: MessageDraft, place: Place, picked: DocumentForUploadResult[]) {
+  for (const file of picked)
+    toFile(file)
+      .then((content) => upload(draft, place, content, picked.length === 1, announce(draft, content)))
+      .catch(tellFailure)
 }
 
 const tellFailure = (error: unknown) =>
@@ -125,37 +92,48 @@ const tellFailure = (error: unknown) =>
 
 /** Large photos take seconds until they can leave: they stand in the draft already, and nobody sends it without them. */
 async function addFiles(draft: MessageDraft, place: Place, files: File[]) {
-  const isOver = watchSession()
   const announced = files.map((file) => {
-    return { file, waiting: announce(draft, file), forgetNote: unfinishedUploads.note(file.name) }
+    return { file, record: announce(draft, file), forgetNote: unfinishedUploads.note(file.name) }
   })
-  for (const { file, waiting, forgetNote } of announced) {
+  for (const { file, record, forgetNote } of announced) {
     const [picked] = await BrowserUploadService.browserUpload([file])
-    forgetNote() // the upload has its own
-    if (indexIn(draft, waiting) < 0 && !isOver()) continue // removed meanwhile
-    if (picked) upload(draft, place, picked, files.length === 1, { waiting }).catch(tellFailure)
-    else remove(draft, waiting)
+    forgetNote() // from now on the file itself is kept
+    if (!has(draft, record)) continue // removed meanwhile
+    if (picked) upload(draft, place, await toFile(picked), files.length === 1, record).catch(tellFailure)
+    else remove(draft, record)
   }
 }
 
 function announce(draft: MessageDraft, { name }: File): DocumentMetadata {
   const { filename, filenameWithoutExtension, category, fileType, isImage } = MimeTypeService.lookupFileInfo(name)
   const facts = { filename, filenameWithoutExtension, category, fileType, isImage }
-  const record = { galleryId: '', ...facts, uploadInProgress: true, uploadProgressInPercent: 0 }
-  draft.addedDocuments.push(record)
-  return record
+  draft.addedDocuments.push({ galleryId: '', ...facts, uploadInProgress: true, uploadProgressInPercent: 0 })
+  return draft.addedDocuments.at(-1)!
 }
 
-const indexIn = ({ addedDocuments }: MessageDraft, record: DocumentMetadata) =>
-  addedDocuments.findIndex((other) => toRaw(other) === toRaw(record))
+/** For comments, which are sent at once or not at all: uploads what has waited. False when it still waits. */
+async function uploadWaiting({ addedDocuments }: MessageDraft, place: Place): Promise<boolean> {
+  try {
+    for (const record of addedDocuments.filter(({ galleryId }) => !galleryId))
+      await startUpload(record, await keptFiles.read(record), place)
+    return true
+  } catch (error) {
+    if (isPassing(error)) tellFailure(error) // of all others the user knows
+    return false
+  } finally {
+    messageDrafts.save()
+  }
+}
+
+const has = ({ addedDocuments }: MessageDraft, record: DocumentMetadata) =>
+  addedDocuments.some((other) => toRaw(other) === toRaw(record))
 
 function remove(draft: MessageDraft, record: DocumentMetadata) {
-  const isOther = (other: DocumentMetadata) => toRaw(other) !== toRaw(record)
-  if (draft.addedDocuments.every(isOther)) return
-  draft.addedDocuments = draft.addedDocuments.filter(isOther)
+  if (!has(draft, record)) return
+  draft.addedDocuments = draft.addedDocuments.filter((other) => toRaw(other) !== toRaw(record))
   UploadDocumentService.cancelUpload(record)
-  forgetPreview(record)
   messageDrafts.save()
+  void keptFiles.dropForgotten()
 }
 
 /** The user has thought better of a file. The group, which has it since the upload, isn't to find it among its documents. */
@@ -170,18 +148,14 @@ function withdraw(draft: MessageDraft, { groupWrapper }: Place, record: Document
   )
 }
 
-function forgetPreview(record: DocumentMetadata) {
-  URL.revokeObjectURL(previews.get(toRaw(record)) ?? '')
-  previews.delete(toRaw(record))
-}
-
 /** The files of a draft. */
 export const attachments = {
   choose,
   add,
   addFiles,
   withdraw,
-  forgetPreview,
+  uploadWaiting,
   keyOf,
-  previewOf: (record: DocumentMetadata) => previews.get(toRaw(record)) ?? record.imageUrl,
+  /** Pictures show themselves while they travel. */
+  previewOf: ({ keptAs, imageUrl }: DocumentMetadata) => (keptAs && keptFiles.addressOf(keptAs)) ?? imageUrl,
 }

@@ -16,7 +16,7 @@ export interface MessageDraft {
   /** HTML of the editor, or the text of the plain field. */
   messageContent: string
   quoteMessage?: CachedMessage
-  /** On their way, or stored already. */
+  /** Stored already, on their way, or waiting for a line. */
   addedDocuments: DocumentMetadata[]
   /** The number of its message. The server takes what two tabs send of one draft for one message. */
   cmId?: string
@@ -54,17 +54,23 @@ function forgetSent(id: Id) {
   if (unsentMessages.cameFrom(id, cmId, messageOf(messageContent))) zvStorage.set(KEY + id, undefined)
 }
 
+const isLasting = ({ galleryId, keptAs }: DocumentMetadata) => Boolean(galleryId || keptAs)
+const isSame = (one: DocumentMetadata, other: DocumentMetadata) =>
+  other.galleryId ? one.galleryId === other.galleryId : one.keptAs === other.keptAs
+/** Whoever sends the message uploads what wasn't stored when its page was closed. */
+const waiting = ({ uploadInProgress: _isOld, uploadProgressInPercent: _percent, ...file }: DocumentMetadata) => file
+
 /** Takes over what is stored: of the last run or session, or just written in another tab. */
 function restore(id: Id) {
   const draft = draftOf(id)
   const stored = zvStorage.p[KEY + id] as Partial<MessageDraft> | undefined
   const { messageContent = '', quoteMessage, addedDocuments = [], cmId } = stored ?? {}
   const own = draft.addedDocuments
-  // Files that are on their way finish where they have started, or never.
-  const files = addedDocuments.filter(({ galleryId }) => galleryId)
-  const known = files.map((file) => own.find(({ galleryId }) => galleryId === file.galleryId) ?? file)
-  const onTheirWay = own.filter(({ galleryId }) => !galleryId)
-  Object.assign(draft, { messageContent, quoteMessage, cmId, addedDocuments: [...known, ...onTheirWay] })
+  const known = addedDocuments
+    .filter(isLasting)
+    .map((file) => own.find((other) => isSame(other, file)) ?? waiting(file))
+  const inPreparation = own.filter((file) => !isLasting(file))
+  Object.assign(draft, { messageContent, quoteMessage, cmId, addedDocuments: [...known, ...inPreparation] })
 }
 
 function restoreAll() {
@@ -75,11 +81,9 @@ function restoreAll() {
   }
 }
 
-/** The transfers of the last session are nobody's any more. */
+/** What was being prepared in the last session is nobody's any more. */
 function startOver() {
-  for (const draft of Object.values(drafts)) {
-    draft.addedDocuments = draft.addedDocuments.filter(({ galleryId }) => galleryId)
-  }
+  for (const draft of Object.values(drafts)) draft.addedDocuments = draft.addedDocuments.filter(isLasting)
   restoreAll()
 }
 

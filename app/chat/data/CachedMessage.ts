@@ -47,6 +47,8 @@ export interface CachedMessage extends Omit<ChatMessage, 'cmId' | 'quote'>, Mess
   justSent?: boolean
   /** The message was sent again by itself; that happens only once. */
   retry?: boolean
+  /** It has found no server, and goes out when there is one again. */
+  isCutOff?: boolean
   /** The session has ended when it was sent. After the sign-in it goes out once more. */
   hasEndedSession?: boolean
   triggeringUserId?: Id

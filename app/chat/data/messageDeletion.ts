@@ -1,4 +1,5 @@
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
+import { keptFiles } from '@/document/upload/keptFiles'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { Id } from '@/shell/records'
 import { t } from '@/shell/languages/texts'
@@ -19,6 +20,7 @@ export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
   if (!message) return
   if (message.state?.state === 'error') {
     unsentMessages.remove(message)
+    void keptFiles.dropForgotten()
     return messageStore.removeMessage(groupId, message.id)
   }
   if (isUnconfirmed(message) || message.state?.state === 'deleting') return

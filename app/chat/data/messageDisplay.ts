@@ -69,7 +69,8 @@ async function showAttachments(groupId: Id, message: Shown, isListLoaded = false
   })
   // Pictures that show already stay: they would flicker.
   const pictures = previous?.filter(({ galleryId }) => imageIds.includes(galleryId)) ?? []
-  showDocuments(message, [...documents, ...pictures.map((picture) => toRaw(picture))])
+  const waiting = previous?.filter(({ galleryId }) => !galleryId) ?? []
+  showDocuments(message, [...documents, ...[...pictures, ...waiting].map((file) => toRaw(file))])
   for (const galleryId of imageIds) void addImage(groupId, message, galleryId)
   const missing = documentIds.filter((id) => !find(groupId, id))
   if (!missing.length || isListLoaded) return true

@@ -16,6 +16,10 @@ export const isConfirmed = (message: { id: Id }) => !isUnconfirmed(message)
 /** The message is on its way, or will be. */
 export const isWaiting = ({ state }: CachedMessage) => state?.state === 'sending'
 
+/** The files that a message still waits for. They were attached without a line. */
+export const filesToSend = ({ addedDocuments = [] }: CachedMessage) =>
+  addedDocuments.filter(({ keptAs, galleryId }) => keptAs && !galleryId)
+
 /** Clocks differ, so what the server doesn't have yet stands behind all that it has. */
 const compare = (a: CachedMessage, b: CachedMessage) =>
   Number(isUnconfirmed(a)) - Number(isUnconfirmed(b)) || a.creationDate - b.creationDate

@@ -11,12 +11,12 @@ import { UserService } from '@/shell/session/UserService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
 import { messageDisplay } from './messageDisplay'
-import { drawNumber, isSame, isWaiting, TEMPORARY_ID } from './messageRules'
-import { canBeSentAgain, upload } from './fileSending'
+import { drawNumber, filesToSend, isSame, isWaiting, TEMPORARY_ID } from './messageRules'
+import { canBeSentAgain, embeddedIds, upload, uploadAttached } from './fileSending'
 import { messageLoading } from './messageLoading'
 import { messageStore } from './messageStore'
 import { ownMessages } from './ownMessages'
-import { cutOffChats, sendTexts } from './textSending'
+import { sendTexts } from './textSending'
 import { unsentMessages } from './unsentMessages'
 
 const MAX_MB = 50
@@ -72,20 +72,17 @@ async function sendTextMessage(
   const own = { userId: UserService.getUserId() ?? '', cmId }
   const twin = messageStore.listOf(groupId).find((other) => cmId && isSame(other, own))
   if (twin && twin.content === content) return twin // another tab has sent the draft just now
-  const idsOf = (isImage: boolean) =>
-    attachments.filter((file) => Boolean(file.isImage) === isImage).map(({ galleryId }) => galleryId)
   const message = createMessage(groupId, {
     messageType: 'TEXT',
     content,
     cmId: twin ? undefined : cmId,
-    imageEmbeddedGalleryIds: idsOf(true),
-    documentEmbeddedGalleryIds: idsOf(false),
+    ...embeddedIds(attachments),
     quote: quotedMessage && quoteOf(quotedMessage),
     addedDocuments: attachments.length ? attachments.map((file) => toRaw(file)) : undefined,
   })
   waitAgain(groupId)
   add(groupWrapper, message)
-  await sendTexts(groupId)
+  await sendAllTexts(groupId)
   return message
 }
 
@@ -166,12 +163,19 @@ async function retrySendMessage(wanted: CachedMessage) {
   await sendWaiting(groupId)
 }
 
+/** A text that needs its files first doesn't hold up the others: that can take minutes. */
+async function sendAllTexts(groupId: Id) {
+  const incomplete = unsentMessages.of(groupId).filter((message) => isWaiting(message) && filesToSend(message).length)
+  const later = incomplete.map((message) => uploadAttached(message, groupId).then(() => sendTexts(groupId)))
+  await Promise.all([...later, sendTexts(groupId)])
+}
+
 /** Sends all that waits in a chat and isn't on its way yet. */
 async function sendWaiting(groupId: Id) {
   const files = unsentMessages.of(groupId).filter((message) => message.messageType !== 'TEXT' && isWaiting(message))
   for (const message of files) if (!canBeSentAgain(message)) ownMessages.enter(message, 'ERROR')
   const uploads = files.filter(canBeSentAgain).map((message) => upload(message, groupId))
-  await Promise.all([...uploads, sendTexts(groupId)])
+  await Promise.all([...uploads, sendAllTexts(groupId)])
 }
 
 /**
@@ -187,11 +191,11 @@ function goOn() {
 
 /** The server is back, so what didn't find it goes out before anybody has to ask for it. */
 function reconnected() {
-  for (const groupId of cutOffChats) {
+  for (const groupId of unsentMessages.groupIds()) {
+    if (!failedIn(groupId).some((message) => message.isCutOff && isStillMeant(message))) continue
     waitAgain(groupId)
-    void messageLoading.upToDate(groupId).then(() => sendTexts(groupId))
+    void messageLoading.upToDate(groupId).then(() => sendAllTexts(groupId))
   }
-  cutOffChats.clear()
 }
 
 /** Sends what the user writes. */

@@ -1,6 +1,8 @@
 import { toRaw } from 'vue'
 import type { Id } from '@/shell/records'
+import { keptFiles } from '@/document/upload/keptFiles'
 import { appEvents } from '@/shell/events'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { writtenWords } from '@/shell/session/writtenWords'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { ChatMessage } from '@/group/Group'
@@ -26,6 +28,11 @@ function enter(message: CachedMessage, state: keyof typeof MessageSendState) {
   messageStore.changed()
 }
 
+function fail(message: CachedMessage, error: unknown) {
+  live(message).isCutOff = (ServerErrorService.getStatusCode(error) ?? 0) <= 0
+  enter(message, 'ERROR')
+}
+
 /**
  * A message that was on its way when the session ended goes out after the next sign-in. When it ends that one as well, the
  * fault is its own, such as words that a firewall refuses: by itself it would sign its writer out for ever.
@@ -48,6 +55,7 @@ function confirm(
   Object.assign(record, { id, content, creationDate, quote })
   files.delete(message)
   unsentMessages.remove(message)
+  if (message.addedDocuments?.length) void keptFiles.dropForgotten()
   messageDisplay.initMessage(groupId, message)
   const current = message.state?.state
   if (current !== 'received_from_websocket' && current !== 'deleting') enter(message, state)
@@ -67,6 +75,7 @@ function tellSent(groupId: Id, message: CachedMessage) {
 /** The states of messages that were written here. */
 export const ownMessages = {
   enter,
+  fail,
   endedSession,
   confirm,
   tellSent,

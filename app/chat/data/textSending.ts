@@ -7,18 +7,17 @@ import { MessagesDataService, type NewMessage } from '@/group/data/MessagesDataS
 import type { ChatMessage } from '@/group/Group'
 import type { CachedMessage } from './CachedMessage'
 import { tellIfClosed } from './mayWrite'
-import { isUnconfirmed, isWaiting } from './messageRules'
+import { filesToSend, isUnconfirmed, isWaiting } from './messageRules'
 import { live } from './messageStore'
 import { ownMessages } from './ownMessages'
 import { unsentMessages } from './unsentMessages'
 
 const RESEND_AFTER = 1000
 
-/** The chats with texts that have found no server. */
-export const cutOffChats = new Set<Id>()
-
 const waitingTexts = (groupId: Id) =>
-  unsentMessages.of(groupId).filter((message) => message.messageType === 'TEXT' && isWaiting(message))
+  unsentMessages
+    .of(groupId)
+    .filter((message) => message.messageType === 'TEXT' && isWaiting(message) && !filesToSend(message).length)
 
 /** Sends the waiting texts of a chat one by one: everybody reads them in the order in which they were written. */
 const sending = singleFlight(async (isOver, groupId: Id) => {
@@ -36,8 +35,7 @@ async function post(groupId: Id, message: CachedMessage, isOver: () => boolean) 
     if (isOver() || !isUnconfirmed(message)) return
     // The texts behind this one would overtake it, unless it can never arrive.
     const failed = isRefusal(error) ? [message] : waitingTexts(groupId)
-    for (const each of failed) ownMessages.enter(each, 'ERROR')
-    if ((ServerErrorService.getStatusCode(error) ?? 0) <= 0) cutOffChats.add(groupId)
+    for (const each of failed) ownMessages.fail(each, error)
     void tellIfClosed(error, groupId)
   }
 }

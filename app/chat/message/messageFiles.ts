@@ -1,4 +1,5 @@
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { keptFiles } from '@/document/upload/keptFiles'
 import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
 import type { Id } from '@/shell/records'
 import type { CachedMessage, CachedQuote } from '../data/CachedMessage'
@@ -14,8 +15,17 @@ export function filesOf(message: CachedMessage | CachedQuote) {
     const record = addedDocuments.find(({ galleryId }) => galleryId === id)
     return record?.fileAlreadyDeleted ? [] : pictureOf(id, record?.imageUrl, record)
   })
-  const others = addedDocuments.filter(({ galleryId }) => !imageEmbeddedGalleryIds.includes(galleryId))
+  const others = addedDocuments.filter(({ galleryId }) => !imageEmbeddedGalleryIds.includes(galleryId)).map(waitingFile)
   return { media: [...others.filter(isMedium), ...pictures], files: others.filter((file) => !isMedium(file)) }
+}
+
+/** A file that isn't on the server yet shows what this device has of it; the message says how it travels. */
+function waitingFile(file: DocumentMetadata): DocumentMetadata {
+  const { keptAs, galleryId } = file
+  if (!keptAs || galleryId) return file
+  const address = keptFiles.addressOf(keptAs)
+  const facts = { ...file, galleryId: keptAs, uploadInProgress: false }
+  return { ...facts, imageUrl: address, streamingDocumentUrl: address }
 }
 
 /** A picture with its size, as far as its upload or the gallery has told it: its room is kept before it has loaded. */

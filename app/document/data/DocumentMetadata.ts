@@ -97,6 +97,8 @@ interface DocumentDisplay {
   uploadInProgress?: boolean
   uploadProgressInPercent?: number
   uploadError?: boolean
+  /** The name by which `keptFiles` has the file: without a line it waits there. */
+  keptAs?: string
 }
 
 /**

@@ -1,13 +1,16 @@
 import type { ConfigType } from 'dayjs'
 import { fileAddress } from '@/device/fileAddress'
 import { deviceFiles, FILE_NOT_FOUND, type DeviceFileError, type DeviceFolders } from '@/device/files'
-import { zvHelper } from '@/shell/config'
+import { BaseUrl, zvHelper } from '@/shell/config'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { caches } from '@/shell/caches'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import type { TenantProperties } from '@/tenant/TenantProperties'
+import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import type { Id } from '@/shell/records'
 import type { DocumentRefId } from './DocumentMetadata'
 import { getDocumentUrl } from './documentUrls'
@@ -59,7 +62,7 @@ async function findOrDownload(url: string, path: string, { root = 'data', noDown
   if (isThere) return path
   if (noDownload) return url
   const download = async () => {
-    await downloadFile(url, target)
+    await downloadFile(url, target, root === 'data')
     return path
   }
   if (forPublicArea) return ZvTaskPoolService.runWithLowPrioWithoutSignInCheck('file_download_public', download)
@@ -97,6 +100,7 @@ async function removeFolder(root: Root, folder: string) {
     zvRemoteLogger.error(`ZvFileCacheService: Error occurred removing directory ${path}`, error)
   })
   requests.clear()
+  if (root === 'data') ImageInMemoryCacheService.clear()
 }
 
 async function clear(root: Root, folder: string) {
@@ -107,6 +111,7 @@ async function clear(root: Root, folder: string) {
 
 async function clearCompleteCache() {
   await Promise.all([clear('cache', 'zamvel/'), clear('data', 'zamvel/')])
+  if (isDevice()) keepIcon(TenantConfigurationService.getTenantProperties())
 }
 
 /** A document's path relative to the cache folder; in a browser its address. */
@@ -122,11 +127,37 @@ function downloadOrGetDocumentUrlInLocalFileSystem(
   return get(url, path, { root: 'cache', forPublicArea })
 }
 
+const PORTRAIT = /^(user|group)\/([^/?]+)\/(avatar|preview)\?last_modified=(\d+)$/
+
+/** The file of a picture that belongs to a person, a group or the organisation, by the picture's address. */
+function findPicture(url: string): Promise<string> | undefined {
+  if (!url.startsWith(BaseUrl.image)) return undefined
+  const place = url.slice(BaseUrl.image.length)
+  if (place.startsWith('app/')) return ZvFileCacheService.getMultiAttributeImageUrl(place, 'all', url)
+  const [, owner, id, size, time] = PORTRAIT.exec(place) ?? []
+  if (!id) return undefined
+  const { getProfileAvatarUrl, getProfilePreviewUrl, getGroupSmallSquareUrl, getGroupPreviewUrl } = ZvFileCacheService
+  const [getSmall, getLarge] =
+    owner === 'user' ? [getProfileAvatarUrl, getProfilePreviewUrl] : [getGroupSmallSquareUrl, getGroupPreviewUrl]
+  return (size === 'avatar' ? getSmall : getLarge)(id, Number(time))
+}
+
+/** The organisation's icon stands on nearly every screen, also without a line. */
+function keepIcon({ iconURL }: TenantProperties) {
+  if (!iconURL) return
+  findPicture(iconURL)?.then(
+    (path) => ImageUrlService.setKeptIcon(iconURL, fileAddress.completeUrl(path)),
+    () => undefined, // it shows as in a browser
+  )
+}
+
 /** Settles when the stored paths of pictures lead to them. */
 async function start() {
   caches.ZvFileCacheService = ZvFileCacheService
   if (!isDevice()) return
   ZvUpdateService.onSignInAndSignOut('files', undefined, () => clear('externalCache', 'zamvel/'))
+  ImageInMemoryCacheService.findFilesBy(findPicture)
+  TenantConfigurationService.getAndNotifyTenantProperties('kept-icon', keepIcon)
   rootsWhenReady().catch((error) => zvRemoteLogger.error('ZvFileCacheService: No device files', error))
   await rootsWhenFound().catch(() => undefined)
 }
@@ -168,7 +199,7 @@ export const ZvFileCacheService = {
       { forPublicArea: true },
     ),
   getMultiAttributeImageUrl: (attributeId: Id, language: string, remoteUrl: string) =>
-    get(remoteUrl, imagePaths.attribute(attributeId, language)),
+    get(remoteUrl, imagePaths.attribute(attributeId, language), { forPublicArea: true }),
 
   completeUrl: fileAddress.completeUrl,
   completeAbsoluteUrl: fileAddress.completeAbsoluteUrl,

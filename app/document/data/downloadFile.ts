@@ -12,15 +12,19 @@ const reasons: Record<number, string> = {
   304: 'Not modified error',
 }
 
+const NOT_FOUND = 404
+
 /** Fetches a file onto the device, after a failure up to two times more. A missing one fails with `status` 404. */
-export async function downloadFile(url: string, target: string) {
+export async function downloadFile(url: string, target: string, isPicture = false) {
   for (let retry = 0; ; retry++) {
     try {
-      const { data } = await http.get<ArrayBuffer>(url, { responseType: 'arraybuffer' })
+      const { data, headers } = await http.get<ArrayBuffer>(url, { responseType: 'arraybuffer' })
+      const isNone = isPicture && (!data.byteLength || String(headers?.['content-type']).startsWith('application/json'))
+      if (isNone) throw { status: NOT_FOUND } // it would be shown for good
       return await deviceFiles.write(target, data)
     } catch (error) {
       const status = ServerErrorService.getStatusCode(error)
-      if (status === 404) throw { status, description: 'Error during download: File not found' }
+      if (status === NOT_FOUND) throw { status, description: 'Error during download: File not found' }
       const reason = status === undefined ? String((error as Error).message) : reasons[status]
       const text = `Error during download: ${reason ?? `Unknown error code ${status}`}`
       zvRemoteLogger.error(`ZvFileCacheService: ${text.replace('download:', `download (retry: ${retry}):`)}`)

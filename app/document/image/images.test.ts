@@ -51,6 +51,28 @@ it.each([
   expect(get).toHaveBeenCalledTimes(requests)
 })
 
+it('asks for a missing picture once a week, however often the app starts', async () => {
+  get.mockRejectedValue(failure(404))
+  const start = async () => {
+    vi.resetModules()
+    const { zvStorage } = await import('@/shell/storage/zvStorage')
+    Object.assign(zvStorage.p, stored)
+    const { http: client } = await import('@/shell/http/http')
+    const asked = vi.spyOn(client, 'get').mockRejectedValue(failure(404))
+    await (
+      await import('@/ui/image/ImageInMemoryCacheService')
+    ).ImageInMemoryCacheService.cacheInMemory('/a?last_modified=1')
+    stored = { ...zvStorage.p }
+    return asked.mock.calls.length
+  }
+  let stored = {}
+  expect(await start()).toBe(1)
+  expect(await start()).toBe(0)
+  vi.setSystemTime(Date.now() + 8 * 24 * 60 * 60 * 1000)
+  expect(await start()).toBe(1)
+  vi.useRealTimers()
+})
+
 it('tries again after a failure', async () => {
   get.mockRejectedValueOnce(failure(500))
   await expect(cacheInMemory('/x')).rejects.toThrow('/x')

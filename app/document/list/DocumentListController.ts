@@ -127,6 +127,8 @@ export function useDocumentListController(props: DocumentListProps) {
     event.stopPropagation()
     if (result === 'nothing' || document.uploadInProgress) return
     RichTextEditorService.areaOutsideEditorClicked(event)
+    // Only this device has it so far.
+    if (document.galleryId === document.keptAs) return void (document.isImage && showViewer(document))
     if (result === 'image') {
       props.onImageClick?.({ galleryId: document.galleryId, thumbnail: thumbnails.get(keyOf(document)) })
       if (!props.doNotOpenGallerySwiper) void showViewer(document)

@@ -14,7 +14,7 @@ import type { DocumentForUploadResult } from './DocumentForUploadResult'
 import { cancelUpload, startUpload, type DocumentUpload, type UploadAnswer, type UploadPlan } from './documentUpload'
 
 /** Where a document goes, and how its details are asked for. */
-interface Place extends Pick<UploadPlan, 'hideError' | 'withdraw'> {
+interface Place extends Pick<UploadPlan, 'hideError' | 'withdraw' | 'record'> {
   url(isImage: boolean): string
   question?: DetailsQuestion
   finishImage?: UploadPlan['finish']
@@ -115,8 +115,12 @@ async function pickAndUpload(place: Place, imagesOnly: boolean, clickEvent?: Eve
  * that isn't a picture.
  */
 export const UploadDocumentService = {
-  addGroupMessageDocumentOnBrowser: (groupId: Id, file: Blob, details?: DetailsQuestion) =>
-    uploadFile(chat(groupId, details), file),
+  addGroupMessageDocumentOnBrowser: (
+    groupId: Id,
+    file: Blob,
+    details?: DetailsQuestion,
+    record?: UploadPlan['record'],
+  ) => uploadFile({ ...chat(groupId, details), record }, file),
   /** Lets the user of a device choose the file; gives nothing when they don't. */
   async addGroupEventDocument(groupId: Id) {
     const picked = (await chooseFiles('document'))?.[0]
@@ -128,8 +132,8 @@ export const UploadDocumentService = {
   /** Uploads what people have picked in the browser's upload dialog. */
   addPickedChannelDocument: (channelId: Id, picked: DocumentForUploadResult) =>
     uploadFromBrowser(channel(channelId), picked),
-  addChannelDocumentOnBrowser: (channelId: Id, file: Blob, askDetails?: boolean) =>
-    uploadFile(channel(channelId, askDetails), file),
+  addChannelDocumentOnBrowser: (channelId: Id, file: Blob, askDetails?: boolean, record?: UploadPlan['record']) =>
+    uploadFile({ ...channel(channelId, askDetails), record }, file),
   addPickedDispatchMappingDocument: (mappingId: Id, picked: DocumentForUploadResult) =>
     uploadFromBrowser(delivery(mappingId), picked),
   addFormDocumentOnBrowser: (reference: FormDocumentRef, file: Blob) => uploadFile(form(reference), file),

@@ -5,11 +5,13 @@ import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
-import { isKnownCause, showFailedAnswer } from './uploadFailures'
+import { isKnownCause, isPassing, showFailedAnswer } from './uploadFailures'
 
 export interface UploadOptions {
   /** For callers that tell of failures themselves. */
   hideError?: boolean
+  /** The file is sent again when there is a line: only other failures are told. */
+  canWait?: boolean
   onProgress?(percent: number): void
   signal?: AbortSignal
 }
@@ -54,8 +56,8 @@ async function post<Answer>(
 }
 
 /** Tells why an upload has failed. Resolves when the user has closed the message. */
-async function tellFailure(error: unknown, { hideError, signal }: UploadOptions, filename?: string) {
-  if (signal?.aborted || ServerErrorService.endsSession(error)) return
+async function tellFailure(error: unknown, { hideError, canWait, signal }: UploadOptions, filename?: string) {
+  if (signal?.aborted || ServerErrorService.endsSession(error) || (canWait && isPassing(error))) return
   const status = ServerErrorService.getStatusCode(error) ?? 0
   if (!isKnownCause(status)) zvRemoteLogger.error('UploadService: Error uploading browser file', error)
   if (!hideError) await showFailedAnswer(status, filename)

@@ -27,6 +27,8 @@ export interface UploadPlan {
   fileInfo: FileInfo
   /** A file in memory, or the path of one on the device. */
   file: Blob | string
+  /** Becomes the record of the upload. One with `keptAs` waits when there is no line, and nobody is told. */
+  record?: DocumentMetadata
   /** Fails when the owner of the document isn't known. */
   url(): string
   /** What is asked about the document; without it, it goes without details. */
@@ -66,7 +68,7 @@ function inTurn<T>(work: () => Promise<T>): Promise<T> {
 
 export function startUpload(plan: UploadPlan): DocumentUpload {
   const { mimeType, fileType, category, filename, filenameWithoutExtension, isImage } = plan.fileInfo
-  const record = reactive<DocumentMetadata>({
+  const facts: DocumentMetadata = {
     galleryId: '',
     mimeType,
     fileType,
@@ -77,9 +79,10 @@ export function startUpload(plan: UploadPlan): DocumentUpload {
     active: true,
     uploadAt: new Date().toISOString(),
     uploadByUserId: UserService.getUserId() || undefined,
-    uploadInProgress: true,
-    uploadProgressInPercent: 0,
-  })
+  }
+  const record = reactive(plan.record ?? facts)
+  if (!record.uploadAt) Object.assign(record, facts) // else it is the next try, and the user has told the details
+  Object.assign(record, { uploadInProgress: true, uploadProgressInPercent: 0 })
   if (UserService.signedIn()) attachProfiles([record])
   const controller = new AbortController()
   cancelling.set(toRaw(record), controller)
@@ -91,7 +94,7 @@ export function startUpload(plan: UploadPlan): DocumentUpload {
 async function settle(plan: UploadPlan, record: DocumentMetadata, signal: AbortSignal) {
   const cancelled = new Promise<undefined>((resolve) => signal.addEventListener('abort', () => resolve(undefined)))
   const endWarning = askBeforeReload()
-  const forgetNote = unfinishedUploads.note(record.filename)
+  const forgetNote = record.keptAs ? undefined : unfinishedUploads.note(record.filename)
   let finished: DocumentMetadata | undefined
   try {
     finished = await Promise.race([cancelled, upload(plan, record, signal)])
@@ -103,11 +106,11 @@ async function settle(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
     throw error
   } finally {
     endWarning()
-    forgetNote()
+    forgetNote?.()
     cancelling.delete(toRaw(record))
     delete record.uploadInProgress
     delete record.uploadProgressInPercent
-    if (!finished) record.uploadError = true
+    if (!finished && !record.keptAs) record.uploadError = true
   }
 }
 
@@ -169,6 +172,7 @@ function send(url: string, { file, hideError }: UploadPlan, record: DocumentMeta
   })
   const options: UploadOptions = {
     hideError,
+    canWait: Boolean(record.keptAs),
     signal: transfer.signal,
     onProgress(value) {
       percent = value

@@ -1,4 +1,5 @@
 import { h, reactive } from 'vue'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -39,6 +40,10 @@ const causes: Record<number, string> = {
   409: 'common.imageupload.notification.*.error.user_storage_exceeded',
   413: 'common.notification.*.error.file_too_large',
 }
+
+/** There was no line, or no server behind it. */
+export const isPassing = (error: unknown) =>
+  ServerErrorService.unanswered(error) || ServerErrorService.getStatusCode(error) === 503
 
 export const isKnownCause = (status: number) => status in causes
 

@@ -41,3 +41,20 @@ it('what was changed in a draft reaches nobody unasked when the draft has come o
   expect(await EventDataService.load('g1', draft.id)).toMatchObject({ name: 'Summer party' })
   scope.stop()
 })
+
+it('two who switch different options of an event both find theirs, and nobody is asked', async () => {
+  await backend.signInHere('lea')
+  const group = { id: 'g1' }
+  const event = { ...newEvent('g1', 'FINALIZED'), name: 'Fair', ...firstPeriod() }
+  const opened = await EventDataService.createEventFinalized(event, 'g1')
+  const withOption = (name: string) => ({ ...opened, options: { ...opened.options, [name]: true } })
+  const scope = effectScope()
+  const others = scope.run(() => watchOthers(group, opened, () => {}))!
+  await EventDataService.updateEventFinalized(withOption('generateTicket'), 'g1', false, '')
+  const own = withOption('participationStateMaybeAllowed')
+  const newest = await others.loadNewest(own)
+  expect(popups).toEqual([])
+  const options = { generateTicket: true, participationStateMaybeAllowed: true }
+  expect(others.merge(opened, own, newest as typeof opened)).toMatchObject({ options })
+  scope.stop()
+})

@@ -14,15 +14,22 @@ import { EventCacheService } from '../data/EventCacheService'
 import { completed, editedFields, savedFields } from './editedEvent'
 import { attempt, findSent, type StoredEvent } from './sendEvent'
 
-/** What has changed in an event, but for its files. Start and end are one: half of a period doesn't fit somebody else's. */
+/** What is changed bit by bit, by several people at once. */
+function partsOf(event: EditedEvent) {
+  const { documentGalleryIds, options, reminder } = editedFields(completed(event))
+  return { documentGalleryIds, options, reminder }
+}
+
+/** What has changed in an event, but for those parts. Start and end are one: half of a period doesn't fit somebody else's. */
 function changesIn(event: EditedEvent, before: EditedEvent) {
   const now = editedFields(completed(event))
-  const { documentGalleryIds: _files, ...changes } = changesOf(editedFields(completed(before)), now)
+  const all = changesOf(editedFields(completed(before)), now)
+  const { documentGalleryIds: _files, options: _options, reminder: _reminder, ...changes } = all
   const { selectedDate, selectedEnd } = now
   return 'selectedDate' in changes || 'selectedEnd' in changes ? { ...changes, selectedDate, selectedEnd } : changes
 }
 
-const filesOf = ({ documentGalleryIds }: EditedEvent) => ({ documentGalleryIds })
+const settingsOf = (event: EditedEvent) => ({ ...partsOf(event).options, ...partsOf(event).reminder })
 
 type News = 'reload_event' | 'event_poll_closed_by_other_person' | 'event_deleted_by_other_person'
 
@@ -116,10 +123,12 @@ export function watchOthers(
 
   /** Whether the user has changed the same as somebody else, to something else. */
   function isUndoing(edited: EditedEvent, newest: EditedEvent) {
-    const own = changesIn(edited, base)
-    return Object.entries(changesIn(newest, base)).some(
-      ([name, value]) => name in own && !is.deepEqual(own[name as keyof typeof own], value),
-    )
+    const changes = (event: EditedEvent): Record<string, unknown> => ({
+      ...changesIn(event, base),
+      ...changesOf(settingsOf(base), settingsOf(event)),
+    })
+    const own = changes(edited)
+    return Object.entries(changes(newest)).some(([name, value]) => name in own && !is.deepEqual(own[name], value))
   }
 
   /**
@@ -133,7 +142,7 @@ export function watchOthers(
     const merged = {
       ...edited,
       ...Object.fromEntries(theirs.map((name) => [name, newest[name]])),
-      ...mergeRecords(filesOf(base), filesOf(edited), filesOf(newest)),
+      ...mergeRecords(partsOf(base), partsOf(edited), partsOf(newest)),
       id,
       published,
       lastModified,

@@ -77,6 +77,12 @@ async function getAll(prefix: string): Promise<DatabaseRecord[]> {
   return withinLimit(database.getAll('items', IDBKeyRange.bound(prefix, `${prefix}\uffff`)))
 }
 
+async function getKeys(prefix: string): Promise<string[]> {
+  const database = await open()
+  const keys = await withinLimit(database.getAllKeys('items', IDBKeyRange.bound(prefix, `${prefix}\uffff`)))
+  return keys as string[]
+}
+
 async function put(record: DatabaseRecord) {
   const transaction = (await open()).transaction('items', 'readwrite')
   const written = transaction.store.put(record)
@@ -101,4 +107,4 @@ async function putIfAbsent(record: DatabaseRecord): Promise<DatabaseRecord> {
 }
 
 /** The database "zv-db" with its one store of records. Every operation fails rather than never to answer. */
-export const Database = { get, getAll, put, remove, putIfAbsent }
+export const Database = { get, getAll, getKeys, put, remove, putIfAbsent }

@@ -30,6 +30,7 @@ export const CACHES = new Set([
   'calendarMetaData',
   'mapMetaData',
   'linkMetaData',
+  'missingPictures',
 ])
 
 /** How the keys begin of what a user has written and the server may not have yet: nobody else could bring it back. */

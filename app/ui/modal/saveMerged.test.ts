@@ -23,3 +23,22 @@ it.each([
   expect(ask).toHaveBeenCalledTimes(questions)
   ask.mockRestore()
 })
+
+it('what the server has of a save whose answer got lost is no change of somebody else', async () => {
+  const ask = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(true)
+  const opened = { name: 'Quay', isPublic: false }
+  let stored = opened
+  const save = (edited: typeof opened, answer: () => unknown) =>
+    saveMerged({
+      before: opened,
+      edited,
+      load: async () => stored,
+      send: async (merged) => ((stored = merged), answer()),
+    })
+  await expect(save({ name: 'Pier', isPublic: true }, () => Promise.reject({ status: 0 }))).rejects.toBeTruthy()
+  const second = { name: 'Harbour', isPublic: false }
+  await save(second, () => true)
+  expect(stored).toEqual(second)
+  expect(ask).not.toHaveBeenCalled()
+  ask.mockRestore()
+})

@@ -1,4 +1,6 @@
+import { is } from 'quasar'
 import { isReplacingText, mergeRecords } from '@/tenant/mergeChanges'
+import { changesOf } from '@/tenant/tenantChanges'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { askToReplaceText } from './askToReplaceText'
 import { NotificationFactory } from './NotificationFactory'
@@ -31,6 +33,17 @@ interface Unasked<T, Result> extends Saving<T, Result> {
   confirm?: undefined
 }
 
+/** The last save whose answer got lost: the server can have done it. */
+let unanswered: { before: object; edited: object } | undefined
+
+/** What `edited` is based on: changes of the user's own that the server has without having said so are no one else's. */
+function baseOf<T extends object>(before: T, newest: T): T {
+  if (!unanswered || !is.deepEqual(unanswered.before, before)) return before
+  const own = Object.entries(changesOf(before, unanswered.edited as T))
+  const stored = own.filter(([name, value]) => is.deepEqual(value, newest[name as keyof T]))
+  return { ...before, ...Object.fromEntries(stored) }
+}
+
 /**
  * The server takes a record as a whole: it gets the newest one with what was edited, so that nobody undoes others' changes. They
  * can make some while a question is open, so that it is loaded anew after each. They can also be faster by a moment: the server
@@ -39,16 +52,18 @@ interface Unasked<T, Result> extends Saving<T, Result> {
 export function saveMerged<T extends object, Result>(saving: Unasked<T, Result>): Promise<Result>
 export function saveMerged<T extends object, Result>(saving: Saving<T, Result>): Promise<Result | undefined>
 export async function saveMerged<T extends object, Result>(saving: Saving<T, Result>): Promise<Result | undefined> {
-  const { edited, before = edited, load, isReplacing = isReplacingText, merge = mergeRecords, send } = saving
+  const { edited, before: opened = edited, load, isReplacing = isReplacingText, merge = mergeRecords, send } = saving
   let { confirm } = saving
   /** What the user knows of, and the record as it is to be then: texts that only others write aren't at stake. */
-  let [known, own] = [before, edited]
+  let agreed: { known: T; own: T } | undefined
   /** The change by somebody else that the last try hadn't seen. */
   let missed: unknown
   for (;;) {
     const newest = await load?.()
     if (newest === false) return undefined
+    const before = newest ? baseOf(opened, newest) : opened
     const merged = newest ? merge(before, edited, newest) : edited
+    const { known, own } = agreed ?? { known: before, own: edited }
     const isTextLost = newest && isReplacing && isReplacing(known, own, newest)
     if (isTextLost) {
       NotificationFactory.hide() // a spinner would lie over the question
@@ -60,12 +75,13 @@ export async function saveMerged<T extends object, Result>(saving: Saving<T, Res
       if (!(await answer)) return undefined
     }
     if (isTextLost || answer) {
-      if (newest) [known, own] = [newest, merged]
+      if (newest) agreed = { known: newest, own: merged }
       continue
     }
     try {
       return await send(merged)
     } catch (error) {
+      if (ServerErrorService.unanswered(error)) unanswered = { before: opened, edited }
       const change = ServerErrorService.changedSince(error)
       if (!change) throw error
       if (change === missed) throw outOfReach(error)

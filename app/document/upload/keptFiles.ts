@@ -1,0 +1,74 @@
+import { shallowReactive } from 'vue'
+import { Database } from '@/shell/storage/Database'
+import { isWritten } from '@/shell/storage/keys'
+import { zvStorage } from '@/shell/storage/zvStorage'
+import { singleFlight } from '@/shell/singleFlight'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import type { DocumentMetadata } from '../data/DocumentMetadata'
+import { showUnknownFailure } from './uploadFailures'
+
+const IN_DATABASE = 'file/'
+
+/** The files of this run: without room in the database they last as long as the page. */
+const held = new Map<string, File>()
+const addresses = shallowReactive(new Map<string, string>())
+
+/** Gives the name under which the file lies here. Whoever keeps it stores that at once with what the user has written. */
+function keep(file: File): string {
+  const name = `${Date.now()}${Math.random()}`
+  hold(name, file)
+  Database.put({ key: IN_DATABASE + name, value: file }).catch(() => undefined)
+  return name
+}
+
+function hold(name: string, file: File) {
+  held.set(name, file)
+  addresses.set(name, URL.createObjectURL(file))
+}
+
+const loads = singleFlight(async (_isOver, name: string) => {
+  const record = await Database.get(IN_DATABASE + name).catch(() => undefined)
+  if (record) hold(name, record.value as File)
+})
+
+/** Fails when the browser has lost the file; the user has been told. */
+async function read({ keptAs = '', filename }: DocumentMetadata): Promise<File> {
+  if (!held.has(keptAs)) await loads.join(keptAs)
+  const file = held.get(keptAs)
+  if (file) return file
+  void showUnknownFailure(filename)
+  throw new Error(`The kept file ${keptAs} is gone`)
+}
+
+/** Where an image element finds the file; it can follow in a moment. */
+function addressOf(name: string): string | undefined {
+  if (!held.has(name)) void loads.join(name)
+  return addresses.get(name)
+}
+
+/** Drops the files that no draft and no waiting message names any more. */
+async function dropForgotten() {
+  const stored = await Database.getKeys(IN_DATABASE).catch(() => [])
+  const names = new Set([...stored.map((key) => key.slice(IN_DATABASE.length)), ...held.keys()])
+  const written = JSON.stringify(Object.entries(zvStorage.p).filter(([key]) => isWritten(key)))
+  for (const name of names) if (!written.includes(name)) drop(name)
+}
+
+function drop(name: string) {
+  URL.revokeObjectURL(addresses.get(name) ?? '')
+  addresses.delete(name)
+  held.delete(name)
+  Database.remove(IN_DATABASE + name).catch(() => undefined) // the next start tries it again
+}
+
+/** Files that wait with what somebody writes until the server has them. They outlive the page, and go with the words. */
+export const keptFiles = {
+  start() {
+    ZvUpdateService.afterStartup('kept-files', dropForgotten)
+    ZvUpdateService.onSignInAndSignOut('kept-files', dropForgotten, dropForgotten)
+  },
+  keep,
+  read,
+  addressOf,
+  dropForgotten,
+}
