@@ -1,5 +1,5 @@
 /** What the view tells, each time with the address that it is loading. */
-export interface SignInViewSignals {
+interface SignInViewSignals {
   loadStart(url: string): void
   loadStop(url: string): void
   loadError(url: string): void
