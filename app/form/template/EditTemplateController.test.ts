@@ -122,6 +122,15 @@ test('what was changed in a draft reaches nobody unasked when another administra
   expect([stored(id).published, stored(id).title.en]).toEqual([true, stored('t7').title.en])
 })
 
+test('nothing that others use is taken from them unasked', async () => {
+  const editor = await editStored('t7')
+  askFirst.mockReturnValueOnce(Promise.resolve(false) as never)
+  await editor.unpublish()
+  expect(stored('t7').published).toBe(true)
+  await editor.unpublish()
+  expect(stored('t7').published).toBe(false)
+})
+
 test('what a colleague writes while the question before saving is open stays, unless the user agrees', async () => {
   const [mine, theirs] = [await editStored('t7'), await editStored('t7')]
   theirs.template.description.en = 'Theirs'

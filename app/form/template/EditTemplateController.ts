@@ -91,7 +91,7 @@ export function useEditTemplateController(
         before,
         edited: { ...copy, published },
         load: () => withSpinner(() => FormCacheService.loadNewestFormTemplate(copy)),
-        confirm: (merged) => (published || merged.published ? askFirst(merged) : undefined),
+        confirm: (merged) => (published || copy.published || merged.published ? askFirst(merged) : undefined),
         async send(merged) {
           const request = () => FormCacheService.updateFormTemplate(merged as FormTemplate)
           await withSpinner(request, t('common.notification.save_progress'))
