@@ -11,8 +11,8 @@ export const fieldsOf = (tenant: Tenant) => tenant.properties.tenantConfigProfil
 
 /** Another user who already holds the value. */
 export function holderOf(tenant: Tenant, field: UserProfileCustomField, value: string, except?: Id) {
-  const slot = slotOf(field.customFieldId)
-  return value ? findPresent(tenant, (user) => user[slot] === value && user.id !== except) : undefined
+  const [slot, given] = [slotOf(field.customFieldId), nameFrom(value)]
+  return given ? findPresent(tenant, (user) => user[slot] === given && user.id !== except) : undefined
 }
 
 /** What stands in the way of a profile's values: an address, number or unique value that somebody else has. */
@@ -44,7 +44,7 @@ export function writeValues(tenant: Tenant, user: User, sent: Record<string, unk
   if (typeof sent.notSearchable === 'boolean') user.notSearchable = sent.notSearchable
   for (const field of fieldsOf(tenant)) {
     const value = sent[slotOf(field.customFieldId)]
-    if (typeof value === 'string' && mayWrite(writer, field)) writeValue(user, field, value, writer)
+    if (typeof value === 'string' && mayWrite(writer, field)) writeValue(user, field, nameFrom(value), writer)
   }
 }
 

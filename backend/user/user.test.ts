@@ -80,6 +80,16 @@ test('nobody learns from a call who holds a hidden value, or who is in a hidden 
   expect(await nightShift()).toContain('u14') // they share a group now
 })
 
+test('a blank that nobody sees makes no other value', async () => {
+  const mara = await server.signIn('mara')
+  const { properties, users } = server.tenant()
+  properties.tenantConfigProfileFieldResponseList!.find(({ customFieldId }) => customFieldId === 8)!.unique = true
+  const save = async (id: string, custom8: string) =>
+    (await call('PUT', `user/v1/${id}/profile`, { custom8 }, mara)).status
+  expect([await save('u4', ' Desk 4\u00a0'), await save('u5', 'Desk 4  ')]).toEqual([204, 409])
+  expect(users.get('u4')!.custom8).toBe('Desk 4')
+})
+
 test('superiors name superiors; only administrators change with what somebody signs in', async () => {
   const [tom, jonas] = [await server.signIn('tom'), await server.signIn('jonas')]
   const makeSuperior = async (id: string, token: string) =>

@@ -73,14 +73,22 @@ test('writes columns in their order, wide enough, and what it writes can be read
   })
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
   const head = { 10: 'last', 2: 'Number', 1: 'Text' }
-  const texts = ['=1+1', 'R&amp;D', '<b>', 'half an emoji \ud83d', 'bell \x07', 'x'.repeat(40_000)]
+  const texts = ['=1+1', 'R&amp;D', 'a_x000D_b', '<b>', 'half an emoji \ud83d', 'bell \x07', 'x'.repeat(40_000)]
   const rows = texts.map((text, index) => ({ 1: text, 2: index }))
   await XlsxService.writeExcelFile(head, [head, ...rows], 'Export', 'a.xlsx')
   const { cols, data } = await XlsxService.readFile(saved!)
   expect(cols.map(({ fieldName }) => fieldName)).toEqual(['Text', 'Number', 'last'])
   expect(data[0]).toEqual({ 0: cell('Text', '=1+1'), 1: cell('Number', '0') })
   const read = data.map((row) => row[0]!.value)
-  expect(read).toEqual(['=1+1', 'R&amp;D', '<b>', 'half an emoji', 'bell', expect.stringMatching(/^x{32766}…$/)])
+  expect(read).toEqual([
+    '=1+1',
+    'R&amp;D',
+    'a_x000D_b',
+    '<b>',
+    'half an emoji',
+    'bell',
+    expect.stringMatching(/^x{32766}…$/),
+  ])
 
   await XlsxService.writeExcelFile({ 1: 'Name' }, [{ 1: 'Jörg' }], 'Report', 'Report - people.CSV')
   expect(await saved!.text()).toContain('Jörg')

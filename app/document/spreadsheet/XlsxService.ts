@@ -13,8 +13,9 @@ const types = {
   xls: 'application/vnd.ms-excel',
   csv: 'text/csv',
 }
+type BookType = keyof typeof types
 const formatOf = (fileName: string) =>
-  (Object.keys(types) as (keyof typeof types)[]).find((ending) => fileName.toLowerCase().endsWith(`.${ending}`))
+  (Object.keys(types) as BookType[]).find((ending) => fileName.toLowerCase().endsWith(`.${ending}`))
 
 /** The library is large: screens that will need it let it load while the user still reads. */
 const init = () => import('@e965/xlsx')
@@ -58,10 +59,14 @@ function widthOf(key: string, rows: SheetRow[]) {
 // oxlint-disable-next-line no-control-regex
 const UNWRITABLE = /[\p{Cs}\0-\x08\v\f\x0e-\x1f\uFFFE\uFFFF]/gu
 
-function fitting(value: string | number | undefined) {
+/** The format writes a sign by its number like this, and so where such a text is meant as it stands, its first sign. */
+const NUMBERED = /_(?=x[\da-f]{4}_)/gi
+
+function fitting(value: string | number | undefined, bookType: BookType) {
   if (typeof value !== 'string') return value
   const text = value.length > CELL_LIMIT ? `${value.slice(0, CELL_LIMIT - 1)}…` : value
-  return text.replaceAll(UNWRITABLE, '')
+  const writable = text.replaceAll(UNWRITABLE, '')
+  return bookType === 'xlsx' ? writable.replaceAll(NUMBERED, '_x005F_') : writable
 }
 
 /**
@@ -71,12 +76,12 @@ function fitting(value: string | number | undefined) {
 async function writeExcelFile(columns: SheetRow, rows: SheetRow[], sheetName: string, fileName: string) {
   const { utils, write } = await init()
   const keys = Object.keys(columns)
-  const sheet = utils.aoa_to_sheet(rows.map((row) => keys.map((key) => fitting(row[key]))))
+  const format = formatOf(fileName)
+  const bookType = format ?? 'xlsx'
+  const sheet = utils.aoa_to_sheet(rows.map((row) => keys.map((key) => fitting(row[key], bookType))))
   sheet['!cols'] = keys.map((key) => widthOf(key, rows))
   const book = utils.book_new()
   utils.book_append_sheet(book, sheet, sheetName)
-  const format = formatOf(fileName)
-  const bookType = format ?? 'xlsx'
   const bytes = write(book, {
     type: 'array',
     bookType,
