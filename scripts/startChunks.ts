@@ -8,6 +8,7 @@ const STEPS = {
   visitor: [
     'visitor/frame/PublicHome.vue',
     'visitor/start/PublicStart.vue',
+    'visitor/start/PulledStart.vue',
     'calendar/data/calendarCache.ts',
     'form/data/formTemplateUpdates.ts',
     'link/data/LinkCacheService.ts',
@@ -92,4 +93,16 @@ export function startChunks(appFolder: string): Rolldown.CodeSplittingGroup[] {
       priority,
     })),
   ]
+}
+
+/** What visitors need before they can sign in, as paths: the screens with their styles, and the texts of each language. */
+export function filesOfFirstVisit(bundle: Rolldown.OutputBundle) {
+  const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
+  const withStyles = (chunk: Rolldown.OutputChunk) => [chunk.fileName, ...(chunk.viteMetadata?.importedCss ?? [])]
+  const screens = chunks.filter(({ name }) => /\b(visitor|signIn)\b/.test(name)).flatMap(withStyles)
+  const textsOf = (language: string) =>
+    [language, `${language}_tenant`].flatMap((table) =>
+      chunks.filter(({ facadeModuleId }) => facadeModuleId?.endsWith(`/${table}.json`)).map(({ fileName }) => fileName),
+    )
+  return { screens, texts: { en: textsOf('en'), de: textsOf('de') } }
 }
