@@ -18,12 +18,14 @@ import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
 
 /** Who types a password will soon be in: what the first screen needs comes meanwhile. */
 function prepareHome() {
-  const loads = installed.flatMap(({ screens = {}, servicesWhenSignedIn }) => [
-    screens.home,
-    screens['home.main.dashboard'],
-    servicesWhenSignedIn,
-  ])
-  Promise.all(loads.map((load) => load?.())).catch(() => undefined) // the way in tries again
+  const loads = installed
+    .flatMap(({ screens = {}, servicesWhenSignedIn }) => [
+      screens.home,
+      screens['home.main.dashboard'],
+      servicesWhenSignedIn,
+    ])
+    .filter((load) => load !== undefined)
+  Promise.all(loads.map((load) => load())).catch(() => undefined) // the way in tries again
 }
 
 /** Signs in with an address or phone number and a password, which is all that is left to type for whoever comes back. */
