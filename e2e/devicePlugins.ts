@@ -10,7 +10,6 @@ export function usualPlugins(isIOS: boolean): Record<string, Plugin> {
   const done = () => undefined
   return {
     App: { getInfo: () => ({ name: 'Tellimora', id: 'example.tellimora.app', version: '3.8.2', build: '1' }) },
-    Badge: { set: done },
     Console: { log: done },
     Device: {
       getId: () => ({ identifier: 'phone-1' }),
@@ -93,6 +92,10 @@ export function createPush(isIOS: boolean) {
     address: undefined as string | undefined,
     /** What the system shows. */
     shown: [] as ShownNotification[],
+    /** The number on the app's icon. */
+    badge: undefined as number | undefined,
+    /** For what an iPhone has asked its user, which it does only once. */
+    question: undefined as 'everything' | 'the number' | undefined,
   }
   let addresses = 0
   let isRegistered = false
@@ -109,7 +112,10 @@ export function createPush(isIOS: boolean) {
   }
 
   const plugin: Plugin = {
-    requestPermissions: () => ({ receive: 'granted' }),
+    requestPermissions() {
+      state.question ??= 'everything'
+      return { receive: 'granted' }
+    },
     register(_options, tell) {
       state.calls.push('register')
       isRegistered = true
@@ -136,5 +142,12 @@ export function createPush(isIOS: boolean) {
       state.shown = []
     },
   }
-  return Object.assign(state, { plugin })
+  const badge: Plugin = {
+    checkPermissions: () => ({ display: state.question || !isIOS ? 'granted' : 'prompt' }),
+    set({ count }) {
+      state.question ??= 'the number'
+      state.badge = count
+    },
+  }
+  return { state, plugin, badge }
 }

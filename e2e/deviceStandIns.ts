@@ -12,8 +12,15 @@ export const SYSTEMS = {
   },
 }
 
-/** The script that real web views run before the page: it carries calls to the native side, and answers back. */
-const BRIDGE = readFileSync('node_modules/@capacitor/android/capacitor/src/main/assets/native-bridge.js', 'utf8')
+/**
+ * The scripts that real web views run before the page. They carry calls to the native side, and answers and the document's
+ * own "pause" and "resume" back.
+ */
+const BRIDGE = [
+  readFileSync('node_modules/@capacitor/android/capacitor/src/main/assets/native-bridge.js', 'utf8'),
+  readFileSync('node_modules/@capacitor/core/cordova.js', 'utf8'),
+  "cordova.define('cordova/plugin_list', (require, exports, module) => { module.exports = [] })",
+].join('\n')
 
 /**
  * Makes a page of the device build a phone, from its next load on: it talks over the real bridge with plugins that do what
@@ -27,6 +34,7 @@ export async function providePhone(page: Page, own: Record<string, Plugin> = {})
     ...usualPlugins(isIOS),
     Filesystem: files.plugin,
     PushNotifications: push.plugin,
+    Badge: push.badge,
     BiometricAuthNative: {
       checkBiometry: () => ({ isAvailable: true, biometryType: isIOS ? 1 : 3 }),
       /** The question lies over the app, which Android takes for a pause. */
@@ -70,7 +78,7 @@ export async function providePhone(page: Page, own: Record<string, Plugin> = {})
     page.evaluate(([name, about]) => (window as any).tellApp(name, about), [event, data] as const)
   const phone = {
     tell,
-    push,
+    push: push.state,
     files: files.contents,
     /** There is no line any more. The app itself lies on the phone, so it can be started all the same. */
     async loseLine() {
@@ -116,6 +124,7 @@ function beNative({ isIOS, headers }: { isIOS: boolean; headers: object[] }) {
     const following = listeners.filter((each) => each.event === event)
     for (const { callbackId } of following) answer(callbackId, { success: true, save: true, data })
     if (!following.length && isKept(event)) waiting.push([event, data])
+    if (['pause', 'resume'].includes(event)) page.Capacitor.triggerEvent(event, 'document')
   }
   async function call({ callbackId, pluginId, methodName, options }: Record<string, any>) {
     if (methodName === 'addListener') {

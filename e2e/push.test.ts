@@ -13,8 +13,7 @@ const systems = ['Android', 'iOS'] as const
 /** A phone on which somebody is signed in and has news. */
 async function openPhone(system: keyof typeof SYSTEMS = 'Android') {
   const page = await app.openHome(SYSTEMS[system])
-  let badge: number | undefined
-  const phone = await providePhone(page, { Badge: { set: ({ count }) => void (badge = count) } })
+  const phone = await providePhone(page)
   phone.push.shown = [MESSAGE, OTHER].map((data) => ({ title: 'News', data }))
   await page.reload()
   await page.locator('[data-ready=home] li').first().waitFor()
@@ -25,7 +24,13 @@ async function openPhone(system: keyof typeof SYSTEMS = 'Android') {
     if (isOnline) await page.unroute('**/service/**')
     else await page.route('**/service/**', (route) => route.abort())
   }
-  return { page, ...phone, setOnline, badge: () => badge, shown: () => phone.push.shown.map(({ data }) => data) }
+  return {
+    page,
+    ...phone,
+    setOnline,
+    badge: () => phone.push.badge,
+    shown: () => phone.push.shown.map(({ data }) => data),
+  }
 }
 
 const devicesOf = (userId: string) => [...settingsOf(app.tenant(), userId).devices.values()].map((each) => each.tokenId)
@@ -45,6 +50,15 @@ test.each(systems)('%s: the server knows the device for as long as its user is s
   await app.signIn(page, 'lea')
   await expect.poll(() => devicesOf('u3')).toHaveLength(1)
   expect(page.url()).toContain('dashboard')
+})
+
+test('an iPhone asks about notifications once somebody has signed in', async () => {
+  const page = await app.open('', SYSTEMS.iOS)
+  const { push } = await providePhone(page)
+  await page.reload()
+  await app.signIn(page)
+  await expect.poll(() => push.badge).toBeGreaterThan(0)
+  expect(push.question).toBe('everything')
 })
 
 test.each(systems)(
@@ -79,6 +93,7 @@ test.each(['after', 'before'])(
 
 test.each(systems)('%s: a tapped notification opens what it is about, and goes once that was seen', async (system) => {
   const { page, tell, badge, shown } = await openPhone(system)
+  await expect.poll(badge).toBeDefined() // the app's own count
   await tell('pushNotificationReceived', { id: '1', data: { ...MESSAGE, badgeCount: '7' } })
   await expect.poll(badge).toBe(7)
   expect(page.url()).toContain('dashboard')

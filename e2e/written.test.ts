@@ -119,12 +119,21 @@ test('an event that is being written outlives a session that ends by itself', as
 
 test('files on their way and an important message begun outlive a session that ends by itself', async () => {
   const page = await app.openGroup('g1')
-  await write(page, 'With two files')
+  await write(page, 'With three files')
+  // A phone takes seconds to make a large photo smaller.
+  await page.evaluate(() => {
+    const make = window.createImageBitmap
+    const isReady = new Promise((resolve) => addEventListener('prepared', resolve))
+    window.createImageBitmap = () => isReady.then(() => make(new ImageData(9, 9)))
+  })
+  await paste(page, ['photo.png'])
   // Only the upload itself tells, so that nothing else ends the session before it has begun.
   await endSession(page, () => paste(page, ['plan.pdf', 'list.pdf']), '**/multipart')
   await app.signIn(page)
-  await seeDraft(page, 'With two files')
+  await seeDraft(page, 'With three files')
   await expect.poll(() => files(page).count()).toBe(2)
+  await page.evaluate(() => window.dispatchEvent(new Event('prepared')))
+  await expect.poll(() => files(page).count()).toBe(3)
   await page.locator('.composer__send.is-ready').waitFor()
 
   const openImportant = () => page.getByRole('button', { name: 'Message w/ read receipt' }).click()

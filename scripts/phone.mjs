@@ -1,8 +1,9 @@
 // `BACKEND=https://… npm run phone` makes the native projects of the phone app, or brings them up to date: docs/phone-app.md
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { buildApp, install, run } from './setup.mjs'
 
 const SCHEME = 'tellimora'
+const IOS_PROJECT = 'ios/App/App.xcodeproj/project.pbxproj'
 
 /** What iOS tells people when it asks them for the app. */
 const usageTexts = {
@@ -21,6 +22,7 @@ const usageTexts = {
 }
 
 const permissions = [
+  'ACCESS_NETWORK_STATE', // without it the page takes itself for online
   'CAMERA',
   'RECORD_AUDIO',
   'MODIFY_AUDIO_SETTINGS',
@@ -126,10 +128,17 @@ function completeIos() {
     }
 `
   change('ios/App/App/AppDelegate.swift', add(push, '}'))
+
+  // Apple refuses apps that don't say why their plugins ask for such things as the time of a file.
+  const reasons = 'PrivacyInfo.xcprivacy'
+  copyFileSync(`phone/${reasons}`, `ios/App/App/${reasons}`)
+  const likeConfig = (line) =>
+    line + line.replaceAll('capacitor.config.json', reasons).replaceAll('50379B', '50379C').replace('.json', '.xml')
+  change(IOS_PROJECT, (text) => text.replace(/^.*capacitor\.config\.json.*\n/gm, likeConfig))
 }
 
 function setIosVersion() {
-  change('ios/App/App.xcodeproj/project.pbxproj', (text) =>
+  change(IOS_PROJECT, (text) =>
     text
       .replace(/CURRENT_PROJECT_VERSION = [^;]+/g, `CURRENT_PROJECT_VERSION = ${versionNumber}`)
       .replace(/MARKETING_VERSION = [^;]+/g, `MARKETING_VERSION = ${version}`),

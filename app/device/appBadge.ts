@@ -4,7 +4,10 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 async function setOnDevice(count: number) {
   try {
     const { pluginsOf } = await import('./plugin')
-    await pluginsOf(() => import('@capawesome/capacitor-badge'))(({ Badge }) => Badge.set({ count }))
+    await pluginsOf(() => import('@capawesome/capacitor-badge'))(async ({ Badge }) => {
+      // iOS asks the user at the first number: nobody should be asked for a 0.
+      if (count || (await Badge.checkPermissions()).display === 'granted') await Badge.set({ count })
+    })
   } catch (error) {
     zvRemoteLogger.info(`appBadge: The icon can't show the number ${count}: ${String(error)}`)
   }

@@ -30,8 +30,8 @@ async function kind(): Promise<BiometricKind> {
 /** Lets the device ask who is there. False when nobody was recognised, the user has cancelled or the device can't ask. */
 async function recognise({ reason, cancelText, deviceCodeText }: Question) {
   const options = {
-    reason,
-    androidTitle: reason,
+    // Android would show both, one below the other.
+    ...(Config.OS.isIOS ? { reason } : { androidTitle: reason }),
     cancelTitle: cancelText,
     allowDeviceCredential: Boolean(deviceCodeText),
     iosFallbackTitle: deviceCodeText ?? '',

@@ -14,13 +14,14 @@ export async function installedVersion() {
   return { version, build }
 }
 
-/** Tells the page when the app leaves the screen and comes back, as the browser tells of its own events. */
+/**
+ * Tells the document what the shell, which sends it "pause" and "resume", doesn't say: on iOS that the app is "active"
+ * again, on Android that it has "gone".
+ */
 export async function forwardLifecycle() {
   if (!zvHelper.isNativeShellPresent()) return
   const { App } = await appModule()
   const tell = (name: string) => document.dispatchEvent(new Event(name))
-  await App.addListener('pause', () => tell('pause'))
-  await App.addListener('resume', () => tell('resume'))
   await App.addListener('appStateChange', ({ isActive }) => {
     // Android tells of it as well, but before it resumes the app: nothing on screen would count as seen.
     if (Config.OS.isIOS && isActive) tell('active')

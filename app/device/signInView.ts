@@ -1,5 +1,5 @@
 /** What the view tells, each time with the address that it is loading. */
-export interface SignInViewSignals {
+interface SignInViewSignals {
   loadStart(url: string): void
   loadStop(url: string): void
   loadError(url: string): void
@@ -33,7 +33,13 @@ function open(url: string, signals: SignInViewSignals): Pick<InAppBrowser, 'show
     },
   }
   for (const [name, handler] of Object.entries(handlers)) view.addEventListener(name, handler)
-  return view
+  return {
+    show: () => view.show(),
+    close() {
+      view.close()
+      handlers.exit() // iOS says nothing when the view was never shown
+    },
+  }
 }
 
 export const signInView = { open }

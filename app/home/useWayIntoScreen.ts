@@ -47,7 +47,11 @@ function focusScreen(screens: HTMLElement) {
   screens.ariaLabel = screens.querySelector('h1')?.textContent.trim() ?? null
   // The screen takes the focus only for now: a click beside the controls would else take the scrolling by key from it.
   screens.tabIndex = -1
-  const left = () => ['tabindex', 'aria-label'].forEach((name) => screens.removeAttribute(name))
-  screens.addEventListener('blur', left, { once: true })
+  screens.addEventListener('blur', giveUpName, { once: true })
   screens.focus({ preventScroll: true })
+}
+
+/** One function for all visits: the screen can have the focus already, and would hold one more for each of them. */
+function giveUpName({ currentTarget }: FocusEvent) {
+  for (const name of ['tabindex', 'aria-label']) (currentTarget as HTMLElement).removeAttribute(name)
 }

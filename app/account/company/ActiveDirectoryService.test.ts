@@ -7,7 +7,6 @@ import { ZvBase64UrlService } from '@/shell/session/ZvBase64UrlService'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { notice } from '@/ui/modal/notice'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { signInView, type SignInViewSignals } from '@/device/signInView'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ActiveDirectoryService } from './ActiveDirectoryService'
 import { NavigationService } from '@/navigation/NavigationService'
@@ -50,18 +49,29 @@ test('whoever cancels on the sign-in page is not told of an error', async () => 
   expect(error).toHaveBeenCalledOnce()
 })
 
-test('the spinner on a device ends with an answer, with a closed page and in an app that can not show the page', async () => {
+test('the spinner on a device ends with an answer, without one and in an app that can not show the page', async () => {
   Config.IsBuildTargetBrowser = false
   vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue({
     outboundAuthenticationUrlAuthorize: 'https://company.example/?state={state}',
   })
-  let signals: SignInViewSignals
+  const page = window as { cordova?: object }
+  const handlers = new Map<string, (event: { url: string }) => void>()
+  const tell = (name: string, url = 'https://company.example/') => handlers.get(name)?.({ url })
   let state: string | null
-  const open = vi.spyOn(signInView, 'open').mockImplementation((url, given) => {
-    signals = given
+  let isShown = false
+  /** As on iOS, where nobody hears of the end of a view that was never shown. */
+  const view = {
+    show: () => void (isShown = true),
+    close: () => isShown && tell('exit'),
+    addEventListener: (name: string, handler: (event: { url: string }) => void) => handlers.set(name, handler),
+    removeEventListener: (name: string) => handlers.delete(name),
+  }
+  const open = (url: string) => {
+    isShown = false
     state = new URL(url).searchParams.get('state')
-    return { show: vi.fn<() => void>(), close: () => given.closed() }
-  })
+    return view
+  }
+  page.cordova = { InAppBrowser: { open } }
   const start = async (react: () => void) => {
     const flow = ActiveDirectoryService.startActiveDirectoryOauthFlow()
     expect(notice.value?.kind).toBe('spinner')
@@ -70,11 +80,16 @@ test('the spinner on a device ends with an answer, with a closed page and in an 
     expect(notice.value).toBeUndefined()
   }
 
-  await start(() => signals.loadStart(`http://localhost/callback#access_token=theirs&state=${state}`))
+  await start(() => tell('loadstart', `http://localhost/callback#access_token=theirs&state=${state}`))
   expect(signIn).toHaveBeenCalledExactlyOnceWith('ours')
-  await start(() => signals.closed())
+  await start(() => tell('loaderror'))
+  await start(() => {
+    tell('loadstop')
+    expect(isShown).toBe(true)
+    tell('exit')
+  })
   expect(error).not.toHaveBeenCalled()
-  open.mockRestore()
+  delete page.cordova
   await start(() => undefined)
   expect(error).toHaveBeenCalledOnce()
 })

@@ -7,6 +7,7 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { withBlanksAtBreaks } from '@/ui/utilities/htmlText'
+import { shortened } from '@/ui/utilities/shortened'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
 import { ChannelCacheService } from '../data/ChannelCacheService'
@@ -19,7 +20,6 @@ export interface CommentPlace {
 }
 
 const LONGEST_TITLE = 100
-const shortened = (text: string) => (text.length > LONGEST_TITLE ? `${text.slice(0, LONGEST_TITLE)}...` : text)
 
 const editComment = (place: CommentPlace) =>
   openDialog(ZvModalService.showEditComment(place), 'ArticleCommentActionSheetService: Error opening the editor')
@@ -47,7 +47,7 @@ function showActionSheet(place: CommentPlace, deleted: () => void, event?: Event
   const isOwn = comment.authorUserId === UserService.getUserId()
   const mayDelete = isOwn || UserService.hasRoleAdmin() || place.channelWrapper.isCurrentUserChannelOwner
   return showActions(
-    shortened(plainText(comment.text)) || undefined,
+    shortened(plainText(comment.text), LONGEST_TITLE, '...') || undefined,
     [
       {
         text: t('channel.asbutton.comment.copy_text'),

@@ -2,6 +2,7 @@ import { removeEmbeddedPlaceholderImages, type EmbeddedType } from '@/document/e
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { textInOneLine } from '@/ui/utilities/htmlText'
+import { shortened } from '@/ui/utilities/shortened'
 import type { Article, ArticleLanguage } from './Channel'
 
 const LONGEST = 170
@@ -18,9 +19,7 @@ export function articleText({ languages }: Pick<Article, 'languages'>, emptyKey:
   const text =
     firstTextOf(languages?.[ZvLanguageService.getLanguage()]) ||
     firstTextOf(languages?.[ZvLanguageService.getFallbackLanguage()])
-  if (!text) return t(emptyKey)
-  if (text.length <= LONGEST) return text
-  return `${text.slice(0, LONGEST).replace(/[\uD800-\uDBFF]$/, '')}\u00A0…`
+  return text ? shortened(text, LONGEST, '\u00A0…') : t(emptyKey)
 }
 
 export const getArticleDisplayName = (record: Pick<Article, 'languages'>) =>

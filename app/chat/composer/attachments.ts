@@ -17,6 +17,8 @@ import { isPassing } from '@/document/upload/uploadFailures'
 import { Config } from '@/shell/config'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { watchSession } from '@/shell/session/sameSession'
+import { UserService } from '@/shell/session/UserService'
+import { writtenWords } from '@/shell/session/writtenWords'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { messageDrafts, type MessageDraft } from './messageDrafts'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -70,7 +72,9 @@ function startUpload(record: DocumentMetadata, file: File, { groupWrapper, chann
  */
 async function upload(draft: MessageDraft, place: Place, file: File, askDetails: boolean, record: DocumentMetadata) {
   record.keptAs = keptFiles.keep(file)
+  if (!UserService.signedIn()) delete record.uploadInProgress // the session has ended by itself: it goes with the message
   messageDrafts.save()
+  if (!UserService.signedIn()) return
   const isOver = watchSession()
   const waits = await startUpload(record, file, place, askDetails).then(
     (stored) => !stored && isOver(), // nobody was there to tell the details
@@ -92,13 +96,17 @@ const tellFailure = (error: unknown) =>
 
 /** Large photos take seconds until they can leave: they stand in the draft already, and nobody sends it without them. */
 async function addFiles(draft: MessageDraft, place: Place, files: File[]) {
+  const [owner, isOver] = [writtenWords.owner(), watchSession()]
   const announced = files.map((file) => {
     return { file, record: announce(draft, file), forgetNote: unfinishedUploads.note(file.name) }
   })
   for (const { file, record, forgetNote } of announced) {
     const [picked] = await BrowserUploadService.browserUpload([file])
     forgetNote() // from now on the file itself is kept
-    if (!has(draft, record)) continue // removed meanwhile
+    if (!has(draft, record)) {
+      if (!isOver() || !owner || owner !== writtenWords.owner()) continue // removed meanwhile
+      draft.addedDocuments.push(record)
+    }
     if (picked) upload(draft, place, await toFile(picked), files.length === 1, record).catch(tellFailure)
     else remove(draft, record)
   }

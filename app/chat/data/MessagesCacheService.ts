@@ -64,11 +64,11 @@ function cutToPage(groupId: Id) {
 /** Shows what is held of the group; false when there is nothing, or nothing sound. */
 function showStored(groupWrapper: GroupWrapper) {
   const { id } = groupWrapper.group
+  cutToPage(id)
   if (!messageStore.entry(id) || hasDuplicates(messageStore.listOf(id))) {
     messageStore.createEntry(id)
     return false
   }
-  cutToPage(id)
   for (const message of messageStore.listOf(id)) messageDisplay.initMessage(id, message)
   if (!messageLoading.isLoading(id)) messageStore.setStatus(id, 'messages_loaded')
   markFirstNewMessage(groupWrapper)

@@ -4,6 +4,7 @@ import { sheetPreview } from '@/document/image/sheetPreview'
 import { ZvSaveImageService } from '@/document/image/ZvSaveImageService'
 import { showActions, type SheetAction } from '@/ui/modal/showActions'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { shortened } from '@/ui/utilities/shortened'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
@@ -59,7 +60,7 @@ function showTextMessageActionSheet(
   // In a chat everybody is an owner, so there people only delete what is theirs.
   const canDelete = isOwn(message) || (isOwner(group) && !group.group.rapid)
   void showActions(
-    text.length > LONGEST_TITLE ? `${text.slice(0, LONGEST_TITLE)}...` : text,
+    shortened(text, LONGEST_TITLE, '...'),
     [
       !message.systemMessage && quote(onQuote),
       canBeCopied && action('messages.asbutton.copy_text', 'copySmall', () => ZvUtilsService.copyTextToClipboard(text)),

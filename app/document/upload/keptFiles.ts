@@ -1,6 +1,7 @@
 import { shallowReactive } from 'vue'
 import { Database } from '@/shell/storage/Database'
 import { isWritten } from '@/shell/storage/keys'
+import { localStore } from '@/shell/storage/localStore'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { singleFlight } from '@/shell/singleFlight'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -50,7 +51,9 @@ function addressOf(name: string): string | undefined {
 async function dropForgotten() {
   const stored = await Database.getKeys(IN_DATABASE).catch(() => [])
   const names = new Set([...stored.map((key) => key.slice(IN_DATABASE.length)), ...held.keys()])
-  const written = JSON.stringify(Object.entries(zvStorage.p).filter(([key]) => isWritten(key)))
+  // Other tabs have written into local storage what this one hears of a moment later.
+  const entries = [...Object.entries(zvStorage.p), ...localStore.entries()]
+  const written = JSON.stringify(entries.filter(([key]) => isWritten(key)))
   for (const name of names) if (!written.includes(name)) drop(name)
 }
 

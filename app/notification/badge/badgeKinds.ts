@@ -53,6 +53,8 @@ function createKind<Wrapper extends BadgedWrapper, Summary extends { sum: number
   const held = (wrapper: Wrapper) => toRaw(wrapper.badgesFromServer) as ServerBadges | undefined
 
   const resets = new Set<[Id, BadgeKey]>()
+  /** Whose sums were made in this run. */
+  const counted = new WeakSet<Wrapper>()
 
   function beginReset(...list: [Id, BadgeKey]) {
     resets.add(list)
@@ -65,12 +67,15 @@ function createKind<Wrapper extends BadgedWrapper, Summary extends { sum: number
   }
 
   function update(wrapper: Wrapper, badges: ServerBadges, isReset = false) {
+    const heldBefore = held(wrapper)
+    const isHeld = is.deepEqual(heldBefore, badges)
+    // The last run can have counted the same badges otherwise.
+    if (isHeld && counted.has(toRaw(wrapper))) return
+    counted.add(toRaw(wrapper))
     const before = toRaw(wrapper.badges) as Summary | undefined
-    // The sums are made also for the same badges: the last run can have counted them otherwise.
     const now = kind.summaryOf(badges)
     const isSame = is.deepEqual(before, now)
-    const heldBefore = held(wrapper)
-    if (isSame && is.deepEqual(heldBefore, badges)) return
+    if (isSame && isHeld) return
     wrapper.badgesFromServer = badges
     kind.wrappersChanged()
     if (isSame) return

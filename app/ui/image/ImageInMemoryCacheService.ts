@@ -39,15 +39,14 @@ const loads = singleFlight(async (isOver, url: string) => {
   const hasUser = UserService.signedIn()
   const isObsolete = () => hasUser && isOver()
   try {
-    const download = async () => {
-      // The token is gone: asking now would be taken for an expired session.
-      if (isObsolete()) throw new Error('The user has signed out')
-      return downloadImage(url)
-    }
+    const download = () =>
+      ZvTaskPoolService.runWithLowPrioWithoutSignInCheck('in_memory_image_download', async () => {
+        // The token is gone: asking now would be taken for an expired session.
+        if (isObsolete()) throw new Error('The user has signed out')
+        return downloadImage(url)
+      })
     const file = findFile(url)
-    const image = await (file
-      ? addressOf(file)
-      : ZvTaskPoolService.runWithLowPrioWithoutSignInCheck('in_memory_image_download', download))
+    const image = await (file ? addressOf(file).catch(download) : download()) // the phone can be full
     if (!isObsolete()) hold(url, image)
     return image
   } catch (error) {

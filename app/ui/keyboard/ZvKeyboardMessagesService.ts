@@ -20,6 +20,7 @@ let footer: HTMLElement | undefined
 /** What lies over the page and has a keyboard of its own. */
 const pausedBy = new Set<string>()
 let isRaised = false
+let coveredBefore = 0
 /** How high the page was that the keyboard left to see. */
 let seenHeight = 0
 /** The page while no keyboard is open. */
@@ -50,7 +51,9 @@ const hasKeyboardOfBrowser = () =>
 
 /** Dialogs end above the keyboard (`--zv-keyboard`), and the field in use stays in sight when the page gets lower. */
 function makeRoom(covered: number) {
-  document.documentElement.style.setProperty('--zv-keyboard', `${covered}px`)
+  // The browser computes the style of the whole page anew, also for the same value.
+  if (covered !== coveredBefore) document.documentElement.style.setProperty('--zv-keyboard', `${covered}px`)
+  coveredBefore = covered
   const isLower = innerHeight - covered < seenHeight
   seenHeight = innerHeight - covered
   const field = document.activeElement

@@ -8,6 +8,7 @@ afterEach(() => void (Config.isMobileOrTablet = undefined))
 test.each([
   ['an editor on a phone', '<form class="zv-editor"><input></form>', true, true],
   ['a search on a phone', '<input type="search">', true, true],
+  ['a title that wraps on a phone', '<textarea enterkeyhint="done"></textarea>', true, true],
   ['several lines on a phone', '<form class="zv-editor"><textarea></textarea></form>', true, false],
   ['the sign-in on a phone', '<form><input></form>', true, false],
   ['an editor on a desktop', '<form class="zv-editor"><input></form>', false, false],

@@ -54,6 +54,7 @@ test.each([
   [[], 'mailto:'],
   [['a@c.example', 'R&D?'], 'mailto:a@c.example?subject=R%26D%3F'],
   [[undefined, '', 'one\n100% #1&bcc=x@y.example'], 'mailto:?body=one%0D%0A100%25%20%231%26bcc%3Dx%40y.example'],
+  [['a\ud83d@c.example', 'half \ud83d'], 'mailto:a%EF%BF%BD@c.example?subject=half%20%EF%BF%BD'],
   [['a@c.example?bcc=x@y.example', 'S', 'B'], 'mailto:a@c.example%3Fbcc=x@y.example?subject=S&body=B'],
 ] as const)('a mail to %s', (values, link) => expect(mailtoLink(...values)).toBe(link))
 

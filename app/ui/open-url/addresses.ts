@@ -13,10 +13,13 @@ export function isOpenable(url: string) {
   return STORES.has(protocol) && [iosStoreURL, androidStoreURL].includes(url)
 }
 
+/** Half an emoji, which texts end with that were cut somewhere, can't be encoded. */
+const wellFormed = (text: string) => text.replace(/\p{Surrogate}/gu, '\uFFFD')
+const encodeText = (text: string) => encodeURIComponent(wellFormed(text))
+
 /** Encodes what an address may not hold as it is, and leaves alone what is encoded already. */
 export const normaliseUrl = (url: string) =>
-  url
-    .replace(/\p{Surrogate}/gu, '\uFFFD')
+  wellFormed(url)
     .split(/(%[\da-f]{2}|[[\]])/i)
     .map((part, index) => (index % 2 ? part : encodeURI(part)))
     .join('')
@@ -25,15 +28,17 @@ export const normaliseUrl = (url: string) =>
 export function mailtoLink(recipient = '', subject = '', body = '') {
   const values = Object.entries({ subject, body })
     .filter(([, value]) => value)
-    .map(([name, value]) => `${name}=${encodeURIComponent(value.replace(/\r\n?|\n/g, '\r\n'))}`)
-  const address = encodeURI(recipient).replace(/[?&#]/g, encodeURIComponent)
+    .map(([name, value]) => `${name}=${encodeText(value.replace(/\r\n?|\n/g, '\r\n'))}`)
+  const address = encodeURI(wellFormed(recipient)).replace(/[?&#]/g, encodeURIComponent)
   return `mailto:${address}${values.length ? '?' : ''}${values.join('&')}`
 }
+
+export const phoneLink = (number: string) => `tel:${encodeURI(wellFormed(number)).replaceAll('#', '%23')}`
 
 const MAPS_HOST = 'www.google.com'
 
 export const generateGoogleMapsUrl = (query: string) =>
-  `https://${MAPS_HOST}/maps/search/?api=1&query=${encodeURIComponent(query)}`
+  `https://${MAPS_HOST}/maps/search/?api=1&query=${encodeText(query)}`
 
 export const generateGoogleMapsUrlWithLatLng = (lat: number | string, lng: number | string) =>
   `http://${MAPS_HOST}/maps/place/${lat},${lng}`
