@@ -288,7 +288,7 @@ const storeOldMessages = (page: Page, count: number) =>
 
 test('a chat of 10,000 messages is there at once, and scrolls without a gap', async () => {
   const page = await openChat('jonas')
-  await seeStored(page, 'cachedMessagesMap', 'Willkommen')
+  await seeStored(page, 'cachedMessagesMap', 'Glückwunsch')
   await page.goto(`${app.origin}/version.json`) // without the app, which would store its own state
   await storeOldMessages(page, 10_000)
   await page.route('**/service/message/**', () => {}) // all comes from the storage

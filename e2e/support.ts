@@ -208,14 +208,18 @@ export async function drag(
 
 /** Waits until the browser has stored a text in one of the app's large records, which it writes when it is idle. */
 export const seeStored = (page: Page, key: string, text: string) =>
-  page.waitForFunction(
-    async ([name, wanted]) => {
-      const done = <T>(request: IDBRequest<T>) =>
-        new Promise<T>((resolve) => request.addEventListener('success', () => resolve(request.result)))
-      const database = await done(indexedDB.open('zv-db'))
-      const record = await done(database.transaction('items').objectStore('items').get(`map/${name}`))
-      database.close()
-      return String(record?.value).includes(wanted)
-    },
-    [key, text] as const,
-  )
+  expect
+    .poll(() =>
+      page.evaluate(
+        async ([name, wanted]) => {
+          const done = <T>(request: IDBRequest<T>) =>
+            new Promise<T>((resolve) => request.addEventListener('success', () => resolve(request.result)))
+          const database = await done(indexedDB.open('zv-db'))
+          const record = await done(database.transaction('items').objectStore('items').get(`map/${name}`))
+          database.close()
+          return String(record?.value).includes(wanted)
+        },
+        [key, text] as const,
+      ),
+    )
+    .toBe(true)

@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process'
 import { performance } from 'node:perf_hooks'
 import { longestTask, openChat, storeMessages, timeOfMessage, timeOfOpening } from './benchChat.mjs'
+import { benchPhone } from './benchPhone.mjs'
 import { adminScreens, memberScreens, timesOfScreen } from './benchScreens.mjs'
 import { buildApp, buildBackend, install, provideChromium } from './setup.mjs'
 
@@ -126,6 +127,9 @@ try {
   const typed = 'Everybody types a little longer than that. '.repeat(5)
   const task = await longestTask(page, () => page.keyboard.type(typed, { delay: 20 }))
   report('Longest task while typing', task, 'ms', 50)
+
+  const person = { name: 'tom@demo.example', password: PASSWORD, chat: 'Project Harbour' }
+  rows.push(...(await benchPhone(browser, server.address, person, RUNS)))
 
   report('Start of the server, 3,000 users', server.time, 'ms', 5000)
 } finally {

@@ -8,6 +8,7 @@ interface Mail {
   /** Data addresses. */
   attachments: string[]
 }
+
 /** How long the device may take to bring its mail app to the front, in milliseconds. */
 const APP_SWITCH = 2000
 

@@ -7,6 +7,7 @@ import { useViewEvents } from '@/shell/useViewEvents'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { SideMenuService } from '@/ui/menu/SideMenuService'
 import { openDialog } from '@/ui/modal/openDialog'
+import { prepareNext } from './prepareNext'
 
 /** In milliseconds, as below: of totals that come together the last one counts. */
 const TOTALS_SETTLE = 100
@@ -53,6 +54,7 @@ export function useHomeController() {
   })
   useViewEvents({ entered: HelpCenterService.deactivateHelpCenter })
   SideMenuService.handleSideMenus()
+  prepareNext()
   watch(SideMenuService.isRightOpen, (isOpen) => isOpen && closeNews())
   return home
 }

@@ -3,7 +3,7 @@ import type { Channel } from '@/channel/data/Channel'
 import { removePlace } from '../document/documents'
 import { dropFile } from '../document/files'
 import { bodyOf, refuse, signedIn, signedInAdmin, textOf, type CallEnv } from '../frame/call'
-import { arrange, edit } from '../frame/edits'
+import { arrange, edit, noteEdit } from '../frame/edits'
 import { membersOf } from '../frame/membership'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
@@ -106,6 +106,7 @@ channelCalls.put('/:channelId/owner', async (call) => {
   const { tenant, me, channel } = ownChannelOfCall(call)
   const { userIds } = channel.ownerRestriction
   if (!tenant.users.has(userId)) refuse(404, 'no such user')
-  edit(channel, {}, () => userIds.includes(userId) || userIds.push(userId))
+  if (!userIds.includes(userId)) userIds.push(userId)
+  noteEdit(channel)
   return call.json(channelFor(tenant, me, channel))
 })

@@ -27,9 +27,9 @@ export function noteEdit(record: Dated, part: object = record) {
 }
 
 /** The way of every edited record: what somebody else has saved since its editor has seen it isn't undone. */
-export function edit<T extends Dated>(record: T, sent: Sent, write: (record: T) => unknown) {
+export function edit(record: Dated, sent: Sent, write: () => unknown) {
   refuseLate(record, sent)
-  write(record)
+  write()
   noteEdit(record)
 }
 

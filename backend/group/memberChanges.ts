@@ -5,7 +5,7 @@ import { postSystemMessage } from '../chat/systemMessages'
 import { forgetInFeeds } from '../document/feeds'
 import { dropFilesOfGroup } from '../document/files'
 import { refuse } from '../frame/call'
-import { edit } from '../frame/edits'
+import { noteEdit } from '../frame/edits'
 import { membersOf } from '../frame/membership'
 import { userIdsOf } from '../frame/rights'
 import { endLostSubscriptions } from '../frame/socket'
@@ -49,7 +49,8 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
   const namedBefore = namedIn(group)
   const changed = oneRoleEach({ ...group, ...roles })
   if (!group.managed && !userIdsOf(tenant, changed.ownerRestriction).size) refuse(400, 'a group needs an owner')
-  edit(group, {}, () => Object.assign(group, changed, { lastModifiedBy: by.id }))
+  Object.assign(group, changed, { lastModifiedBy: by.id })
+  noteEdit(group)
 
   const [after, owners] = [membersOf(tenant, group), userIdsOf(tenant, group.ownerRestriction)]
   const added = [...after].filter((id) => !before.has(id))

@@ -77,7 +77,7 @@ tenantService.put('/config/outbound/authentication', async (call) => {
     outboundAuthenticationMappingSuperior: textOf(body.mappingSuperior),
     outboundAuthenticationLanguages: Object.fromEntries(labels),
   }
-  edit(tenant.properties, body, (properties) => Object.assign(properties, settings))
+  edit(tenant.properties, body, () => Object.assign(tenant.properties, settings))
   return call.body(null, 204)
 })
 

@@ -13,7 +13,6 @@ interface Switches {
 interface UserSettings {
   notification: Record<string, boolean>
   groups: Map<Id, Switches>
-  /** Groups whose push switch never takes a change, to show what a refusal looks like. */
   feed?: { path: string; groupEnabled: boolean; companyEnabled: boolean }
   dailyReport: boolean
   /** Push addresses by device. */

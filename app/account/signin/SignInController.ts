@@ -11,9 +11,22 @@ import { submitAddress } from '../registration/submitAddress'
 import { explainSignIn } from './explainSignIn'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { installed } from '@/shell/Subject'
 import { AuthDataService } from '@/shell/session/AuthDataService'
 import { UserService } from '@/shell/session/UserService'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
+
+/** Who types a password will soon be in: what the first screen needs comes meanwhile. */
+function prepareHome() {
+  const loads = installed
+    .flatMap(({ screens = {}, servicesWhenSignedIn }) => [
+      screens.home,
+      screens['home.main.dashboard'],
+      servicesWhenSignedIn,
+    ])
+    .filter((load) => load !== undefined)
+  Promise.all(loads.map((load) => load())).catch(() => undefined) // the way in tries again
+}
 
 /** Signs in with an address or phone number and a password, which is all that is left to type for whoever comes back. */
 export function useSignInController(closeModal: CloseModal<'cancel'>, focusPassword: () => void) {
@@ -25,6 +38,7 @@ export function useSignInController(closeModal: CloseModal<'cancel'>, focusPassw
   const message = ref<string>()
 
   watch([useremailOrPhoneNumber, password], () => (message.value = undefined))
+  watch(password, prepareHome, { once: true })
   void ZvLocalSettings.getLastUsedUseremail().then((lastUsed) => {
     if (!lastUsed || useremailOrPhoneNumber.value) return
     useremailOrPhoneNumber.value = lastUsed

@@ -52,6 +52,14 @@ const aGroup = () => getGroupWrappers().find(({ group }) => !group.rapid)!
 /** Holds the next answer with the list of groups back. */
 const holdNextList = () => backend.hold('GET /service/group/v1')
 
+it('opening a group and going home does not store the list anew, which can be long', () => {
+  const stored = vi.spyOn(zvStorage, 'changed')
+  void setActiveGroup(aGroup().group.id)
+  void setActiveGroup()
+  expect(new Set(stored.mock.calls.flat())).toEqual(new Set(['groupsMetaData']))
+  stored.mockRestore()
+})
+
 it('has the groups and named chats after the sign-in, and again after a restart without the server', async () => {
   const searches = vi.spyOn(UserDataService, 'loadUserVisibility')
   const chats = getGroupWrappers().filter(({ group }) => group.rapid)

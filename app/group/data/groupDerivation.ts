@@ -52,8 +52,8 @@ export function deriveWrapper(wrapper: GroupWrapper, { begun, unchanged, without
   if (!unchanged) {
     if (group.rapid) void nameChat(wrapper)
     void nameCreator(wrapper)
+    groupStore.changed()
   }
-  groupStore.changed()
 }
 
 export async function nameCreator(wrapper: GroupWrapper) {
@@ -123,7 +123,10 @@ export function mergeGroup(group: Group, { replace, doNotAdd, isHidden, reading,
   const held = groupStore.find(group.id)
   const wrapper = held ?? groupStore.createWrapper(group)
   if (!held && !doNotAdd) groupStore.add(wrapper)
-  if (isHidden !== undefined) wrapper.isHidden = isHidden
+  if (isHidden !== undefined && isHidden !== Boolean(wrapper.isHidden)) {
+    wrapper.isHidden = isHidden
+    groupStore.changed()
+  }
 
   const isSame = held && !replace && held.group.lastModified === group.lastModified
   if (!isSame) wrapper.group = group

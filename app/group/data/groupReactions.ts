@@ -85,6 +85,7 @@ async function forGroupsOf<Change extends { groupId: Id }>(
 /** Derives all wrappers anew: any answer can tell of another role, and the organisation can have other colours. */
 function deriveAll() {
   for (const wrapper of groupStore.list()) deriveWrapper(wrapper, { unchanged: true })
+  groupStore.changed()
 }
 
 /** Names and newest messages hold texts of the app. The language can still change while its user signs out. */

@@ -99,8 +99,7 @@ function setActive(wrapper: GroupWrapper | undefined) {
   if (wrapper) wrapper.active = true
   metaData.activeGroupWrapper = wrapper
   ZvUpdateService.setActiveGroupId(wrapper?.group.id)
-  changed()
-  stored.changed('metaData')
+  stored.changed('metaData') // says it for the next start; the list is as it was, and can be long
 }
 
 /** To be called after a change of a wrapper. */

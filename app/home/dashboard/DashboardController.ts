@@ -15,7 +15,7 @@ import { byActivity, matching } from './recentList'
 import { useAppearance } from './useAppearance'
 
 /** In milliseconds: on a slow line the chats come before the rest. */
-const LONGEST_WAIT = 3000
+const LONGEST_WAIT = 2000
 
 /** One that comes a moment later. */
 interface Part {
@@ -69,8 +69,13 @@ export function useDashboardController() {
   /** At the very first time nobody knows how much room tasks and news take: all parts show together then. */
   const isSettled = ref(isKnown)
   if (!isKnown) {
-    const settle = () => void (isSettled.value = true)
-    watch(() => todos.value?.isKnown && posts.value?.isKnown, settle, { once: true })
+    const isKnownNow = () =>
+      todos.value?.isKnown && posts.value?.isKnown && entries.value.every(({ newestBadgeDate }) => newestBadgeDate)
+    function settle() {
+      arrange()
+      isSettled.value = true
+    }
+    watch(() => Boolean(isKnownNow()), settle, { once: true })
     const timer = setTimeout(settle, LONGEST_WAIT)
     onScopeDispose(() => clearTimeout(timer))
   }

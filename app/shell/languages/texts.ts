@@ -23,7 +23,8 @@ void lookup.init({
 async function load(table: string) {
   const file = files[`../../../i18n/json/${table}.json`]
   if (!file) throw new Error(`There is no table "${table}"`)
-  lookup.addResourceBundle(table, 'translation', await file())
+  // Copying thousands of texts would hold up every start.
+  lookup.addResourceBundle(table, 'translation', await file(), false, false, { silent: true, skipCopy: true })
 }
 
 /** Loads a table once; one that didn't arrive is asked for again at the next call. */

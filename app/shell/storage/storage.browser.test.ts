@@ -40,9 +40,10 @@ const started = (page: Page, starts = 1) =>
 
 /** Waits until the last writes of these keys are over. */
 const stored = (page: Page, ...keys: string[]) =>
-  page.waitForFunction(async (names) => {
+  page.evaluate(async (names) => {
     const { zvStorage } = window as unknown as { zvStorage: { saved(key: string): Promise<boolean> } }
-    return (await Promise.all(names.map(zvStorage.saved))).every(Boolean)
+    const areSaved = async () => (await Promise.all(names.map(zvStorage.saved))).every(Boolean)
+    while (!(await areSaved())) await new Promise(requestAnimationFrame)
   }, keys)
 
 /** The page's own copy of the storage. */

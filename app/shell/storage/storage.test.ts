@@ -146,7 +146,7 @@ test('a slow write never undoes a newer one', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   for (let i = 0; i < 5; i++) users[`u${i}`] = i
   zvStorage.set('userWrapperMap', users)
-  await vi.advanceTimersByTimeAsync(252)
+  await vi.advanceTimersByTimeAsync(1002)
   zvStorage.set('userWrapperMap', undefined) // in the middle of the writing
   await vi.advanceTimersByTimeAsync(5000)
   vi.useRealTimers()

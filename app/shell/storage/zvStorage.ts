@@ -6,6 +6,8 @@ import { keepUnsealed, loadTexts, readSecret, remove, store, turnOf } from './sa
 import { toText, toTextInSlices } from './serialise'
 import { readCopy } from './writtenCopies'
 
+/** Opening a screen changes the same caches several times, and needs the processor for itself. */
+const REST_MS = 1000
 const LATEST_MS = 1000
 
 /** Holds the objects themselves, never their Vue proxies. */
@@ -32,8 +34,10 @@ function changed(key: string) {
   changedKeys.add(key)
   if (writeIsPlanned) return
   writeIsPlanned = true
-  if ('requestIdleCallback' in window) requestIdleCallback(() => void writeChanged(), { timeout: LATEST_MS })
-  else setTimeout(() => void writeChanged(), LATEST_MS / 4)
+  setTimeout(() => {
+    if ('requestIdleCallback' in window) requestIdleCallback(() => void writeChanged(), { timeout: LATEST_MS })
+    else void writeChanged()
+  }, REST_MS)
 }
 
 async function writeChanged() {

@@ -1,5 +1,5 @@
 import { timePicker } from '@/device/timePicker'
-import { zvHelper } from '@/shell/config'
+import { Config, zvHelper } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
@@ -26,7 +26,8 @@ async function showDatePicker({ hour, minute }: TimeOfDay, titleKey: string): Pr
   time.setHours(hour, minute, 0, 0)
   // The language alone would leave the form of the time to the device's region.
   const locale = ZvLanguageService.is24Hour() ? 'de-DE' : 'en-US'
-  const picked = await timePicker.pick(time, locale, { done: t(titleKey), cancel: t('common.button.cancel') })
+  const doneKey = Config.OS.isIOS ? 'common.button.done' : titleKey // iPhones have room for one word there
+  const picked = await timePicker.pick(time, locale, { done: t(doneKey), cancel: t('common.button.cancel') })
   return picked && { hour: picked.getHours(), minute: picked.getMinutes() }
 }
 

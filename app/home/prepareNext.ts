@@ -1,0 +1,36 @@
+import { onScopeDispose, watch } from 'vue'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { startState } from '@/shell/config'
+import { installed } from '@/shell/Subject'
+import { listState } from '@/ui/blocks/listState'
+
+/** Milliseconds in which the first screen gets the rest of what it shows. */
+const FIRST_SCREEN = 2000
+
+const chatAndPost = () => [
+  import('@/group/Group.vue'),
+  import('@/chat/Messages.vue'),
+  import('@/document/editor/EditorSurface.vue'),
+  import('@/channel/article/ShowChannelArticle.vue'),
+]
+
+/** Signing out needs no connection. */
+const wayOut = () => [
+  import('@/account/settings/MySpace.vue'),
+  import('@/account/switch/SwitchDialog.vue'),
+  ...installed.flatMap(({ screens = {} }) => ['switch', 'public', startState()].map((name) => screens[name]?.())),
+]
+
+/** Loads the code of what mostly follows, when the user's chats are there: on a slow line it would hold them up. */
+export function prepareNext() {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const prepare = () => Promise.all([...chatAndPost(), ...wayOut()]).catch(() => undefined) // the visit tries again
+  watch(
+    () => listState(GroupCacheService.getGroupsMetaData().groupsLoadingState).loading,
+    (loading) => {
+      if (!loading) timer ??= setTimeout(prepare, FIRST_SCREEN)
+    },
+    { immediate: true },
+  )
+  onScopeDispose(() => clearTimeout(timer))
+}
