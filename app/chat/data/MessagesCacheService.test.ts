@@ -271,6 +271,20 @@ it('what was waiting when the page closed goes out by itself, and a tap takes al
   expect(lastOf('g1', 2)).toEqual(['failed 1', 'failed 2'])
 })
 
+it('what has found no server goes out after a restart, though no chat becomes live', async () => {
+  const mara = await open('mara', 'g1')
+  await sendingFails(2, 0)
+  expect((await mara.messages.sendTextMessage('cut off')).state).toMatchObject({ state: 'error' })
+  const closed = mara.stored()
+  mara.close()
+
+  await backend.cause('socket', { action: 'refuse' })
+  const again = await openBrowser('mara', closed)
+  browsers.push(again)
+  await until(() => !unsent(again).length)
+  expect(countOnServer('g1', 'cut off')).toBe(1)
+})
+
 it('no message overtakes another one, however long its request takes and whatever becomes of it', async () => {
   const mara = await open('mara', 'g1')
   const { MessagesDataService } = await import('@/group/data/MessagesDataService')

@@ -40,7 +40,7 @@ function loadAndInitMessages(groupWrapper?: GroupWrapper) {
   MessagesWebsocketService.receive(messageReceipt.receive)
   MessagesWebsocketService.connectToGroup(id, () => {
     messageLoading.connected(id)
-    messageSending.reconnected()
+    messageSending.goOn()
   })
 }
 

@@ -179,22 +179,16 @@ async function sendWaiting(groupId: Id) {
 }
 
 /**
- * Goes on with what the last run or the last session had no time for, unless the server has it: only the answer can have
- * been missing. Without a line it waits for the next call.
+ * Goes on with what the last run or the last session had no time for, and with what has found no server, before anybody has
+ * to ask for it. The server can have a message already: only the answer can have been missing. Without a line it waits for
+ * the next call.
  */
 function goOn() {
   if (navigator.onLine === false) return
-  for (const groupId of unsentMessages.groupIds())
+  for (const groupId of unsentMessages.groupIds()) {
+    if (failedIn(groupId).some((message) => message.isCutOff && isStillMeant(message))) waitAgain(groupId)
     if (unsentMessages.of(groupId).some(isWaiting))
       void messageLoading.upToDate(groupId).then(() => sendWaiting(groupId))
-}
-
-/** The server is back, so what didn't find it goes out before anybody has to ask for it. */
-function reconnected() {
-  for (const groupId of unsentMessages.groupIds()) {
-    if (!failedIn(groupId).some((message) => message.isCutOff && isStillMeant(message))) continue
-    waitAgain(groupId)
-    void messageLoading.upToDate(groupId).then(() => sendAllTexts(groupId))
   }
 }
 
@@ -205,5 +199,4 @@ export const messageSending = {
   retrySendMessage,
   canBeSentAgain,
   goOn,
-  reconnected,
 }

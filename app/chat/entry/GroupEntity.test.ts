@@ -3,7 +3,7 @@ import { Quasar } from 'quasar'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { sheets } from '@/ui/modal/ZvActionSheetService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { ageText } from '@/ui/utilities/ageText'
+import { ageText, briefAgeText } from '@/ui/utilities/ageText'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { GroupDataService } from '@/group/data/GroupDataService'
@@ -72,11 +72,13 @@ test('a favourite shows at once, and no more when the server refuses', async () 
 })
 
 test.each([
-  [-2, 'a few seconds ago'],
-  [5, '5 minutes ago'],
-  [71 * 60, '3 days ago'],
-  [72 * 60, 'Jan 12, 2026'],
-])('what happened %i minutes ago: %s', (minutes, text) => {
+  [-2, 'a few seconds ago', 'now'],
+  [5, '5 minutes ago', '5 min. ago'],
+  [47 * 60, '2 days ago', '2 days ago'],
+  [71 * 60, '3 days ago', '3 days ago'],
+  [72 * 60, 'Jan 12, 2026', 'Jan 12, 2026'],
+])('what happened %i minutes ago: %s, and %s beside a name', (minutes, ...texts) => {
   const now = new Date(2026, 0, 15, 12).getTime()
-  expect(ageText(new Date(now - minutes * 60_000).toISOString(), now)).toBe(text)
+  const date = new Date(now - minutes * 60_000).toISOString()
+  expect([ageText(date, now), briefAgeText(date, now)]).toEqual(texts)
 })

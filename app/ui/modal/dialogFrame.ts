@@ -31,7 +31,9 @@ export function takeFocus({ el }: Pick<VNode, 'el'>) {
     : marked?.querySelector<HTMLElement>('input, textarea, button, [tabindex]')
   const focused = inner ?? frame
   keepInPlace(focused)
-  focused.focus({ preventScroll: true })
+  // Browsers would frame a button that follows a text field, also under a finger. With a keyboard the next key shows it.
+  const isUnderFinger = focused.matches('button') && matchMedia('(pointer: coarse)').matches
+  focused.focus({ preventScroll: true, ...(isUnderFinger && { focusVisible: false }) })
   return inner
 }
 

@@ -3,6 +3,11 @@ import type { Multilingual } from '@/shell/records'
 import { ZvPopupService } from './ZvPopupService'
 import { visibleText } from '../utilities/visibleText'
 
+/** What is wrong with the field of a name: one in which nothing can be seen is none. */
+export const requiredName = (name: string | undefined, textKey = 'common.error.required') => ({
+  required: !visibleText(name) && t(textKey),
+})
+
 /** Whether a name is missing in one of the languages: tells the user in which. */
 export function isNameMissing(names: Multilingual) {
   const language = Object.keys(names).find((key) => !visibleText(names[key]))

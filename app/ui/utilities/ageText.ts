@@ -16,6 +16,22 @@ export function ageText(date: Iso, now = Date.now(), exact = false) {
   return dayjs(now).diff(moment, 'hour') < hours ? moment.from(now) : moment.format(format)
 }
 
+const units = [
+  ['day', 24 * 60],
+  ['hour', 60],
+  ['minute', 1],
+] as const
+
+/** As `ageText`, where it leaves room for a name: "12 min. ago". */
+export function briefAgeText(date: Iso, now = Date.now()) {
+  const minutes = Math.round((now - Date.parse(date)) / MINUTE)
+  if (!(minutes < short.hours * 60)) return ageText(date, now)
+  const [unit, length] = units.find((each) => minutes >= each[1]) ?? (['second', Infinity] as const)
+  const numeric = unit === 'second' ? 'auto' : 'always' // "now", but no "yesterday" for what is a day and a night ago
+  const format = new Intl.RelativeTimeFormat(ZvLanguageService.getLanguage(), { style: 'short', numeric })
+  return format.format(-Math.round(Math.max(minutes, 0) / length), unit)
+}
+
 const now = shallowRef(0)
 let readers = 0
 let timer: ReturnType<typeof setInterval>
