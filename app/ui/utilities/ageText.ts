@@ -22,14 +22,22 @@ const units = [
   ['minute', 1],
 ] as const
 
+/** Making one takes longer than all else in a row of a list. */
+const formats = new Map<string, Intl.RelativeTimeFormat>()
+function briefFormat(language: string, numeric: 'auto' | 'always') {
+  const key = `${language} ${numeric}`
+  const format = formats.get(key) ?? new Intl.RelativeTimeFormat(language, { style: 'short', numeric })
+  formats.set(key, format)
+  return format
+}
+
 /** As `ageText`, where it leaves room for a name: "12 min. ago". */
 export function briefAgeText(date: Iso, now = Date.now()) {
   const minutes = Math.round((now - Date.parse(date)) / MINUTE)
   if (!(minutes < short.hours * 60)) return ageText(date, now)
   const [unit, length] = units.find((each) => minutes >= each[1]) ?? (['second', Infinity] as const)
   const numeric = unit === 'second' ? 'auto' : 'always' // "now", but no "yesterday" for what is a day and a night ago
-  const format = new Intl.RelativeTimeFormat(ZvLanguageService.getLanguage(), { style: 'short', numeric })
-  return format.format(-Math.round(Math.max(minutes, 0) / length), unit)
+  return briefFormat(ZvLanguageService.getLanguage(), numeric).format(-Math.round(Math.max(minutes, 0) / length), unit)
 }
 
 const now = shallowRef(0)
