@@ -281,7 +281,7 @@ it('what has found no server goes out after a restart, though no chat becomes li
   await backend.cause('socket', { action: 'refuse' })
   const again = await openBrowser('mara', closed)
   browsers.push(again)
-  await until(() => !unsent(again).length)
+  await until(() => !unsent(again).length).finally(() => backend.cause('socket', { action: 'refuse' })) // no longer
   expect(countOnServer('g1', 'cut off')).toBe(1)
 })
 
