@@ -1,14 +1,17 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { RouteRecordRaw } from 'vue-router'
 import { rootEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
+import { zvStorage } from '@/shell/storage/zvStorage'
 import { installed } from '@/shell/Subject'
 import { states } from '@/routes/states'
 import { later } from '@/testing/later'
 import { startSubjects, subjects } from './subjects'
+
+beforeEach(() => void vi.spyOn(zvStorage, 'loadLate').mockResolvedValue())
 
 test('what only users need starts with the first sign-in, at a later one if it could not be loaded', async () => {
   const logged = vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()

@@ -21,6 +21,7 @@ import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { installed, type LoadServices, type Subject } from '@/shell/Subject'
 import { userServices } from '@/shell/subjects'
+import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ui } from '@/ui'
@@ -101,6 +102,7 @@ function laterServices(list: Subject[]) {
   async function load(subject: Subject, loadServices: LoadServices) {
     try {
       const services = await loadServices()
+      if (services.length) await zvStorage.loadLate()
       if (services.length && !subject.startsFirst && UserService.signedIn()) await Promise.all(first.map(forUsers))
       for (const service of services) service.start()
     } catch (error) {

@@ -72,9 +72,13 @@ async function get(key: string): Promise<DatabaseRecord | undefined> {
   return withinLimit(database.get('items', key))
 }
 
-async function getAll(prefix: string): Promise<DatabaseRecord[]> {
+/** The records whose keys begin so, but for those that end on one of the names, which stand in their order. */
+async function getAll(prefix: string, except: string[] = []): Promise<DatabaseRecord[]> {
   const database = await open()
-  return withinLimit(database.getAll('items', IDBKeyRange.bound(prefix, `${prefix}\uffff`)))
+  const edges = [prefix, ...except.map((name) => prefix + name), `${prefix}\uffff`]
+  const between = edges.slice(1).map((end, at) => IDBKeyRange.bound(edges[at], end, true, true))
+  const parts = await withinLimit(Promise.all(between.map((range) => database.getAll('items', range))))
+  return parts.flat() as DatabaseRecord[]
 }
 
 async function getKeys(prefix: string): Promise<string[]> {

@@ -33,6 +33,9 @@ export const CACHES = new Set([
   'missingPictures',
 ])
 
+/** The largest of these, in the order of their names: only services need them that start after the first screen. */
+export const LATE_CACHES = ['cachedArchivedEventsMap', 'cachedEventsMap', 'mapMetaData']
+
 /** How the keys begin of what a user has written and the server may not have yet: nobody else could bring it back. */
 const WRITTEN = [
   'writtenBy',

@@ -2,7 +2,7 @@ import { zvRemoteLogger } from '../remoteLogger'
 import { t } from '../languages/texts'
 import { upperLayers } from '../upperLayers'
 import { Database, Unavailable } from './Database'
-import { CACHES, isWritten, SECRETS } from './keys'
+import { CACHES, isWritten, LATE_CACHES, SECRETS } from './keys'
 import { localStore, PREFIX, REMOVED } from './localStore'
 import { seal, sessionSecrets, unseal } from './secrets'
 import { loadWritten, removeWritten, storeWritten } from './writtenCopies'
@@ -134,7 +134,21 @@ export async function loadTexts() {
 
 async function databaseRecords() {
   try {
-    return await Database.getAll(IN_DATABASE)
+    return await Database.getAll(IN_DATABASE, LATE_CACHES)
+  } catch (error) {
+    report('Error reading the database', error)
+    return []
+  }
+}
+
+/** The texts of the caches that `loadTexts` has left out, unless something else was stored or removed there since. */
+export async function loadLateTexts() {
+  try {
+    const records = await Promise.all(LATE_CACHES.map((key) => Database.get(IN_DATABASE + key)))
+    return LATE_CACHES.flatMap((key, at) => {
+      const text = records[at]?.value
+      return text && !turns.has(key) ? [[key, text as string] as const] : []
+    })
   } catch (error) {
     report('Error reading the database', error)
     return []

@@ -49,6 +49,24 @@ const stored = (page: Page, ...keys: string[]) =>
 /** The page's own copy of the storage. */
 const run = <T>(page: Page, code: string) => page.evaluate<T>(code)
 
+test('large caches come after the start, and nothing older takes the place of what was stored or removed meanwhile', async () => {
+  const page = await open(await site.openProfile())
+  const keys = ['cachedEventsMap', 'mapMetaData', 'linkMetaData', 'cachedArchivedEventsMap']
+  await run(page, `${JSON.stringify(keys)}.forEach((key) => zvStorage.set(key, { of: 'last' }))`)
+  await stored(page, ...keys)
+  await page.reload()
+  await started(page, 2)
+  expect(await run(page, `Object.keys(zvStorage.p)`)).toEqual(['linkMetaData'])
+  await run(page, `zvStorage.set('mapMetaData', { of: 'this' }), zvStorage.set('cachedArchivedEventsMap')`)
+  await run(page, `zvStorage.loadLate()`)
+  const last = { of: 'last' }
+  expect(await run(page, `zvStorage.p`)).toEqual({
+    linkMetaData: last,
+    mapMetaData: { of: 'this' },
+    cachedEventsMap: last,
+  })
+})
+
 test('sign-in and sign-out survive the loss of local storage', async () => {
   const context = await site.openProfile()
   const page = await open(context)

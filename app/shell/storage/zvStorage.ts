@@ -2,7 +2,7 @@ import { toRaw } from 'vue'
 import { zvRemoteLogger } from '../remoteLogger'
 import { CACHES, isWritten, SECRETS } from './keys'
 import { localStore, PREFIX, REMOVED } from './localStore'
-import { keepUnsealed, loadTexts, readSecret, remove, store, turnOf } from './savedCopies'
+import { keepUnsealed, loadLateTexts, loadTexts, readSecret, remove, store, turnOf } from './savedCopies'
 import { toText, toTextInSlices } from './serialise'
 import { readCopy } from './writtenCopies'
 
@@ -107,6 +107,14 @@ async function load() {
   window.addEventListener('storage', followOtherTabs)
 }
 
+let late: Promise<void> | undefined
+
+/** Adds what the first screen needn't wait for. Whoever starts later waits for it. */
+const loadLate = () => (late ??= addLate())
+async function addLate() {
+  for (const [key, text] of await loadLateTexts()) if (!(key in p)) restore(key, text)
+}
+
 function saveWhenHidden() {
   let leaving = false // a page that closes sends both events, and comparing megabytes twice would hold it up
   window.addEventListener('pageshow', () => (leaving = false))
@@ -179,6 +187,7 @@ function reloadWithoutSaving() {
 export const zvStorage = {
   p,
   load,
+  loadLate,
   set,
   changed,
   saved,
