@@ -24,8 +24,6 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { router } from '@/shell/router'
 import { openPages } from '@/shell/session/openPages'
 import { UserService } from '@/shell/session/UserService'
-import { TOKEN } from '@/shell/storage/keys'
-import { localStore } from '@/shell/storage/localStore'
 import { ZvNonvolatileStorage } from '@/shell/storage/ZvNonvolatileStorage'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
@@ -50,9 +48,7 @@ export async function start() {
   connectLayers()
   startHttp()
 
-  const stored = Promise.all([zvStorage.load(), ZvLanguageService.start()])
-  if (localStore.read(TOKEN)) prepareHome()
-  await stored
+  await Promise.all([zvStorage.load(), ZvLanguageService.start()])
   ZvNonvolatileStorage.start()
   ZvUpdateService.start()
   UserService.start()
@@ -88,12 +84,6 @@ export async function start() {
   await router.isReady().catch(() => undefined) // the router tells of it
   stopFollowing()
   document.getElementById('splash')?.remove()
-}
-
-/** Somebody is signed in: the code of the start page gets ready while the browser reads what is stored. */
-function prepareHome() {
-  const screens = [import('@/home/Home.vue'), import('@/home/dashboard/Dashboard.vue')]
-  void Promise.all(screens).catch(() => undefined) // the router tries it again, and tells
 }
 
 function startErrorReporting() {
