@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { settingsOf } from '../backend/user/settings'
 import { providePhone, SYSTEMS } from './deviceStandIns'
-import { useApp } from './support'
+import { useApp, wayOutLoaded } from './support'
 
 const app = useApp('dist-test/device')
 
@@ -66,6 +66,7 @@ test.each(systems)(
   async (system) => {
     const { page, setOnline } = await openPhone(system)
     await expect.poll(() => devicesOf('u4')).toEqual(['token-1'])
+    await wayOutLoaded(page)
     await setOnline(false)
     await app.signOut(page)
     await setOnline(true)

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { describe, expect, test } from 'vitest'
-import { START, useApp } from './support'
+import { START, useApp, wayOutLoaded } from './support'
 
 const app = useApp()
 const multi = useApp('dist-test/multi')
@@ -85,12 +85,7 @@ test('without a connection a missing part can be tried again, and signing out wo
   const page = await app.openHome({ acceptDownloads: false })
   await page.addInitScript(() => performance.setResourceTimingBufferSize(2000))
   await page.reload()
-  await page.waitForFunction(
-    () =>
-      ['MySpace', 'signIn', 'visitor'].every((part) =>
-        performance.getEntriesByType('resource').some(({ name }) => RegExp(`/${part}-.{8}\\.js$`).test(name)),
-      ) && [...document.querySelectorAll<HTMLLinkElement>('link[rel=stylesheet]')].every(({ sheet }) => sheet),
-  )
+  await wayOutLoaded(page)
   await page.context().setOffline(true)
   await app.seeUser(page, 'Keller, Tom')
   await page.locator('[id^=header-my-space-button]:visible').click()

@@ -167,6 +167,15 @@ async function startApp(folder: string) {
   }
 }
 
+/** Waits for the code with which people leave and come back without a connection; it follows the first screen. */
+export const wayOutLoaded = (page: Page) =>
+  page.waitForFunction(
+    () =>
+      ['MySpace', 'signIn', 'visitor'].every((part) =>
+        performance.getEntriesByType('resource').some(({ name }) => RegExp(`/${part}-.{8}\\.js$`).test(name)),
+      ) && [...document.querySelectorAll<HTMLLinkElement>('link[rel=stylesheet]')].every(({ sheet }) => sheet),
+  )
+
 /**
  * The app takes a second press of a button that follows at once for a slip. People wait longer, journeys don't: for that
  * guard, which listens on the document, half a second lies between all presses but the two of a double click.
