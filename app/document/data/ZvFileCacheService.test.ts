@@ -119,7 +119,17 @@ test('failed downloads', async () => {
   expect(await failed).toBe('Error during download: Connection error')
   expect(get).toHaveBeenCalledTimes(3)
   expect(downloadErrors()).toHaveLength(4)
+
+  // Refused without a user, it would lead whoever signs in next back to the start page.
+  get.mockClear()
+  const leftBehind = load().catch((error) => error)
+  await vi.advanceTimersByTimeAsync(999)
+  await UserService.signOut()
+  await vi.advanceTimersByTimeAsync(9000)
+  expect(await leftBehind).toMatchObject({ status: 0 })
+  expect(get).toHaveBeenCalledTimes(1)
   vi.useRealTimers()
+  UserService.signIn(authToken({ id: 'u1' }))
 
   get.mockResolvedValue({ data: new ArrayBuffer(3) })
   expect(await load()).toBe('zamvel/doc/group/g1/d1_a.pdf')

@@ -2,6 +2,7 @@ import { deviceFiles } from '@/device/files'
 import { http } from '@/shell/http/http'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { watchSession } from '@/shell/session/sameSession'
 
 const RETRIES = 2
 const RETRY_AFTER = 1000
@@ -20,6 +21,7 @@ export async function downloadFile(url: string, target: string, isPicture = fals
 }
 
 async function load(url: string, isPicture: boolean): Promise<ArrayBuffer> {
+  const isOver = watchSession()
   for (let retry = 0; ; retry++) {
     try {
       const { data, headers } = await http.get<ArrayBuffer>(url, { responseType: 'arraybuffer' })
@@ -37,6 +39,8 @@ async function load(url: string, isPicture: boolean): Promise<ArrayBuffer> {
         throw text
       }
       await new Promise((resolve) => setTimeout(resolve, RETRY_AFTER * (retry + 1)))
+      // Without the user's token it would be refused, and the next one led back to the start page.
+      if (isOver()) throw error
     }
   }
 }

@@ -66,6 +66,7 @@ export const FormCacheService = {
   getFormAssignments: formAssignments.list,
   getFormAssignmentsLoadingState: formAssignments.loadingState,
   refreshFormAssignments: formAssignments.refresh,
+  refreshFormAssignmentsAnew: formAssignments.refreshAnew,
 
   ...formInstances,
   ...formSteps,

@@ -66,9 +66,8 @@ test('the answers of a preview are there again, also when the server was away me
   formsOf(backend.tenant()).forms.delete(form.id)
   await backend.cause('fail', { status: 500, match: '/flow/v1/form' })
   page.sent({ formId: form.id, templateId: 't3', flowState: 'L1', isPreviewForm: true })
-  await vi.waitUntil(() => !page.isPreparing.value)
-  expect([page.isOpen.value, drafts('t3')]).toEqual([false, []])
-  await page.open()
+  expect([page.isOpen.value, page.isPreparing.value]).toEqual([false, false])
+  await page.open() // at once, while the next form is still being created
   const { items } = page.draft.value!.form
   expect(items[0]!.value).toBe('More light')
   expect(

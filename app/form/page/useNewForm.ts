@@ -25,6 +25,8 @@ export function useNewForm(templateId: Id, onGone: () => void) {
   const isPreparing = ref(false)
   /** The next form, with the answers of a preview; the server may not have it yet. */
   let next: FormInstance | undefined
+  /** Puts the next form on the server. Nobody sees it, so whoever presses the button meanwhile waits for it. */
+  let creation: Promise<unknown> | undefined
 
   const emptyForm = () => FormCacheService.generateFormWrapperInstance(templateId)!.form
 
@@ -35,7 +37,8 @@ export function useNewForm(templateId: Id, onGone: () => void) {
   }
 
   async function findOrCreate() {
-    await draft.value?.flush() // what was written last may still be on its way
+    // What was written last may still be on its way.
+    await Promise.all([draft.value?.flush(), creation])
     // The template can have been changed since it was loaded: a campaign would begin with its old text.
     const [found] = await Promise.all([
       next ? undefined : FormCacheService.loadMyInitForm(templateId),
@@ -75,7 +78,7 @@ export function useNewForm(templateId: Id, onGone: () => void) {
     if (!isPreviewForm) return
     next = emptyForm()
     restoreContent(next, contentOf(form))
-    void prepare(create)
+    creation = create().catch(() => undefined) // has been told
   }
 
   appEvents.use('form_probably_already_sent', async ({ formId }) => {

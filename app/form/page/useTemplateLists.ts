@@ -86,7 +86,7 @@ export function useTemplateLists(templateId: Id, isInSight: () => boolean) {
     if (list && state.value === 'loaded' && loaded.value === before) loaded.value = list
   }
   async function loadWaiting(wrapper: FormTemplateWrapper, isFirst: boolean) {
-    await FormCacheService.refreshFormAssignments()
+    await (isFirst ? FormCacheService.refreshFormAssignments() : FormCacheService.refreshFormAssignmentsAnew())
     await badges()
     if (isFirst) seeWaiting(wrapper, true)
   }

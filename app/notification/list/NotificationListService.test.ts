@@ -76,17 +76,17 @@ test.each([
   expect(list.firstOld()).toBe(place)
 })
 
-test('one load at a time; the earlier answer shows until the new one is there', async () => {
+test('one load at a time, and another after news; the earlier answer shows until the new one is there', async () => {
   const answer = later<NotificationHistory>()
   load.mockImplementation((showEarlier) => {
     showEarlier?.(history(2))
     return answer.promise
   })
-  const loads = [list.showMore(), list.refresh()]
+  const loads = [list.refresh(), list.showMore(), list.refresh()]
   expect(ids()?.length).toBe(2)
   answer.resolve(history(25))
   await Promise.all(loads)
-  expect([load.mock.calls.length, ids()?.length, setSeen.mock.calls.length]).toEqual([1, 25, 1])
+  expect([load.mock.calls.length, ids()?.length, setSeen.mock.calls.length]).toEqual([2, 25, 2])
 })
 
 test.each([

@@ -70,7 +70,7 @@ const loads = singleFlight(async (isOver) => {
 /** Loads the list anew when something is new or was seen. It is short again then. */
 function refresh() {
   if (!loads.isRunning()) state.showAll = false
-  return loads.join()
+  return loads.joinNext()
 }
 
 function loadAll() {

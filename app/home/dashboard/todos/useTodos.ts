@@ -55,7 +55,7 @@ export function useTodos() {
   useViewEvents({ entered: refresh })
   useRefreshWhileShown('dashboard', refreshAll) // the user can also have done them elsewhere
   ZvUpdateService.onResumeOrOnline('dashboard-todos', refresh, true)
-  appEvents.use('badges:forms', () => void FormCacheService.refreshFormAssignments())
+  appEvents.use('badges:forms', () => void FormCacheService.refreshFormAssignmentsAnew())
   appEvents.use('badges:new-document-dispatch-entries', refreshDocuments)
   appEvents.use('documents:refreshed', refreshDocuments)
   appEvents.use('group:clearcache', refreshDocuments)
