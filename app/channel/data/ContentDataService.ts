@@ -1,5 +1,6 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
+import type { PlaceOf } from '@/shell/orderOf'
 import type { Dated, Id, ServerDate } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import type { Article, ArticleInfo, Channel, Comment, LatestEntry, ReactionType } from './Channel'
@@ -29,8 +30,7 @@ export const ContentDataService = {
   /** Loads the channels that the signed-in user may read. */
   loadChannels: () => get<Channel[]>(channelUrl('user')),
   loadChannelsForAdminRealm: () => get<Channel[]>(channelUrl('admin')),
-  reorderChannels: (channelOrders: ({ channelId: Id; position: number } & Dated)[]) =>
-    put(channelUrl('order'), { channelOrders }),
+  reorderChannels: (channelOrders: PlaceOf<'channelId'>[]) => put(channelUrl('order'), { channelOrders }),
   listLatestArticleOrCommentForChannels: () => get<{ latest: Record<Id, LatestEntry> }>(channelUrl('latest')),
   markChannelAsFavorite: (channelId: Id, favorite: boolean) =>
     put<Channel>(channelUrl(channelId, 'favorite'), { favorite }),
@@ -61,7 +61,7 @@ export const ContentDataService = {
   loadChannelArticlesInStateDraft: (channelId: Id) => get<Article[]>(channelUrl(channelId, 'article', 'draft')),
   /** Loads the posts for visitors. */
   loadPublicArticles: () => get<Article[]>(`${channelUrl('article', 'public')}?fetchSize=100`),
-  reorderArticles: (channelId: Id, channelArticleOrders: ({ articleId: Id; position: number } & Dated)[]) =>
+  reorderArticles: (channelId: Id, channelArticleOrders: PlaceOf<'articleId'>[]) =>
     put(channelUrl(channelId, 'article', 'order'), { channelArticleOrders }),
   /** Loads the newest posts of several channels. Can fail with a 404 when there are none. */
   searchArticles: (

@@ -1,4 +1,5 @@
 import { toRaw } from 'vue'
+import { orderOf } from '@/shell/orderOf'
 import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
@@ -167,11 +168,10 @@ async function loadAllArticles({ channel }: ChannelWrapper) {
 }
 
 function sendOrder({ channel }: ChannelWrapper, articles: ArticleWrapper[]) {
-  const order = articles.map(({ article: { id, lastModified } }, index) => ({
-    articleId: id,
-    position: index + 1,
-    lastModified,
-  }))
+  const order = orderOf(
+    'articleId',
+    articles.map(({ article }) => article),
+  )
   return sameSession(ContentDataService.reorderArticles(channel.id, order))
 }
 

@@ -1,4 +1,5 @@
 import { t } from '@/shell/languages/texts'
+import { orderOf } from '@/shell/orderOf'
 import { createSavedMarks } from '@/shell/savedMarks'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
@@ -117,11 +118,10 @@ async function markChannelAsFavorite(wrapper: ChannelWrapper) {
 
 /** For administrators: the channels get the order of the list. */
 async function reorderChannels(wrappers: ChannelWrapper[]) {
-  const order = wrappers.map(({ channel: { id, lastModified } }, index) => ({
-    channelId: id,
-    position: index + 1,
-    lastModified,
-  }))
+  const order = orderOf(
+    'channelId',
+    wrappers.map(({ channel }) => channel),
+  )
   try {
     await sameSession(ContentDataService.reorderChannels(order))
   } catch (error) {

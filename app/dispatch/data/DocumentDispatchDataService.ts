@@ -1,6 +1,7 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
-import type { Dated, Id } from '@/shell/records'
+import type { PlaceOf } from '@/shell/orderOf'
+import type { Id } from '@/shell/records'
 import type {
   DocumentDispatchDefinition,
   DocumentDispatchMapping,
@@ -42,7 +43,6 @@ export const DocumentDispatchDataService = {
     put<DocumentDispatchDefinition>(definition, 'definition', definition.id),
   deleteDocumentDispatchDefinition: async (definitionId: Id) =>
     void (await http.delete(url('definition', definitionId))),
-  reorderDocumentDispatchDefinitions: (
-    dispatchDefinitionOrders: ({ dispatchDefinitionId: Id; position: number } & Dated)[],
-  ) => put<unknown>({ dispatchDefinitionOrders }, 'definition', 'order'),
+  reorderDocumentDispatchDefinitions: (dispatchDefinitionOrders: PlaceOf<'dispatchDefinitionId'>[]) =>
+    put<unknown>({ dispatchDefinitionOrders }, 'definition', 'order'),
 }

@@ -1,3 +1,4 @@
+import { orderOf } from '@/shell/orderOf'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -56,11 +57,7 @@ async function createDocumentDispatchDefinition(definition: NewDispatchDefinitio
 
 /** Gives the kinds the order of the list. */
 function reorderDocumentDispatchDefinitions(definitions: DocumentDispatchDefinition[]) {
-  const orders = definitions.map(({ id, lastModified }, index) => ({
-    dispatchDefinitionId: id,
-    position: index + 1,
-    lastModified,
-  }))
+  const orders = orderOf('dispatchDefinitionId', definitions)
   return cache.write(data.reorderDocumentDispatchDefinitions(orders), 'reordering them')
 }
 

@@ -1,6 +1,7 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
-import type { Dated, Id } from '@/shell/records'
+import type { PlaceOf } from '@/shell/orderOf'
+import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import type { FormAction, FormExportData, FormInstance, FormTemplate, MultipleIdValue, NewFormTemplate } from './Form'
 
@@ -48,6 +49,6 @@ export const FormDataService = {
     post<FormTemplate>(template, 'template'),
   updateFormTemplate: (template: FormTemplate) => put<FormTemplate>(template, 'template', template.id),
   deleteFormTemplate: (templateId: Id) => http.delete(url('template', templateId)),
-  reorderFormTemplates: (templateOrders: ({ templateId: Id; position: number } & Dated)[]) =>
+  reorderFormTemplates: (templateOrders: PlaceOf<'templateId'>[]) =>
     put<unknown>({ templateOrders }, 'template', 'order'),
 }

@@ -1,3 +1,4 @@
+import { orderOf } from '@/shell/orderOf'
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import { newCmId } from '@/ui/modal/newCmId'
@@ -40,8 +41,7 @@ const loadFormTemplatesForAdminRealm = () => loadAll(false)
 async function reorderFormTemplates(templates: FormTemplate[]) {
   const sorted = order.flatMap((type) => templates.filter((template) => template.type === type))
   sorted.forEach((template, index) => (template.position = index + 1))
-  const positions = sorted.map(({ id, position, lastModified }) => ({ templateId: id, position, lastModified }))
-  await request(FormDataService.reorderFormTemplates(positions), 'Error reordering formTemplates')
+  await request(FormDataService.reorderFormTemplates(orderOf('templateId', sorted)), 'Error reordering formTemplates')
   return formTemplates.refresh()
 }
 

@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { caches } from '@/shell/caches'
+import { orderOf } from '@/shell/orderOf'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
 import { nameOf } from '@/user/custom-fields/customFields'
@@ -35,8 +36,7 @@ const inOrder = (a: QuickLink, b: QuickLink) => (a.position ?? Infinity) - (b.po
 /** Gives the links the order of the list. */
 function reorderLinks(links: QuickLink[]) {
   links.forEach((link, index) => (link.position = index + 1))
-  const linkOrders = links.map(({ id, position, lastModified }) => ({ linkId: id, position, lastModified }))
-  return cache.write(LinkDataService.reorder({ linkOrders }), 'reordering them')
+  return cache.write(LinkDataService.reorder({ linkOrders: orderOf('linkId', links) }), 'reordering them')
 }
 
 const loadLinksForAdminRealm = async (tell = false) => (await cache.loadAll(tell)).toSorted(inOrder)
