@@ -3,7 +3,11 @@ import { enterHome } from '@/home/enterHome'
 import { installed, type LoadScreen } from '@/shell/Subject'
 
 /** The folders bring their screens. */
-const screenOf = (name: string): LoadScreen => installed.find(({ screens }) => screens?.[name])!.screens![name]!
+function screenOf(name: string): LoadScreen {
+  const screen = installed.find(({ screens }) => screens?.[name])?.screens?.[name]
+  if (!screen) throw new Error(`No folder brings the screen "${name}": it belongs into the "screens" of its index.ts`)
+  return screen
+}
 
 /** One state: its name is what the whole app navigates to. Values of the address reach the screen as props. */
 const state = (name: string, path: string, props: object | true = true) =>

@@ -1,3 +1,4 @@
+import type { SystemMessageType } from '@/chat/data/systemMessageKinds'
 import type { Id } from '@/shell/records'
 import type { Tenant } from '../frame/tenant'
 import { addLine } from './messages'
@@ -27,12 +28,16 @@ type EventKind =
   | 'EVENT_DELETED'
 type MemberKind = 'GROUP_INVITATION_JOINED' | 'GROUP_ADMIN_ADDED' | 'GROUP_MEMBER_REMOVED'
 
-export type SystemMessage =
+/** The app leaves out lines of a kind that it doesn't know. */
+type Known<Message extends { type: SystemMessageType }> = Message
+
+export type SystemMessage = Known<
   | { type: EventKind; value: EventNotice }
   | { type: ParticipationKind | 'EVENT_UPDATED_VOTE_POLL'; value: { userId: Id; eventId: Id; eventName: string } }
   | { type: MemberKind; value: { memberId: Id; lastModifiedBy: Id } }
   | { type: 'GROUP_INVITATION'; value: { userId: Id; invitedFromUserWithId: Id } }
   | { type: 'GROUP_TRASHED'; value: { lastModifiedBy: Id } }
+>
 
 /** Who caused the line: it is no news to that person. */
 function causeOf({ type, value }: SystemMessage): Id {

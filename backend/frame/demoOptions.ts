@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto'
+import { DataProblem } from './store/store'
 
 export interface DemoOptions {
   /** One password for all demo users. */
@@ -18,13 +19,18 @@ export function demoSettings(env = process.env): DemoOptions {
     const id = /^DEMO_PASSWORD_(\w+)$/.exec(name)?.[1]
     return id && value ? [[id.toLowerCase(), value]] : []
   })
+  function count(name: string) {
+    const number = Number(env[name] || 0)
+    if (Number.isInteger(number) && number >= 0) return number
+    throw new DataProblem(`${name}=${env[name]} is no number.`)
+  }
   return {
     password: env.DEMO_PASSWORD || randomPassword(),
     passwords: Object.fromEntries(own),
-    users: Number(env.DEMO_USERS) || 0,
-    groups: Number(env.DEMO_GROUPS) || 0,
-    events: Number(env.DEMO_EVENTS) || 0,
-    posts: Number(env.DEMO_POSTS) || 0,
+    users: count('DEMO_USERS'),
+    groups: count('DEMO_GROUPS'),
+    events: count('DEMO_EVENTS'),
+    posts: count('DEMO_POSTS'),
   }
 }
 

@@ -7,7 +7,7 @@ const isPart = (path: string) => /\.(js|css)$/.test(path)
 
 /** Headers of the app's page and files. */
 export function pageHeaders() {
-  const settings = settingsFor(process.env.PROFILE ?? 'tellimora', 'browser', process.env.BACKEND)
+  const settings = settingsFor(process.env.PROFILE || 'tellimora', 'browser', process.env.BACKEND)
   // The page brings its policy along, but only a header can say who may frame it.
   const policy = `${contentSecurityPolicy(settings, 'browser')}; frame-ancestors 'self'`
   return createMiddleware(async (c, next) => {

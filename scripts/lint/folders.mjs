@@ -28,9 +28,9 @@ function check(context, node) {
   if (!target) return
   const [from, to] = [folderOf(file), folderOf(target)]
   if (from === to || file.split('/').length < 3 || from.split('/')[0] !== to.split('/')[0]) return
-  if (!places.has(from))
-    return context.report({ node, message: `${from} has no place yet in scripts/lint/folders.mjs.` })
-  if (places.has(to) && places.get(to) < places.get(from)) return
+  const unknown = [from, to].find((folder) => !places.has(folder))
+  if (unknown) return context.report({ node, message: `${unknown} has no place yet in scripts/lint/folders.mjs.` })
+  if (places.get(to) < places.get(from)) return
   context.report({ node, message: `${from} may not import ${to}, which stands above it (scripts/lint/folders.mjs).` })
 }
 

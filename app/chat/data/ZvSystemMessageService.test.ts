@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { rootEvents, type RootEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
@@ -8,6 +9,7 @@ import { subjects } from '@/shell/subjects'
 import { upperLayers } from '@/shell/upperLayers'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { CachedMessage } from './CachedMessage'
+import { systemMessageKinds } from './systemMessageKinds'
 import { ZvSystemMessageService } from './ZvSystemMessageService'
 
 const { handleSystemMessage, readLine } = ZvSystemMessageService
@@ -38,6 +40,14 @@ beforeEach(() => {
   logged = vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
 })
 afterEach(() => vi.restoreAllMocks())
+
+it('has a text for each line that the chat shows', () => {
+  const values = [{}, { fromVote: true }, { openVote: true }] as never[]
+  const names = Object.values(systemMessageKinds).flatMap(({ sentence }) => (sentence ? values.map(sentence) : []))
+  const keys = names.map((name) => `messages.system_message.text.${name}`)
+  expect(keys.filter((key) => t(key) === key)).toEqual([])
+  expect(keys.length).toBeGreaterThan(0)
+})
 
 const line = (type: string, value: object) =>
   ({ id: 'm', content: JSON.stringify({ type, value }), systemMessage: true, creationDate: 1 }) as CachedMessage

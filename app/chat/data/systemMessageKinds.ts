@@ -73,7 +73,7 @@ const membersChanged = (memberId: Id, { groupId, creationDate }: Context) =>
 
 const participation = answer('notifyAboutEventUserHasChangedParticipation')
 
-export const systemMessageKinds: Record<string, SystemMessageKind> = {
+const kinds = {
   EVENT_NEW: event(() => 'event_poll_new', 'notifyAboutEventNew'),
   EVENT_UPDATED_VOTE: event(() => 'event_poll_updated', 'notifyAboutEventUpdated'),
   EVENT_UPDATED_FINALIZED: event(() => 'event_updated', 'notifyAboutEventUpdated'),
@@ -134,4 +134,8 @@ export const systemMessageKinds: Record<string, SystemMessageKind> = {
     },
   },
   GROUP_INVITATION_REJECTED: {},
-}
+} satisfies Record<string, SystemMessageKind>
+
+/** What the server may tell in a chat. */
+export type SystemMessageType = keyof typeof kinds
+export const systemMessageKinds: Record<string, SystemMessageKind> = kinds
