@@ -95,6 +95,16 @@ const theirTurn = () =>
     })
   })
 
+/** A stored record that a service can't take over would stop it at every start. */
+function startWithCaches(service: { start(): void }) {
+  try {
+    service.start()
+  } catch (error) {
+    zvStorage.forgetCaches()
+    throw error
+  }
+}
+
 /** Starts what a subject has for users or visitors, once. Whatever can't be loaded is tried again at the next call. */
 function laterServices(list: Subject[]) {
   const starts = new Map<LoadServices, Promise<void>>()
@@ -104,7 +114,7 @@ function laterServices(list: Subject[]) {
       const services = await loadServices()
       if (services.length) await zvStorage.loadLate()
       if (services.length && !subject.startsFirst && UserService.signedIn()) await Promise.all(first.map(forUsers))
-      for (const service of services) service.start()
+      services.forEach(startWithCaches)
     } catch (error) {
       starts.delete(loadServices)
       zvRemoteLogger.error('AppConfig, subjects: Error loading services', error)

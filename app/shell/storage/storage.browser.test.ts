@@ -65,6 +65,18 @@ test('large caches come after the start, and nothing older takes the place of wh
     mapMetaData: { of: 'this' },
     cachedEventsMap: last,
   })
+
+  // Who leaves before the late ones have come leaves nothing behind.
+  await stored(page, 'mapMetaData')
+  await page.reload()
+  await started(page, 3)
+  await run(page, `zvStorage.forgetCaches()`)
+  await run(page, `zvStorage.loadLate()`)
+  expect(await run(page, `zvStorage.p`)).toEqual({})
+  await page.reload()
+  await started(page, 4)
+  await run(page, `zvStorage.loadLate()`)
+  expect(await run(page, `zvStorage.p`)).toEqual({})
 })
 
 test('sign-in and sign-out survive the loss of local storage', async () => {

@@ -1,6 +1,6 @@
 import { toRaw } from 'vue'
 import { zvRemoteLogger } from '../remoteLogger'
-import { CACHES, isWritten, SECRETS } from './keys'
+import { CACHES, isWritten, LATE_CACHES, SECRETS } from './keys'
 import { localStore, PREFIX, REMOVED } from './localStore'
 import { keepUnsealed, loadLateTexts, loadTexts, readSecret, remove, store, turnOf } from './savedCopies'
 import { toText, toTextInSlices } from './serialise'
@@ -115,6 +115,11 @@ async function addLate() {
   for (const [key, text] of await loadLateTexts()) if (!(key in p)) restore(key, text)
 }
 
+/** Deletes the records that the server has too, also those whose owners haven't started and would never know of them. */
+function forgetCaches() {
+  for (const key of CACHES) if (key in p || LATE_CACHES.includes(key)) set(key, undefined)
+}
+
 function saveWhenHidden() {
   let leaving = false // a page that closes sends both events, and comparing megabytes twice would hold it up
   window.addEventListener('pageshow', () => (leaving = false))
@@ -188,6 +193,7 @@ export const zvStorage = {
   p,
   load,
   loadLate,
+  forgetCaches,
   set,
   changed,
   saved,

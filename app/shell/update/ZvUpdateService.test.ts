@@ -5,6 +5,8 @@ const user = vi.hoisted(() => ({ signedIn: true, signOutCompleted: () => {} }))
 vi.mock('../session/UserService', () => ({
   UserService: { signedIn: () => user.signedIn, userSignOutCompleted: () => user.signOutCompleted() },
 }))
+const forgetCaches = vi.hoisted(() => vi.fn<() => void>())
+vi.mock('../storage/zvStorage', () => ({ zvStorage: { forgetCaches } }))
 
 let hub: (typeof import('./ZvUpdateService'))['ZvUpdateService']
 let events: typeof import('../events')
@@ -137,12 +139,13 @@ it('ends a sign-out after all caches were told, also when one of them fails', as
   hub.onSignInAndSignOut('c', undefined, record('out'))
   hub.onSignInAndSignOut('c', record('refused'))
   user.signOutCompleted = record('completed')
+  forgetCaches.mockImplementationOnce(record('forgotten')) // before the owners store their empty ones
   events.appEvents.send('user:signout')
   events.rootEvents.send('user:signin')
   await passes(49)
-  expect(calls).toEqual(['out', 'completed'])
+  expect(calls).toEqual(['forgotten', 'out', 'completed'])
   await passes(1)
-  expect(calls).toEqual(['out', 'completed', 'in'])
+  expect(calls).toEqual(['forgotten', 'out', 'completed', 'in'])
   expect(logged.map((text) => text.split('\n')[0])).toEqual([
     "ZvUpdateService: 'c' already in onSignOutCallbackMap",
     "ZvUpdateService: Error calling user signed out callback 'a', error: Error: fault",

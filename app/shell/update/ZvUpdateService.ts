@@ -2,6 +2,7 @@ import { Config } from '../config'
 import { appEvents, rootEvents, type AppEvents, type PushMessage } from '../events'
 import { zvRemoteLogger } from '../remoteLogger'
 import { UserService } from '../session/UserService'
+import { zvStorage } from '../storage/zvStorage'
 import { callSafely, createCallbackRegistry, isPromise } from './callbackRegistry'
 import { delayedCalls } from './delayedCalls'
 import { lifecycle, type ResumeReason } from './lifecycle'
@@ -39,6 +40,7 @@ function start() {
   rootEvents.on('user:signin', () => setTimeout(() => signIn.run('user signed in'), SIGN_IN_DELAY))
   appEvents.on('user:signout', () => {
     lastGroupChange = undefined
+    zvStorage.forgetCaches()
     signOut.run('user signed out')
     UserService.userSignOutCompleted()
   })
