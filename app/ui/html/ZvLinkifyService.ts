@@ -31,8 +31,11 @@ function doLinkifyHtmlAndReplaceImagePlaceholder(
   isPublicArea?: boolean,
 ) {
   if (html === undefined || html === null) return undefined
-  const box = document.createElement('div')
-  box.append(richContent(html, { embeddedType, embeddedTypeAdditionalForDisplay, isPublicArea }))
+  const content = richContent(html, { embeddedType, embeddedTypeAdditionalForDisplay, isPublicArea })
+  // It stays in the document in which it was parsed: the page's own would load all pictures, also those that are cut off
+  // next, and Chromium would keep them with the whole text.
+  const box = content.ownerDocument.createElement('div')
+  box.append(content)
   return box.innerHTML
 }
 

@@ -255,6 +255,17 @@ test('texts are cut without breaking their markup', async () => {
   }
 })
 
+test('what a shortened text leaves out is not loaded', async () => {
+  await page.evaluate(async () => {
+    const text = `<p>${'More to read. '.repeat(9)}</p><p><img src="https://elsewhere.example/picture.png"></p>`
+    const html = window.doLinkifyHtmlAndReplaceImagePlaceholder(text)
+    window.show({ html: await window.truncate(html, 50, 5, window.showMoreControl()) })
+  })
+  await page.locator('.articleEnd').waitFor()
+  await settled()
+  expect(harm).toEqual([])
+})
+
 test('holding a link down offers what can be done with it and does not open it', async () => {
   await page.evaluate(() => window.show({ text: 'www.example.org' }))
   await page.locator('#app a').click({ delay: 700 })
