@@ -1,11 +1,24 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { channelsOf } from '../backend/channel/channels'
 import { useApp } from './support'
 
 const app = useApp()
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click()
+
+test('an editor shows the rights that hold when it opens, not those of the list', async () => {
+  const page = await app.openLink('/app-admin/channels', { as: 'mara' })
+  await page.getByRole('button', { name: 'Neuigkeiten', exact: true }).waitFor()
+  channelsOf(app.tenant()).get('c1')!.authorRestriction.userIds = ['u3']
+
+  await press(page, 'Neuigkeiten')
+  const authors = page.locator('.zv-role').filter({ hasText: '(Autoren)' })
+  await authors.scrollIntoViewIfNeeded()
+  await authors.getByText('Brandt, Lea').waitFor()
+  expect(await authors.getByText('Öztürk, Jonas').count()).toBe(0)
+})
 
 test('the order of channels and a new quick link reach the menu of a member', async () => {
   const page = await app.openLink('/app-admin/channels', { as: 'mara' })

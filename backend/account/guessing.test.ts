@@ -71,6 +71,26 @@ test('guesses at one password from many addresses get few tries, and keep out no
   expect((await signIn('tom', PASSWORD, senders[0])).status).toBe(204)
 })
 
+test('a new password lifts the lock that wrong ones have brought, and is guarded as the old one was', async () => {
+  const { cookie } = await signIn('lea', PASSWORD)
+  const phones = [{ cookie }, { localAddress: '127.0.0.9' }]
+  const guess = async (phone: Sender) => {
+    const statuses = []
+    for (let n = 0; n < 5; n++) statuses.push((await signIn('lea', `guess ${n}`, phone)).status)
+    return statuses
+  }
+  const locked = [401, 401, 401, 401, 403]
+  expect(await Promise.all(phones.map(guess))).toEqual([locked, locked])
+
+  await ask()
+  const { confirmationId } = (await check(await lastCode())).data
+  const password = 'Quiet-Harbour-8'
+  await call('POST', 'user/v1/changepassword/confirmation', { password, confirmationId })
+  const answers = await Promise.all(phones.map((phone) => signIn('lea', password, phone)))
+  expect(answers.map(({ status }) => status)).toEqual([204, 204])
+  expect(await Promise.all(phones.map(guess))).toEqual([locked, locked])
+})
+
 test('a code for a new password is the only one, ends after an hour and cannot be guessed', async () => {
   await ask()
   const first = await lastCode()

@@ -4,7 +4,7 @@ import type { User } from '@/user/data/User'
 import { refuse, type Call } from '../frame/call'
 import { endSessions } from '../frame/socket'
 import { ownRecords, type Tenant } from '../frame/tenant'
-import { admitTry } from '../frame/tries'
+import { admitTry, forgetTries } from '../frame/tries'
 
 const passwordsOf = ownRecords('passwords', () => ({
   hashes: new Map<Id, string>(),
@@ -61,5 +61,6 @@ export function setPassword(call: Call, user: User, password: string) {
     refuse(400, 'password refused', { password: 'TOO_WEAK' })
   setPasswordHash(tenant, user.id, hashPassword(password))
   passwordsOf(tenant).locked.delete(user.id)
+  forgetTries(tenant, 'signIn', user.id)
   endSessions(tenant, user.id, call.req.header('X-AUTH-TOKEN'))
 }

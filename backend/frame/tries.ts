@@ -1,6 +1,6 @@
 import type { Id, Ms } from '@/shell/records'
 import { refuse, type Call } from './call'
-import { now, ownParts } from './tenant'
+import { now, ownParts, type Tenant } from './tenant'
 import { whoSignedInHere } from './tokens'
 
 /** What can be guessed or asked for too often: how many one sender, and how many all strangers together have at once. */
@@ -31,6 +31,15 @@ interface Limit {
 /** When nothing of what was tried counts any more, by who tried what. */
 const countedUntil = ownParts(() => new Map<string, Ms>())
 
+const nameOf = (kind: keyof typeof kinds, account = '') => `${kind} ${account}`
+
+/** For a secret that has been replaced: what was guessed of the old one, wherever, says nothing of the new one. */
+export function forgetTries(tenant: Tenant, kind: keyof typeof kinds, account: Id) {
+  const counted = countedUntil(tenant)
+  const what = nameOf(kind, account)
+  for (const name of counted.keys()) if (name === what || name.startsWith(`${what} `)) counted.delete(name)
+}
+
 /**
  * Refuses a try while there were too many; what it returns counts one, for those that turn out wrong. Whoever has signed in
  * with this browser before has tries of their own for the own account: nobody else can use them up.
@@ -38,7 +47,7 @@ const countedUntil = ownParts(() => new Map<string, Ms>())
 export function admitTry(call: Call, kind: keyof typeof kinds, account?: Id) {
   const counted = countedUntil(call.get('tenant'))
   const { each, all, status } = kinds[kind]
-  const what = `${kind} ${account ?? ''}`
+  const what = nameOf(kind, account)
   const person = call.get('me')?.id ?? whoSignedInHere(call)
   const address = call.env.incoming.socket.remoteAddress
   const seldom = { name: `${what} today from ${address}`, most: SELDOM, pause: DAY / SELDOM }

@@ -1,6 +1,7 @@
 import { shallowReactive, shallowRef } from 'vue'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/useViewEvents'
+import type { ModalParameters } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -82,8 +83,20 @@ export function useAdminList<T extends object>({
     else if (isSaved) NotificationFactory.success()
   }
 
-  /** Waits for an editor, and loads again: some save parts of a record before they are closed. */
-  async function edit<Result>(dialog: Promise<Result>) {
+  /** The record as it is now: others can have changed it since the list was loaded. */
+  const newestOf = async (item: T) => (await loadAll()).find((other) => idOf(other) === idOf(item))
+
+  /**
+   * Opens the editor of a record, or of a new one, and loads again when it has closed: some save parts of a record before
+   * that.
+   */
+  async function edit<Parameters extends object, Result>(
+    show: (parameters: Parameters & ModalParameters) => Promise<Result>,
+    parametersOf: (item?: T) => Parameters,
+    item?: T,
+  ) {
+    const renewed = item && newestOf(item).then((newest) => newest && parametersOf(newest))
+    const dialog = show({ ...parametersOf(item), renewed })
     const result = await openDialog(dialog, `Admin list of ${name}: Error in the editor`)
     await load()
     return result

@@ -26,12 +26,12 @@ const stepsOf = ({ selectRestriction, startRestriction, recipients }: FormTempla
   ...Object.values(recipients ?? {}).flatMap((lists) => (lists ?? []).map(({ restriction }) => restriction)),
 ]
 
-/** Gives the records that name a user group. Fails when they can't be loaded. */
+/** Gives the records that name a user group, or all of them. Fails when they can't be loaded. */
 const check =
   <T, Wrapper>(load: () => Promise<T[]>, restrictionsOf: (record: T) => Restrictions, wrap: (record: T) => Wrapper) =>
-  async (userGroupId: Id) => {
+  async (userGroupId?: Id) => {
     const isNamed = (record: T) =>
-      restrictionsOf(record).some((restriction) => restriction?.userGroupIds?.includes(userGroupId))
+      !userGroupId || restrictionsOf(record).some((restriction) => restriction?.userGroupIds?.includes(userGroupId))
     return (await load()).filter(isNamed).map(wrap)
   }
 

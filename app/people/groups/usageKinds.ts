@@ -2,8 +2,10 @@ import { mdiCalendarMonthOutline, mdiLinkVariant, mdiMapOutline, mdiTrayArrowUp 
 import { h, type VNode } from 'vue'
 import ChannelIcon from '@/channel/entry/ChannelIcon.vue'
 import GroupPicture from '@/group/picture/GroupPicture.vue'
+import type { GroupSettingsParameters } from '@/group/settings/GroupSettingsController'
 import { formIcons } from '@/notification/formIcons'
 import type { Id } from '@/shell/records'
+import type { ModalParameters } from '@/ui/modal/ModalPresenterService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { nameOf } from '@/user/custom-fields/customFields'
@@ -27,72 +29,106 @@ export interface UsageKind {
   find(userGroupId: Id): Promise<Usage[]>
 }
 
-function kind<Wrapper>(
+/** A usage with what its editor gets. */
+type Found<Parameters> = Omit<Usage, 'edit'> & { parameters: Parameters }
+
+function kind<Wrapper, Parameters extends object>(
   sections: string[],
-  check: (userGroupId: Id) => Promise<Wrapper[]>,
-  usageOf: (wrapper: Wrapper) => Usage,
+  check: (userGroupId?: Id) => Promise<Wrapper[]>,
+  show: (parameters: Parameters & ModalParameters) => Promise<unknown>,
+  usageOf: (wrapper: Wrapper) => Found<Parameters>,
 ): UsageKind {
-  return { sections, find: async (userGroupId) => (await check(userGroupId)).map(usageOf) }
+  const load = async (userGroupId?: Id) => (await check(userGroupId)).map(usageOf)
+  /** Somebody else can have taken the user group out since the usages were found. */
+  const renew = async (id: Id) => (await load()).find((usage) => usage.id === id)?.parameters
+  const withEditor = ({ parameters, ...usage }: Found<Parameters>) => ({
+    ...usage,
+    edit: () => show({ ...parameters, renewed: renew(usage.id) }),
+  })
+  return { sections, find: async (userGroupId) => (await load(userGroupId)).map(withEditor) }
 }
 
 const formSections = { form: 'common.label.forms', campaign: 'common.label.campaigns', survey: 'common.label.surveys' }
 
 /** What can name a user group, in the order in which it is shown. */
 export const usageKinds = [
-  kind(['common.label.channels'], service.checkInWhichChannelsIsUserGroupActive, (channelWrapper) => ({
-    id: channelWrapper.channel.id,
-    name: channelWrapper.name,
-    picture: () => h(ChannelIcon, { channelWrapper }),
-    edit: () => ZvModalService.showEditChannel({ channelWrapper }),
-  })),
-  kind(['common.label.groups'], service.checkInWhichGroupsIsUserGroupActive, (groupWrapper) => ({
-    id: groupWrapper.group.id,
-    name: groupWrapper.displayName,
-    picture: () => h(GroupPicture, { groupWrapper, size: 40 }),
+  kind(
+    ['common.label.channels'],
+    service.checkInWhichChannelsIsUserGroupActive,
+    ZvModalService.showEditChannel,
+    (channelWrapper) => ({
+      id: channelWrapper.channel.id,
+      name: channelWrapper.name,
+      picture: () => h(ChannelIcon, { channelWrapper }),
+      parameters: { channelWrapper },
+    }),
+  ),
+  kind(
+    ['common.label.groups'],
+    service.checkInWhichGroupsIsUserGroupActive,
     // The dialog never tells whether something was changed.
-    edit: () => ZvModalService.showGroupSettings({ groupWrapper, calledFromAppAdminRealm: true }).then(() => true),
-  })),
+    (parameters: GroupSettingsParameters) => ZvModalService.showGroupSettings(parameters).then(() => true),
+    (groupWrapper) => ({
+      id: groupWrapper.group.id,
+      name: groupWrapper.displayName,
+      picture: () => h(GroupPicture, { groupWrapper, size: 40 }),
+      parameters: { groupWrapper, calledFromAppAdminRealm: true },
+    }),
+  ),
   kind(
     Object.values(formSections),
     service.checkInWhichFormTemplatesIsUserGroupActive,
+    ZvModalService.showAddOrEditFormTemplate,
     ({ formTemplate, formDisplayName }) => ({
       id: formTemplate.id,
       name: formDisplayName,
       icon: formIcons[formTemplate.type],
       section: formSections[formTemplate.type],
-      edit: () => ZvModalService.showAddOrEditFormTemplate({ formTemplate }),
+      parameters: { formTemplate },
     }),
   ),
   kind(
     ['common.label.calendars'],
     service.checkInWhichCalendarsIsUserGroupActive,
+    ZvModalService.showAddOrEditCalendar,
     ({ calendar, calendarDisplayName }) => ({
       id: calendar.id,
       name: calendarDisplayName,
       icon: mdiCalendarMonthOutline,
-      edit: () => ZvModalService.showAddOrEditCalendar({ calendar }),
+      parameters: { calendar },
     }),
   ),
-  kind(['common.label.maps'], service.checkInWhichMapsIsUserGroupActive, ({ map, mapDisplayName }) => ({
-    id: map.id,
-    name: mapDisplayName,
-    icon: mdiMapOutline,
-    edit: () => ZvModalService.showAddOrEditMap({ map }),
-  })),
-  kind(['common.label.quick-links'], service.checkInWhichLinksIsUserGroupActive, ({ link, linkDisplayName }) => ({
-    id: link.id,
-    name: linkDisplayName,
-    icon: mdiLinkVariant,
-    edit: () => ZvModalService.showAddOrEditLink({ link }),
-  })),
+  kind(
+    ['common.label.maps'],
+    service.checkInWhichMapsIsUserGroupActive,
+    ZvModalService.showAddOrEditMap,
+    ({ map, mapDisplayName }) => ({
+      id: map.id,
+      name: mapDisplayName,
+      icon: mdiMapOutline,
+      parameters: { map },
+    }),
+  ),
+  kind(
+    ['common.label.quick-links'],
+    service.checkInWhichLinksIsUserGroupActive,
+    ZvModalService.showAddOrEditLink,
+    ({ link, linkDisplayName }) => ({
+      id: link.id,
+      name: linkDisplayName,
+      icon: mdiLinkVariant,
+      parameters: { link },
+    }),
+  ),
   kind(
     ['common.label.document-dispatch'],
     service.checkInWhichDispatchDefinitionsIsUserGroupActive,
+    ZvModalService.showAddOrEditDocumentDispatchDefinition,
     (documentDispatchDefinition) => ({
       id: documentDispatchDefinition.id,
       name: nameOf(documentDispatchDefinition.title),
       icon: mdiTrayArrowUp,
-      edit: () => ZvModalService.showAddOrEditDocumentDispatchDefinition({ documentDispatchDefinition }),
+      parameters: { documentDispatchDefinition },
     }),
   ),
 ]

@@ -14,6 +14,8 @@ export interface ModalParameters {
   signal?: AbortSignal
   /** Work that has begun waits for its answer: it opens wherever the user has gone while it was loading. */
   isAwaited?: boolean
+  /** Parameters as they are now, which load while the dialog does. It opens without them when they take long. */
+  renewed?: Promise<object | undefined>
 }
 export interface ModalOptions {
   /** Goes before the caller's `zvIsNarrowInsetModal`. */
@@ -61,6 +63,11 @@ function tintBrowserFrame() {
   return () => removeThemeColorFromStack(color)
 }
 
+/** So many milliseconds a dialog that has loaded waits for its renewed parameters. */
+const LONGEST_WAIT = 300
+const soon = <T>(answer: Promise<T>) =>
+  Promise.race([answer, new Promise<undefined>((resolve) => setTimeout(resolve, LONGEST_WAIT))])
+
 let presses = 0
 const notePress = () => void presses++
 
@@ -102,8 +109,12 @@ function open<Result>(from: Side, load: LoadDialog, parameters: ModalParameters,
     })
     modals.push(modal)
     parameters.signal?.addEventListener('abort', () => closeWithUpper(modal.close))
+    const renewed = parameters.renewed?.catch(() => undefined) // reported where it was asked for
     load().then(
-      (module) => (modal.component = markRaw((module as { default: Component }).default)),
+      async (module) => {
+        if (renewed) modal.parameters = { ...parameters, ...(await soon(renewed)) }
+        modal.component = markRaw((module as { default: Component }).default)
+      },
       (error: unknown) => {
         remove(modal)
         reject(error)

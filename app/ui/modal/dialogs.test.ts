@@ -215,6 +215,20 @@ test('a button that is pressed again while its dialog still loads opens one dial
   expect(await Promise.all(results)).toEqual([null, 'slow'])
 })
 
+test.each([
+  ['as they are now', async () => ({ name: 'new' }), 'new'],
+  ['as they were when the answer takes long', () => later<object>().promise, 'old'],
+  ['as they were when there is none', () => Promise.reject(new Error('away')), 'old'],
+])('a dialog gets parameters %s', async (_case, renew, name) => {
+  const component = defineComponent({
+    props: ['parameters'],
+    setup: (props) => () => h('output', props.parameters.name),
+  })
+  const parameters = { name: 'old', renewed: renew() }
+  void Presenter.showFromRight(loaded(component), parameters)
+  expect((await shown('output')).textContent).toBe(name)
+})
+
 test('a dialog that cannot be loaded leaves nothing behind', async () => {
   await expect(Presenter.showFromBottom(() => Promise.reject(new Error('offline')), {})).rejects.toThrow('offline')
   expect(Presenter.isModalDialogOpen()).toBe(false)

@@ -96,9 +96,13 @@ export function useRoleSectionController(props: RoleSectionProps, tellChange: ()
       run: () => remove(kind, id),
     }
 
+  async function renew({ id }: UserGroup) {
+    const userGroup = (await UserCacheService.loadUserGroups()).find((group) => group.id === id)
+    return userGroup && { userGroup }
+  }
   async function edit(userGroup: UserGroup) {
     const result = await openDialog(
-      ZvModalService.showAddOrEditUserGroup({ userGroup }),
+      ZvModalService.showAddOrEditUserGroup({ userGroup, renewed: renew(userGroup) }),
       'RoleSection: Error opening the user group editor',
     )
     if (!result) return
