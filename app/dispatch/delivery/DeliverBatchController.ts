@@ -52,7 +52,7 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
     } catch (error) {
       if (!isShown) return
       NavigationService.navigateToHome()
-      if (!ServerErrorService.notFound(error)) NotificationFactory.unexpectedError()
+      if (!ServerErrorService.notFound(error)) NotificationFactory.unexpectedError(error)
       return
     }
     if (batch.value) await loadEntries()

@@ -41,7 +41,7 @@ async function showForm(formId: Id) {
     const wrapper = await withSpinner(() => formInstances.loadForm(formId))
     await showAnswerInput(wrapper)
   } catch (error) {
-    if (!ServerErrorService.notFound(error)) return NotificationFactory.unexpectedError()
+    if (!ServerErrorService.notFound(error)) return NotificationFactory.unexpectedError(error)
     await ZvPopupService.alert(
       t('mynotifications.popup.title.does_not_exist_anymore'),
       t('mynotifications.popup.body.does_not_exist_anymore'),

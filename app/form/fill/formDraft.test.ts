@@ -6,6 +6,7 @@ import { formsOf } from '../../../backend/form/forms'
 import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
 import { notice } from '@/ui/modal/notice'
+import { popups } from '@/ui/modal/popups'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { toasts } from '@/ui/notices/toasts'
 import type { FormInstance } from '../data/Form'
@@ -19,7 +20,7 @@ const SAVE = 'PUT /service/flow/v1/form/f22'
 
 beforeEach(async () => {
   await backend.cause('reset')
-  toasts.splice(0)
+  for (const shown of [toasts, popups]) shown.splice(0)
   update.mockClear()
   await backend.signInHere('tom')
 })
@@ -180,6 +181,23 @@ it('a failed save is told and tried again; a form that has gone is left alone', 
   await refusal.release()
   expect(await answer).toBeUndefined()
   expect([toasts.length, draft.isChanged, await stored()]).toEqual([0, false, 'Hall 6'])
+})
+
+it('of a server out of reach people are told once, and the form is saved as soon as it is there', async () => {
+  const draft = openFormDraft(await load())
+  update.mockRejectedValue({ status: 0 })
+  write(draft, 'Hall 14')
+  await draft.flush()
+  expect(toasts).toHaveLength(1)
+  expect(await draft.send(() => FormCacheService.doNextStepForForm(draft.form))).toBeUndefined()
+  await draft.flush()
+  expect([toasts.length, popups.length]).toEqual([0, 1])
+  popups[0]!.answer()
+  await draft.flush()
+  expect([toasts.length, popups.length]).toEqual([0, 0])
+  update.mockReset()
+  await draft.flush()
+  expect([await stored(), draft.wasSaved]).toEqual(['Hall 14', true])
 })
 
 it('who comes back to a form that was sent elsewhere is told before writing on', async () => {

@@ -9,6 +9,7 @@ import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { withdrawToast } from '@/ui/notices/toasts'
 import { keptForm } from '@/ui/modal/keptForm'
+import { areMessagesShown } from '@/ui/modal/popups'
 import { tellIfImpossible, tellImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
@@ -110,6 +111,8 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   let isOver = false
   /** The server doesn't take the form as it is: only a change can help. */
   let isRefused = false
+  /** The server is out of reach, and the user knows. */
+  let isCutOff = false
   /** The form was sent elsewhere without the last words. */
   let isLeftBehind = false
 
@@ -254,6 +257,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
       known = contentOf((await FormCacheService.updateForm(draft.form)).form)
       saved = content
       draft.wasSaved = true
+      isCutOff = false
       withdrawWarning()
     } catch (error) {
       isRefused = ServerErrorService.badRequest(error)
@@ -265,12 +269,18 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
         tellImpossible()
       } else if (isRefused && (await tellIfImpossible(error, () => FormCacheService.mayStillSend(draft.form)))) {
         finish() // it was taken from the user
-      } else if (!hasLeft() && !ServerErrorService.endsSession(error))
-        InAppNotificationService.showInAppNotificationWarning(warning())
+      } else if (!hasLeft() && !ServerErrorService.endsSession(error)) warn(error)
     } finally {
       draft.isSaving = false
       nextSave = Date.now() + PAUSE
     }
+  }
+
+  /** Of a server out of reach one message is enough, until it has saved something. */
+  function warn(error: unknown) {
+    const isKnown = isCutOff || areMessagesShown()
+    isCutOff = ServerErrorService.unanswered(error)
+    if (!isCutOff || !isKnown) InAppNotificationService.showInAppNotificationWarning(warning())
   }
 
   async function flush() {
@@ -292,6 +302,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
       if (reached)
         appEvents.send(ALREADY_SENT, { formId: form.id, isOverruled: isRejection !== (reached === 'CANCEL') })
       if (reached || (isOver && !wasOver) || form.flowState !== flowState) return undefined // the user is told
+      withdrawWarning() // the step tells how it ends
       const result = await step()
       if (result === undefined) return undefined
       finish()

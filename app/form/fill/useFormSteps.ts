@@ -69,8 +69,8 @@ export function useFormSteps({ draft, isPublic, flush, isComplete, onSent, onDel
     try {
       const { form, send } = draft()
       if (await send(() => FormCacheService.deleteFormWithPopup(form.id))) onDeleted()
-    } catch {
-      NotificationFactory.unexpectedError()
+    } catch (error) {
+      NotificationFactory.unexpectedError(error)
     }
   }
 

@@ -90,7 +90,7 @@ async function markAllAsRead() {
   } catch (error) {
     NotificationFactory.hide()
     // Of known causes the user has been told.
-    if (!ServerErrorService.handleError(error, true)) NotificationFactory.unexpectedError()
+    if (!ServerErrorService.handleError(error, true)) NotificationFactory.unexpectedError(error)
     return
   }
   NotificationFactory.success()

@@ -2,6 +2,7 @@ import { mdiAlertOutline } from '@quasar/extras/mdi-v7'
 import { QIcon } from 'quasar'
 import { h } from 'vue'
 import { Config } from '@/shell/config'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { lostCode } from './lostCode'
@@ -76,8 +77,15 @@ export const NotificationFactory = {
   showWithSpinner: (message?: PopupText) => showNotice({ kind: 'spinner', message }),
   hide: hideNotice,
   error,
-  unexpectedError() {
+  /** `cause` is what has failed: a server out of reach is no riddle, and signing out wouldn't help. */
+  unexpectedError(cause?: unknown) {
     if (lostCode.offerReload()) return
-    void error(t('common.notification.body.unexpected_error'), t('common.notification.title.unexpected_error'), true)
+    if (ServerErrorService.unanswered(cause))
+      void error(
+        t('common.servererror.notification.body.service_offline'),
+        t('common.servererror.notification.title.service_offline'),
+      )
+    else
+      void error(t('common.notification.body.unexpected_error'), t('common.notification.title.unexpected_error'), true)
   },
 }

@@ -6,6 +6,7 @@ import DialogHosts from './DialogHosts.vue'
 import { notice } from './notice'
 import { NotificationFactory } from './NotificationFactory'
 import { popups } from './popups'
+import { reportFailure } from './reportFailure'
 import { showActions } from './showActions'
 import { withSpinner } from './withSpinner'
 import { placeSheet, sheets } from './ZvActionSheetService'
@@ -164,6 +165,20 @@ test('the same error is shown once, and leaves after a minute', async () => {
   await Promise.all(errors)
   void NotificationFactory.error('No connection')
   expect(popups.filter((popup) => popup.isOpen)).toHaveLength(1)
+})
+
+test('only who has asked a server out of reach for something is told so, and once', async () => {
+  const told = async () => {
+    await flushPromises()
+    return [...document.querySelectorAll('.zv-popup__title')].map(({ textContent }) => textContent)
+  }
+  reportFailure({ status: 0 }, 'Test: Error loading')
+  expect(await told()).toEqual([])
+  for (const status of [0, 502, 500]) reportFailure({ status }, 'Test: Error saving', { tell: true })
+  expect(await told()).toEqual([
+    'common.servererror.notification.title.service_offline',
+    'common.notification.title.unexpected_error',
+  ])
 })
 
 test.each([

@@ -53,7 +53,7 @@ export function removePopup(popup: OpenPopup) {
   if (at >= 0) popups.splice(at, 1)
 }
 
-const areMessagesShown = () => popups.some(({ kind, isOpen }) => kind === 'message' && isOpen)
+export const areMessagesShown = () => popups.some(({ kind, isOpen }) => kind === 'message' && isOpen)
 
 /** Dialogs that open again after a failure wait for this: they would lie over the message that tells of it. */
 export async function messagesRead() {

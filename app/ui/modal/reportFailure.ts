@@ -28,5 +28,5 @@ export function reportFailure(error: unknown, logText: string, { tell = false }:
   // Most texts advise another attempt, which doesn't help when the record is gone.
   if (tell && ServerErrorService.notFound(error)) void NotificationFactory.error(t(GONE.body), t(GONE.title))
   else if (Array.isArray(tell)) void NotificationFactory.error(t(tell[0]), t(tell[1]))
-  else if (tell) NotificationFactory.unexpectedError()
+  else if (tell) NotificationFactory.unexpectedError(error)
 }

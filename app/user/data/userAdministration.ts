@@ -67,7 +67,7 @@ async function withSpinner<T>(request: Promise<T>) {
     return await request
   } catch (error) {
     NotificationFactory.hide()
-    if (!(await tellIfImpossible(error, leadsOthers))) NotificationFactory.unexpectedError()
+    if (!(await tellIfImpossible(error, leadsOthers))) NotificationFactory.unexpectedError(error)
     throw error
   }
 }
