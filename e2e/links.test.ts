@@ -195,6 +195,16 @@ test('"back" closes the top dialog, then leads one place back, and leaves the ap
   await page.waitForURL('about:blank') // where this tab was before
 })
 
+test('whoever signs out, leaves the app by "back" and returns finds the start page, with nothing to close', async () => {
+  const page = await app.openHome()
+  await app.signOut(page)
+  await page.goBack()
+  await page.waitForURL('about:blank')
+  await page.goForward()
+  await page.getByRole('button', { name: 'Send inquiry' }).first().waitFor()
+  expect(await page.getByRole('alertdialog').count()).toBe(0)
+})
+
 test('"back" never drops changes, and what is clicked after it opens', async () => {
   const page = await app.openHome()
   const dialogs = page.getByRole('dialog')

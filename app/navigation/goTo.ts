@@ -17,20 +17,12 @@ export function goTo(name: string, params: Record<string, string> = {}, query: L
 
 /** The browser's back button goes back in the app's own history, and leaves the page when there is nothing more. */
 export function followBrowserBack(goBack: () => boolean) {
-  let isLetThrough = false
-  function wants() {
-    const isOurs = backEntry.isOwn() && !isLetThrough
-    isLetThrough = false
-    return isOurs
-  }
   function act() {
     if (goBack()) return
-    if (UserService.signedIn()) return backEntry.leavePage()
-    // Signed out there is no history of our own: we go past the entry below, which shows the same screen.
-    isLetThrough = true
-    history.go(-2)
+    if (UserService.signedIn()) backEntry.leavePage()
+    else backEntry.goPastOwn() // signed out there is no history of our own
   }
-  backEntry.takeOver({ wants, act })
+  backEntry.takeOver({ wants: backEntry.isOwn, act })
   router.afterEach((_to, _from, failure) => {
     if (!failure) backEntry.note()
   })

@@ -41,6 +41,21 @@ function leavePage() {
   goOn()
 }
 
+/**
+ * Goes past the entry below the marked one, which shows the same screen. It gets that screen's address: whoever comes back
+ * there by the browser's way forward would else be sent to what was open before, perhaps as a user.
+ */
+function goPastOwn() {
+  const { history } = router.options
+  function arrived() {
+    history.replace(router.currentRoute.value.fullPath)
+    note()
+    history.go(-1)
+  }
+  window.addEventListener('popstate', arrived, { once: true })
+  history.go(-1, false)
+}
+
 /** Somebody who acts on the browser's back button in place of the router. */
 interface Taker {
   wants(): boolean
@@ -87,4 +102,4 @@ function watch() {
 }
 
 /** Entries of the browser's history, as far as its back button is concerned. */
-export const backEntry = { isOwn: () => isOwn, note, isMarked, hold, leavePage, takeOver, returnFirst }
+export const backEntry = { isOwn: () => isOwn, note, isMarked, hold, goPastOwn, leavePage, takeOver, returnFirst }

@@ -194,6 +194,19 @@ test('codes that were sent to a wrong address open nothing once it is corrected'
   expect([before, (await enter()).status]).toEqual([200, 404])
 })
 
+test('who was invited and has lost the code is sent the same one again', async () => {
+  const ask = async (address: object) => (await call('POST', 'registration/v1', { ...address, language: 'en' })).status
+  expect(await ask({ username: 'Eva@demo.example' })).toBe(204)
+  expect((await server.ask('/test/outbox')).data.at(-1)).toMatchObject({ to: 'eva@demo.example', code: 'ABC123' })
+  // A lookalike of the address: lower case makes an ordinary k of it.
+  const invitee = { lastname: 'Kurz', username: 'kai@demo.example' }
+  await call('POST', 'registration/v1/appinvitation', invitee, await server.signIn('mara'))
+  await ask({ username: '\u212Aai@demo.example' })
+  expect((await server.ask('/test/outbox')).data.at(-1).to).toBe('kai@demo.example')
+  await call('PUT', 'user/v1/u9/lock', { enabled: true }, await server.signIn('mara'))
+  expect(await ask({ username: 'eva@demo.example' })).toBe(409)
+})
+
 test('a corrected address can be invited, however often the wrong one was', async () => {
   const token = await server.signIn('mara')
   const remind = async () =>

@@ -16,6 +16,7 @@ import {
   addRegistration,
   allRegistrations,
   askForProof,
+  codeAddress,
   codeFor,
   findByCode,
   isRecent,
@@ -52,16 +53,19 @@ registrationService.post('/', async (call) => {
   const known = body.registrationId ? openRegistration(tenant, textOf(body.registrationId)) : undefined
   if (!known) refuseUninvited(tenant, username)
   const taken = username ? findByAddress(tenant, username) : findByPhone(tenant, phone)
-  if (taken && taken !== known?.user) refuse(409, 'address or number taken')
-  const begun = known ?? unfinishedOf(tenant, username, phone)
+  const begun = known ?? unfinishedOf(tenant, username || phone, taken)
+  if (taken && taken !== begun?.user) refuse(409, 'address or number taken')
   admitTry(call, 'message', begun?.user.id ?? (username.toLowerCase() || phone))()
   const registration = begun ?? addRegistration(tenant, newcomer(tenant))
   registration.user.language = textOf(body.language) === 'en' ? 'en' : 'de'
   const address = username ? { username } : { mobilePhoneNumber: phone }
   if (known) askForProof(tenant, known, address)
   else {
-    writeAddress(registration.user, address)
-    if (!isRecent(begun?.codeMadeAt)) renewCode(registration)
+    // An invitation goes once more to where others have sent it; its code can also stand on paper.
+    if (!taken) {
+      writeAddress(registration.user, address)
+      if (!isRecent(begun?.codeMadeAt)) renewCode(registration)
+    }
     sendCode(tenant, registration)
   }
   return call.body(null, 204)
@@ -75,12 +79,14 @@ function writeAddress(user: User, { username, mobilePhoneNumber }: Address) {
 const newcomer = (tenant: Tenant) =>
   newUser({ id: newId('u'), state: 'INVITED', notSearchable: Boolean(tenant.properties.userNotSearchable) })
 
-/** A registration that was begun with this address: who asks twice gets a new code for the same one. */
-const unfinishedOf = (tenant: Tenant, username: string, phone: string) =>
+/**
+ * A registration whose code goes to this address: who asks twice, or has lost an invitation, gets a code for the same one.
+ * Where the address has a holder already, only the holder's own counts.
+ */
+const unfinishedOf = (tenant: Tenant, address: string, holder: User | undefined) =>
   allRegistrations(tenant).find(
     ({ user, completed }) =>
-      !completed &&
-      (username ? user.username?.toLowerCase() === username.toLowerCase() : user.mobilePhoneNumber === phone),
+      !completed && (!holder || user === holder) && codeAddress(user)?.toLowerCase() === address.toLowerCase(),
   )
 
 /** Refuses people who may not register by themselves, as the organisation has decided. */

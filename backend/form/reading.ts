@@ -8,6 +8,7 @@ import type {
   GridAnswer,
 } from '@/form/data/Form'
 import type { Id, Whole } from '@/shell/records'
+import { visibleText } from '@/ui/utilities/visibleText'
 import {
   flagsOf,
   idListsOf,
@@ -147,7 +148,7 @@ function answerOf({ type }: FormItem, sent: Sent): FormAnswer {
   switch (type) {
     case 'TEXT':
     case 'PARAGRAPH_TEXT':
-      return { ...none, value: textOf(sent.value) || undefined }
+      return { ...none, value: visibleText(textOf(sent.value)) ? textOf(sent.value) : undefined }
     case 'MULTIPLE_CHOICE':
     case 'DROP_DOWN':
       return { ...none, value: textOf(sent.value) || undefined, otherValue }

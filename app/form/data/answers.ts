@@ -1,11 +1,13 @@
+import { visibleText } from '@/ui/utilities/visibleText'
 import type { FormInstance, FormItem, GridAnswer } from './Form'
 
 /** What the answering screen keeps for a row of a grid. */
 export const gridAnswerText = ({ rowId, columnId }: GridAnswer) => JSON.stringify({ rowId, columnId })
 
-const isSet = (value: unknown) => value !== undefined && value !== null && value !== ''
+const isSet = (value: unknown) =>
+  typeof value === 'string' ? visibleText(value) !== '' : value !== undefined && value !== null
 
-/** Whether a question has an answer: 0 and 00:00 are some. */
+/** Whether a question has an answer: 0 and 00:00 are some, blanks are none. */
 export const hasAnswer = ({ type, value, values, valuesAsString, otherValue, year, hour }: FormItem) => {
   if (type === 'DATE') return isSet(year)
   if (type === 'TIME') return isSet(hour)

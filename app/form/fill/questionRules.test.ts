@@ -13,6 +13,7 @@ const missing = (item: Partial<FormItem>, form: Partial<FormInstance> = {}) => {
 
 test.each<[string, Partial<FormItem>, string[]]>([
   ['no text', { type: 'TEXT', value: '' }, ['inputFormField_q']],
+  ['only blanks', { type: 'PARAGRAPH_TEXT', value: ' \n ' }, ['inputFormField_q']],
   ['0 on a scale', { type: 'SCALE', value: 0 }, []],
   ['half past midnight', { type: 'TIME', hour: 0, minute: 30 }, []],
   ['"other" without a text', { type: 'MULTIPLE_CHOICE', value: null, otherValue: '' }, []],

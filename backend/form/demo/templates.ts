@@ -191,6 +191,11 @@ const forms: Seed[] = [
       question('t3reply', 'MULTIPLE_CHOICE', both('Wie dürfen wir antworten?', 'How may we answer?'), {
         choices: 'E-Mail/Email, Telefon/Phone',
       }),
+      question(
+        't3contact',
+        'TEXT',
+        both('Ihre E-Mail-Adresse oder Telefonnummer', 'Your email address or phone number'),
+      ),
       question('t3days', 'CHECKBOXES', both('An welchen Tagen?', 'On which days?'), {
         choices: 'Montag/Monday, Mittwoch/Wednesday, Freitag/Friday',
       }),
