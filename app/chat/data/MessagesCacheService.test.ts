@@ -1,6 +1,8 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
 import { later } from '@/testing/later'
+import { readFileSync } from 'node:fs'
+import { AxiosError } from 'axios'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { addLine, messagesOf, writeMessage } from '../../../backend/chat/messages'
 import { topOf } from '../../../backend/notification/badges'
@@ -30,6 +32,9 @@ async function startChat() {
   const { MessagesDataService: data } = await import('@/group/data/MessagesDataService')
   const { MessagesCacheService: messages } = await import('./MessagesCacheService')
   const { MessagesWebsocketService: socket } = await import('./MessagesWebsocketService')
+  const { keptFiles } = await import('@/document/upload/keptFiles')
+  const { http } = await import('@/shell/http/http')
+  await keepFilesIn(database)
   const told = vi.spyOn(NotificationFactory, 'error').mockResolvedValue()
   groups.start()
   messages.start()
@@ -49,7 +54,16 @@ async function startChat() {
     await vi.waitFor(() => expect([status.value, socket.isConnected()]).toEqual(['messages_loaded', true]))
   }
   const texts = (groupId: string) => list(groupId).map(({ content }) => content)
+  const lose = async () => {
+    throw new AxiosError('There is no line', 'ERR_NETWORK')
+  }
   return {
+    files: keptFiles,
+    loseLine: () => void (http.defaults.adapter = lose),
+    regainLine() {
+      http.defaults.adapter = 'http'
+      window.dispatchEvent(new window.Event('online'))
+    },
     badges,
     groups,
     languages,
@@ -62,6 +76,16 @@ async function startChat() {
     open: openChat,
     close: messages.closeGroupConnection,
   }
+}
+
+/** The files that wait in the browser, whichever of its pages has put them there. */
+const database = new Map<string, unknown>()
+async function keepFilesIn(files: typeof database) {
+  const { Database } = await import('@/shell/storage/Database')
+  vi.spyOn(Database, 'get').mockImplementation(async (key) => files.get(key) as never)
+  vi.spyOn(Database, 'getKeys').mockImplementation(async () => [...files.keys()])
+  vi.spyOn(Database, 'put').mockImplementation(async (record) => void files.set(record.key, record))
+  vi.spyOn(Database, 'remove').mockImplementation(async (key) => void files.delete(key))
 }
 
 async function open(name: string, groupId: string, stored?: Record<string, unknown>) {
@@ -309,6 +333,55 @@ it('no message overtakes another one, however long its request takes and whateve
   ).toEqual(texts)
   expect(mara.texts('g1').slice(-3)).toEqual(texts)
 })
+
+it.each(['the line comes back', 'the app starts again'])(
+  'what was written without a line arrives whole and in its order when %s',
+  async (end) => {
+    let mara = await open('mara', 'g1')
+    const { MimeTypeService } = await import('@/document/data/MimeTypeService')
+    const { ZvFileCacheService } = await import('@/document/data/ZvFileCacheService')
+    vi.spyOn(ZvFileCacheService, 'getGalleryPreviewUrl').mockImplementation(
+      () => new Promise((r) => setTimeout(() => r('x'), 300)),
+    )
+    mara.loseLine()
+    const { messages, files } = mara
+    const send = (name: string, isVoice: boolean) =>
+      messages.sendDocumentMessage(MimeTypeService.lookupFileInfo(name), new File([name], name), !isVoice, isVoice)
+    const photo = {
+      galleryId: '',
+      isImage: true,
+      keptAs: files.keep(new File([readFileSync('public/images/logo.png')], 'photo.png')),
+    }
+    await Promise.all([
+      messages.sendTextMessage('first'),
+      messages.sendTextMessage('second'),
+      messages.sendTextMessage('photo', undefined, [photo]),
+      send('voice.m4a', true),
+      messages.sendTextMessage('What is that?'),
+      send('rules.pdf', false),
+      messages.sendTextMessage('last'),
+    ])
+    const before = onServer('g1').length
+    if (end === 'the line comes back') mara.regainLine()
+    else {
+      const closed = mara.stored()
+      mara.close()
+      mara = await open('mara', 'g1', closed)
+    }
+    await until(() => !unsent(mara).length)
+    const arrived = onServer('g1').slice(before)
+    expect(arrived.map(({ messageType, content }) => (messageType === 'TEXT' ? content : messageType))).toEqual([
+      'first',
+      'second',
+      'photo',
+      'VOICE',
+      'What is that?',
+      'DOCUMENT',
+      'last',
+    ])
+    expect(arrived[2]!.imageEmbeddedGalleryIds).toHaveLength(1)
+  },
+)
 
 it('the first chat is live at once, though the client took long to load and the broker confirms nothing', async () => {
   const { Client } = await import('@stomp/stompjs')
