@@ -16,7 +16,6 @@ import { messageSearch } from './messageSearch'
 import { messageSending } from './messageSending'
 import { messageStore } from './messageStore'
 import { MessagesWebsocketService } from './MessagesWebsocketService'
-import { ownMessages } from './ownMessages'
 import { unsentMessages } from './unsentMessages'
 import { ZvSystemMessageService } from './ZvSystemMessageService'
 
@@ -81,7 +80,6 @@ function clearAndInit(groupId: Id) {
 }
 
 function clearCacheForAllGroups() {
-  ownMessages.forgetFiles()
   messageStore.clear()
 }
 
