@@ -8,7 +8,7 @@ import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { EditedEvent } from '../data/Event'
 import type { EditEventParameters, EditEventResult } from '../dialogs'
-import { newNotice } from './askAndNotify'
+import { newNotice, type MemberNotice } from './askAndNotify'
 import { editedFields, missingIn, readyToSend, completed } from './editedEvent'
 import { useEventFiles } from './eventFiles'
 import type { StoredEvent } from './sendEvent'
@@ -20,7 +20,13 @@ interface EventForm extends EditedEvent {
   picked?: DocumentForUploadResult
   /** The new event as it was sent: the answer can be lost, with the app or on its way. */
   sentAsNew?: EditedEvent
+  /** What the members shall hear of a change, and of the end of the event. */
+  notice?: MemberNotice
+  farewell?: MemberNotice
 }
+
+/** A notice without words is no change: it asks nothing when the editor closes. */
+const written = (notice?: MemberNotice) => (notice?.message ? notice : undefined)
 
 /** The id of the field for the name. */
 export const EVENT_NAME = 'edit-event-name'
@@ -38,7 +44,13 @@ export function useEventEditor(
     record: opened,
     // Others can end the editing while a date or the description is being chosen.
     closeModal: (result) => ModalPresenterService.closeWithUpper(closeModal, result),
-    plain: ({ picked, sentAsNew, ...event }) => ({ ...editedFields(event), picked, sentAsNew }),
+    plain: ({ picked, sentAsNew, notice, farewell, ...event }) => ({
+      ...editedFields(event),
+      picked,
+      sentAsNew,
+      notice: written(notice),
+      farewell: written(farewell),
+    }),
     question: t('events.actionsheet.title.confirm_cancel_edit'),
     keep: {
       name: ({ id }) => `event/${id ?? `${group.id}/${opened.state}`}`,
@@ -55,10 +67,11 @@ export function useEventEditor(
   ZvKeyboardService.activateWorkaroundForHtmlSelects(barOwner)
   onScopeDispose(() => ZvKeyboardService.deactivateWorkaroundForHtmlSelects(barOwner))
 
-  const [notice, farewell] = [newNotice(), newNotice()]
+  const getNotice = () => (event.notice ??= newNotice())
+  const getFarewell = () => (event.farewell ??= newNotice())
   /** Saves the event. What the server has got is not sent as new again, even if a later step has failed. */
   const saveBy = (save: typeof ZvEditEventService.saveDraft) => () =>
-    work.finish(async ({ picked, sentAsNew, ...form }) => {
+    work.finish(async ({ picked, sentAsNew, notice: _notice, farewell: _farewell, ...form }) => {
       const missing = missingIn(form)
       if (missing) {
         // The message gives the keyboard back to this field.
@@ -71,7 +84,7 @@ export function useEventEditor(
         if (newest === undefined) event.sentAsNew = ready
         return newest
       }
-      const outcome = await save(group, ready, picked, notice, { load, merge: others.merge })
+      const outcome = await save(group, ready, picked, getNotice(), { load, merge: others.merge })
       if (outcome.isDone) return outcome.event
       if (!outcome.event) return undefined
       others.know(outcome.event)
@@ -99,8 +112,8 @@ export function useEventEditor(
     saveDraft: saveBy(ZvEditEventService.saveDraft),
     saveAndPublish: saveBy(ZvEditEventService.saveAndPublish),
     savePublishedEvent: saveBy(ZvEditEventService.savePublishedEvent),
-    cancelEvent: () => work.finish(() => ZvEditEventService.cancelEvent(group, event as StoredEvent, farewell)),
-    deleteEvent: () => work.finish(() => ZvEditEventService.deleteEvent(group, event as StoredEvent, farewell)),
+    cancelEvent: () => work.finish(() => ZvEditEventService.cancelEvent(group, event as StoredEvent, getFarewell())),
+    deleteEvent: () => work.finish(() => ZvEditEventService.deleteEvent(group, event as StoredEvent, getFarewell())),
     /** Leaves the editor. That of a canceled event asks nothing: there is no way to save one. */
     cancel: opened.canceled ? () => work.close() : work.cancel,
   })
