@@ -28,8 +28,9 @@ function waitingFile(file: DocumentMetadata): DocumentMetadata {
   const { keptAs, galleryId } = file
   if (!keptAs || galleryId) return file
   const address = keptFiles.addressOf(keptAs)
-  if (isPicture(file)) return pictureOf(keptAs, address, file)
-  const facts = { ...file, galleryId: keptAs, uploadInProgress: false }
+  // The grid puts new pictures first, by their time: those of a message stand as they were chosen.
+  const uploadAt = isPicture(file) ? undefined : file.uploadAt
+  const facts = { ...file, uploadAt, galleryId: keptAs, uploadInProgress: false }
   return { ...facts, imageUrl: address, streamingDocumentUrl: address }
 }
 

@@ -8,7 +8,7 @@ import {
   mdiPoll,
 } from '@quasar/extras/mdi-v7'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
-import { isAnonymous } from '@/document/list/documentTexts'
+import { isAnonymous, uploadDayText } from '@/document/list/documentTexts'
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -21,6 +21,8 @@ export interface DocumentRow {
   filename: string
   uploadAt: string
   uploadAtDate: string
+  /** As people say it, for lists. */
+  uploadDay: string
   typeTitle: string
   typeIcon?: string
   typeName: string
@@ -63,6 +65,7 @@ export function rowsOf(documents: DocumentMetadata[]): DocumentRow[] {
       uploadAt,
       // An anonymous file has no time: the minute would tell whose it is.
       uploadAtDate: isAnonymous(document) ? date.slice(0, 'YYYY-MM-DD'.length) : date,
+      uploadDay: uploadAt && uploadDayText(uploadAt),
       typeTitle: title,
       typeIcon: icon,
       typeName: nameOf(firstLevelName ?? {}) || (type ? '' : t('common.label.chat')),

@@ -6,7 +6,7 @@ import { findMarks } from './imageMarks'
 function start() {
   embeddedImages.findMarks = findMarks
   embeddedImages.load = (image, url) => {
-    let stop = whenSeen(image, () => {
+    let stop: () => void = whenSeen(image, () => {
       stop = loadSteadily(url, (data) => (image.src = data ?? '')) // without one it shows the picture's name in its place
     })
     return () => stop()
