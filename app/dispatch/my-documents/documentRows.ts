@@ -8,9 +8,11 @@ import {
   mdiPoll,
 } from '@quasar/extras/mdi-v7'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
-import { isAnonymous, uploadDayText } from '@/document/list/documentTexts'
+import { isAnonymous } from '@/document/list/documentTexts'
+import { dayjs } from '@/shell/languages/dates'
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { nameOf } from '@/user/custom-fields/customFields'
 
@@ -65,7 +67,7 @@ export function rowsOf(documents: DocumentMetadata[]): DocumentRow[] {
       uploadAt,
       // An anonymous file has no time: the minute would tell whose it is.
       uploadAtDate: isAnonymous(document) ? date.slice(0, 'YYYY-MM-DD'.length) : date,
-      uploadDay: uploadAt && uploadDayText(uploadAt),
+      uploadDay: uploadAt && dayjs(uploadAt).locale(ZvLanguageService.getLanguage()).format('Do MMM YYYY'),
       typeTitle: title,
       typeIcon: icon,
       typeName: nameOf(firstLevelName ?? {}) || (type ? '' : t('common.label.chat')),
