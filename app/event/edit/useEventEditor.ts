@@ -8,10 +8,10 @@ import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { EditedEvent } from '../data/Event'
 import type { EditEventParameters, EditEventResult } from '../dialogs'
-import { newNotice, type MemberNotice } from './askAndNotify'
 import { editedFields, missingIn, readyToSend, completed } from './editedEvent'
 import { useEventFiles } from './eventFiles'
 import type { StoredEvent } from './sendEvent'
+import { useNotice } from './useNotice'
 import { watchOthers } from './watchOthers'
 import { ZvEditEventService } from './ZvEditEventService'
 
@@ -20,13 +20,7 @@ interface EventForm extends EditedEvent {
   picked?: DocumentForUploadResult
   /** The new event as it was sent: the answer can be lost, with the app or on its way. */
   sentAsNew?: EditedEvent
-  /** What the members shall hear of a change, and of the end of the event. */
-  notice?: MemberNotice
-  farewell?: MemberNotice
 }
-
-/** A notice without words is no change: it asks nothing when the editor closes. */
-const written = (notice?: MemberNotice) => (notice?.message ? notice : undefined)
 
 /** The id of the field for the name. */
 export const EVENT_NAME = 'edit-event-name'
@@ -39,21 +33,16 @@ export function useEventEditor(
 ) {
   const { group } = groupWrapper
   const opened: EventForm = eventWrapper ? completed(eventWrapper.event) : blank
+  const nameOf = ({ id }: EventForm) => id ?? `${group.id}/${opened.state}`
   const work = useWorkingCopy<EventForm, EditEventResult>({
     name: 'ZvEditEventService',
     record: opened,
     // Others can end the editing while a date or the description is being chosen.
     closeModal: (result) => ModalPresenterService.closeWithUpper(closeModal, result),
-    plain: ({ picked, sentAsNew, notice, farewell, ...event }) => ({
-      ...editedFields(event),
-      picked,
-      sentAsNew,
-      notice: written(notice),
-      farewell: written(farewell),
-    }),
+    plain: ({ picked, sentAsNew, ...event }) => ({ ...editedFields(event), picked, sentAsNew }),
     question: t('events.actionsheet.title.confirm_cancel_edit'),
     keep: {
-      name: ({ id }) => `event/${id ?? `${group.id}/${opened.state}`}`,
+      name: (record) => `event/${nameOf(record)}`,
       except: ['picked'],
       always: true,
     },
@@ -67,11 +56,11 @@ export function useEventEditor(
   ZvKeyboardService.activateWorkaroundForHtmlSelects(barOwner)
   onScopeDispose(() => ZvKeyboardService.deactivateWorkaroundForHtmlSelects(barOwner))
 
-  const getNotice = () => (event.notice ??= newNotice())
-  const getFarewell = () => (event.farewell ??= newNotice())
+  const notice = useNotice(() => nameOf(event))
+  const farewell = useNotice(() => `${nameOf(event)}/end`)
   /** Saves the event. What the server has got is not sent as new again, even if a later step has failed. */
   const saveBy = (save: typeof ZvEditEventService.saveDraft) => () =>
-    work.finish(async ({ picked, sentAsNew, notice: _notice, farewell: _farewell, ...form }) => {
+    work.finish(async ({ picked, sentAsNew, ...form }) => {
       const missing = missingIn(form)
       if (missing) {
         // The message gives the keyboard back to this field.
@@ -84,7 +73,7 @@ export function useEventEditor(
         if (newest === undefined) event.sentAsNew = ready
         return newest
       }
-      const outcome = await save(group, ready, picked, getNotice(), { load, merge: others.merge })
+      const outcome = await save(group, ready, picked, notice, { load, merge: others.merge })
       if (outcome.isDone) return outcome.event
       if (!outcome.event) return undefined
       others.know(outcome.event)
@@ -112,8 +101,8 @@ export function useEventEditor(
     saveDraft: saveBy(ZvEditEventService.saveDraft),
     saveAndPublish: saveBy(ZvEditEventService.saveAndPublish),
     savePublishedEvent: saveBy(ZvEditEventService.savePublishedEvent),
-    cancelEvent: () => work.finish(() => ZvEditEventService.cancelEvent(group, event as StoredEvent, getFarewell())),
-    deleteEvent: () => work.finish(() => ZvEditEventService.deleteEvent(group, event as StoredEvent, getFarewell())),
+    cancelEvent: () => work.finish(() => ZvEditEventService.cancelEvent(group, event as StoredEvent, farewell)),
+    deleteEvent: () => work.finish(() => ZvEditEventService.deleteEvent(group, event as StoredEvent, farewell)),
     /** Leaves the editor. That of a canceled event asks nothing: there is no way to save one. */
     cancel: opened.canceled ? () => work.close() : work.cancel,
   })
