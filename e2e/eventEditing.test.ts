@@ -157,6 +157,7 @@ test('a new event whose answer is lost on the way, or with the app, is there onc
   await (await create(again, 'New Event')).fill('Talk')
   await app.cause('fail', { match: '/publication', status: 500 })
   await press(again, 'Save & Publish')
+  await popup(again, 'Publish').getByRole('textbox').fill('Bring a chair')
   await popup(again, 'Publish').getByRole('button', { name: 'Yes, publish' }).click()
   await popup(again, 'Event not published').getByRole('button', { name: 'Close' }).click()
   await title.fill('Long talk')
@@ -167,6 +168,8 @@ test('a new event whose answer is lost on the way, or with the app, is there onc
   await last.keyboard.press('Escape')
   await isClosed(last)
   expect(await (await edit(last, 'Talk')).inputValue()).toBe('Long talk')
+  await press(last, 'Save & Publish')
+  expect(await popup(last, 'Publish').getByRole('textbox').inputValue()).toBe('Bring a chair')
 })
 
 test('a typed time, then three whole days with a picture that is sent at the second try; both are there after a reload', async () => {

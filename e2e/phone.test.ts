@@ -117,6 +117,21 @@ test.each(['Android', 'iOS'] as const)(
   },
 )
 
+test('without a line, each document that is opened from the list of all says so', async () => {
+  const page = await app.openHome({ ...PHONE, ...SYSTEMS.Android })
+  const phone = await providePhone(page)
+  await page.goto('about:blank')
+  await page.goto(`${app.origin}/#/my-documents`)
+  const row = (name: string) => page.locator('#myDocumentsEntries li', { hasText: name })
+  await row('Safety rules').waitFor()
+  await phone.loseLine()
+  for (const name of ['Abrechnung', 'Safety rules']) {
+    await row(name).first().getByRole('button').first().tap()
+    await page.getByText('Open file').click()
+    await row(name).first().getByText('downloading').waitFor()
+  }
+})
+
 test('photos that are taken without a line go with their messages when it is back, also after a restart', async () => {
   const page = await app.openGroup('g1', { ...PHONE, ...SYSTEMS.Android })
   let shots = 0

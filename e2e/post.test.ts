@@ -235,3 +235,19 @@ test('a file that was attached to a comment without a line goes with it when the
   await comment(page, 'With the plan').getByText('plan', { exact: true }).waitFor()
   await comment(page, 'With the plan').getByText('list', { exact: true }).waitFor()
 })
+
+test('what a broken line has kept back of a post comes with the line: the pictures in its text, and the comments', async () => {
+  const page = await app.openHome()
+  const parts = /gallery\/cd5|c1a24\/comment/
+  await page.route(parts, (route) => route.abort())
+  await page.goto(`${app.origin}/#/content/c1?articleId=c1a24`)
+  const failed = post(page).getByText('Comments could not be loaded!')
+  const plan = post(page).locator('.zv-user-text img')
+  await failed.waitFor()
+  await expect.poll(() => plan.getAttribute('alt')).toBe('Image')
+  await page.unroute(parts)
+  await comeBack(page)
+  await comment(page, 'Fahrräder').waitFor()
+  await failed.waitFor({ state: 'detached' })
+  await expect.poll(() => plan.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
+})

@@ -58,7 +58,10 @@ export function useCommentsController(
     () => articleWrapper.article.countComments,
     () => void load(),
   )
-  useResumeWhileShown(`comments/${articleWrapper.article.id}`, () => void (counted().length && read()))
+  useResumeWhileShown(`comments/${articleWrapper.article.id}`, () => {
+    if (state.value === 'failed') void load()
+    if (counted().length) read()
+  })
   void load()
 
   return {

@@ -3,6 +3,7 @@ import { ZvActionSheetService, type ActionSheetOptions } from '@/ui/modal/ZvActi
 import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService'
 import { Config } from '@/shell/config'
 import { UserService } from '@/shell/session/UserService'
+import { arrange } from '@/document/list/arrange'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from '../data/CachedMessage'
 import { limitedDocuments } from '../quote-message/limitedDocuments'
@@ -79,6 +80,18 @@ test('pictures keep their room and order while their records are on the way; del
   expect(ids()).toEqual(['a,b,c', ''])
   const deleted = { galleryId: 'b', isImage: true, fileAlreadyDeleted: true }
   expect(ids([plan, deleted, film, { galleryId: 'a', isImage: true }])).toEqual(['film,a,c', 'plan'])
+})
+
+test('pictures that wait for a line stand in the order in which they were chosen, also while they leave', () => {
+  const addedDocuments = [1, 2, 3].map((n) => ({
+    galleryId: n === 1 ? 'sent' : '',
+    keptAs: `kept${n}`,
+    isImage: true,
+    uploadAt: `2026-12-29T12:00:0${n}Z`,
+  }))
+  const { media } = filesOf(by('me', { messageType: 'TEXT', imageEmbeddedGalleryIds: ['sent'], addedDocuments }))
+  const shown = arrange(media, { sortVideoAndImageAtTheTop: true }).media
+  expect(shown.map(({ galleryId }) => galleryId)).toEqual(['sent', 'kept2', 'kept3'])
 })
 
 describe('what people may do with a message', () => {

@@ -4,7 +4,8 @@ import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
 import type { Id } from '@/shell/records'
 import type { CachedMessage, CachedQuote } from '../data/CachedMessage'
 
-const isMedium = ({ isImage, category }: DocumentMetadata) => Boolean(isImage) || category === 'video'
+const isPicture = ({ isImage }: DocumentMetadata) => Boolean(isImage)
+const isVideo = ({ category }: DocumentMetadata) => category === 'video'
 
 /** The files of a message that show themselves, also while their records are on the way, and all others. */
 export function filesOf(message: CachedMessage | CachedQuote) {
@@ -16,7 +17,10 @@ export function filesOf(message: CachedMessage | CachedQuote) {
     return record?.fileAlreadyDeleted ? [] : pictureOf(id, record?.imageUrl, record)
   })
   const others = addedDocuments.filter(({ galleryId }) => !imageEmbeddedGalleryIds.includes(galleryId)).map(waitingFile)
-  return { media: [...others.filter(isMedium), ...pictures], files: others.filter((file) => !isMedium(file)) }
+  return {
+    media: [...others.filter(isVideo), ...pictures, ...others.filter(isPicture)], // uploaded one after the other
+    files: others.filter((file) => !isVideo(file) && !isPicture(file)),
+  }
 }
 
 /** A file that isn't on the server yet shows what this device has of it; the message says how it travels. */
@@ -24,7 +28,9 @@ function waitingFile(file: DocumentMetadata): DocumentMetadata {
   const { keptAs, galleryId } = file
   if (!keptAs || galleryId) return file
   const address = keptFiles.addressOf(keptAs)
-  const facts = { ...file, galleryId: keptAs, uploadInProgress: false }
+  // The grid puts new pictures first, by their time: those of a message stand as they were chosen.
+  const uploadAt = isPicture(file) ? undefined : file.uploadAt
+  const facts = { ...file, uploadAt, galleryId: keptAs, uploadInProgress: false }
   return { ...facts, imageUrl: address, streamingDocumentUrl: address }
 }
 

@@ -122,11 +122,10 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
     await loadEntries()
   }
 
-  function openFile({ id, documentGalleryId, mimeType, documentName }: EntryRow) {
+  function openFile({ id, file }: EntryRow) {
     const { saveFileInBrowser, openFileInDevice } = ZvDocumentCacheService
     const open = Config.IsBuildTargetBrowser ? saveFileInBrowser : openFileInDevice
-    const file = { firstLevelKey: id, galleryId: documentGalleryId!, mimeType, filename: documentName }
-    void open(id, { ...file, type: 'dispatch_mapping' })
+    void open(id, file)
   }
 
   const { busy } = useBusy()

@@ -1,4 +1,5 @@
-import type { FileCategory } from '@/document/data/DocumentMetadata'
+import { reactive } from 'vue'
+import type { DocumentMetadata, FileCategory } from '@/document/data/DocumentMetadata'
 import { MimeTypeService } from '@/document/data/MimeTypeService'
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
@@ -12,10 +13,14 @@ export interface EntryRow extends DocumentDispatchMappingEntry {
   identifierValue: string
   deliveredDate: string
   stateFormatted: string
+  /** The file as it is opened, which shows how that goes. */
+  file: DocumentMetadata
 }
 
 export function rowOf(entry: DocumentDispatchMappingEntry): EntryRow {
-  const { documentName, firstName, lastName, customFieldValue, userId, delivered, state } = entry
+  const { id, documentName, documentGalleryId = '', mimeType } = entry
+  const { firstName, lastName, customFieldValue, userId, delivered, state } = entry
+  const type = 'dispatch_mapping'
   return {
     ...entry,
     category: MimeTypeService.getFileCategory(documentName),
@@ -25,5 +30,6 @@ export function rowOf(entry: DocumentDispatchMappingEntry): EntryRow {
     identifierValue: customFieldValue || userId || '',
     deliveredDate: delivered ? ZvDateFormatService.formatDateSortable(delivered) : '',
     stateFormatted: t(`common.label.status.${state.toLowerCase()}`),
+    file: reactive({ type, firstLevelKey: id, galleryId: documentGalleryId, mimeType, filename: documentName }),
   }
 }

@@ -9,8 +9,10 @@ import {
 } from '@quasar/extras/mdi-v7'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { isAnonymous } from '@/document/list/documentTexts'
+import { dayjs } from '@/shell/languages/dates'
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { nameOf } from '@/user/custom-fields/customFields'
 
@@ -21,6 +23,8 @@ export interface DocumentRow {
   filename: string
   uploadAt: string
   uploadAtDate: string
+  /** As people say it, for lists. */
+  uploadDay: string
   typeTitle: string
   typeIcon?: string
   typeName: string
@@ -63,6 +67,7 @@ export function rowsOf(documents: DocumentMetadata[]): DocumentRow[] {
       uploadAt,
       // An anonymous file has no time: the minute would tell whose it is.
       uploadAtDate: isAnonymous(document) ? date.slice(0, 'YYYY-MM-DD'.length) : date,
+      uploadDay: uploadAt && dayjs(uploadAt).locale(ZvLanguageService.getLanguage()).format('Do MMM YYYY'),
       typeTitle: title,
       typeIcon: icon,
       typeName: nameOf(firstLevelName ?? {}) || (type ? '' : t('common.label.chat')),

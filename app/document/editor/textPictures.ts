@@ -1,17 +1,15 @@
 import { embeddedImages } from '@/ui/html/embeddedImages'
-import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
+import { loadSteadily } from '@/ui/image/loadSteadily'
 import { whenSeen } from '@/ui/image/whenSeen'
 import { findMarks } from './imageMarks'
 
 function start() {
   embeddedImages.findMarks = findMarks
   embeddedImages.load = (image, url) => {
-    whenSeen(image, () => {
-      ImageInMemoryCacheService.cacheInMemory(url).then(
-        (data) => (image.src = data ?? ''),
-        () => (image.src = ''), // shows the picture's name in its place
-      )
+    let stop: () => void = whenSeen(image, () => {
+      stop = loadSteadily(url, (data) => (image.src = data ?? '')) // without one it shows the picture's name in its place
     })
+    return () => stop()
   }
 }
 

@@ -49,6 +49,7 @@ function showGenericDocumentActionSheet(
   const { userIds, userGroupIds } = subjects.group!.membersOf(refId as Id)
   const groupRights: DocumentRights = {
     ...rights,
+    shown: document,
     isOwner: group.isCurrentUserGroupOwner,
     allowStatistics,
     showTopButtonBar: refType === 'refTypeGroupMessage',

@@ -16,6 +16,8 @@ type Handler = (document: DocumentMetadata) => unknown
 /** What one person may do with one document. A handler that isn't given leaves its action out. */
 export interface DocumentRights {
   refId: DocumentRefId
+  /** The record on screen, where it isn't the one that the actions change: it shows how the opening goes. */
+  shown?: DocumentMetadata
   /** Whether the user owns the group, post or form. */
   isOwner?: boolean
   forPublicArea?: boolean
@@ -111,7 +113,7 @@ export function actionsOf(document: DocumentMetadata, rights: DocumentRights): S
 
   const actions: (SheetAction | false | undefined | '')[] = [
     jump && { text: jump, icon: 'next', run: () => onJump(document) },
-    ...fileActions(document, rights),
+    ...fileActions(rights.shown ?? document, rights),
     onQuote && { text: t('messages.asbutton.quote'), icon: 'quote', run: () => onQuote(document) },
     isEditable &&
       isMine && { text: t('documents.asbutton.edit_document'), icon: 'edit', run: () => editDetails(document, rights) },

@@ -8,10 +8,10 @@ import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { EditedEvent } from '../data/Event'
 import type { EditEventParameters, EditEventResult } from '../dialogs'
-import { newNotice } from './askAndNotify'
 import { editedFields, missingIn, readyToSend, completed } from './editedEvent'
 import { useEventFiles } from './eventFiles'
 import type { StoredEvent } from './sendEvent'
+import { useNotice } from './useNotice'
 import { watchOthers } from './watchOthers'
 import { ZvEditEventService } from './ZvEditEventService'
 
@@ -33,6 +33,7 @@ export function useEventEditor(
 ) {
   const { group } = groupWrapper
   const opened: EventForm = eventWrapper ? completed(eventWrapper.event) : blank
+  const nameOf = ({ id }: EventForm) => id ?? `${group.id}/${opened.state}`
   const work = useWorkingCopy<EventForm, EditEventResult>({
     name: 'ZvEditEventService',
     record: opened,
@@ -41,7 +42,7 @@ export function useEventEditor(
     plain: ({ picked, sentAsNew, ...event }) => ({ ...editedFields(event), picked, sentAsNew }),
     question: t('events.actionsheet.title.confirm_cancel_edit'),
     keep: {
-      name: ({ id }) => `event/${id ?? `${group.id}/${opened.state}`}`,
+      name: (record) => `event/${nameOf(record)}`,
       except: ['picked'],
       always: true,
     },
@@ -55,7 +56,8 @@ export function useEventEditor(
   ZvKeyboardService.activateWorkaroundForHtmlSelects(barOwner)
   onScopeDispose(() => ZvKeyboardService.deactivateWorkaroundForHtmlSelects(barOwner))
 
-  const [notice, farewell] = [newNotice(), newNotice()]
+  const notice = useNotice(() => nameOf(event))
+  const farewell = useNotice(() => `${nameOf(event)}/end`)
   /** Saves the event. What the server has got is not sent as new again, even if a later step has failed. */
   const saveBy = (save: typeof ZvEditEventService.saveDraft) => () =>
     work.finish(async ({ picked, sentAsNew, ...form }) => {

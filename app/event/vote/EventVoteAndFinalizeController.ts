@@ -15,7 +15,7 @@ import type { VisibleUser } from '@/user/data/userDirectory'
 import type { Event, EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { EventService } from '../data/EventService'
-import { newNotice } from '../edit/askAndNotify'
+import { useNotice } from '../edit/useNotice'
 import { ZvEditEventService } from '../edit/ZvEditEventService'
 import { keepVotes } from './keepVotes'
 import { askForNews, findMovedDates, hasOtherOptions, type PollNews } from './pollNews'
@@ -135,7 +135,7 @@ export function useEventVoteAndFinalizeController(
     await save('save_vote', () => EventCacheService.vote(group, event.value.id, dates.getVotes(), locations.getVotes()))
   }
 
-  const written = newNotice()
+  const written = useNotice(() => `${event.value.id}/choice`)
   async function finalize() {
     const [dateId, locationId] = [dates.selectedId, locations.selectedId]
     if (!dateId) return ask('select_dates_also', 'DATES')

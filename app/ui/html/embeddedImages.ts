@@ -18,8 +18,10 @@ export interface ImageMark {
 /** Filled in at the start by the services that know the marks and load pictures with the sign-in. */
 export const embeddedImages = {
   findMarks: (_text: string, _embeddedType: string, _isPublicArea: boolean): ImageMark[] => [],
-  load(image: HTMLImageElement, url: string) {
+  /** The returned function ends it. */
+  load(image: HTMLImageElement, url: string): () => void {
     image.src = url
+    return () => undefined
   },
 }
 

@@ -1,14 +1,8 @@
 import { ref, watch, type Ref } from 'vue'
 import { isBackendUrl } from '@/shell/config'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { UserService } from '@/shell/session/UserService'
 import { fileAddress } from '@/device/fileAddress'
-import { ImageInMemoryCacheService } from './ImageInMemoryCacheService'
+import { loadSteadily } from './loadSteadily'
 import { whenSeen } from './whenSeen'
-
-const FIRST_RETRY = 5000
-/** The wait grows to some hours: a timer can't wait for many more, and would end at once. */
-const MOST_DOUBLINGS = 12
 
 const withoutQuery = (address: string | undefined) => address?.split('?')[0]
 
@@ -21,66 +15,22 @@ export function useImage(address: () => string | undefined, element?: Readonly<R
   const url = ref<string>()
   const isMissing = ref(false)
 
+  function show(image: string | undefined, isNone: boolean) {
+    url.value = image
+    isMissing.value = isNone
+  }
   watch(
     address,
     (wanted, before, onCleanup) => {
       isMissing.value = false
       // A new picture of the same record replaces the old one when it is there; another record's must go at once.
       if (withoutQuery(wanted) !== withoutQuery(before)) url.value = undefined
-      if (!wanted || !isBackendUrl(wanted)) {
-        url.value = fileAddress.completeUrl(wanted) || undefined
-        return
-      }
-      let isCurrent = true
-      const [hadUser, session] = [UserService.signedIn(), UserService.getSession()]
-      let stopRetry: (() => void) | undefined
-      const load = async (failures = 0) => {
-        // Seen while its user signs out: asking now would be taken for an expired session.
-        if (hadUser && session !== UserService.getSession()) return
-        try {
-          const image = await ImageInMemoryCacheService.cacheInMemory(wanted)
-          if (!isCurrent) return
-          url.value = image
-          isMissing.value = !image
-        } catch (error) {
-          if (!isCurrent) return
-          url.value = undefined
-          isMissing.value = isRefused(error)
-          if (!isMissing.value) stopRetry = onceBack(failures, () => void load(failures + 1))
-        }
-      }
-      const stopWaiting = element && !ImageInMemoryCacheService.isInMemoryCache(wanted) && onceSeen(element, load)
-      if (!stopWaiting) void load()
-      onCleanup(() => {
-        isCurrent = false
-        stopRetry?.()
-        if (stopWaiting) stopWaiting()
-      })
+      if (!wanted || !isBackendUrl(wanted)) url.value = fileAddress.completeUrl(wanted) || undefined
+      else onCleanup(loadSteadily(wanted, show, element && ((load) => onceSeen(element, load))))
     },
     { immediate: true },
   )
   return { url, isMissing }
-}
-
-/** The server won't give the picture later either. */
-function isRefused(error: unknown) {
-  const status = ServerErrorService.getStatusCode((error as Error).cause) ?? 0
-  return status >= 400 && status < 500
-}
-
-/** Calls back when the line is there again, or the server may be: each time the wait is twice as long. */
-function onceBack(failures: number, callback: () => void) {
-  const goOn = () => {
-    stop()
-    callback()
-  }
-  const timer = setTimeout(goOn, FIRST_RETRY * 2 ** Math.min(failures, MOST_DOUBLINGS))
-  window.addEventListener('online', goOn)
-  function stop() {
-    clearTimeout(timer)
-    window.removeEventListener('online', goOn)
-  }
-  return stop
 }
 
 /** The element may not be on the page yet. */
