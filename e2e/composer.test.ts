@@ -1,6 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { messagesOf } from '../backend/chat/messages'
 import { allFiles } from '../backend/document/files'
 import { providePhone } from './deviceStandIns'
 import { PHONE, rendered, useApp } from './support'
@@ -220,8 +221,21 @@ test('a quoted message goes with the answer', async () => {
   await expect.poll(() => page.locator('.composer .zv-quote').count()).toBe(0)
 })
 
-test('an important message becomes a PDF file of the chat, also one that is written without a line', async () => {
+/** As when a browser makes room. */
+const loseFiles = () =>
+  new Promise((lost) => {
+    indexedDB.open('zv-db').onsuccess = ({ target }) => {
+      const transaction = (target as IDBOpenDBRequest).result.transaction('items', 'readwrite')
+      transaction.objectStore('items').delete(IDBKeyRange.bound('file/', 'file/\uffff'))
+      transaction.oncomplete = lost
+    }
+  })
+
+test('an important message becomes a PDF file of the chat, also when it is written without a line and its tab closed', async () => {
   const page = await app.openGroup()
+  const other = await page.context().newPage()
+  await other.goto(`${app.origin}/#/group/messages?groupId=g1`)
+  await other.locator('.connected').waitFor({ state: 'attached' })
   const font = page.waitForResponse(/Roboto-Medium.*ttf/)
   await press(page, 'Message w/ read receipt')
   const dialog = page.getByRole('dialog')
@@ -236,12 +250,15 @@ test('an important message becomes a PDF file of the chat, also one that is writ
   await dialog.waitFor({ state: 'detached' })
   await lastMessage(page).getByText('Gate 2/3 is closed').waitFor()
   await seeEnd(page)
-  await page.context().setOffline(false)
-  await lastMessage(page).getByText('Touch to retry').click()
-  await lastMessage(page).and(page.locator(':not([id*=temp_id])')).waitFor()
+  await lastMessage(page).getByText('Touch to retry').waitFor()
+  await page.close()
+  await lastMessage(other).getByText('Gate 2/3 is closed').waitFor()
+  await other.context().setOffline(false)
+  await lastMessage(other).and(other.locator(':not([id*=temp_id])')).waitFor()
+  expect(messagesOf(app.tenant(), 'g1').at(-1)).toMatchObject({ messageType: 'DOCUMENT' })
 })
 
-test('a file that the server refuses goes with a tap, and after a reload it can only be deleted', async () => {
+test('a file that the server refuses goes with a tap, also after a reload, and can only be deleted when the browser has lost it', async () => {
   const page = await app.openGroup()
   const send = async (subject: string) => {
     await app.cause('fail', { match: '/cm/', status: 500 })
@@ -264,9 +281,16 @@ test('a file that the server refuses goes with a tap, and after a reload it can 
   await retry('Crane two').waitFor()
   await page.reload()
   await retry('Crane two').click()
+  await page.locator('.zv-message:not([id*=temp_id])', { hasText: 'Crane two' }).waitFor()
+
+  await send('Crane three')
+  await retry('Crane three').waitFor()
+  await page.evaluate(loseFiles)
+  await page.reload()
+  await retry('Crane three').click()
   await page.getByText('The file is no longer on this device').waitFor()
   await page.getByRole('button', { name: 'Yes, Delete' }).click()
-  await message('Crane two').waitFor({ state: 'detached' })
+  await message('Crane three').waitFor({ state: 'detached' })
 })
 
 test('where only owners write, everybody else is told so', async () => {

@@ -1,6 +1,8 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
 import { later } from '@/testing/later'
+import { readFileSync } from 'node:fs'
+import { AxiosError } from 'axios'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { addLine, messagesOf, writeMessage } from '../../../backend/chat/messages'
 import { topOf } from '../../../backend/notification/badges'
@@ -30,6 +32,9 @@ async function startChat() {
   const { MessagesDataService: data } = await import('@/group/data/MessagesDataService')
   const { MessagesCacheService: messages } = await import('./MessagesCacheService')
   const { MessagesWebsocketService: socket } = await import('./MessagesWebsocketService')
+  const { keptFiles } = await import('@/document/upload/keptFiles')
+  const { http } = await import('@/shell/http/http')
+  await keepFilesIn(database)
   const told = vi.spyOn(NotificationFactory, 'error').mockResolvedValue()
   groups.start()
   messages.start()
@@ -49,7 +54,16 @@ async function startChat() {
     await vi.waitFor(() => expect([status.value, socket.isConnected()]).toEqual(['messages_loaded', true]))
   }
   const texts = (groupId: string) => list(groupId).map(({ content }) => content)
+  const lose = async () => {
+    throw new AxiosError('There is no line', 'ERR_NETWORK')
+  }
   return {
+    files: keptFiles,
+    loseLine: () => void (http.defaults.adapter = lose),
+    regainLine() {
+      http.defaults.adapter = 'http'
+      window.dispatchEvent(new window.Event('online'))
+    },
     badges,
     groups,
     languages,
@@ -62,6 +76,18 @@ async function startChat() {
     open: openChat,
     close: messages.closeGroupConnection,
   }
+}
+
+/** The files that wait in the browser, whichever of its pages has put them there. */
+const database = new Map<string, unknown>()
+async function keepFilesIn(files: typeof database) {
+  const { Database } = await import('@/shell/storage/Database')
+  vi.spyOn(Database, 'get').mockImplementation(async (key) => files.get(key) as never)
+  vi.spyOn(Database, 'getKeys').mockImplementation(async () => [...files.keys()])
+  vi.spyOn(Database, 'put').mockImplementation(
+    async (record) => void (record.key.startsWith('file/') && files.set(record.key, record)),
+  )
+  vi.spyOn(Database, 'remove').mockImplementation(async (key) => void files.delete(key))
 }
 
 async function open(name: string, groupId: string, stored?: Record<string, unknown>) {
@@ -96,6 +122,16 @@ function holdLongPause() {
 }
 
 const unsent = (browser: Browser) => Object.keys(browser.stored()).filter((key) => key.startsWith('unsentMessages'))
+
+/** Sends a recording, or an important message. */
+async function sendFile({ messages }: Browser, name: string) {
+  const { MimeTypeService } = await import('@/document/data/MimeTypeService')
+  const isVoice = name.endsWith('m4a')
+  return () =>
+    messages.sendDocumentMessage(MimeTypeService.lookupFileInfo(name), new File([name], name), !isVoice, isVoice)
+}
+const kindsOf = (messages: ReturnType<typeof onServer>) =>
+  messages.map(({ messageType, content }) => (messageType === 'TEXT' ? content : messageType))
 
 it('a message is in the other browser and once in both', async () => {
   const [mara, tom] = [await open('mara', 'g1'), await open('tom', 'g1')]
@@ -217,6 +253,23 @@ it('a message whose answer was lost is recognised after a restart', async () => 
   expect(find(again, 'g1', 'arrived')).toHaveLength(1)
 })
 
+it('a recording whose answer was lost is there once after a restart', async () => {
+  const mara = await open('mara', 'g1')
+  const before = onServer('g1').length
+  const answer = await backend.hold('/cm/')
+  const record = await sendFile(mara, 'voice.m4a')
+  void record()
+  const closed = mara.stored()
+  mara.close()
+  await answer.asked()
+
+  const again = await open('mara', 'g1', closed)
+  await until(() => !unsent(again).length)
+  expect(kindsOf(onServer('g1').slice(before))).toEqual(['VOICE'])
+  expect(again.list('g1').at(-1)).toMatchObject({ messageType: 'VOICE', selfSubmitted: true })
+  await answer.release()
+})
+
 it('what was sent in the moment of a crash stands in the chat alone, not in the field as well', async () => {
   const openDrafts = async () => {
     const { messageDrafts } = await import('../composer/messageDrafts')
@@ -308,6 +361,66 @@ it('no message overtakes another one, however long its request takes and whateve
       .map(({ content }) => content),
   ).toEqual(texts)
   expect(mara.texts('g1').slice(-3)).toEqual(texts)
+})
+
+it.each(['the line comes back', 'the app starts again'])(
+  'what was written without a line arrives whole and in its order when %s',
+  async (end) => {
+    let mara = await open('mara', 'g1')
+    const { ZvFileCacheService } = await import('@/document/data/ZvFileCacheService')
+    const preview = later<string>()
+    const showPhoto = vi.spyOn(ZvFileCacheService, 'getGalleryPreviewUrl').mockReturnValue(preview.promise)
+    const [record, write] = [await sendFile(mara, 'voice.m4a'), await sendFile(mara, 'rules.pdf')]
+    const before = onServer('g1').length
+    mara.loseLine()
+    const photo = new File([readFileSync('public/images/logo.png')], 'photo.png')
+    const attached = { galleryId: '', isImage: true, keptAs: mara.files.keep(photo) }
+    await Promise.all([
+      mara.messages.sendTextMessage('first'),
+      mara.messages.sendTextMessage('second'),
+      mara.messages.sendTextMessage('photo', undefined, [attached]),
+      record(),
+      mara.messages.sendTextMessage('Can you hear it?'),
+      write(),
+      mara.messages.sendTextMessage('last'),
+    ])
+    if (end === 'the line comes back') {
+      mara.regainLine()
+      await until(() => showPhoto.mock.calls.length && countOnServer('g1', 'second'))
+    } else {
+      const closed = mara.stored()
+      mara.close()
+      mara = await open('mara', 'g1', closed)
+    }
+    preview.resolve('')
+    await until(() => !unsent(mara).length)
+    const arrived = onServer('g1').slice(before)
+    const order = ['first', 'second', 'photo', 'VOICE', 'Can you hear it?', 'DOCUMENT', 'last']
+    expect(kindsOf(arrived)).toEqual(order)
+    expect(arrived[2]!.imageEmbeddedGalleryIds).toHaveLength(1)
+    await until(() => !database.size)
+  },
+)
+
+it('texts wait for a recording that stands before them, but not for minutes', async () => {
+  const mara = await open('mara', 'g1')
+  const { UploadService } = await import('@/document/upload/UploadService')
+  const slow = later<object>()
+  const upload = vi.spyOn(UploadService, 'uploadDocumentOnBrowser').mockReturnValue(slow.promise)
+  const record = await sendFile(mara, 'voice.m4a')
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  void record()
+  const sent = mara.messages.sendTextMessage('Can you hear me?')
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(countOnServer('g1', 'Can you hear me?')).toBe(0)
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  await sent
+  await mara.messages.sendTextMessage('Hello?')
+  expect([countOnServer('g1', 'Can you hear me?'), countOnServer('g1', 'Hello?')]).toEqual([1, 1])
+  expect([upload.mock.calls.length, unsent(mara).length]).toEqual([1, 1])
+  slow.resolve({})
+  await until(() => !unsent(mara).length)
 })
 
 it('the first chat is live at once, though the client took long to load and the broker confirms nothing', async () => {

@@ -17,7 +17,6 @@ import { messageSearch } from './messageSearch'
 import { messageSending } from './messageSending'
 import { messageStore } from './messageStore'
 import { MessagesWebsocketService } from './MessagesWebsocketService'
-import { ownMessages } from './ownMessages'
 import { unsentMessages } from './unsentMessages'
 import { ZvSystemMessageService } from './ZvSystemMessageService'
 
@@ -83,7 +82,6 @@ function clearAndInit(groupId: Id) {
 }
 
 function clearCacheForAllGroups() {
-  ownMessages.forgetFiles()
   messageStore.clear()
 }
 

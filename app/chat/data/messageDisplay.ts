@@ -69,7 +69,7 @@ async function showAttachments(groupId: Id, message: Shown, isListLoaded = false
   })
   // Pictures that show already stay: they would flicker.
   const pictures = previous?.filter(({ galleryId }) => imageIds.includes(galleryId)) ?? []
-  const waiting = previous?.filter(({ galleryId }) => !galleryId) ?? []
+  const waiting = previous?.filter(({ galleryId }) => ![...documentIds, ...imageIds].includes(galleryId)) ?? []
   showDocuments(message, [...documents, ...[...pictures, ...waiting].map((file) => toRaw(file))])
   for (const galleryId of imageIds) void addImage(groupId, message, galleryId)
   const missing = documentIds.filter((id) => !find(groupId, id))

@@ -16,9 +16,15 @@ export const isConfirmed = (message: { id: Id }) => !isUnconfirmed(message)
 /** The message is on its way, or will be. */
 export const isWaiting = ({ state }: CachedMessage) => state?.state === 'sending'
 
-/** The files that a message still waits for. They were attached without a line. */
-export const filesToSend = ({ addedDocuments = [] }: CachedMessage) =>
-  addedDocuments.filter(({ keptAs, galleryId }) => keptAs && !galleryId)
+/** The files that a message doesn't name yet, so that nobody else would see them. They were attached without a line. */
+export function filesToSend({
+  addedDocuments = [],
+  imageEmbeddedGalleryIds = [],
+  documentEmbeddedGalleryIds = [],
+}: CachedMessage) {
+  const named = [...imageEmbeddedGalleryIds, ...documentEmbeddedGalleryIds]
+  return addedDocuments.filter(({ keptAs, galleryId }) => keptAs && !named.includes(galleryId))
+}
 
 /** Clocks differ, so what the server doesn't have yet stands behind all that it has. */
 const compare = (a: CachedMessage, b: CachedMessage) =>

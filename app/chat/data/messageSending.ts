@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import type { FileInfo } from '@/document/data/MimeTypeService'
+import { keptFiles } from '@/document/upload/keptFiles'
 import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { Id } from '@/shell/records'
@@ -11,16 +12,16 @@ import { UserService } from '@/shell/session/UserService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
 import { messageDisplay } from './messageDisplay'
-import { drawNumber, filesToSend, isSame, isWaiting, TEMPORARY_ID } from './messageRules'
-import { canBeSentAgain, embeddedIds, upload, uploadAttached } from './fileSending'
+import { drawNumber, isSame, isWaiting, TEMPORARY_ID } from './messageRules'
+import { canBeSentAgain, embeddedIds } from './fileSending'
 import { messageLoading } from './messageLoading'
 import { messageStore } from './messageStore'
 import { ownMessages } from './ownMessages'
-import { sendTexts } from './textSending'
+import { sendWaiting } from './orderedSending'
 import { unsentMessages } from './unsentMessages'
 
 const MAX_MB = 50
-/** A text that failed so lately goes out before the next one, or when the server is back; the user decides about older ones. */
+/** A message that failed so lately goes out before the next one, or when the server is back; the user decides about older ones. */
 const STILL_MEANT = 10 * 60_000
 
 function activeGroup(): GroupWrapper {
@@ -48,6 +49,7 @@ function createMessage(groupId: Id, fields: Pick<CachedMessage, 'messageType' | 
 
 function add(groupWrapper: GroupWrapper, message: CachedMessage) {
   const groupId = groupWrapper.group.id
+  waitAgain(groupId)
   message.selfSubmitted = true
   ownMessages.enter(message, 'SENDING')
   unsentMessages.add(groupId, message)
@@ -80,9 +82,8 @@ async function sendTextMessage(
     quote: quotedMessage && quoteOf(quotedMessage),
     addedDocuments: attachments.length ? attachments.map((file) => toRaw(file)) : undefined,
   })
-  waitAgain(groupId)
   add(groupWrapper, message)
-  await sendAllTexts(groupId)
+  await sendWaiting(groupId)
   return message
 }
 
@@ -128,12 +129,11 @@ async function sendDocumentMessage(
       important,
       message: important,
       voice,
-      ...(isPath ? { url: file } : { filepath: file.name }),
+      ...(isPath ? { url: file } : { filepath: file.name, keptAs: keptFiles.keep(file) }),
     },
   })
-  if (!isPath) ownMessages.holdFile(message, file)
   add(groupWrapper, message)
-  await upload(message, groupId)
+  await sendWaiting(groupId)
 }
 
 function tellTooLarge(sizeInMb: number) {
@@ -146,11 +146,9 @@ function tellTooLarge(sizeInMb: number) {
   )
 }
 
-const failedIn = (groupId: Id) =>
-  unsentMessages.of(groupId).filter((message) => message.state?.state === 'error' && canBeSentAgain(message))
+const failedIn = (groupId: Id) => unsentMessages.of(groupId).filter(({ state }) => state?.state === 'error')
 const wait = (message: CachedMessage) => ownMessages.enter(message, 'SENDING')
-const isStillMeant = ({ messageType, creationDate }: CachedMessage) =>
-  messageType === 'TEXT' && creationDate > Date.now() - STILL_MEANT
+const isStillMeant = ({ creationDate }: CachedMessage) => creationDate > Date.now() - STILL_MEANT
 const waitAgain = (groupId: Id) => failedIn(groupId).filter(isStillMeant).forEach(wait)
 
 /** Sends a failed message again, after all that failed before it in its chat. */
@@ -161,21 +159,6 @@ async function retrySendMessage(wanted: CachedMessage) {
   const failed = failedIn(groupId)
   failed.slice(0, failed.indexOf(message) + 1).forEach(wait)
   await sendWaiting(groupId)
-}
-
-/** A text that needs its files first doesn't hold up the others: that can take minutes. */
-async function sendAllTexts(groupId: Id) {
-  const incomplete = unsentMessages.of(groupId).filter((message) => isWaiting(message) && filesToSend(message).length)
-  const later = incomplete.map((message) => uploadAttached(message, groupId).then(() => sendTexts(groupId)))
-  await Promise.all([...later, sendTexts(groupId)])
-}
-
-/** Sends all that waits in a chat and isn't on its way yet. */
-async function sendWaiting(groupId: Id) {
-  const files = unsentMessages.of(groupId).filter((message) => message.messageType !== 'TEXT' && isWaiting(message))
-  for (const message of files) if (!canBeSentAgain(message)) ownMessages.enter(message, 'ERROR')
-  const uploads = files.filter(canBeSentAgain).map((message) => upload(message, groupId))
-  await Promise.all([...uploads, sendAllTexts(groupId)])
 }
 
 /**

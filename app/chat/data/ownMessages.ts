@@ -1,4 +1,3 @@
-import { toRaw } from 'vue'
 import type { Id } from '@/shell/records'
 import { keptFiles } from '@/document/upload/keptFiles'
 import { appEvents } from '@/shell/events'
@@ -13,9 +12,6 @@ import { live, messageStore } from './messageStore'
 import { unsentMessages } from './unsentMessages'
 
 const SHOWS_JUST_SENT = 2000
-
-/** Files picked in a browser, by their message, until the server has them. */
-const files = new Map<CachedMessage, Blob>()
 
 function enter(message: CachedMessage, state: keyof typeof MessageSendState) {
   const record = live(message)
@@ -53,9 +49,8 @@ function confirm(
 ) {
   const record = live(message)
   Object.assign(record, { id, content, creationDate, quote })
-  files.delete(message)
   unsentMessages.remove(message)
-  if (message.addedDocuments?.length) void keptFiles.dropForgotten()
+  if (message.addedDocuments?.length || message.messageDocumentMetaData) void keptFiles.dropForgotten()
   messageDisplay.initMessage(groupId, message)
   const current = message.state?.state
   if (current !== 'received_from_websocket' && current !== 'deleting') enter(message, state)
@@ -79,10 +74,4 @@ export const ownMessages = {
   endedSession,
   confirm,
   tellSent,
-  holdFile: (message: CachedMessage, file: Blob) => void files.set(toRaw(message), file),
-  fileOf: (message: CachedMessage) => files.get(toRaw(message)),
-  /** The files of unsent messages stay: they are nowhere else. */
-  forgetFiles() {
-    for (const message of files.keys()) if (!unsentMessages.groupOf(message)) files.delete(message)
-  },
 }

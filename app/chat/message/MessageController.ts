@@ -86,9 +86,10 @@ export function useMessageController(props: MessageProps, quote: (message: Cache
       const allowStatistics = Boolean(props.groupWrapper?.isCurrentUserGroupOwner)
       DocumentActionSheetDownloadAndMoreService.showGenericDocumentActionSheet(document, { allowStatistics }, event)
     },
-    retrySendMessage() {
-      if (MessagesCacheService.canBeSentAgain(props.message)) void MessagesCacheService.retrySendMessage(props.message)
-      else if (props.groupWrapper) MessageActionSheetService.offerDeletionOfLostFile(props.groupWrapper, props.message)
+    async retrySendMessage() {
+      const { message, groupWrapper } = props
+      if (await MessagesCacheService.canBeSentAgain(message)) await MessagesCacheService.retrySendMessage(message)
+      else if (groupWrapper) MessageActionSheetService.offerDeletionOfLostFile(groupWrapper, message)
     },
     reloadDocumentMetaData: () => void (groupId.value && MessagesCacheService.clearAndInit(groupId.value)),
   }

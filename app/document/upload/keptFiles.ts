@@ -32,10 +32,15 @@ const loads = singleFlight(async (_isOver, name: string) => {
   if (record) hold(name, record.value as File)
 })
 
+/** Gives nothing when the browser has lost the file. */
+async function find(name: string): Promise<File | undefined> {
+  if (!held.has(name)) await loads.join(name)
+  return held.get(name)
+}
+
 /** Fails when the browser has lost the file; the user has been told. */
 async function read({ keptAs = '', filename }: DocumentMetadata): Promise<File> {
-  if (!held.has(keptAs)) await loads.join(keptAs)
-  const file = held.get(keptAs)
+  const file = await find(keptAs)
   if (file) return file
   void showUnknownFailure(filename)
   throw new Error(`The kept file ${keptAs} is gone`)
@@ -71,6 +76,7 @@ export const keptFiles = {
     ZvUpdateService.onSignInAndSignOut('kept-files', dropForgotten, dropForgotten)
   },
   keep,
+  find,
   read,
   addressOf,
   dropForgotten,

@@ -1,0 +1,106 @@
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import type { Id } from '@/shell/records'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { singleFlight } from '@/shell/singleFlight'
+import { MessagesDataService, type NewMessage } from '@/group/data/MessagesDataService'
+import type { ChatMessage } from '@/group/Group'
+import type { CachedMessage } from './CachedMessage'
+import { uploadAttached, uploadMessage } from './fileSending'
+import { tellIfClosed } from './mayWrite'
+import { filesToSend, isUnconfirmed, isWaiting } from './messageRules'
+import { live } from './messageStore'
+import { ownMessages } from './ownMessages'
+import { unsentMessages } from './unsentMessages'
+
+const RESEND_AFTER = 1000
+/** So long, in milliseconds, the later messages wait for an upload: a video can take minutes. */
+const PATIENCE = 20_000
+
+const needsUpload = (message: CachedMessage) => message.messageType !== 'TEXT' || filesToSend(message).length > 0
+
+const uploads = singleFlight(async (isOver, message: CachedMessage, groupId: Id) => {
+  const upload = message.messageType === 'TEXT' ? uploadAttached : uploadMessage
+  await upload(message, groupId, isOver).catch((error) => fail(groupId, message, error, isOver))
+})
+
+/** Ends with the upload, or when the later messages have waited long enough for it. */
+const waits = singleFlight((_isOver, message: CachedMessage, groupId: Id) =>
+  Promise.race([uploads.join(message, groupId), new Promise<void>((resolve) => setTimeout(resolve, PATIENCE))]),
+)
+const isLate = (message: CachedMessage) => uploads.isRunning(message) && !waits.isRunning(message)
+
+/** What waits in a chat and is to arrive in this order. */
+const waitingIn = (groupId: Id) =>
+  unsentMessages.of(groupId).filter((message) => isWaiting(message) && !isLate(message))
+
+/** Sends the waiting messages of a chat one by one: everybody reads them in the order in which they were written. */
+const sending = singleFlight(async (isOver, groupId: Id) => {
+  for (let [next] = waitingIn(groupId); next && !isOver(); [next] = waitingIn(groupId))
+    await (needsUpload(next) ? waits.join(next, groupId) : post(groupId, next, isOver))
+})
+
+/** Sends what waits in a chat. Resolves when the server has taken or refused it all, but for late files. */
+export async function sendWaiting(groupId: Id) {
+  // What is attached travels beside the messages before it.
+  const attached = waitingIn(groupId).filter((message) => filesToSend(message).length)
+  for (const message of attached) void waits.join(message, groupId)
+  const complete = attached.map((message) => uploads.join(message, groupId).then(() => sending.joinNext(groupId)))
+  await Promise.all([...complete, sending.joinNext(groupId)])
+}
+
+async function post(groupId: Id, message: CachedMessage, isOver: () => boolean) {
+  try {
+    const answer = await create(groupId, message, isOver)
+    if (answer && !isOver()) ownMessages.confirm(groupId, message, answer, 'SENT')
+  } catch (error) {
+    fail(groupId, message, error, isOver)
+  }
+}
+
+function fail(groupId: Id, message: CachedMessage, error: unknown, isOver: () => boolean) {
+  if (ServerErrorService.endsSession(error)) return ownMessages.endedSession(message)
+  // The echo can come although the answer is lost.
+  if (isOver() || !isUnconfirmed(message)) return
+  if (needsUpload(message)) zvRemoteLogger.error('MessagesCacheService: Error uploading the file of a message', error)
+  const later = waitingIn(groupId).filter(({ creationDate }) => creationDate > message.creationDate)
+  const failed = holdsUp(message, error) ? [message, ...later] : [message]
+  for (const each of failed) ownMessages.fail(each, error)
+  void tellIfClosed(error, groupId)
+}
+
+/** The messages behind one that has failed would overtake it, unless it can never arrive. */
+function holdsUp(message: CachedMessage, error: unknown) {
+  if (!needsUpload(message)) return !isRefusal(error)
+  // Some lines carry words, and never a large file.
+  return ServerErrorService.unanswered(error) && !message.isCutOff && !isLate(message)
+}
+
+/** The server doesn't want this message; too many requests and a slow one say nothing about it. */
+function isRefusal(error: unknown) {
+  const status = ServerErrorService.getStatusCode(error) ?? 0
+  return status >= 400 && status < 500 && status !== 408 && status !== 429
+}
+
+/** The chat itself says that there is no connection: no popup repeats it for each message. */
+const handled = (error: unknown) => ServerErrorService.handleError(error, !ZvUpdateService.isOnline())
+
+/** What fails for the first time is sent again by itself. The user hears of the second failure, or of a known cause. */
+async function create(groupId: Id, message: CachedMessage, isOver: () => boolean): Promise<ChatMessage | undefined> {
+  try {
+    const answer = await MessagesDataService.create(groupId, message as NewMessage)
+    if (answer.id) return answer
+    throw new Error('Somebody else has answered, such as the sign-in page of a public network')
+  } catch (error) {
+    if (isOver() || !isUnconfirmed(message) || handled(error)) throw error
+    const retry = Boolean(message.retry)
+    zvRemoteLogger.error(`MessagesCacheService: Save new message: An error occurred (retry: ${retry})`, error)
+    if (retry) {
+      zvRemoteLogger.error('MessagesCacheService: Error saving new message')
+      throw error
+    }
+  }
+  live(message).retry = true
+  await new Promise((resolve) => setTimeout(resolve, RESEND_AFTER))
+  return isOver() || !isUnconfirmed(message) ? undefined : create(groupId, message, isOver)
+}
