@@ -242,7 +242,7 @@ test('a message that could not be sent shows in each tab, and leaves once when t
 
   let posts = 0
   await browser.unroute(calls)
-  browser.on('request', (request) => void (posts += Number(/message\/v1\/group\/g1$/.test(request.url()))))
+  browser.on('request', (request) => void (posts += Number(request.url().endsWith('/message/v1/group/g1'))))
   await app.cause('socket', { action: 'drop' })
   for (const tab of [page, second]) {
     await message(tab).and(tab.locator(':not([id*=temp_id])')).waitFor()
