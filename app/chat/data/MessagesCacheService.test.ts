@@ -404,10 +404,14 @@ it.each(['the line comes back', 'the app starts again'])(
 
 it('texts wait for a recording that stands before them, but not for minutes', async () => {
   const mara = await open('mara', 'g1')
+  const record = await sendFile(mara, 'voice.m4a')
+  await backend.cause('fail', { match: '/cm/', status: 0 })
+  await Promise.all([record(), mara.messages.sendTextMessage('That was me')])
+  expect(kindsOf(onServer('g1')).slice(-2)).toEqual(['VOICE', 'That was me'])
+
   const { UploadService } = await import('@/document/upload/UploadService')
   const slow = later<object>()
   const upload = vi.spyOn(UploadService, 'uploadDocumentOnBrowser').mockReturnValue(slow.promise)
-  const record = await sendFile(mara, 'voice.m4a')
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   void record()
   const sent = mara.messages.sendTextMessage('Can you hear me?')

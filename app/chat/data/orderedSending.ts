@@ -17,16 +17,27 @@ const RESEND_AFTER = 1000
 /** So long, in milliseconds, the later messages wait for an upload: a video can take minutes. */
 const PATIENCE = 20_000
 
+const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
+
 const needsUpload = (message: CachedMessage) => message.messageType !== 'TEXT' || filesToSend(message).length > 0
 
 const uploads = singleFlight(async (isOver, message: CachedMessage, groupId: Id) => {
-  const upload = message.messageType === 'TEXT' ? uploadAttached : uploadMessage
-  await upload(message, groupId, isOver).catch((error) => fail(groupId, message, error, isOver))
+  const upload = () => (message.messageType === 'TEXT' ? uploadAttached : uploadMessage)(message, groupId, isOver)
+  try {
+    await upload().catch(async (error) => {
+      if (!ServerErrorService.unanswered(error) || !ZvUpdateService.isOnline()) throw error
+      await pause(RESEND_AFTER) // a line that has just come back, or another one, often fails at first
+      if (!isOver() && isUnconfirmed(message)) await upload()
+    })
+  } catch (error) {
+    zvRemoteLogger.error('MessagesCacheService: Error uploading the file of a message', error)
+    fail(groupId, message, error, isOver)
+  }
 })
 
 /** Ends with the upload, or when the later messages have waited long enough for it. */
 const waits = singleFlight((_isOver, message: CachedMessage, groupId: Id) =>
-  Promise.race([uploads.join(message, groupId), new Promise<void>((resolve) => setTimeout(resolve, PATIENCE))]),
+  Promise.race([uploads.join(message, groupId), pause(PATIENCE)]),
 )
 const isLate = (message: CachedMessage) => uploads.isRunning(message) && !waits.isRunning(message)
 
@@ -62,18 +73,10 @@ function fail(groupId: Id, message: CachedMessage, error: unknown, isOver: () =>
   if (ServerErrorService.endsSession(error)) return ownMessages.endedSession(message)
   // The echo can come although the answer is lost.
   if (isOver() || !isUnconfirmed(message)) return
-  if (needsUpload(message)) zvRemoteLogger.error('MessagesCacheService: Error uploading the file of a message', error)
-  const later = waitingIn(groupId).filter(({ creationDate }) => creationDate > message.creationDate)
-  const failed = holdsUp(message, error) ? [message, ...later] : [message]
+  // The messages behind a text would overtake it, unless it can never arrive. Some lines carry words, and no large file.
+  const failed = needsUpload(message) || isRefusal(error) ? [message] : waitingIn(groupId)
   for (const each of failed) ownMessages.fail(each, error)
   void tellIfClosed(error, groupId)
-}
-
-/** The messages behind one that has failed would overtake it, unless it can never arrive. */
-function holdsUp(message: CachedMessage, error: unknown) {
-  if (!needsUpload(message)) return !isRefusal(error)
-  // Some lines carry words, and never a large file.
-  return ServerErrorService.unanswered(error) && !message.isCutOff && !isLate(message)
 }
 
 /** The server doesn't want this message; too many requests and a slow one say nothing about it. */
@@ -101,6 +104,6 @@ async function create(groupId: Id, message: CachedMessage, isOver: () => boolean
     }
   }
   live(message).retry = true
-  await new Promise((resolve) => setTimeout(resolve, RESEND_AFTER))
+  await pause(RESEND_AFTER)
   return isOver() || !isUnconfirmed(message) ? undefined : create(groupId, message, isOver)
 }
