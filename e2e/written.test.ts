@@ -223,3 +223,30 @@ test('a message that one tab is sending fails in no other, and leaves from there
   await expect.poll(onServer).toBe(1)
   await expect.poll(() => count(second, 'On its way')).toBe(1)
 })
+
+test('a message that could not be sent shows in each tab, and leaves once when the server is back', async () => {
+  const page = await app.openGroup('g1')
+  const browser = page.context()
+  const [home, second] = [await browser.newPage(), await browser.newPage()]
+  await home.goto(`${app.origin}/#/dashboard`)
+  await home.locator('[data-ready=home] li').first().waitFor()
+  const calls = '**/message/v1/group/g1'
+  await browser.route(calls, (route) => route.abort())
+  await write(page, 'The crane is damaged')
+  await page.keyboard.press('Enter')
+  const message = (tab: Page) => tab.locator('.zv-message', { hasText: 'The crane is damaged' })
+  await message(page).getByText('Touch to retry').waitFor()
+  await page.reload() // the start page takes the message over
+  await second.goto(page.url())
+  for (const tab of [page, second]) await message(tab).getByText('Touch to retry').waitFor()
+
+  let posts = 0
+  await browser.unroute(calls)
+  browser.on('request', (request) => void (posts += Number(request.url().endsWith('/message/v1/group/g1'))))
+  await app.cause('socket', { action: 'drop' })
+  for (const tab of [page, second]) {
+    await message(tab).and(tab.locator(':not([id*=temp_id])')).waitFor()
+    expect(await message(tab).count()).toBe(1)
+  }
+  expect(posts).toBe(1)
+})

@@ -3,9 +3,11 @@ import type { Id } from '@/shell/records'
 import type { SmallProfile } from '@/user/data/User'
 import type { ChatMessage, Quote } from '@/group/Group'
 
-/** "sent" and "received_from_websocket" share their key: screens don't tell them apart. */
+/** Screens don't tell those apart that share their key. */
 export const MessageSendState = {
   SENDING: { key: 1, state: 'sending' },
+  /** Another tab of the browser sends it. */
+  SENDING_ELSEWHERE: { key: 1, state: 'sending_elsewhere' },
   SENT: { key: 2, state: 'sent' },
   RECEIVED: { key: 2, state: 'received_from_websocket' },
   DELETING: { key: 3, state: 'deleting' },

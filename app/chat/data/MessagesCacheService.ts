@@ -5,13 +5,14 @@ import { subjects } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { ChangedGroup, GroupWrapper } from '@/group/GroupWrapper'
+import type { CachedMessage } from './CachedMessage'
 import { deleteMessage } from './messageDeletion'
 import { messageDisplay } from './messageDisplay'
 import { messageGaps } from './messageGaps'
 import { messageLoading } from './messageLoading'
 import { messageMarker } from './messageMarker'
 import { messageReceipt } from './messageReceipt'
-import { hasDuplicates, newestPage } from './messageRules'
+import { hasDuplicates, isUnconfirmed, newestPage } from './messageRules'
 import { messageSearch } from './messageSearch'
 import { messageSending } from './messageSending'
 import { messageStore } from './messageStore'
@@ -40,6 +41,7 @@ function loadAndInitMessages(groupWrapper?: GroupWrapper) {
   MessagesWebsocketService.connectToGroup(id, () => {
     messageLoading.connected(id)
     messageSending.goOn()
+    unsentMessages.takeFailed()
   })
 }
 
@@ -106,11 +108,21 @@ async function pushed({ messageId, groupId, groupWrapperPromise }: PushMessage) 
   await messageLoading.loadInitially(groupId)
 }
 
-/** The tab that was sending these messages is closed: this one goes on. */
-function foundUnsent(groupId: Id) {
+function showUnsent(groupId: Id) {
   if (messageStore.entry(groupId)) messageStore.showUnsent(groupId)
   for (const message of unsentMessages.of(groupId)) messageDisplay.initMessage(groupId, message)
+}
+
+function foundUnsent(groupId: Id) {
+  showUnsent(groupId)
   ZvUpdateService.afterStartup('messages', messageSending.goOn)
+}
+
+/** The server's copy takes the place of a message that another tab has sent. */
+async function goneElsewhere(groupId: Id, message: CachedMessage) {
+  if (!messageStore.listOf(groupId).includes(message)) return
+  await messageLoading.upToDate(groupId)
+  if (isUnconfirmed(message)) messageStore.removeMessage(groupId, message.id)
 }
 
 function resumed() {
@@ -123,7 +135,7 @@ function resumed() {
 function start() {
   const restored = messageStore.restore()
   subjects.chat = { hasUnsent: unsentMessages.areThere }
-  unsentMessages.followOtherTabs(foundUnsent)
+  unsentMessages.followOtherTabs({ changed: showUnsent, found: foundUnsent, gone: goneElsewhere })
   ZvUpdateService.onStartup('messages', () => {
     messageLoading.setScreenHeight()
     const { activeGroupWrapper } = GroupCacheService.getGroupsMetaData()

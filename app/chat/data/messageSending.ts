@@ -169,7 +169,8 @@ async function retrySendMessage(wanted: CachedMessage) {
 function goOn() {
   if (navigator.onLine === false) return
   for (const groupId of unsentMessages.groupIds()) {
-    if (failedIn(groupId).some((message) => message.isCutOff && isStillMeant(message))) waitAgain(groupId)
+    const failed = failedIn(groupId).filter((message) => isStillMeant(message) && unsentMessages.isOwn(message))
+    if (failed.some(({ isCutOff }) => isCutOff)) failed.forEach(wait)
     if (unsentMessages.of(groupId).some(isWaiting))
       void messageLoading.upToDate(groupId).then(() => sendWaiting(groupId))
   }

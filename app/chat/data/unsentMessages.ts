@@ -1,9 +1,10 @@
-import { shallowRef } from 'vue'
+import { reactive, shallowRef } from 'vue'
 import type { Id } from '@/shell/records'
 import { openPages } from '@/shell/session/openPages'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { MessageSendState, type CachedMessage } from './CachedMessage'
+import { isWaiting } from './messageRules'
 
 /** Each message is stored by itself: what another tab of the browser writes stays untouched. */
 const KEY = 'unsentMessages/'
@@ -15,11 +16,21 @@ interface Unsent {
   page?: string
 }
 
-/** The live messages of this tab, by their keys. What is stored are copies. */
+/** What the chats have to do when other tabs change what is still to be sent. */
+interface Reactions {
+  /** The messages of a chat are others, or in other states. */
+  changed(groupId: Id): void
+  /** Their tab is closed, or can't reach the server: it is up to this one. */
+  found(groupId: Id): void
+  /** It was sent or deleted. */
+  gone(groupId: Id, message: CachedMessage): void
+}
+
+/** The live messages, by their keys: all that this tab sends, and what the others couldn't. What is stored are copies. */
 const unsent = new Map<string, Unsent>()
 /** The other tabs that send messages. */
 const others = new Set<string | undefined>()
-let tellFound: (groupId: Id) => void = () => {}
+let tell: Reactions = { changed() {}, found() {}, gone() {} }
 /** The chats in which a message of the user could not be sent, by this tab or another. */
 const failedIn = shallowRef<ReadonlySet<Id>>(new Set())
 
@@ -37,38 +48,66 @@ function findFailed() {
 function restore() {
   for (const key of unsent.keys()) if (!(key in zvStorage.p)) unsent.delete(key)
   for (const page of new Set(stored().map(([, entry]) => entry.page))) follow(page)
+  for (const [key] of stored()) showOther(key)
   findFailed()
 }
 
+const isOwn = (key: string) => unsent.has(key) && unsent.get(key)!.page === openPages.own()
+const hasFailed = ({ message }: Unsent) => message.state?.state === 'error'
+const isOfUser = ({ message }: Unsent) => message.userId === UserService.getUserId()
+
 function follow(page?: string) {
-  if (page === openPages.own()) return takeFrom(page)
+  const takeAll = () => take((entry) => entry.page === page)
+  if (page === openPages.own()) return takeAll()
   if (others.has(page)) return
   others.add(page)
   openPages.whenGone(page, () => {
     others.delete(page)
-    takeFrom(page)
+    takeAll()
   })
 }
 
-/** Messages that have failed wait for the user; the others were waiting when their tab was closed, and still are. */
-function takeFrom(page?: string) {
-  const userId = UserService.getUserId()
-  const found = stored().filter(([key, entry]) => entry.page === page && !unsent.has(key))
-  const groupIds = new Set<Id>()
-  for (const [key, entry] of found) {
-    if (entry.message.userId !== userId) continue
-    const { groupId, message } = copyOf(entry)
-    message.state = message.state?.state === 'error' ? MessageSendState.ERROR : MessageSendState.SENDING
-    put(key, { groupId, message })
-    groupIds.add(groupId)
+/** Another tab has changed a message. What it is just sending arrives in a moment. */
+function hear(key: string) {
+  const entry = zvStorage.p[key] as Unsent | undefined
+  const held = unsent.get(key)
+  if (entry?.page) follow(entry.page)
+  if (entry && (held || hasFailed(entry))) showOther(key)
+  if (!entry && held) {
+    unsent.delete(key)
+    tell.gone(held.groupId, held.message)
   }
-  groupIds.forEach((groupId) => tellFound(groupId))
+  findFailed()
+}
+
+/** Whoever misses a message in the chat writes it again. */
+function showOther(key: string) {
+  if (!isOfUser(zvStorage.p[key] as Unsent) || (isOwn(key) && isWaiting(unsent.get(key)!.message))) return
+  const entry = read(key, MessageSendState.SENDING_ELSEWHERE)
+  unsent.set(key, entry)
+  tell.changed(entry.groupId)
+}
+
+/** A message stays the same object, whichever tab has changed it: its chat shows it. */
+function read(key: string, waiting: MessageSendState): Unsent {
+  const entry = copyOf(zvStorage.p[key] as Unsent)
+  const message = unsent.get(key)?.message ?? entry.message
+  Object.assign(reactive(message), entry.message, { state: hasFailed(entry) ? MessageSendState.ERROR : waiting })
+  return { ...entry, message }
+}
+
+/** Messages that have failed wait for the user; the others were waiting when their tab was closed, and still are. */
+function take(isMeant: (entry: Unsent) => boolean) {
+  const found = stored().filter(([key, entry]) => !isOwn(key) && isOfUser(entry) && isMeant(entry))
+  for (const [key] of found) put(key, read(key, MessageSendState.SENDING))
+  new Set(found.map(([, { groupId }]) => groupId)).forEach((groupId) => tell.found(groupId))
 }
 
 /** Stores a message before it returns: the page may close at any time. */
-function put(key: string, entry: Unsent) {
+function put(key: string, { groupId, message }: Unsent) {
+  const entry = { groupId, message, page: openPages.own() }
   unsent.set(key, entry)
-  zvStorage.set(key, copyOf({ ...entry, page: openPages.own() }))
+  zvStorage.set(key, copyOf(entry))
   findFailed()
 }
 
@@ -86,15 +125,12 @@ const find = (message: CachedMessage) => [...unsent].find(([, entry]) => entry.m
 /** What the user has written here and the server hasn't confirmed. No cache that is emptied takes these along. */
 export const unsentMessages = {
   restore,
-  /** Calls back for each chat with messages of a tab that was closed. */
-  followOtherTabs(found: (groupId: Id) => void) {
-    tellFound = found
-    zvStorage.onWrittenElsewhere(KEY, (rest) => {
-      const entry = zvStorage.p[KEY + rest] as Unsent | undefined
-      if (entry?.page) follow(entry.page)
-      findFailed()
-    })
+  followOtherTabs(reactions: Reactions) {
+    tell = reactions
+    zvStorage.onWrittenElsewhere(KEY, (rest) => hear(KEY + rest))
   },
+  /** This tab reaches the server. What another one couldn't send is up to it, unless that one has just begun again. */
+  takeFailed: () => openPages.inTurn('unsent-messages', () => take(hasFailed)),
   add,
   changed,
   remove(message: CachedMessage) {
@@ -104,6 +140,8 @@ export const unsentMessages = {
     zvStorage.set(key, undefined)
     findFailed()
   },
+  /** Whether it is up to this tab to send it when there is a server again. */
+  isOwn: (message: CachedMessage) => isOwn(find(message)?.[0] ?? ''),
   groupOf: (message: CachedMessage) => find(message)?.[1].groupId,
   /** Whether a draft has become a message, here or in another tab. */
   cameFrom: (groupId: Id, cmId: string | undefined, content: string) =>

@@ -15,16 +15,20 @@ function start() {
   void locks()!.request(lockOf(own), () => new Promise(() => {}))
 }
 
-/** Calls back when a page is gone, at once if nobody can tell. Pages that wait are called one after the other. */
-function whenGone(page: string | undefined, callback: () => void) {
-  if (!page || !locks()) return callback()
+/** Calls back in one page after the other, at once if nobody can tell: each knows by then what the last one has stored. */
+function inTurn(lock: string, callback: () => void) {
+  if (!locks()) return callback()
   const settle = () => new Promise((resolve) => setTimeout(resolve, SETTLES))
-  void locks()!.request(lockOf(page), async () => {
+  void locks()!.request(lock, async () => {
     await settle()
     callback()
     await settle()
   })
 }
+
+/** Calls back when a page is gone, at once if nobody can tell. Pages that wait are called one after the other. */
+const whenGone = (page: string | undefined, callback: () => void) =>
+  page ? inTurn(lockOf(page), callback) : callback()
 
 /** Whether another tab is open now. */
 async function isOther(page: string) {
@@ -34,4 +38,4 @@ async function isOther(page: string) {
 }
 
 /** The tabs in which the app is open: they share one storage. */
-export const openPages = { start, own: () => own, whenGone, isOther }
+export const openPages = { start, own: () => own, inTurn, whenGone, isOther }
