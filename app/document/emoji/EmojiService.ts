@@ -101,7 +101,7 @@ function placeAgain() {
   if (shown && button) place(shown, button)
 }
 
-/** A text that grows takes its room from the lowest emojis: none moves away under a finger. */
+/** A text that grows takes its room from the lower end: the list of emojis doesn't move away under a finger. */
 function followField() {
   if (!shown || !field) return
   const { top, height } = shown.getBoundingClientRect()
