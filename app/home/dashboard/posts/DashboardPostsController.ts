@@ -19,7 +19,7 @@ const CAUSES = [
 ] as const
 
 /** From this width of the window on, in pixels, the chats stand beside the posts; `Dashboard.vue` has the columns. */
-const BESIDE_CHATS = 728
+const BESIDE_CHATS = 760
 
 function useWindow() {
   const isSmall = ref(false)
