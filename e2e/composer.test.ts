@@ -128,6 +128,21 @@ test('Enter sends on a computer and begins a line on a phone; no last word is lo
   await field(small).getByText('https://example.org').waitFor()
 })
 
+test('on a phone neither news nor emojis cover what is being written', async () => {
+  const page = await app.openGroup('g1', PHONE)
+  await field(page).tap()
+  for (const line of ['One', 'Two', 'Three', 'Four']) {
+    await page.keyboard.type(line)
+    await page.keyboard.press('Enter')
+  }
+  const bottom = (part: string) => page.locator(part).evaluate((element) => element.getBoundingClientRect().bottom)
+  const top = () => page.locator('.composer').evaluate((element) => element.getBoundingClientRect().top)
+  await expect.poll(async () => (await bottom('.zv-toasts--bottom')) < (await top())).toBe(true)
+  await press(page, 'Emojis')
+  await page.locator('emoji-picker').getByRole('menuitem').first().waitFor()
+  await expect.poll(async () => (await bottom('emoji-picker')) < (await top())).toBe(true)
+})
+
 test('whoever is writing can mark text of a message to copy it', async () => {
   const page = await app.openGroup()
   await field(page).click()

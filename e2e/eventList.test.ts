@@ -31,6 +31,21 @@ test('what is new is marked for one look, and what others change follows at once
   await card(page, 'Site visit at quay 5').waitFor()
 })
 
+test('a change by others is mentioned over the list that it is in, not over a dialog', async () => {
+  const page = await app.openLink('/group/events?groupId=g1')
+  const mention = page.getByRole('status').getByText('Events refreshed')
+  await card(page, 'Site visit at quay 4').waitFor()
+  await act('saveEvent', { eventId: 'e3', changes: { name: 'Site visit at quay 5' } })
+  await mention.waitFor()
+  await mention.waitFor({ state: 'detached' })
+
+  await press(page, 'Team evening')
+  await page.getByRole('dialog').getByText('Team evening').first().waitFor()
+  await act('saveEvent', { eventId: 'e3', changes: { name: 'Site visit at quay 6' } })
+  await card(page, 'Site visit at quay 6').waitFor()
+  expect(await mention.count()).toBe(0)
+})
+
 test('a link to one event leaves the news of the others to whoever closes it', async () => {
   const page = await app.openLink('/external/calendar?eventId=e4')
   await page.getByRole('dialog').getByText('Harbour tour by boat').waitFor()
@@ -44,7 +59,10 @@ test('only those who may create events get a choice; all others are led to the o
   const [owner, member] = await Promise.all(
     ['mara', 'tom'].map((as) => app.openLink('/group/events?groupId=g1', { as, ...PHONE })),
   )
-  for (const page of [owner!, member!]) await page.locator('.zv-create-event > button').click()
+  const button = '.zv-create-event > button'
+  const top = (part: string) => owner!.locator(part).evaluate((element) => element.getBoundingClientRect().top)
+  for (const page of [owner!, member!]) await page.locator(button).click()
+  expect(await top('.zv-toasts--bottom')).toBeLessThan(await top(button)) // news ends above it
   await owner!.getByRole('button', { name: 'Neue Terminumfrage' }).waitFor()
   await member!.getByRole('button', { name: 'Group Admins' }).click()
   await member!.waitForURL(/group\/members/)

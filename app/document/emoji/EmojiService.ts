@@ -12,12 +12,17 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 /** The newest version of emojis that is offered: later ones are missing on many devices. */
 const NEWEST_VERSION = 11
 const GAP = 8
+/** In pixels: with less room above, the emojis open below. */
+const LOWEST = 280
 
 /** The emoji pickers, one for each language. */
 const pickers = new Map<string, Promise<Picker>>()
 let shown: Picker | undefined
 /** The button that opened the picker last: its editor gets the emojis. */
 let buttonId = ''
+/** What is being written stays in sight below the emojis; without it the button does. */
+let field: Element | undefined
+let fieldSize: ResizeObserver | undefined
 
 /** The data comes from our own server, in the language of the app. */
 const loadData = () =>
@@ -74,13 +79,15 @@ async function create() {
   return created
 }
 
-/** Above the button, in line with its start, and always on the screen. */
+/** Above the field, in line with the start of the button, and always on the screen. */
 function place(element: HTMLElement, button: HTMLElement) {
-  const { top, bottom, left } = button.getBoundingClientRect()
+  const { bottom, left } = button.getBoundingClientRect()
+  const end = (field ?? button).getBoundingClientRect().top - GAP
+  const isAbove = end - GAP >= LOWEST
+  element.style.maxHeight = isAbove ? `${end - GAP}px` : ''
   const { offsetWidth, offsetHeight } = element
-  const above = top - GAP - offsetHeight
   const below = Math.min(bottom + GAP, innerHeight - GAP - offsetHeight)
-  element.style.top = `${Math.max(GAP, above >= GAP ? above : below)}px`
+  element.style.top = `${Math.max(GAP, isAbove ? end - offsetHeight : below)}px`
   element.style.left = `${Math.max(GAP, Math.min(left, innerWidth - GAP - offsetWidth))}px`
 }
 
@@ -94,7 +101,17 @@ function placeAgain() {
   if (shown && button) place(shown, button)
 }
 
+/** A text that grows takes its room from the lower end: the list of emojis doesn't move away under a finger. */
+function followField() {
+  if (!shown || !field) return
+  const { top, height } = shown.getBoundingClientRect()
+  const room = field.getBoundingClientRect().top - GAP - top
+  if (room >= LOWEST && room < height) shown.style.maxHeight = `${room}px`
+  else placeAgain()
+}
+
 function remove() {
+  fieldSize?.disconnect()
   shown?.remove()
   shown = undefined
   window.removeEventListener('resize', placeAgain)
@@ -113,6 +130,8 @@ function show(element: Picker, button: HTMLElement) {
   const parent = button.closest('.q-dialog__inner') ?? document.body
   parent.append(element)
   place(element, button)
+  fieldSize = new ResizeObserver(followField)
+  if (field) fieldSize.observe(field)
   window.addEventListener('resize', placeAgain)
   document.addEventListener('pointerdown', clickedElsewhere, true)
   backEntry.hold()
@@ -121,9 +140,10 @@ function show(element: Picker, button: HTMLElement) {
 }
 
 /** Opens the emojis at a button, or closes them. Devices have them on their keyboard. */
-async function toggleEmojiPickerOnClick(elementId: string) {
+async function toggleEmojiPickerOnClick(elementId: string, writtenIn?: Element | null) {
   if (!Config.IsBuildTargetBrowser) return
   buttonId = elementId
+  field = writtenIn ?? undefined
   const language = ZvLanguageService.getLanguage()
   const picker = pickers.get(language) ?? create()
   pickers.set(language, picker)

@@ -3,9 +3,13 @@ import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { useShownGroup } from '@/group/useShownGroup'
 import { isListCovered } from '@/navigation/coveredList'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
 import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
+import { isPageCovered } from '@/ui/modal/layers'
 import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { EventCacheService } from '../data/EventCacheService'
 import { createEventMarks } from './eventMarks'
 
@@ -58,6 +62,12 @@ export function useEventsController() {
   )
   watch(isCovered, seen)
   useResumeWhileShown('events-tab', seen)
+
+  // The list changes by itself under the eyes of whoever reads it. Nobody else needs to know, least of all while writing.
+  appEvents.use('events:followed', ({ groupId: changedId }) => {
+    if (changedId !== seenGroupId.value || isCovered() || isPageCovered()) return
+    NotificationFactory.success(t('group.notification.refresh_events_success'))
+  })
 
   return {
     groupWrapper,

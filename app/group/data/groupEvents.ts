@@ -23,6 +23,8 @@ declare module '@/shell/events' {
       documents?: { active?: boolean; important?: boolean; currentUserRead?: boolean }[]
     }[]
     'events:refreshed': { groupId: Id }[]
+    /** What others have changed in one of the group's events is here now. */
+    'events:followed': { groupId: Id }
     'message:new-message-sent': { activeGroupWrapper: GroupWrapper; newSentMessage: ChatMessage }
     'app-admin-console-opened-or-closed': { opened: boolean }
   }

@@ -14,7 +14,7 @@ async function reloadEvent(groupId: Id, eventId: Id, refreshBadges: boolean) {
   if (!wrapper || !subjects.event) return
   try {
     await subjects.event.load(groupId, eventId)
-    tellRefreshed(groupId)
+    appEvents.send('events:followed', { groupId })
     if (refreshBadges) appEvents.send('refresh-badges')
   } catch (error) {
     zvRemoteLogger.error(`GroupCacheService: Error refreshing event ${eventId}`, error)
@@ -25,15 +25,10 @@ async function reloadEvent(groupId: Id, eventId: Id, refreshBadges: boolean) {
   }
 }
 
-function tellRefreshed(groupId: Id) {
-  if (groupId !== groupStore.activeId()) return
-  NotificationFactory.success(t('group.notification.refresh_events_success'))
-}
-
 function eventDeleted({ groupId, eventId }: EventNotice) {
   if (!subjects.event) return
-  tellRefreshed(groupId)
   subjects.event.removeFromCachedList(groupId, eventId, true)
+  appEvents.send('events:followed', { groupId })
   appEvents.send('refresh-badges')
 }
 

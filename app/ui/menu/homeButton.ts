@@ -1,10 +1,9 @@
-import { getCurrentInstance, onMounted, onScopeDispose, shallowReactive, type Ref } from 'vue'
+import { getCurrentInstance, onMounted, onScopeDispose, shallowReactive } from 'vue'
 import { useViewEvents } from '@/shell/useViewEvents'
+import { createPanelHeights } from '../screen/panelHeights'
 
 const hiddenBy = shallowReactive(new Set<string>())
-/** The heights of panels at the lower end of screens, in pixels. */
-const panels = shallowReactive(new Map<object, number>())
-const lift = () => Math.max(0, ...panels.values())
+const { usePanel, highest: lift } = createPanelHeights()
 /** The main actions of screens that stand beside the home button. */
 const companions = shallowReactive(new Set<object>())
 
@@ -31,13 +30,4 @@ export function useQuietHomeButton() {
 }
 
 /** For a panel at the lower end of a screen: the home button stays above it. */
-export function useHomeButtonAbove(panel: Readonly<Ref<HTMLElement | null>>) {
-  const measure = () => void panels.set(panel, panel.value?.offsetHeight ?? 0)
-  const observer = new ResizeObserver(measure)
-  onMounted(() => panel.value && observer.observe(panel.value))
-  // A kept screen that is hidden has no height.
-  onScopeDispose(() => {
-    observer.disconnect()
-    panels.delete(panel)
-  })
-}
+export const useHomeButtonAbove = usePanel

@@ -45,6 +45,9 @@ export function openLayer(kind: LayerKind, dismiss: () => void) {
   }
 }
 
+/** Whether something lies over the page, or it is busy: what only mentions news stays away then. */
+export const isPageCovered = () => layers.length > 0 || notice.value?.kind === 'spinner'
+
 /** Whether nothing lies over the layer that this dismisses. */
 export const isOnTop = (dismiss: () => void) => layers.at(-1)?.dismiss === dismiss
 

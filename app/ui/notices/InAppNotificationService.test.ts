@@ -2,6 +2,7 @@ import { mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
 import { InAppNotificationService } from '@/notification/InAppNotificationService'
@@ -36,6 +37,14 @@ test('three toasts at most: the newest news, and warnings before them', () => {
   InAppNotificationService.showInAppNotificationWarning('Careful')
   for (const text of ['1', '2', '3', '4']) InAppNotificationService.showInAppNotification(text)
   expect(toasts.map(({ text }) => text)).toEqual(['Careful', '3', '4'])
+})
+
+test('on phones the newest news stands alone, beside a warning', () => {
+  Config.isMobileOrTablet = true
+  InAppNotificationService.showInAppNotificationWarning('Careful')
+  for (const text of ['1', '2']) InAppNotificationService.showInAppNotification(text)
+  Config.isMobileOrTablet = undefined
+  expect(toasts.map(({ text }) => text)).toEqual(['Careful', '2'])
 })
 
 test('a click closes all dialogs before it leads on', async () => {

@@ -1,4 +1,6 @@
 import { shallowReactive } from 'vue'
+import { Config } from '@/shell/config'
+import { createPanelHeights } from '../screen/panelHeights'
 
 export interface Toast {
   id: number
@@ -19,9 +21,13 @@ const AFTER_POINTER = 1000
 const timers = new Map<number, ReturnType<typeof setTimeout>>()
 let lastId = 0
 
-/** A text that is still on screen isn't shown a second time. */
+/** For a panel at the lower end of a screen: on phones news stays above it. */
+export const { usePanel: useNewsAbove, highest: heightBelowNews } = createPanelHeights()
+
+/** A text that is still on screen isn't shown a second time. On phones the newest news takes the place of the one before. */
 export function showToast(kind: Toast['kind'], text: string, clickAction?: () => void, about?: string) {
   if (toasts.some((toast) => toast.text === text)) return
+  if (Config.isMobileOrTablet && kind === 'info') closeNews()
   const toast = { id: ++lastId, kind, text, clickAction, about }
   toasts.push(toast)
   if (toasts.length > MOST) closeToast(toasts.find((other) => other.kind === 'info') ?? toasts[0]!)

@@ -18,19 +18,25 @@ const CAUSES = [
   'channels:latest-article-or-comment-loaded',
 ] as const
 
-function useSmallScreen() {
+/** From this width of the window on, in pixels, the chats stand beside the posts; `Dashboard.vue` has the columns. */
+const BESIDE_CHATS = 760
+
+function useWindow() {
   const isSmall = ref(false)
-  const measure = (_width: number, _height: number, isPhone: boolean, isTablet: boolean) =>
-    void (isSmall.value = isPhone || isTablet)
+  const isNarrow = ref(false)
+  function measure(width: number, _height: number, isPhone: boolean, isTablet: boolean) {
+    isSmall.value = isPhone || isTablet
+    isNarrow.value = width < BESIDE_CHATS
+  }
   ZvScreenDimensionsService.onInitAndResize(measure)
   onScopeDispose(() => ZvScreenDimensionsService.removeCallback(measure))
-  return isSmall
+  return { isSmall, isNarrow }
 }
 
 /** The posts of the start page: a highlighted one, and the newest of all others. */
 export function useDashboardPostsController(appearance: () => Appearance | undefined) {
   const tenant = useTenant()
-  const isSmall = useSmallScreen()
+  const { isSmall, isNarrow } = useWindow()
   const counts = computed(() => {
     const chosen = Number(appearance()?.articleCount)
     const { dashboardArticleDesktopCount, dashboardArticleMobileCount } = tenant.value
@@ -76,5 +82,5 @@ export function useDashboardPostsController(appearance: () => Appearance | undef
   for (const cause of CAUSES) appEvents.use(cause, refresh)
   useRefreshWhileShown('dashboard-posts', refresh)
 
-  return { hero, posts, state, isEmpty, isShown, refresh }
+  return { hero, posts, state, isEmpty, isShown, isNarrow, refresh }
 }
