@@ -32,7 +32,8 @@ test('what is new is marked for one look, and what others change follows at once
 })
 
 test('a change by others is mentioned over the list that it is in, not over a dialog', async () => {
-  const page = await app.openLink('/group/events?groupId=g1')
+  const page = await app.openGroup() // the line on which changes come is there
+  await tab(page, 'Events').click()
   const mention = page.getByRole('status').getByText('Events refreshed')
   await card(page, 'Site visit at quay 4').waitFor()
   await act('saveEvent', { eventId: 'e3', changes: { name: 'Site visit at quay 5' } })
