@@ -2,6 +2,7 @@ import { shallowReactive, shallowRef } from 'vue'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/useViewEvents'
 import type { ModalParameters } from '@/ui/modal/ModalPresenterService'
+import { findNewest } from '@/ui/modal/findNewest'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -83,9 +84,6 @@ export function useAdminList<T extends object>({
     else if (isSaved) NotificationFactory.success()
   }
 
-  /** The record as it is now: others can have changed it since the list was loaded. */
-  const newestOf = async (item: T) => (await loadAll()).find((other) => idOf(other) === idOf(item))
-
   /**
    * Opens the editor of a record, or of a new one, and loads again when it has closed: some save parts of a record before
    * that.
@@ -95,7 +93,8 @@ export function useAdminList<T extends object>({
     parametersOf: (item?: T) => Parameters,
     item?: T,
   ) {
-    const renewed = item && newestOf(item).then((newest) => newest && parametersOf(newest))
+    // Others can have changed the record since the list was loaded.
+    const renewed = item && findNewest(loadAll(), (other) => idOf(other) === idOf(item)).then(parametersOf)
     const dialog = show({ ...parametersOf(item), renewed })
     const result = await openDialog(dialog, `Admin list of ${name}: Error in the editor`)
     await load()

@@ -6,6 +6,7 @@ import type { GroupSettingsParameters } from '@/group/settings/GroupSettingsCont
 import { formIcons } from '@/notification/formIcons'
 import type { Id } from '@/shell/records'
 import type { ModalParameters } from '@/ui/modal/ModalPresenterService'
+import { findNewest } from '@/ui/modal/findNewest'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { nameOf } from '@/user/custom-fields/customFields'
@@ -40,7 +41,7 @@ function kind<Wrapper, Parameters extends object>(
 ): UsageKind {
   const load = async (userGroupId?: Id) => (await check(userGroupId)).map(usageOf)
   /** Somebody else can have taken the user group out since the usages were found. */
-  const renew = async (id: Id) => (await load()).find((usage) => usage.id === id)?.parameters
+  const renew = async (id: Id) => (await findNewest(load(), (usage) => usage.id === id)).parameters
   const withEditor = ({ parameters, ...usage }: Found<Parameters>) => ({
     ...usage,
     edit: () => show({ ...parameters, renewed: renew(usage.id) }),

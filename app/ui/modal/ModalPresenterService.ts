@@ -1,5 +1,6 @@
 import { markRaw, shallowReactive, type Component } from 'vue'
 import { appEvents } from '@/shell/events'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { router } from '@/shell/router'
 import { pushThemeColorPrimaryColor, removeThemeColorFromStack } from '@/tenant/themeColor'
 import { closeTop, dismissQuestions, watchBrowserBack, watchEscape } from './layers'
@@ -14,8 +15,11 @@ export interface ModalParameters {
   signal?: AbortSignal
   /** Work that has begun waits for its answer: it opens wherever the user has gone while it was loading. */
   isAwaited?: boolean
-  /** Parameters as they are now, which load while the dialog does. It opens without them when they take long. */
-  renewed?: Promise<object | undefined>
+  /**
+   * Parameters as they are now, which load while the dialog does. It opens without them when they take long or can't be
+   * loaded, and not at all when there is no such record any more.
+   */
+  renewed?: Promise<object>
 }
 export interface ModalOptions {
   /** Goes before the caller's `zvIsNarrowInsetModal`. */
@@ -64,9 +68,17 @@ function tintBrowserFrame() {
 }
 
 /** So many milliseconds a dialog that has loaded waits for its renewed parameters. */
-const LONGEST_WAIT = 300
-const soon = <T>(answer: Promise<T>) =>
-  Promise.race([answer, new Promise<undefined>((resolve) => setTimeout(resolve, LONGEST_WAIT))])
+const LONGEST_WAIT = 2000
+
+async function loadWithParameters(load: LoadDialog, { renewed, ...parameters }: ModalParameters) {
+  renewed?.catch(() => undefined) // the code can fail first
+  const { default: component } = (await load()) as { default: Component }
+  const tooLate = new Promise<undefined>((resolve) => setTimeout(resolve, LONGEST_WAIT))
+  const newest = await Promise.race([renewed, tooLate]).catch((error: unknown) => {
+    if (ServerErrorService.notFound(error)) throw error
+  })
+  return { component: markRaw(component), parameters: { ...parameters, ...newest } }
+}
 
 let presses = 0
 const notePress = () => void presses++
@@ -109,12 +121,8 @@ function open<Result>(from: Side, load: LoadDialog, parameters: ModalParameters,
     })
     modals.push(modal)
     parameters.signal?.addEventListener('abort', () => closeWithUpper(modal.close))
-    const renewed = parameters.renewed?.catch(() => undefined) // reported where it was asked for
-    load().then(
-      async (module) => {
-        if (renewed) modal.parameters = { ...parameters, ...(await soon(renewed)) }
-        modal.component = markRaw((module as { default: Component }).default)
-      },
+    loadWithParameters(load, parameters).then(
+      (loaded) => void Object.assign(modal, loaded),
       (error: unknown) => {
         remove(modal)
         reject(error)

@@ -229,6 +229,14 @@ test.each([
   expect((await shown('output')).textContent).toBe(name)
 })
 
+test('the dialog of a record that somebody has deleted meanwhile does not open', async () => {
+  const renewed = Promise.reject(Object.assign(new Error('gone'), { status: 404 }))
+  await expect(Presenter.showFromRight(loaded(defineComponent(() => () => h('p'))), { renewed })).rejects.toThrow(
+    'gone',
+  )
+  expect(Presenter.isModalDialogOpen()).toBe(false)
+})
+
 test('a dialog that cannot be loaded leaves nothing behind', async () => {
   await expect(Presenter.showFromBottom(() => Promise.reject(new Error('offline')), {})).rejects.toThrow('offline')
   expect(Presenter.isModalDialogOpen()).toBe(false)

@@ -2,6 +2,7 @@ import { onScopeDispose } from 'vue'
 import { t } from '@/shell/languages/texts'
 import type { Id, Restriction } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
+import { findNewest } from '@/ui/modal/findNewest'
 import { openDialog } from '@/ui/modal/openDialog'
 import { messagesRead } from '@/ui/modal/popups'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -96,10 +97,9 @@ export function useRoleSectionController(props: RoleSectionProps, tellChange: ()
       run: () => remove(kind, id),
     }
 
-  async function renew({ id }: UserGroup) {
-    const userGroup = (await UserCacheService.loadUserGroups()).find((group) => group.id === id)
-    return userGroup && { userGroup }
-  }
+  const renew = async ({ id }: UserGroup) => ({
+    userGroup: await findNewest(UserCacheService.loadUserGroups(), (group) => group.id === id),
+  })
   async function edit(userGroup: UserGroup) {
     const result = await openDialog(
       ZvModalService.showAddOrEditUserGroup({ userGroup, renewed: renew(userGroup) }),
