@@ -68,7 +68,7 @@ test('two tabs of a browser keep what was written in the other one', async () =>
   const second = await first.context().newPage()
   await second.goto(`${app.origin}/#/group/messages?groupId=g6`)
   await second.locator('.composer [contenteditable=true]').waitFor()
-  await app.cause('fail', { match: 'POST /service/message/v1/group/', status: 503, times: 2 })
+  await app.cause('fail', { match: 'POST /service/message/v1/group/', status: 500, times: 4 })
   const failed = (page: Page, text: string) => message(page, text).getByText('Touch to retry')
   for (const [page, chat] of [
     [first, 'harbour'],
@@ -76,7 +76,6 @@ test('two tabs of a browser keep what was written in the other one', async () =>
   ] as const) {
     await write(page, `Unsent to the ${chat}`)
     await failed(page, `Unsent to the ${chat}`).waitFor()
-    await page.locator('.popup-container, [role=alertdialog], [role=dialog]').getByRole('button').last().click()
     await page.locator('.composer [contenteditable=true]').click()
     await page.keyboard.type(`Draft for the ${chat}`)
     await page.waitForFunction((draft) => JSON.stringify(localStorage).includes(draft), `Draft for the ${chat}`)

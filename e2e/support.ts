@@ -217,15 +217,15 @@ export async function drag(
 
 /** Waits until the browser has stored a text in one of the app's large records, which it writes when it is idle. */
 export const seeStored = (page: Page, key: string, text: string) =>
-  expect.poll(() => storedText(page, key)).toContain(text)
+  expect.poll(() => storedText(page, `map/${key}`)).toContain(text)
 
-/** What the app has stored of a cache; "undefined" when there is nothing. */
+/** What the app has in its database under a key; "undefined" when there is nothing. */
 export const storedText = (page: Page, key: string) =>
   page.evaluate(async (name) => {
     const done = <T>(request: IDBRequest<T>) =>
       new Promise<T>((resolve) => request.addEventListener('success', () => resolve(request.result)))
     const database = await done(indexedDB.open('zv-db'))
-    const record = await done(database.transaction('items').objectStore('items').get(`map/${name}`))
+    const record = await done(database.transaction('items').objectStore('items').get(name))
     database.close()
     return String(record?.value)
   }, key)

@@ -5,6 +5,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
+import { storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { installed } from '@/shell/Subject'
 import { states } from '@/routes/states'
@@ -30,6 +31,19 @@ test('what only users need starts with the first sign-in, at a later one if it c
   await vi.waitFor(() => expect(start).toHaveBeenCalledOnce())
   rootEvents.send('user:signin')
   expect(load).toHaveBeenCalledTimes(2)
+})
+
+test('a service that cannot take over what is stored starts without it, and keeps that of others', () => {
+  vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
+  Object.assign(zvStorage.p, { linkMetaData: [null], calendarMetaData: {} })
+  const { restore } = storedState({ keys: { links: 'linkMetaData' }, owner: () => 'u1' })
+  const start = vi.fn<() => void>(() => {
+    restore()
+    if (zvStorage.p.linkMetaData) throw new TypeError('null has no id')
+  })
+  startSubjects([{ services: [{ start }] }])
+  expect(start).toHaveBeenCalledTimes(2)
+  expect(zvStorage.p).toEqual({ calendarMetaData: {} })
 })
 
 test('a screen whose code is quicker than the services that it relies on waits for them', async () => {

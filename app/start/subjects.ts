@@ -21,6 +21,7 @@ import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { installed, type LoadServices, type Subject } from '@/shell/Subject'
 import { userServices } from '@/shell/subjects'
+import { forgetTaken } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -61,7 +62,7 @@ export const subjects: Subject[] = [
 export function startSubjects(list = subjects) {
   installed.push(...list)
   for (const { services = [], dialogs = {} } of list) {
-    for (const service of services) service.start()
+    services.forEach(startService)
     registerDialogs(dialogs)
   }
   const { forUsers, forVisitors } = laterServices(list)
@@ -95,13 +96,14 @@ const theirTurn = () =>
     })
   })
 
-/** A stored record that a service can't take over would stop it at every start. */
-function startWithCaches(service: { start(): void }) {
+/** Starts a service, without what is stored if it can't take that over. */
+function startService(service: { start(): void }) {
   try {
     service.start()
   } catch (error) {
-    zvStorage.forgetCaches()
-    throw error
+    zvRemoteLogger.error('AppConfig, subjects: Error taking over what is stored', error)
+    forgetTaken()
+    service.start()
   }
 }
 
@@ -114,7 +116,7 @@ function laterServices(list: Subject[]) {
       const services = await loadServices()
       if (services.length) await zvStorage.loadLate()
       if (services.length && !subject.startsFirst && UserService.signedIn()) await Promise.all(first.map(forUsers))
-      services.forEach(startWithCaches)
+      services.forEach(startService)
     } catch (error) {
       starts.delete(loadServices)
       zvRemoteLogger.error('AppConfig, subjects: Error loading services', error)

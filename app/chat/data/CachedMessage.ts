@@ -51,6 +51,8 @@ export interface CachedMessage extends Omit<ChatMessage, 'cmId' | 'quote'>, Mess
   retry?: boolean
   /** It has found no server, and goes out when there is one again. */
   isCutOff?: boolean
+  /** The server doesn't want it: it is sent again only when its writer says so. */
+  isRefused?: boolean
   /** The session has ended when it was sent. After the sign-in it goes out once more. */
   hasEndedSession?: boolean
   triggeringUserId?: Id

@@ -402,6 +402,19 @@ it.each(['the line comes back', 'the app starts again'])(
   },
 )
 
+it('a file that the server refuses is sent again only when its writer says so', async () => {
+  const mara = await open('mara', 'g1')
+  vi.spyOn((await import('@/ui/modal/NotificationFactory')).NotificationFactory, 'error').mockResolvedValue()
+  const record = await sendFile(mara, 'voice.m4a')
+  const before = onServer('g1').length
+  await backend.cause('fail', { match: '/cm/', status: 413, times: 1 })
+  await record()
+  await mara.messages.sendTextMessage('Too large?')
+  expect([kindsOf(onServer('g1').slice(before)), unsent(mara).length]).toEqual([['Too large?'], 1])
+  await mara.messages.retrySendMessage(mara.list('g1').find(({ state }) => state?.state === 'error')!)
+  await until(() => !unsent(mara).length)
+})
+
 it('texts wait for a recording that stands before them, but not for minutes', async () => {
   const mara = await open('mara', 'g1')
   const record = await sendFile(mara, 'voice.m4a')

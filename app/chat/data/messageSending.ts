@@ -148,7 +148,8 @@ function tellTooLarge(sizeInMb: number) {
 
 const failedIn = (groupId: Id) => unsentMessages.of(groupId).filter(({ state }) => state?.state === 'error')
 const wait = (message: CachedMessage) => ownMessages.enter(message, 'SENDING')
-const isStillMeant = ({ creationDate }: CachedMessage) => creationDate > Date.now() - STILL_MEANT
+const isStillMeant = ({ creationDate, isRefused }: CachedMessage) =>
+  !isRefused && creationDate > Date.now() - STILL_MEANT
 const waitAgain = (groupId: Id) => failedIn(groupId).filter(isStillMeant).forEach(wait)
 
 /** Sends a failed message again, after all that failed before it in its chat. */
@@ -157,7 +158,8 @@ async function retrySendMessage(wanted: CachedMessage) {
   const groupId = unsentMessages.groupOf(message)
   if (!groupId) return
   const failed = failedIn(groupId)
-  failed.slice(0, failed.indexOf(message) + 1).forEach(wait)
+  const before = failed.slice(0, failed.indexOf(message)).filter(({ isRefused }) => !isRefused)
+  for (const each of [...before, message]) wait(each)
   await sendWaiting(groupId)
 }
 

@@ -10,7 +10,7 @@ import { uploadAttached, uploadMessage } from './fileSending'
 import { tellIfClosed } from './mayWrite'
 import { filesToSend, isUnconfirmed, isWaiting } from './messageRules'
 import { live } from './messageStore'
-import { ownMessages } from './ownMessages'
+import { isRefusal, ownMessages } from './ownMessages'
 import { unsentMessages } from './unsentMessages'
 
 const RESEND_AFTER = 1000
@@ -77,12 +77,6 @@ function fail(groupId: Id, message: CachedMessage, error: unknown, isOver: () =>
   const failed = needsUpload(message) || isRefusal(error) ? [message] : waitingIn(groupId)
   for (const each of failed) ownMessages.fail(each, error)
   void tellIfClosed(error, groupId)
-}
-
-/** The server doesn't want this message; too many requests and a slow one say nothing about it. */
-function isRefusal(error: unknown) {
-  const status = ServerErrorService.getStatusCode(error) ?? 0
-  return status >= 400 && status < 500 && status !== 408 && status !== 429
 }
 
 /** The chat itself says that there is no connection: no popup repeats it for each message. */

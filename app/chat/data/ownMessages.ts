@@ -1,5 +1,6 @@
 import type { Id } from '@/shell/records'
 import { keptFiles } from '@/document/upload/keptFiles'
+import { isPassing } from '@/document/upload/uploadFailures'
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { writtenWords } from '@/shell/session/writtenWords'
@@ -24,8 +25,15 @@ function enter(message: CachedMessage, state: keyof typeof MessageSendState) {
   messageStore.changed()
 }
 
+/** The server doesn't want this message; too many requests and a slow one say nothing about it. */
+export function isRefusal(error: unknown) {
+  const status = ServerErrorService.getStatusCode(error) ?? 0
+  return status >= 400 && status < 500 && status !== 408 && status !== 429
+}
+
 function fail(message: CachedMessage, error: unknown) {
-  live(message).isCutOff = (ServerErrorService.getStatusCode(error) ?? 0) <= 0
+  const status = ServerErrorService.getStatusCode(error)
+  Object.assign(live(message), { isCutOff: !status || isPassing(error), isRefused: isRefusal(error) })
   enter(message, 'ERROR')
 }
 

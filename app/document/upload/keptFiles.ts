@@ -1,14 +1,12 @@
 import { shallowReactive } from 'vue'
 import { Database } from '@/shell/storage/Database'
-import { isWritten } from '@/shell/storage/keys'
+import { isWritten, WRITTEN_FILES as IN_DATABASE } from '@/shell/storage/keys'
 import { localStore } from '@/shell/storage/localStore'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { singleFlight } from '@/shell/singleFlight'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { showUnknownFailure } from './uploadFailures'
-
-const IN_DATABASE = 'file/'
 
 /** The files of this run: without room in the database they last as long as the page. */
 const held = new Map<string, File>()

@@ -1,6 +1,7 @@
 import { BASE_CONFIG } from '../config'
 import type { Id } from '../records'
-import { isWritten } from '../storage/keys'
+import { Database } from '../storage/Database'
+import { isWritten, WRITTEN_FILES } from '../storage/keys'
 import { zvStorage } from '../storage/zvStorage'
 
 const OWNER = 'writtenBy'
@@ -13,8 +14,15 @@ const keys = () => Object.keys(zvStorage.p).filter((key) => isWritten(key) && ke
 
 const remove = (names: string[]) => names.forEach((key) => zvStorage.set(key, undefined))
 
-/** Deletes what was written here. */
-const forget = () => remove([...keys(), ELSEWHERE])
+/** Deletes what was written here, with the files that wait with it. */
+function forget() {
+  remove([...keys(), ELSEWHERE])
+  void removeFiles().catch(() => undefined) // those that stay go with the next start that can use the database
+}
+
+async function removeFiles() {
+  await Promise.all((await Database.getKeys(WRITTEN_FILES)).map(Database.remove))
+}
 
 /** Another organisation has its own groups under the same ids, and perhaps its own id for the same person. */
 function moveTo(place: string) {

@@ -36,6 +36,9 @@ export const CACHES = new Set([
 /** The largest of these, in the order of their names: only services need them that start after the first screen. */
 export const LATE_CACHES = ['cachedArchivedEventsMap', 'cachedEventsMap', 'mapMetaData']
 
+/** How the database's keys begin of files that wait with such words. */
+export const WRITTEN_FILES = 'file/'
+
 /** How the keys begin of what a user has written and the server may not have yet: nobody else could bring it back. */
 const WRITTEN = [
   'writtenBy',

@@ -11,6 +11,11 @@ interface Stored<State> {
   owner(stored: State): Id | null | undefined
 }
 
+/** What was taken over last. */
+let taken: string[] = []
+/** Deletes it: its owner can't use it, and would fail at every start. */
+export const forgetTaken = () => taken.splice(0).forEach((key) => zvStorage.set(key, undefined))
+
 /** What a cache keeps over a restart. The cache holds the objects and changes them; here they come from and go to the storage. */
 export function storedState<State extends object>({ keys, version, owner }: Stored<State>) {
   const entries = Object.entries(keys) as [keyof State, string][]
@@ -19,6 +24,7 @@ export function storedState<State extends object>({ keys, version, owner }: Stor
   return {
     /** What the last run has stored; nothing when a part is missing or when it was another user's. */
     restore(): State | undefined {
+      taken = Object.values(keys)
       const state = Object.fromEntries(entries.map(([name, key]) => [name, zvStorage.p[key]])) as State
       const userId = entries.every(([name]) => state[name]) && owner(state)
       return userId && userId === UserService.getUserId() ? state : undefined
