@@ -3,6 +3,7 @@ import { Client, type IMessage } from '@stomp/stompjs'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import type { ChatMessage, Group } from '@/group/Group'
+import { bytesOf } from '../document/content'
 import { filesOfGroup } from '../document/files'
 import { issueToken } from '../frame/tokens'
 import { announceRegistered } from '../group/memberChanges'
@@ -318,11 +319,29 @@ test('pictures: drawn ones, uploads by their content, and a new date for the own
   tenant().users.get('u2')!.state = 'DELETED'
   expect((await call('u4', 'GET', 'image/v1/user/u2/avatar')).status).toBe(404)
   tenant().users.get('u2')!.state = 'CONFIRMED'
+})
 
-  const { body } = await call('u4', 'POST', 'image/v1/group/g1/gallery/user/u4/multipart', form(bytes))
-  const { body: gallery } = await call('u2', 'GET', 'image/v1/group/g1/gallery/metadata?galleryId=gp12')
-  expect(gallery.imageMetadata).toEqual(body.imageMetadata)
-  expect(gallery.imageMetadata[0]).toMatchObject({ width: 120, height: 120, userId: 'u4' })
+test('a picture is in the gallery once its message is sent, after those that were sent before', async () => {
+  const drawn = bytesOf(
+    filesOfGroup(tenant(), 'g1').find(({ picture }) => picture)!,
+    120,
+  )
+  const attach = async (userId: string): Promise<string> => {
+    const data = new FormData()
+    data.set('file', new File([drawn], 'Quay.png', { type: 'image/png' }))
+    const { body } = await call(userId, 'POST', `image/v1/group/g1/gallery/user/${userId}/multipart`, data)
+    return body.imageMetadata[0].galleryId
+  }
+  const newerThan = async (galleryId: string) =>
+    (await call('u2', 'GET', `image/v1/group/g1/gallery/metadata?galleryId=${galleryId}`)).body.imageMetadata
+  const sendPicture = (userId: string, galleryId: string) =>
+    call(userId, 'POST', 'message/v1/group/g1', { cmId: 31, content: '', imageEmbeddedGalleryIds: [galleryId] })
+  const [early, late] = [await attach('u4'), await attach('u5')]
+  expect(await newerThan('gp12')).toEqual([])
+  await sendPicture('u5', late)
+  expect(await newerThan('gp12')).toMatchObject([{ galleryId: late }])
+  await sendPicture('u4', early)
+  expect(await newerThan(late)).toMatchObject([{ galleryId: early, width: 120, userId: 'u4' }])
 })
 
 test('a voice message is stored once, with its file', async () => {

@@ -1,12 +1,12 @@
 import { Hono } from 'hono'
 import type { ChatMessage, Quote } from '@/group/Group'
 import { bytesOf } from '../document/content'
-import { addFile, findFile, readUpload, trashFile } from '../document/files'
+import { addFile, findFile, readUpload, touchFile, trashFile } from '../document/files'
 import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, textsOf, type CallEnv } from '../frame/call'
 import { groupsOf } from '../frame/groupList'
 import { chatOfCall, groupOfCall, isOwner } from '../frame/membership'
 import { newId, now, type Tenant } from '../frame/tenant'
-import { withdrawBadge } from '../notification/badges'
+import { raiseGroupBadge, withdrawBadge } from '../notification/badges'
 import { dateOfMessage, deleteMessage, messagesOf, quoteOf, writeMessage } from './messages'
 
 /** A sender's numbers of messages come again after a while; until then the same number and content is the same message. */
@@ -36,6 +36,18 @@ function quoteFrom(messages: ChatMessage[], quote: unknown): Quote | undefined {
   return quoted && !quoted.systemMessage ? quoteOf(quoted) : undefined
 }
 
+/** The group gets what the writer of a message has attached to it: for the others it is as new as the message. */
+function shareFiles(tenant: Tenant, groupId: string, userId: string, galleryIds: string[]) {
+  for (const galleryId of galleryIds) {
+    const file = findFile(tenant, groupId, galleryId)
+    if (!file?.unsent || file.uploadBy !== userId) continue
+    delete file.unsent
+    file.uploadAt = new Date(now()).toISOString()
+    touchFile(tenant, file)
+    if (!file.picture) raiseGroupBadge(tenant, groupId, 'galleryDocumentNew', galleryId, userId)
+  }
+}
+
 messageService.post('/group/:groupId', async (call) => {
   const body = await bodyOf(call)
   const { tenant, me, group } = chatOfCall(call)
@@ -46,6 +58,7 @@ messageService.post('/group/:groupId', async (call) => {
   const imageEmbeddedGalleryIds = textsOf(body.imageEmbeddedGalleryIds)
   if (!content && !documentEmbeddedGalleryIds.length && !imageEmbeddedGalleryIds.length) refuse(400, 'empty message')
   const stored = sentBefore(messages, me.id, cmId, (message) => message.content === content)
+  if (!stored) shareFiles(tenant, group.id, me.id, [...documentEmbeddedGalleryIds, ...imageEmbeddedGalleryIds])
   const message =
     stored ??
     writeMessage(tenant, group.id, {

@@ -41,25 +41,34 @@ const feed = async (userId: string, mark = '') => {
 
 const note = (text = 'Hello') => new File([text], 'Grüße 100%.txt', { type: 'text/plain' })
 
-it('takes a file into a chat, tells the others, and forgets it again', async () => {
+it('takes a file into a chat, tells the others once it is sent, and forgets it again', async () => {
   const { lastUpdate } = await feed('u4')
+  const badgesOfOther = async () => (await call('u4', 'badge/v1/user/u4')).data.badges.g1?.galleryDocumentNew?.values
   const meta = { important: true, comment: 'Please', reminders: [{ hours: 2 }] }
   const { document } = await upload('u5', 'group/g1/message/gallery/user/u5/multipart', note(), meta)
   const expected = { type: '', groupId: 'g1', filename: 'Grüße 100%.txt', contentSize: 5, important: true }
   expect(document).toMatchObject({ ...expected, currentUserRead: true, firstLevelName: { en: 'Project Harbour' } })
   const { galleryId } = document
+  const name = (userId: string, cmId: number) =>
+    call(userId, 'message/v1/group/g1', 'POST', { cmId, content: '', documentEmbeddedGalleryIds: [galleryId] })
 
+  await name('u2', 1) // not the uploader
+  expect((await feed('u4', lastUpdate)).ids).toEqual([])
+  expect((await load('u4', `group/g1/gallery/${galleryId}`)).status).toBe(404)
+  expect((await feed('u5')).ids).toContain(galleryId)
+  expect((await badgesOfOther()) ?? []).toEqual([])
+
+  await name('u5', 1)
   const next = await feed('u4', lastUpdate)
   expect(next.documents).toMatchObject([{ ...expected, currentUserRead: false }])
-  const badges = (await call('u4', 'badge/v1/user/u4')).data.badges.g1.galleryDocumentNew.values
-  expect(badges).toMatchObject([{ id: galleryId }])
+  expect(await badgesOfOther()).toMatchObject([{ id: galleryId }])
 
   const place = `document/v1/group/g1/gallery/${galleryId}`
   expect((await call('u2', `${place}/user/u2`, 'PUT', { markedAsTrash: true })).status).toBe(400)
   expect((await call('u1', `${place}/user/u1`, 'PUT', { markedAsTrash: true })).status).toBe(204)
   expect((await load('u4', `group/g1/gallery/${galleryId}`)).status).toBe(404)
   expect((await feed('u4', next.lastUpdate)).documents).toMatchObject([{ galleryId, markedAsTrash: true }])
-  expect((await call('u4', 'badge/v1/user/u4')).data.badges.g1.galleryDocumentNew.values).toEqual([])
+  expect(await badgesOfOther()).toEqual([])
 })
 
 it('the feed tells a newcomer everything, and others only what is new', async () => {

@@ -4,7 +4,7 @@ import { bodyOf, isRecord, nameFrom, refuse, signedInAs, textOf, textsOf, type C
 import { edit, noteEdit } from '../frame/edits'
 import { chatOfCall, groupOfCall, isOwner, mayMakeEvents, membersOf } from '../frame/membership'
 import { newId, now, type Tenant } from '../frame/tenant'
-import { raiseGroupBadge, withdrawBadge } from '../notification/badges'
+import { withdrawBadge } from '../notification/badges'
 import {
   findPlace,
   isInLists,
@@ -185,7 +185,7 @@ documentService.put('/group/:groupId/gallery/:galleryId/user/:userId', async (ca
 export async function takeUpload(
   call: Call,
   limit: number,
-  check: () => Pick<StoredFile, 'groupId' | 'owner' | 'isDraft'>,
+  check: () => Pick<StoredFile, 'groupId' | 'owner' | 'isDraft' | 'unsent'>,
   onStored?: (file: StoredFile) => void,
 ) {
   check()
@@ -207,16 +207,15 @@ export async function takeUpload(
   }
   addFile(tenant, file)
   onStored?.(file)
-  if (place.groupId && !place.owner && me)
-    raiseGroupBadge(tenant, place.groupId, 'galleryDocumentNew', file.galleryId, me.id)
   return call.json({ documentMetadata: metadataOf(tenant, me, file) })
 }
 
 export const tenantLimit = ({ properties }: Tenant) => properties.maxDocumentUploadSizeInMb ?? CHAT_LIMIT
 
+/** A document for the chat; a message names it afterwards. */
 documentService.post('/group/:groupId/message/gallery/user/:userId/multipart', (call) => {
   signedInAs(call, call.req.param('userId'))
-  return takeUpload(call, CHAT_LIMIT, () => ({ groupId: chatOfCall(call).group.id }))
+  return takeUpload(call, CHAT_LIMIT, () => ({ groupId: chatOfCall(call).group.id, unsent: true }))
 })
 
 documentService.post('/group/:groupId/event/user/:userId/multipart', (call) => {

@@ -57,6 +57,7 @@ const placeOfFile = (tenant: Tenant, { owner }: StoredFile) =>
 export function mayRead(tenant: Tenant, user: User, file: StoredFile) {
   const group = tenant.groups.get(file.groupId ?? '')
   if (!group) return placeOfFile(tenant, file)?.mayRead(user, file) ?? false
+  if (file.unsent && file.uploadBy !== user.id) return false
   if (!file.isDraft) return isMember(tenant, group, user)
   // A file whose event isn't saved yet may never belong to one.
   const isAttached = Boolean(file.owner?.secondLevelKey)
@@ -85,8 +86,8 @@ export const documentsOf = (tenant: Tenant, user: User) =>
 const hasRead = ({ reads }: StoredFile, userId: Id) => reads!.some((read) => read.userId === userId)
 
 /** A document that asks everybody to open it. */
-const mustBeRead = ({ details, markedAsTrash, virusFound }: StoredFile) =>
-  Boolean(details?.important) && details?.active !== false && !markedAsTrash && !virusFound
+const mustBeRead = ({ details, markedAsTrash, virusFound, unsent }: StoredFile) =>
+  Boolean(details?.important) && details?.active !== false && !markedAsTrash && !virusFound && !unsent
 export const waitsFor = (file: StoredFile, userId: Id) => mustBeRead(file) && !hasRead(file, userId)
 
 const ownerIds = {

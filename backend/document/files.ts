@@ -25,6 +25,8 @@ export interface StoredFile extends Dated {
   owner?: FileOwner
   /** The event of the file isn't published yet. */
   isDraft?: boolean
+  /** Attached to a message of a chat that isn't sent yet, and may never be. */
+  unsent?: boolean
   /** Pictures belong to the group's gallery and to the image service, all others to the document service. */
   picture: boolean
   filename: string

@@ -38,7 +38,7 @@ imageService.get('/group/:groupId/:size{avatar|preview}', (call) => {
 
 imageService.get('/group/:groupId/gallery/metadata', (call) => {
   const { tenant, group } = groupOfCall(call)
-  const pictures = filesOfGroup(tenant, group.id).filter(({ picture }) => picture)
+  const pictures = filesOfGroup(tenant, group.id).filter(({ picture, unsent }) => picture && !unsent)
   const last = pictures.findIndex(({ galleryId }) => galleryId === call.req.query('galleryId'))
   const later = pictures.slice(last + 1).filter(({ markedAsTrash }) => !markedAsTrash)
   return call.json({ imageMetadata: later.map(metadataOf) })
@@ -69,6 +69,7 @@ imageService.post('/group/:groupId/gallery/user/:userId/multipart', async (call)
     ...uploadedPicture(upload),
     galleryId: newId('i'),
     groupId: group.id,
+    unsent: true,
     picture: true,
     filename: upload.filename,
     uploadBy: me.id,
