@@ -13,7 +13,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 const NEWEST_VERSION = 11
 const GAP = 8
 /** In pixels: with less room above, the emojis open below. */
-const LOWEST = 280
+const LOWEST = 200
 
 /** The emoji pickers, one for each language. */
 const pickers = new Map<string, Promise<Picker>>()
