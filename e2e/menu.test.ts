@@ -1,6 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { raiseBadge } from '../backend/notification/badges'
 import { useApp } from './support'
 
 const app = useApp()
@@ -101,4 +102,11 @@ test('notifications lead to their cause and can all be marked as read', async ()
   await list.getByRole('button', { name: 'Show unread only' }).click()
   await list.getByText('All notifications have been read').waitFor()
   await expect.poll(() => bell.innerText()).toBe('')
+
+  // What has come since the last look is there at once.
+  await page.keyboard.press('Escape')
+  await expect.poll(() => list.isVisible()).toBe(false)
+  raiseBadge(app.tenant(), ['u4'], { topType: 'group', topId: 'g1', by: 'u3', key: 'galleryDocumentNew', id: 'gd2' })
+  await bell.click()
+  await list.getByRole('button', { name: /Project Harbour/ }).waitFor()
 })

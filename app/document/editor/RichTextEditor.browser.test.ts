@@ -549,6 +549,25 @@ test('the editor keeps the focus from buttons, not from other fields or from the
   await expect.poll(() => page.locator('emoji-picker').count()).toBe(0)
 })
 
+test('news waits for the emojis to close, by themselves or with their dialog', async () => {
+  await open()
+  const news = () => page.evaluate(() => window.shownToasts.value.length)
+  await page.evaluate(() => window.showToast('info', 'New message'))
+  expect(await news()).toBe(1)
+  await page.locator('#emoji').click()
+  await page.locator('emoji-picker').waitFor()
+  expect(await news()).toBe(0)
+  await page.locator('#emoji').click()
+  expect(await news()).toBe(1)
+
+  await page.locator('#app').evaluate((dialog) => dialog.classList.add('q-dialog__inner'))
+  await page.locator('#emoji').click()
+  await page.locator('emoji-picker').waitFor()
+  expect(await news()).toBe(0)
+  await page.locator('#app').evaluate((dialog) => dialog.remove())
+  await expect.poll(news).toBe(1)
+})
+
 test.each(['- ', '[ ] '])('Shift+Tab takes back an indent after "%s", then leaves the list as it is', async (sign) => {
   await open({ setFocusOnStart: true })
   await page.keyboard.type(`${sign}a\nb`)

@@ -8,12 +8,13 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { router } from '@/shell/router'
 import { RichTextEditorService } from '../editor/RichTextEditorService'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { letNewsWait } from '@/ui/notices/toasts'
 
 /** The newest version of emojis that is offered: later ones are missing on many devices. */
 const NEWEST_VERSION = 11
 const GAP = 8
 /** In pixels: with less room above, the emojis open below. */
-const LOWEST = 280
+const LOWEST = 200
 
 /** The emoji pickers, one for each language. */
 const pickers = new Map<string, Promise<Picker>>()
@@ -22,7 +23,7 @@ let shown: Picker | undefined
 let buttonId = ''
 /** What is being written stays in sight below the emojis; without it the button does. */
 let field: Element | undefined
-let fieldSize: ResizeObserver | undefined
+let sizes: ResizeObserver | undefined
 
 /** The data comes from our own server, in the language of the app. */
 const loadData = () =>
@@ -103,7 +104,8 @@ function placeAgain() {
 
 /** A text that grows takes its room from the lower end: the list of emojis doesn't move away under a finger. */
 function followField() {
-  if (!shown || !field) return
+  if (!shown?.isConnected) return remove() // a closed dialog has taken it along
+  if (!field) return
   const { top, height } = shown.getBoundingClientRect()
   const room = field.getBoundingClientRect().top - GAP - top
   if (room >= LOWEST && room < height) shown.style.maxHeight = `${room}px`
@@ -111,9 +113,10 @@ function followField() {
 }
 
 function remove() {
-  fieldSize?.disconnect()
+  sizes?.disconnect()
   shown?.remove()
   shown = undefined
+  letNewsWait(false)
   window.removeEventListener('resize', placeAgain)
   document.removeEventListener('pointerdown', clickedElsewhere, true)
 }
@@ -130,8 +133,9 @@ function show(element: Picker, button: HTMLElement) {
   const parent = button.closest('.q-dialog__inner') ?? document.body
   parent.append(element)
   place(element, button)
-  fieldSize = new ResizeObserver(followField)
-  if (field) fieldSize.observe(field)
+  letNewsWait(true)
+  sizes = new ResizeObserver(followField)
+  for (const part of [parent, field]) if (part) sizes.observe(part)
   window.addEventListener('resize', placeAgain)
   document.addEventListener('pointerdown', clickedElsewhere, true)
   backEntry.hold()
@@ -151,7 +155,7 @@ async function toggleEmojiPickerOnClick(elementId: string, writtenIn?: Element |
     const element = await picker
     RichTextEditorService.areaOutsideEditorClicked()
     const button = document.getElementById(elementId)
-    if (shown?.isConnected) hide() // a closed dialog has taken it along
+    if (shown) hide()
     else if (button) show(element, button)
   } catch (error) {
     pickers.delete(language) // the next click tries again

@@ -9,6 +9,7 @@ import { appEvents } from '@/shell/events'
 import { useViewEvents } from '@/shell/useViewEvents'
 import { listState } from '@/ui/blocks/listState'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { BESIDE_CHATS } from './besideChats'
 import { useCalmOrder } from './useCalmOrder'
 import { useKeptRoom } from './useKeptRoom'
 import { byActivity, matching } from './recentList'
@@ -24,6 +25,9 @@ interface Part {
   isKnown: boolean
 }
 
+/** In pixels: above the chats the posts are a low strip. */
+const postRoom = () => (innerWidth < BESIDE_CHATS ? 88 : 440)
+
 /** The parts of the page that show tasks and news, once their services are there. */
 function useLaterParts(appearance: () => Appearance | undefined) {
   const loadedParts = shallowRef<typeof import('./later')>()
@@ -31,7 +35,7 @@ function useLaterParts(appearance: () => Appearance | undefined) {
   const parts = computed(() => (appearance() ? loadedParts.value : undefined))
   const { heights, isKnown, measure } = useKeptRoom({
     todoBox: 0,
-    postBox: (appearance()?.showArticles ?? BASE_CONFIG.features.contentModule) ? 440 : 0,
+    postBox: (appearance()?.showArticles ?? BASE_CONFIG.features.contentModule) ? postRoom() : 0,
   })
   async function load() {
     const [loaded] = await Promise.all([import('./later'), userServices.started])

@@ -7,7 +7,7 @@ import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
 import { InAppNotificationService } from '@/notification/InAppNotificationService'
 import ToastList from './ToastList.vue'
-import { holdToast, releaseToast, toasts } from './toasts'
+import { holdToast, letNewsWait, releaseToast, shownToasts, toasts } from './toasts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -45,6 +45,22 @@ test('on phones the newest news stands alone, beside a warning', () => {
   for (const text of ['1', '2']) InAppNotificationService.showInAppNotification(text)
   Config.isMobileOrTablet = undefined
   expect(toasts.map(({ text }) => text)).toEqual(['Careful', '2'])
+})
+
+test('news that has to wait shows for its whole time afterwards; warnings come at once', () => {
+  const shown = () => shownToasts.value.map(({ text }) => text)
+  InAppNotificationService.showInAppNotification('1')
+  letNewsWait(true)
+  InAppNotificationService.showInAppNotification('2')
+  InAppNotificationService.showInAppNotificationWarning('Careful')
+  releaseToast(toasts[0]!) // the pointer leaves what fades
+  vi.advanceTimersByTime(10_000)
+  expect(shown()).toEqual(['Careful'])
+  letNewsWait(false)
+  vi.advanceTimersByTime(4999)
+  expect(shown()).toEqual(['1', '2', 'Careful'])
+  vi.advanceTimersByTime(1)
+  expect(shown()).toEqual(['Careful'])
 })
 
 test('a click closes all dialogs before it leads on', async () => {

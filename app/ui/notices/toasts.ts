@@ -1,4 +1,4 @@
-import { shallowReactive } from 'vue'
+import { computed, ref, shallowReactive } from 'vue'
 import { Config } from '@/shell/config'
 import { createPanelHeights } from '../screen/panelHeights'
 
@@ -13,6 +13,9 @@ export interface Toast {
 
 /** In the order in which they came. */
 export const toasts = shallowReactive<Toast[]>([])
+const newsWaits = ref(false)
+const isWaiting = ({ kind }: Toast) => newsWaits.value && kind === 'info'
+export const shownToasts = computed(() => toasts.filter((toast) => !isWaiting(toast)))
 
 /** More would cover the screen: the oldest news make room. */
 const MOST = 3
@@ -40,6 +43,7 @@ export const releaseToast = (toast: Toast) => closeLater(toast, AFTER_POINTER)
 
 function closeLater(toast: Toast, time: number) {
   holdToast(toast)
+  if (isWaiting(toast)) return
   timers.set(
     toast.id,
     setTimeout(() => closeToast(toast), time),
@@ -51,6 +55,13 @@ export function closeToast(toast: Toast) {
   timers.delete(toast.id)
   const at = toasts.indexOf(toast)
   if (at >= 0) toasts.splice(at, 1)
+}
+
+/** While something small to press is open, news would come under the finger. Its time begins once it shows. */
+export function letNewsWait(waits: boolean) {
+  if (newsWaits.value === waits) return
+  newsWaits.value = waits
+  for (const toast of toasts) if (toast.kind === 'info') closeLater(toast, SHOW_TIME.info)
 }
 
 /** For a toast that tells of something that is over. */

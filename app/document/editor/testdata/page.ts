@@ -8,6 +8,7 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { appEvents } from '@/shell/events'
 import { AuthDataService } from '@/shell/session/AuthDataService'
 import { UserService } from '@/shell/session/UserService'
+import { showToast, shownToasts } from '@/ui/notices/toasts'
 import { EmojiService } from '../../emoji/EmojiService'
 import UserText from '@/ui/html/UserText.vue'
 import type { PictureStore } from '../pictureStore'
@@ -64,6 +65,8 @@ const tools = {
   AuthDataService,
   UserService,
   RichTextEditorService,
+  showToast,
+  shownToasts,
 }
 Object.assign(window, tools)
 declare global {

@@ -7,6 +7,7 @@ import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { useTenant } from '@/tenant/tenantRecord'
 import { listState } from '@/ui/blocks/listState'
 import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService'
+import { BESIDE_CHATS } from '../besideChats'
 import { postStream } from './postStream'
 
 const CAUSES = [
@@ -17,9 +18,6 @@ const CAUSES = [
   'update:article-changed',
   'channels:latest-article-or-comment-loaded',
 ] as const
-
-/** From this width of the window on, in pixels, the chats stand beside the posts; `Dashboard.vue` has the columns. */
-const BESIDE_CHATS = 760
 
 function useWindow() {
   const isSmall = ref(false)
