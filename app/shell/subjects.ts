@@ -86,8 +86,6 @@ interface FormAnswers extends WithNews {
 }
 
 interface Subjects {
-  /** Whether messages wait that the user has sent and the server hasn't taken, in this tab or another. */
-  chat?: { hasUnsent(): boolean }
   group?: GroupAnswers
   event?: EventAnswers
   channel?: ChannelAnswers

@@ -11,7 +11,7 @@ import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import { BASE_CONFIG } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
-import { subjects } from '@/shell/subjects'
+import { writtenWords } from '@/shell/session/writtenWords'
 
 export function useMySpaceController(closeModal: CloseModal) {
   const user = shallowRef<UserWrapper>()
@@ -67,7 +67,7 @@ export function useMySpaceController(closeModal: CloseModal) {
 
   async function signOut() {
     closeModal()
-    if (subjects.chat?.hasUnsent() && !(await askToLoseMessages())) return
+    if (writtenWords.haveMessages() && !(await askToLoseMessages())) return
     await UserService.signOut()
     NotificationFactory.success(t('mysettings.notification.sign_out_success'))
   }

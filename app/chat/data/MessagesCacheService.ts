@@ -1,7 +1,6 @@
 import { caches, type GroupReference } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { appEvents, type PushMessage } from '@/shell/events'
-import { subjects } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { ChangedGroup, GroupWrapper } from '@/group/GroupWrapper'
@@ -19,6 +18,9 @@ import { messageStore } from './messageStore'
 import { MessagesWebsocketService } from './MessagesWebsocketService'
 import { unsentMessages } from './unsentMessages'
 import { ZvSystemMessageService } from './ZvSystemMessageService'
+
+/** In milliseconds. */
+const GO_ON_EVERY = 30_000
 
 const { markFirstNewMessage } = messageMarker
 
@@ -134,7 +136,6 @@ function resumed() {
 /** Brings back the messages of the last run. Needs the storage, the session and the groups. */
 function start() {
   const restored = messageStore.restore()
-  subjects.chat = { hasUnsent: unsentMessages.areThere }
   unsentMessages.followOtherTabs({ changed: showUnsent, found: foundUnsent, gone: goneElsewhere })
   ZvUpdateService.onStartup('messages', () => {
     messageLoading.setScreenHeight()
@@ -150,6 +151,7 @@ function start() {
   )
   ZvUpdateService.onChangeGroup('messages', (data) => loadAndInitMessages((data as ChangedGroup).newActiveGroupWrapper))
   ZvUpdateService.onResumeOrOnline('messages', resumed)
+  ZvUpdateService.onInterval('messages', messageSending.goOn, GO_ON_EVERY) // a busy server breaks no line, and restores none
   appEvents.on('badges:groups', ({ groupWrapper, triggeredByReset }) => {
     const changed = GroupCacheService.getGroupWrapper(groupWrapper.group.id)
     // Badges that were reset here need no other reset.

@@ -79,8 +79,9 @@ function fail(groupId: Id, message: CachedMessage, error: unknown, isOver: () =>
   void tellIfClosed(error, groupId)
 }
 
-/** The chat itself says that there is no connection: no popup repeats it for each message. */
-const handled = (error: unknown) => ServerErrorService.handleError(error, !ZvUpdateService.isOnline())
+/** The chat itself says that there is no connection: no popup repeats it for each message, nor for each of its tries. */
+const handled = (error: unknown, { isCutOff = false }: CachedMessage) =>
+  ServerErrorService.handleError(error, isCutOff || !ZvUpdateService.isOnline())
 
 /** What fails for the first time is sent again by itself. The user hears of the second failure, or of a known cause. */
 async function create(groupId: Id, message: CachedMessage, isOver: () => boolean): Promise<ChatMessage | undefined> {
@@ -89,7 +90,7 @@ async function create(groupId: Id, message: CachedMessage, isOver: () => boolean
     if (answer.id) return answer
     throw new Error('Somebody else has answered, such as the sign-in page of a public network')
   } catch (error) {
-    if (isOver() || !isUnconfirmed(message) || handled(error)) throw error
+    if (isOver() || !isUnconfirmed(message) || handled(error, message)) throw error
     const retry = Boolean(message.retry)
     zvRemoteLogger.error(`MessagesCacheService: Save new message: An error occurred (retry: ${retry})`, error)
     if (retry) {

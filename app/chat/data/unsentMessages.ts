@@ -2,12 +2,10 @@ import { reactive, shallowRef } from 'vue'
 import type { Id } from '@/shell/records'
 import { openPages } from '@/shell/session/openPages'
 import { UserService } from '@/shell/session/UserService'
+import { UNSENT_MESSAGES as KEY } from '@/shell/storage/keys'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { MessageSendState, type CachedMessage } from './CachedMessage'
 import { isWaiting } from './messageRules'
-
-/** Each message is stored by itself: what another tab of the browser writes stays untouched. */
-const KEY = 'unsentMessages/'
 
 interface Unsent {
   groupId: Id
@@ -36,6 +34,7 @@ const failedIn = shallowRef<ReadonlySet<Id>>(new Set())
 
 const copyOf = (entry: Unsent) => JSON.parse(JSON.stringify(entry)) as Unsent
 
+/** Each message is stored by itself: what another tab of the browser writes stays untouched. */
 const stored = () => Object.entries(zvStorage.p).filter(([key]) => key.startsWith(KEY)) as (readonly [string, Unsent])[]
 
 function findFailed() {
@@ -146,7 +145,6 @@ export const unsentMessages = {
   /** Whether a draft has become a message, here or in another tab. */
   cameFrom: (groupId: Id, cmId: string | undefined, content: string) =>
     (zvStorage.p[keyOf(groupId, cmId)] as Unsent | undefined)?.message.content === content,
-  areThere: () => stored().length > 0,
   hasFailedIn: (groupId: Id) => failedIn.value.has(groupId),
   groupIds: () => new Set([...unsent.values()].map(({ groupId }) => groupId)),
   /** In the order in which they were written. */

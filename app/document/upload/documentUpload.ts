@@ -117,7 +117,11 @@ async function settle(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
 async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortSignal) {
   const hasLeft = watchSession()
   if (plan.question) {
-    const details = await askDetails(record.filenameWithoutExtension!, plan.question, signal)
+    const title = record.filenameWithoutExtension!
+    const details = await askDetails(title, plan.question, signal).catch((error: unknown) => {
+      if (!record.keptAs) throw error
+      return { title } // the dialog's code can't be loaded without a line, and the file waits for one
+    })
     if (!details) return undefined
     takeDetails(record, details)
   }

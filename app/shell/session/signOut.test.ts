@@ -11,6 +11,7 @@ import { zvStorage } from '../storage/zvStorage'
 import { authToken } from './testToken'
 import { tokenAuthInterceptor } from './tokenAuthInterceptor'
 import { UserService } from './UserService'
+import { writtenWords } from './writtenWords'
 
 vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
 vi.spyOn(router, 'push').mockResolvedValue(undefined)
@@ -67,4 +68,14 @@ it.each([
   expect(Object.keys(found).filter((name) => found[name as keyof typeof found])).toEqual(kept)
   const companyIsTold = events.mock.calls.some(([name]) => name === 'outbound-authentication-user:sign-out')
   expect(companyIsTold).toBe(tellsCompany)
+})
+
+it.each([
+  ['here', { 'unsentMessages/g1/7': { groupId: 'g1' } }],
+  ['in another organisation', { writtenElsewhere: { yard: '{"unsentMessages/g1/7":{"groupId":"g1"}}' } }],
+])('messages that wait %s are known before their chat has started', (_, waiting) => {
+  expect(writtenWords.haveMessages()).toBe(false)
+  for (const [key, value] of Object.entries(waiting)) zvStorage.set(key, value)
+  expect(writtenWords.haveMessages()).toBe(true)
+  writtenWords.forget()
 })

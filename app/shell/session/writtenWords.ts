@@ -1,7 +1,7 @@
 import { BASE_CONFIG } from '../config'
 import type { Id } from '../records'
 import { Database } from '../storage/Database'
-import { isWritten, WRITTEN_FILES } from '../storage/keys'
+import { isWritten, UNSENT_MESSAGES, WRITTEN_FILES } from '../storage/keys'
 import { zvStorage } from '../storage/zvStorage'
 
 const OWNER = 'writtenBy'
@@ -13,6 +13,11 @@ const ELSEWHERE = 'writtenElsewhere'
 const keys = () => Object.keys(zvStorage.p).filter((key) => isWritten(key) && key !== ELSEWHERE)
 
 const remove = (names: string[]) => names.forEach((key) => zvStorage.set(key, undefined))
+
+/** Whether messages wait here or in other organisations for a line, also before the chat has started. */
+const haveMessages = () =>
+  keys().some((key) => key.startsWith(UNSENT_MESSAGES)) ||
+  JSON.stringify(zvStorage.p[ELSEWHERE] ?? {}).includes(UNSENT_MESSAGES)
 
 /** Deletes what was written here, with the files that wait with it. */
 function forget() {
@@ -57,6 +62,7 @@ function belongTo(userId: Id) {
 export const writtenWords = {
   returnToPlace,
   belongTo,
+  haveMessages,
   forget,
   /** The organisation of the session, whichever a tab without a user has looked at since. */
   place: () => zvStorage.p[PLACE] as string | undefined,

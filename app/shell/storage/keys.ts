@@ -39,13 +39,16 @@ export const LATE_CACHES = ['cachedArchivedEventsMap', 'cachedEventsMap', 'mapMe
 /** How the database's keys begin of files that wait with such words. */
 export const WRITTEN_FILES = 'file/'
 
+/** How the keys begin of messages that the server doesn't have yet. */
+export const UNSENT_MESSAGES = 'unsentMessages/'
+
 /** How the keys begin of what a user has written and the server may not have yet: nobody else could bring it back. */
 const WRITTEN = [
   'writtenBy',
   'writtenIn',
   'writtenElsewhere',
   'newMessage/',
-  'unsentMessages/',
+  UNSENT_MESSAGES,
   'writtenForm/',
   'unfinishedUpload/',
 ]
