@@ -11,7 +11,10 @@ function movedIn(before: Ids, now: Ids) {
   return one === undefined ? changed : [one]
 }
 
-/** The newest order, with what somebody has moved from `before` to `now` behind the same neighbour as there. */
+/**
+ * The newest order, with what somebody has moved from `before` to `now` behind the same neighbour as there. Where it stands
+ * there already, the move was meant to bring it before the next one.
+ */
 function replayMoves(before: Ids, now: Ids, newest: Ids) {
   const isUnchanged: boolean = is.deepEqual(before, newest)
   if (isUnchanged) return now
@@ -19,8 +22,12 @@ function replayMoves(before: Ids, now: Ids, newest: Ids) {
   for (const id of movedIn(before, now)) {
     if (!order.includes(id)) continue // somebody else has deleted it
     const others = without(order, id)
-    const neighbour = now.slice(0, now.indexOf(id)).findLast((previous) => others.includes(previous))
-    order = others.toSpliced(neighbour === undefined ? 0 : others.indexOf(neighbour) + 1, 0, id)
+    const at = now.indexOf(id)
+    const previous = now.slice(0, at).findLast((other) => others.includes(other))
+    const next = now.slice(at + 1).find((other) => others.includes(other))
+    const behind = others.indexOf(previous) + 1
+    const before = next === undefined ? behind : others.indexOf(next)
+    order = others.toSpliced(behind === order.indexOf(id) ? Math.min(behind, before) : behind, 0, id)
   }
   return order
 }

@@ -57,6 +57,7 @@ test.each([
   ['another was moved', 'bca', 2, 0, 'cba'],
   ['one is new', 'abcd', 0, 2, 'bcad'],
   ['another is gone', 'ab', 1, 0, 'ba'],
+  ['it stands behind its new neighbour already', 'bac', 2, 1, 'cba'],
   ['what is moved is gone', 'bc', 0, 2, 'bc'],
 ])('a move leaves alone what has changed since the list was loaded: %s', async (_case, now, from, to, result) => {
   const list = await open()

@@ -73,10 +73,12 @@ const LONGEST_WAIT = 2000
 async function loadWithParameters(load: LoadDialog, { renewed, ...parameters }: ModalParameters) {
   renewed?.catch(() => undefined) // the code can fail first
   const { default: component } = (await load()) as { default: Component }
-  const tooLate = new Promise<undefined>((resolve) => setTimeout(resolve, LONGEST_WAIT))
-  const newest = await Promise.race([renewed, tooLate]).catch((error: unknown) => {
-    if (ServerErrorService.notFound(error)) throw error
-  })
+  const tooLate = () => new Promise<undefined>((resolve) => setTimeout(resolve, LONGEST_WAIT))
+  const newest =
+    renewed &&
+    (await Promise.race([renewed, tooLate()]).catch((error: unknown) => {
+      if (ServerErrorService.notFound(error)) throw error
+    }))
   return { component: markRaw(component), parameters: { ...parameters, ...newest } }
 }
 
