@@ -3,9 +3,9 @@ import { html } from 'hono/html'
 import type { Id } from '@/shell/records'
 import { settingsFor } from '@/shell/settings'
 import { refuse, type CallEnv } from '../frame/call'
-import { ownRecords, type Tenant } from '../frame/tenant'
+import { ownRecords, secretId, type Tenant } from '../frame/tenant'
 import { webPage } from '../frame/webPage'
-import { presentUsers, secretId } from '../user/users'
+import { presentUsers } from '../user/users'
 
 /** Access tokens that wait for their one use. */
 const accessTokens = ownRecords('accessTokens', () => new Map<string, Id>())

@@ -3,11 +3,11 @@ import { plainCode } from '@/account/registration/records'
 import type { Id, Ms } from '@/shell/records'
 import { bodyOf, refuse, textOf, type CallEnv } from '../frame/call'
 import { send } from '../frame/outbox'
-import { now, ownRecords, type Tenant } from '../frame/tenant'
+import { now, ownRecords, secretId, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
 import { admitTry } from '../frame/tries'
 import { isRecent } from '../user/registrations'
-import { findByAddress, findByPhone, newCode, secretId } from '../user/users'
+import { findByAddress, findByPhone, newCode } from '../user/users'
 import { setPassword } from './passwords'
 
 const LIFETIME = 3600 * 1000

@@ -3,7 +3,7 @@ import type { Id } from '@/shell/records'
 import { bodyOf, isRecord, nameFrom, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
 import { edit, noteEdit } from '../frame/edits'
 import { chatOfCall, groupOfCall, isOwner, mayMakeEvents, membersOf } from '../frame/membership'
-import { newId, now, type Tenant } from '../frame/tenant'
+import { now, secretId, type Tenant } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
 import {
   findPlace,
@@ -198,7 +198,7 @@ export async function takeUpload(
     ...upload,
     ...place,
     ...(format && { width: format.width, height: format.height }),
-    galleryId: newId('d'),
+    galleryId: secretId('d'),
     picture: false,
     uploadBy: me?.id ?? 'unknown',
     uploadAt: new Date(now()).toISOString(),

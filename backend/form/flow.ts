@@ -5,11 +5,11 @@ import { refuse } from '../frame/call'
 import { onlyDayOf } from '../frame/moments'
 import { send } from '../frame/outbox'
 import { userIdsOf } from '../frame/rights'
-import { newId, now, type Tenant } from '../frame/tenant'
+import { newId, now, secretId, type Tenant } from '../frame/tenant'
 import { clearBadges, raiseBadge } from '../notification/badges'
 import { onDeletedUserGroup } from '../user/userGroups'
 import { onDeletedUser } from '../user/users'
-import { formsOf, isAnonymous, isFinished, secretId, type StoredForm, type StoredTemplate } from './forms'
+import { formsOf, isAnonymous, isFinished, type StoredForm, type StoredTemplate } from './forms'
 
 /** Where a step leads; nothing when the form's state has no such step. */
 function nextState({ type, flowType, flowState }: StoredForm, step: FormAction['actionType']) {
@@ -79,7 +79,7 @@ function sendToEach(tenant: Tenant, original: StoredForm, receivers: Restriction
   const isHidden = isAnonymous(original, 'L1')
   const copies = [...userIdsOf(tenant, receivers)].map((userId: Id): StoredForm => {
     const own = { L1: { userIds: [userId], userGroupIds: [] } }
-    return { ...original, id: isHidden ? secretId() : newId('f'), sendingId: original.id, receivers: own }
+    return { ...original, id: isHidden ? secretId('f') : newId('f'), sendingId: original.id, receivers: own }
   })
   if (isHidden) copies.sort((a, b) => a.id.localeCompare(b.id))
   forms.delete(original.id)

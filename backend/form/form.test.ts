@@ -280,6 +280,8 @@ it('the ids of anonymous answers come in no order that tells whose they are', as
   const inTurn = forms.toSorted((a, b) => a.id.localeCompare(b.id)).map(({ receivers }) => receivers.L1!.userIds[0])
   expect(inTurn.toSorted()).toEqual(userIds)
   expect(inTurn).not.toEqual(userIds)
+  // Nor do their files tell by it when they were uploaded.
+  expect(await upload('u20', `template/t8/form/${forms[0]!.id}`)).toMatch(/^d[0-9a-f]{32}$/)
 })
 
 it('a preview only reaches its author, whoever else is on the lists', async () => {

@@ -4,7 +4,7 @@ import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedIn, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
 import { restrictionFrom } from '../frame/rights'
-import { newId, now, type Tenant } from '../frame/tenant'
+import { newId, now, secretId, type Tenant } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
 import { exportForms, exportSending } from './exportData'
 import { holdFiles } from './files'
@@ -19,7 +19,6 @@ import {
   maySee,
   oversees,
   ownCopy,
-  secretId,
   type Sending,
   type StoredForm,
   type StoredTemplate,
@@ -104,7 +103,7 @@ async function create(call: Call) {
   const sent = await bodyOf(call)
   const template = formsOf(tenant).templates.get(textOf(sent.templateId)) ?? refuse(404, 'no such template')
   mustBeOpen(tenant, me, template)
-  const id = me ? newId('f') : secretId()
+  const id = me ? newId('f') : secretId('f')
   const form = writtenIn(draftOf(template, id, me?.id), sent)
   holdFiles(tenant, me, form)
   formsOf(tenant).forms.set(form.id, form)

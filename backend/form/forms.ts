@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto'
 import type { FlowState, FormAnswer, FormInstance, FormTemplate } from '@/form/data/Form'
 import type { Id, Iso, Restriction, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
@@ -43,9 +42,6 @@ export const seesTemplate = (tenant: Tenant, user: User, { published, config, se
   published && config.activeInInternalArea && (!selectRestriction || isIn(tenant, selectRestriction, user))
 
 export const isPublicTemplate = ({ published, config }: StoredTemplate) => published && config.activeInPublicArea
-
-/** An id that nobody can guess. */
-export const secretId = () => `f${randomBytes(16).toString('hex')}`
 
 /** An empty form. Who may see and start the template isn't the business of those who get it. */
 export function draftOf(template: StoredTemplate, id: Id, startedBy: Id | undefined): StoredForm {

@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
+import { randomBytes } from 'node:crypto'
 import type { Dated, Id, Iso } from '@/shell/records'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import type { User, UserGroup } from '@/user/data/User'
@@ -83,3 +84,8 @@ const MAYBE_GIVEN = 100_000
 export const giveIdsAfter = (last: number) => void (lastId = Math.max(lastId, last + MAYBE_GIVEN))
 /** A new id: letters and digits only. */
 export const newId = (prefix: string) => `${prefix}n${(++lastId).toString(36)}`
+/**
+ * An id that nobody can guess, for what needs no sign-in. It doesn't tell when it was given either, as the others do by
+ * their order.
+ */
+export const secretId = (prefix = '') => prefix + randomBytes(16).toString('hex')

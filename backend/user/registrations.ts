@@ -3,8 +3,8 @@ import type { User } from '@/user/data/User'
 import { refuse } from '../frame/call'
 import { send } from '../frame/outbox'
 import { wouldWin } from '../frame/rights'
-import { now, ownRecords, touch, type Tenant } from '../frame/tenant'
-import { newCode, secretId } from './users'
+import { now, ownRecords, secretId, touch, type Tenant } from '../frame/tenant'
+import { newCode } from './users'
 
 const REMINDERS = 3
 /** Codes also stand on paper that is handed out weeks later. */

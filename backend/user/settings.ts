@@ -1,8 +1,7 @@
 import { Hono } from 'hono'
 import type { Id } from '@/shell/records'
 import { bodyOf, refuse, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
-import { ownRecords, touch, type Tenant } from '../frame/tenant'
-import { secretId } from './users'
+import { ownRecords, secretId, touch, type Tenant } from '../frame/tenant'
 
 interface Switches {
   pushEnabled: boolean

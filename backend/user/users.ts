@@ -94,5 +94,3 @@ export const slotOf = (customFieldId: number) => `custom${customFieldId}` as Slo
 const characters = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 /** A new code of six capitals and digits, none that look alike. */
 export const newCode = () => Array.from(randomBytes(6), (byte) => characters[byte % characters.length]).join('')
-/** An id that nobody can guess: who knows it may go on without a sign-in. */
-export const secretId = () => randomBytes(16).toString('hex')
