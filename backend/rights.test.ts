@@ -190,24 +190,26 @@ test.each<[string, keyof (typeof table)[number]['expected'], Caller, Reader[]]>(
 })
 
 test.each([
-  ['removed', [], 404, undefined],
-  ['a plain member', ['u4'], 200, 'Old'],
+  ['is removed', [], ['u3'], 404, undefined],
+  ['is a plain member', ['u4'], ['u3'], 200, 'Old'],
+  ['shares it with another owner', ['u5'], ['u3', 'u4'], 200, 'Old'],
 ])(
-  'who has created a group and is %s now gets no right back by sending that again',
-  async (_, userIds, status, name) => {
+  'who has created a group and %s now changes nothing by sending that again',
+  async (state, readers, others, status, name) => {
     const tenant = server.tenant()
     const as = (userId: string) => issueToken(tenant, tenant.users.get(userId)!)
     const create = (named: string) => {
-      const body = { cmId: `again ${status}`, name: named, ownerRestriction: { userIds: ['u3'], userGroupIds: [] } }
+      const body = { cmId: state, name: named, ownerRestriction: { userIds: ['u3'], userGroupIds: [] } }
       return server.ask('/service/group/v1', { method: 'POST', body, token: as('u4') })
     }
     await create('Odl')
     const { id } = (await create('Old')).data
-    const owners = { userIds: ['u3'], userGroupIds: [] }
-    const body = { readerRestriction: { userIds, userGroupIds: [] }, ownerRestriction: owners }
+    const owners = { userIds: others, userGroupIds: [] }
+    const members = { userIds: readers, userGroupIds: [] }
+    const body = { readerRestriction: members, ownerRestriction: owners }
     await server.ask(`/service/group/v1/${id}/member/restriction`, { method: 'PUT', body, token: as('u3') })
     const again = await create('Mine')
     expect([again.status, again.data.name]).toEqual([status, name])
-    expect(tenant.groups.get(id)).toMatchObject({ name: 'Old', ownerRestriction: owners })
+    expect(tenant.groups.get(id)).toMatchObject({ name: 'Old', readerRestriction: members, ownerRestriction: owners })
   },
 )

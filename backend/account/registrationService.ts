@@ -224,12 +224,15 @@ registrationService.post('/appinvitation', async (call) => {
     invitedBy: me.id,
     language: textOf(body.language) || me.language,
   }
-  writeProfile(tenant, user, { ...body, username: textOf(body.username) || textOf(body.email) }, me)
-  if (body.superior === true && (me.admin || me.superior)) user.superior = true
-  if (!user.lastname) refuse(400, 'a last name is needed')
-  user.alias ??= displayName(user.firstname, user.lastname)
-  tenant.users.set(user.id, user)
-  created.note(tenant, me, body.cmId, user.id)
+  if (!sentBefore || !created.isEdited(tenant, me, body.cmId, user)) {
+    writeProfile(tenant, user, { ...body, username: textOf(body.username) || textOf(body.email) }, me)
+    if (body.superior === true && (me.admin || me.superior)) user.superior = true
+    if (!user.lastname) refuse(400, 'a last name is needed')
+    user.alias ??= displayName(user.firstname, user.lastname)
+    noteEdit(user)
+    tenant.users.set(user.id, user)
+    created.note(tenant, me, body.cmId, user.id, user)
+  }
   const code = sentBefore ? codeFor(tenant, me, sentBefore) : addRegistration(tenant, user).code
   return call.json({ userId: user.id, code })
 })

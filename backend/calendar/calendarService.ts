@@ -11,10 +11,10 @@ import { fileEntriesOf } from './fileEntries'
 const { calls, recordsOf, ofUser, writableRecordOfCall } = recordCalls<Calendar>({
   kind: 'calendars',
   prefix: 'k',
-  read(tenant, body, before) {
+  read(_tenant, body, before, call) {
     const types = typesFrom(body.types, before?.types)
     if (!types.length) refuse(400, 'an entry needs a type')
-    return { types, entries: before?.entries ?? [], ...rolesFrom(tenant, body) }
+    return { types, entries: before?.entries ?? [], ...rolesFrom(call, body, before) }
   },
 })
 

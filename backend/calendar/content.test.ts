@@ -3,8 +3,12 @@ import { afterAll, beforeAll, beforeEach, expect, it, test } from 'vitest'
 import type { Calendar, CalendarEntry } from '@/calendar/data/Calendar'
 import type { QuickLink } from '@/link/data/Link'
 import type { MapView } from '@/place/data/Map'
+import { channelsOf } from '../channel/channels'
+import { people } from '../frame/people'
 import { issueToken } from '../frame/tokens'
+import { mapsOf } from '../place/mapService'
 import { claimsIn, startTestServer } from '../testClient'
+import { calendarsOf } from './calendarService'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => {
@@ -144,7 +148,7 @@ it('changes and deletes one entry, and leaves the others', async () => {
 
 const pier = { title: 'Pier', address: 'Quay 3', latitude: 53, longitude: 10 }
 const shifts = { types: [{ color: '#112233' }], ownerRestriction: { userIds: ['u1'] } }
-test.each([
+const sentTwice: [string, string, object, object][] = [
   ['an entry', 'content/v1/calendar/k1/entry', { ...entry, ...july }, { names: { en: 'Festival' } }],
   [
     'a location',
@@ -168,11 +172,39 @@ test.each([
     { title: { en: 'Order' } },
   ],
   ['a kind of documents', 'flow/v1/dispatch/definition', { title: { en: 'Pya' } }, { title: { en: 'Pay' } }],
-])('%s that is sent again after a lost answer is there once, as it was sent last', async (_case, path, sent, news) => {
-  const send = async (body: object) => (await call('u1', path, 'POST', { cmId: '7', ...body })).data
-  const idsIn = ({ id, entries = [] }: Partial<Calendar>) => [id, ...entries.map(({ entryId }) => entryId)]
-  const first = await send(sent)
-  const second = await send({ ...sent, ...news })
-  expect(idsIn(second)).toEqual(idsIn(first))
-  expect(second.entries?.at(-1) ?? second).toMatchObject(news)
+]
+const idsIn = ({ id, entries = [] }: Partial<Calendar>) => [id, ...entries.map(({ entryId }) => entryId)]
+test.each(sentTwice)(
+  '%s that is sent again after a lost answer is there once, as it was sent last',
+  async (_case, path, sent, news) => {
+    const send = async (body: object) => (await call('u1', path, 'POST', { cmId: '7', ...body })).data
+    const first = await send(sent)
+    const second = await send({ ...sent, ...news })
+    expect(idsIn(second)).toEqual(idsIn(first))
+    expect(second.entries?.at(-1) ?? second).toMatchObject(news)
+  },
+)
+
+// A template's number also serves for the next one.
+test.each(sentTwice.filter(([, path]) => !path.endsWith('template')))(
+  '%s that somebody has edited stays so when its creation arrives again',
+  async (_case, path, sent, news) => {
+    const create = async () => (await call('u1', path, 'POST', { cmId: '7', ...sent, ...news })).data
+    const editPath = path === 'group/v1' ? 'group/v1/admin' : path
+    const { data: edited } = await call('u1', `${editPath}/${idsIn(await create()).at(-1)}`, 'PUT', sent)
+    expect(await create()).toEqual(edited)
+  },
+)
+
+test.each([
+  ['calendar', 'content/v1/calendar/k1', () => calendarsOf(server.tenant()).get('k1')!],
+  ['map', 'content/v1/mapview/m1', () => mapsOf(server.tenant()).get('m1')!],
+  ['channel', 'content/v1/channel/c1', () => channelsOf(server.tenant()).get('c1')!],
+  ['managed group', 'group/v1/g4/member/restriction', () => server.tenant().groups.get('g4')!],
+])('the owner of a %s adds no user group that is hidden from them, and loses none', async (_, path, recordOf) => {
+  const ownerRestriction = people('u2', 'ug3')
+  Object.assign(recordOf(), { ownerRestriction, readerRestriction: people(), authorRestriction: people() })
+  const body = { ...recordOf(), authorRestriction: people('ug1', 'ug4') }
+  expect((await call('u2', path, 'PUT', body)).status).toBe(200)
+  expect(recordOf()).toMatchObject({ ownerRestriction, authorRestriction: people('ug1') })
 })

@@ -115,7 +115,9 @@ test('a post or comment that is sent again after a lost answer is there once', a
     languages: texts('First').languages,
   })
   const post = (await switchTo('u3', first, 'publish')).data as Article
-  expect((await write('u3', 'c1', 'First', { cmId: '7' })).id).toBe(post.id)
+  const { commentAllowed } = post // others can have set it since
+  const again = await write('u3', 'c1', 'First', { cmId: '7', commentAllowed: !commentAllowed })
+  expect(again).toMatchObject({ id: post.id, commentAllowed })
   // It has readers now: other words are another post, as are those of others.
   expect((await write('u3', 'c1', 'Second', { cmId: '7' })).id).not.toBe(post.id)
   expect((await write('u2', 'c1', 'First', { cmId: '7' })).id).not.toBe(post.id)

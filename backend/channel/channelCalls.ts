@@ -6,7 +6,7 @@ import { bodyOf, refuse, signedIn, signedInAdmin, textOf, type CallEnv } from '.
 import { arrange, edit, noteEdit } from '../frame/edits'
 import { membersOf } from '../frame/membership'
 import { createdByClients } from '../frame/sentBefore'
-import { newId, now, touch, type Tenant } from '../frame/tenant'
+import { newId, touch, type Tenant } from '../frame/tenant'
 import { forgetTop } from '../notification/badges'
 import {
   allChannels,
@@ -54,11 +54,13 @@ channelCalls.post('/', async (call) => {
   const body = await bodyOf(call)
   const { tenant, me } = signedInAdmin(call)
   const sentBefore = channelsOf(tenant).get(created.find(tenant, me, body.cmId) ?? '')
+  if (sentBefore && created.isEdited(tenant, me, body.cmId, sentBefore))
+    return call.json(channelFor(tenant, me, sentBefore))
   const channel = sentBefore ?? ({ id: newId('c'), position: channelsOf(tenant).size + 1, favorite: false } as Channel)
-  channel.lastModified = new Date(now()).toISOString()
-  writeChannel(tenant, channel, body)
+  writeChannel(tenant, me, channel, body)
+  noteEdit(channel)
   if (!sentBefore) addChannel(tenant, channel)
-  created.note(tenant, me, body.cmId, channel.id)
+  created.note(tenant, me, body.cmId, channel.id, channel)
   return call.json(channelFor(tenant, me, channel))
 })
 
@@ -73,7 +75,7 @@ channelCalls.put('/:channelId', async (call) => {
   const body = await bodyOf(call)
   const { tenant, me, channel } = ownChannelOfCall(call)
   const before = membersOf(tenant, channel)
-  edit(channel, body, () => writeChannel(tenant, channel, body))
+  edit(channel, body, () => writeChannel(tenant, me, channel, body))
   renumber(tenant, channel)
   const after = membersOf(tenant, channel)
   const lost = [...before].filter((id) => !after.has(id))

@@ -6,7 +6,7 @@ import { serverDateFrom } from '../frame/wallClock'
 import { channelOfCall, isAuthor, mayWrite } from './channels'
 import { articleFor, mayEdit, maySee, orderOf, pageOf, postOfCall, postsOf, postsOfChannel } from './posts'
 import { deletePost, publish, renumber, withdraw } from './publishing'
-import { newPost, postSentBefore, writePost } from './writing'
+import { isAsCreated, newPost, postSentBefore, writePost } from './writing'
 
 /** Calls on the posts of one channel. */
 export const postCalls = new Hono<CallEnv>()
@@ -31,6 +31,7 @@ postCalls.post('/', async (call) => {
   const { tenant, me, channel } = channelOfCall(call)
   if (!mayWrite(tenant, channel, me)) refuse(400, 'you may not write here')
   const sentBefore = postSentBefore(postsOfChannel(tenant, channel.id), me, body)
+  if (sentBefore && !isAsCreated(sentBefore)) return call.json(articleFor(tenant, me, sentBefore))
   const post = sentBefore ?? newPost(channel, me.id, textOf(body.cmId))
   writePost(tenant, channel, post, me, body)
   if (body.imageUpdated === true) post.lastModifiedImage = post.createdAt

@@ -16,7 +16,7 @@ const notificationTypesFrom = (value: unknown) =>
   textsOf(value).filter((type): type is NotificationType => type === 'PUSH' || type === 'EMAIL')
 
 /** Writes what a client has sent into a channel. */
-export function writeChannel(tenant: Tenant, channel: Channel, sent: Sent) {
+export function writeChannel(tenant: Tenant, me: User, channel: Channel, sent: Sent) {
   const names: Multilingual = byLanguage(sent.names, textOf)
   if (!Object.values(names).some(nameFrom)) refuse(400, 'name is missing')
   const color = isRecord(sent.options) ? String(sent.options.color) : ''
@@ -30,9 +30,9 @@ export function writeChannel(tenant: Tenant, channel: Channel, sent: Sent) {
     articleCommentAllowed: sent.articleCommentAllowed === true,
     articleReactionAllowed: sent.articleReactionAllowed === true,
     articleShowAuthorEnabled: sent.articleShowAuthorEnabled === true,
-    readerRestriction: restrictionFrom(tenant, sent.readerRestriction),
-    authorRestriction: restrictionFrom(tenant, sent.authorRestriction),
-    ownerRestriction: restrictionFrom(tenant, sent.ownerRestriction),
+    readerRestriction: restrictionFrom(tenant, me, sent.readerRestriction, channel),
+    authorRestriction: restrictionFrom(tenant, me, sent.authorRestriction, channel),
+    ownerRestriction: restrictionFrom(tenant, me, sent.ownerRestriction, channel),
   }
   Object.assign(channel, changes)
 }
@@ -72,6 +72,9 @@ export function newPost(channel: Channel, authorUserId: Id, cmId?: string): Post
 const textsOfPost = (post: Post, sent: Sent) =>
   byLanguage(sent.languages, (texts, language) => textsFrom(texts, post.languages[language]))
 
+/** Nobody has published or changed it since, or read it. */
+export const isAsCreated = ({ createdAt, lastModified }: Post) => lastModified === createdAt
+
 /**
  * The post that its writer has sent before, when the answer was lost on the way. One that was changed since then is another
  * one, unless it has the same texts.
@@ -82,7 +85,7 @@ export const postSentBefore = (posts: Post[], me: User, sent: Sent) =>
       post.cmId &&
       post.cmId === sent.cmId &&
       post.authorUserId === me.id &&
-      (post.lastModified === post.createdAt || isDeepStrictEqual(post.languages, textsOfPost(post, sent))),
+      (isAsCreated(post) || isDeepStrictEqual(post.languages, textsOfPost(post, sent))),
   )
 
 /** Writes what a client has sent into a post. Whether it is out, pinned or public have calls of their own. */

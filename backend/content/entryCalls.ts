@@ -1,12 +1,12 @@
 import type { Hono } from 'hono'
 import type { Id, Whole } from '@/shell/records'
 import type { EntryType, RecordWithEntries } from '@/content/ContentRecord'
-import { bodyOf, isRecord, refuse, textOf, type Call, type CallEnv } from '../frame/call'
+import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
 import { namesFrom, type recordCalls } from './recordCalls'
 import { noteEdit, refuseLate } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
 import { restrictionFrom, type Shared } from '../frame/rights'
-import { newId, touch, type Tenant } from '../frame/tenant'
+import { newId, touch } from '../frame/tenant'
 
 type Body = Record<string, unknown>
 interface Entry {
@@ -26,10 +26,13 @@ export function typesFrom(value: unknown, before: EntryType[] = []): Whole<Omit<
 }
 
 /** Reads who may write entries, and who may change the record. */
-export const rolesFrom = (tenant: Tenant, body: Body) => ({
-  authorRestriction: restrictionFrom(tenant, body.authorRestriction),
-  ownerRestriction: restrictionFrom(tenant, body.ownerRestriction),
-})
+export function rolesFrom(call: Call, body: Body, before: Shared | undefined) {
+  const { tenant, me } = signedIn(call)
+  return {
+    authorRestriction: restrictionFrom(tenant, me, body.authorRestriction, before),
+    ownerRestriction: restrictionFrom(tenant, me, body.ownerRestriction, before),
+  }
+}
 
 /** Adds the calls that change single entries. Each answers with the whole record, so that nobody loses what others add. */
 export function addEntryCalls<E extends Entry, T extends RecordWithEntries<EntryType, E> & Shared>(
@@ -44,6 +47,7 @@ export function addEntryCalls<E extends Entry, T extends RecordWithEntries<Entry
     const { tenant, me, record, answer } = writableRecordOfCall(call)
     const sentId = created.find(tenant, me, body.cmId)
     const before = isNew ? record.entries.find(({ entryId }) => entryId === sentId) : entryOfCall(call)
+    if (isNew && before && created.isEdited(tenant, me, body.cmId, record, before)) return answer()
     const typeId = textOf(body.typeId)
     // The type of an older entry can be gone.
     const isKnown = typeId === before?.typeId || record.types.some((type) => type.typeId === typeId)
@@ -53,7 +57,7 @@ export function addEntryCalls<E extends Entry, T extends RecordWithEntries<Entry
     if (before) record.entries = record.entries.map((held) => (held === before ? entry : held))
     else record.entries.push(entry)
     noteEdit(record, entry)
-    created.note(tenant, me, body.cmId, entry.entryId)
+    created.note(tenant, me, body.cmId, entry.entryId, record, entry)
     return answer()
   }
 

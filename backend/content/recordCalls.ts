@@ -92,12 +92,14 @@ export function recordCalls<T extends ContentRecord & Shared>({
 
   const commonFields = (
     tenant: Tenant,
+    me: User,
     body: Body,
+    before: T | undefined,
   ): Whole<Omit<ContentRecord, 'id' | 'favorite' | 'lastModified'>> => ({
     names: neededNames(body.names),
     activeInInternalArea: body.activeInInternalArea === true,
     activeInPublicArea: body.activeInPublicArea === true,
-    readerRestriction: restrictionFrom(tenant, body.readerRestriction),
+    readerRestriction: restrictionFrom(tenant, me, body.readerRestriction, before),
   })
 
   calls.get('/', (call) => {
@@ -124,17 +126,20 @@ export function recordCalls<T extends ContentRecord & Shared>({
     const body = await bodyOf(call)
     const { tenant, me } = signedInAdmin(call)
     const before = recordsOf(tenant).get(created.find(tenant, me, body.cmId) ?? '')
-    const fields = { ...commonFields(tenant, body), ...read(tenant, body, before, call) }
+    if (before && created.isEdited(tenant, me, body.cmId, before)) return call.json(recordFor(call, tenant, before, me))
+    const fields = { ...commonFields(tenant, me, body, before), ...read(tenant, body, before, call) }
     const record = { id: before?.id ?? newId(prefix), favorite: false, ...fields } as unknown as T
     recordsOf(tenant).set(record.id, record)
-    created.note(tenant, me, body.cmId, record.id)
+    created.note(tenant, me, body.cmId, record.id, record)
     return call.json(recordFor(call, tenant, record, me))
   })
 
   calls.put('/:id', async (call) => {
     const body = await bodyOf(call)
-    const { tenant, record, answer } = ownRecordOfCall(call)
-    edit(record, body, () => Object.assign(record, commonFields(tenant, body), read(tenant, body, record, call)))
+    const { tenant, me, record, answer } = ownRecordOfCall(call)
+    edit(record, body, () =>
+      Object.assign(record, commonFields(tenant, me, body, record), read(tenant, body, record, call)),
+    )
     return answer()
   })
 

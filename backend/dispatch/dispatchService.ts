@@ -74,13 +74,13 @@ calls.post('/definition', async (call) => {
   const { tenant, me } = signedInAdmin(call)
   const sent = await bodyOf(call)
   const { definitions } = dispatchOf(tenant)
-  const { id, position } = definitions.get(created.find(tenant, me, sent.cmId) ?? '') ?? {
-    id: newId('dd'),
-    position: definitions.size + 1,
-  }
-  created.note(tenant, me, sent.cmId, id)
-  const definition = { ...settingsIn(sent), id, position }
+  const sentBefore = definitions.get(created.find(tenant, me, sent.cmId) ?? '')
+  if (sentBefore && created.isEdited(tenant, me, sent.cmId, sentBefore))
+    return call.json(definitionFor(tenant, me, sentBefore))
+  const { id, position } = sentBefore ?? { id: newId('dd'), position: definitions.size + 1 }
+  const definition: StoredDefinition = { ...settingsIn(sent), id, position }
   storeDefinition(tenant, definition)
+  created.note(tenant, me, sent.cmId, id, definition)
   return call.json(definitionFor(tenant, me, definition))
 })
 
@@ -138,13 +138,14 @@ calls.post('/mapping', async (call) => {
   const sentBefore = dispatchOf(tenant).batches.get(created.find(tenant, me, sent.cmId) ?? '')
   if (sentBefore) {
     senderOf(call, sentBefore.dispatchDefinitionId)
-    return call.json(batchRecord(tenant, Object.assign(sentBefore, textsIn(sent))))
+    if (!created.isEdited(tenant, me, sent.cmId, sentBefore)) Object.assign(sentBefore, textsIn(sent))
+    return call.json(batchRecord(tenant, sentBefore))
   }
   const definition = dispatchOf(tenant).definitions.get(dispatchDefinitionId)!
   const { ownerRestriction: _senders, position: _position, ...settings } = definition
   const batch: Batch = { ...settings, ...textsIn(sent), id: newId('dm'), dispatchDefinitionId, entries: new Map() }
   dispatchOf(tenant).batches.set(batch.id, batch)
-  created.note(tenant, me, sent.cmId, batch.id)
+  created.note(tenant, me, sent.cmId, batch.id, batch)
   return call.json(batchRecord(tenant, batch))
 })
 

@@ -106,6 +106,7 @@ it('of two recipients the second to finish hears that it is done', async () => {
 })
 
 const people = { userIds: ['u2'], userGroupIds: [] }
+const nightShift = { userIds: [], userGroupIds: ['ug3'] }
 test.each<[string, string, string, Omit<FormAction, 'formId' | 'flowState'>, number]>([
   ['a list of the template', 'u4', 't1', { actionType: 'FORWARD', recipientIds: ['t1office'] }, 200],
   ['people where there are lists', 'u4', 't1', { actionType: 'FORWARD', restriction: people }, 400],
@@ -113,6 +114,7 @@ test.each<[string, string, string, Omit<FormAction, 'formId' | 'flowState'>, num
   ['another step', 'u4', 't1', { actionType: 'ACCEPT', recipientIds: ['t1office'] }, 409],
   ['a rejected draft', 'u4', 't1', { actionType: 'ABORT' }, 409],
   ['people picked for a survey', 'u3', 't7', { actionType: 'FORWARD', restriction: people }, 200],
+  ['a user group that is hidden from the sender', 'u3', 't7', { actionType: 'FORWARD', restriction: nightShift }, 400],
   ['nobody', 'u3', 't7', { actionType: 'FORWARD', restriction: { userIds: ['u7'], userGroupIds: [] } }, 400],
   ['by e-mail', 'u4', 't3', { actionType: 'ACCEPT', recipientIds: ['t3mail'] }, 200],
   ['a preview by e-mail', 'u4', 't3', { actionType: 'ACCEPT', preview: true }, 400],

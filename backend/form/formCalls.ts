@@ -154,7 +154,7 @@ async function step(call: Call) {
     flowState: form.flowState,
     actionType: textOf(actionType) as FormAction['actionType'],
     recipientIds: textsOf(recipientIds),
-    restriction: restriction ? restrictionFrom(tenant, restriction) : undefined,
+    restriction: restriction ? restrictionFrom(tenant, me, restriction) : undefined,
     preview: preview === true && form.flowState === 'INIT',
   }
   return call.json(formFor(tenant, me, takeStep(tenant, me, form, action)))

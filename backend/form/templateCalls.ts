@@ -41,8 +41,10 @@ templateCalls.post('/', async (call) => {
   const sentBefore = templates.get(created.find(tenant, me, body.cmId) ?? '')
   // A draft that was sent before is the same one, unless somebody has found and edited it meanwhile.
   const id = sentBefore?.version === 1 ? sentBefore.id : newId('t')
-  created.note(tenant, me, body.cmId, id)
-  return store(call, { ...templateOf(body), id, version: 1, position: sentBefore?.position ?? templates.size + 1 })
+  const position = sentBefore?.position ?? templates.size + 1
+  const template: StoredTemplate = { ...templateOf(body), id, version: 1, position }
+  created.note(tenant, me, body.cmId, id, template)
+  return store(call, template)
 })
 
 templateCalls.put('/order', async (call) => {

@@ -13,6 +13,9 @@ export const NEVER: Iso = new Date(0).toISOString()
  */
 const edits = new WeakMap<object, Iso>()
 
+/** The last edit, or of records that none is known of the last change. */
+export const lastEditOf = (record: Dated, part: object = record) => edits.get(part) ?? record.lastModified
+
 /** Ends the call of somebody who hasn't seen the newest edit: the client merges both, and sends the record again. */
 export function refuseLate(record: object, { lastModified }: Sent) {
   const editedAt = edits.get(record)

@@ -62,12 +62,20 @@ export interface Claims {
   permissions: string[]
 }
 
-/** Reads a restriction that a client has sent; whom the organisation doesn't have is left out. */
-export function restrictionFrom(tenant: Tenant, value: unknown): Restriction {
+/**
+ * Reads a restriction that a client has sent. Whom the organisation doesn't have is left out, and so are user groups that
+ * the sender can't choose, unless the changed record names them already.
+ */
+export function restrictionFrom(tenant: Tenant, me: User | undefined, value: unknown, record?: Roles): Restriction {
   const { userIds, userGroupIds } = isRecord(value) ? value : {}
+  const named = new Set(record && rolesOf(record).flatMap((role) => role?.userGroupIds ?? []))
+  const mayName = (id: Id) => {
+    const group = tenant.userGroups.get(id)
+    return group !== undefined && (named.has(id) || (me !== undefined && mayUse(group.readProtection, me)))
+  }
   return {
     userIds: [...userIdsOf(tenant, { userIds: textsOf(userIds), userGroupIds: [] })],
-    userGroupIds: [...new Set(textsOf(userGroupIds))].filter((id) => tenant.userGroups.has(id)),
+    userGroupIds: [...new Set(textsOf(userGroupIds))].filter(mayName),
   }
 }
 
@@ -80,6 +88,7 @@ export interface Shared {
   /** The record is shown; only some kinds can be switched off for everybody. */
   activeInInternalArea?: boolean
 }
+type Roles = Partial<Pick<Shared, 'ownerRestriction' | 'authorRestriction' | 'readerRestriction'>>
 type Codes = [owner: string | undefined, author: string | undefined, reader: string]
 
 const sharedOf = ownParts((tenant): { codes: Codes; records: ReadonlyMap<Id, Shared> }[] => [
@@ -113,7 +122,7 @@ export function claimsOf(tenant: Tenant, user: User): Claims {
   return { id: user.id, alias: user.alias ?? '', roles, permissions: [...reading, ...writing] }
 }
 
-const rolesOf = (each: Shared) => [each.ownerRestriction, each.authorRestriction, each.readerRestriction]
+const rolesOf = (each: Roles) => [each.ownerRestriction, each.authorRestriction, each.readerRestriction]
 
 /** Whether the user may know who is in a user group: one to choose from, or one that shares a record with the user. */
 export function seesUserGroup(tenant: Tenant, user: User, groupId: Id) {

@@ -1,6 +1,7 @@
-import type { Id } from '@/shell/records'
+import type { Dated, Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { textOf } from './call'
+import { lastEditOf } from './edits'
 import { ownRecords, type Tenant } from './tenant'
 
 /**
@@ -9,11 +10,22 @@ import { ownRecords, type Tenant } from './tenant'
  */
 export function createdByClients(kind: string) {
   const idsOf = ownRecords(`${kind} by cmId`, () => new Map<string, Id>())
+  /** The last edit of each record when its creator had sent it. */
+  const editsOf = ownRecords(`${kind} as created`, () => new Map<string, Iso | undefined>())
   const keyOf = (user: User, cmId: unknown) => `${user.id} ${textOf(cmId)}`
   return {
     find: (tenant: Tenant, user: User, cmId: unknown) => idsOf(tenant).get(keyOf(user, cmId)),
-    note(tenant: Tenant, user: User, cmId: unknown, id: Id) {
-      if (textOf(cmId)) idsOf(tenant).set(keyOf(user, cmId), id)
+    /**
+     * Whether the record was edited after its creation. It stays as it is then: until that, words that the creator has
+     * corrected before sending it again hold.
+     */
+    isEdited: (tenant: Tenant, user: User, cmId: unknown, record: Dated, part?: object) =>
+      editsOf(tenant).get(keyOf(user, cmId)) !== lastEditOf(record, part),
+    /** To be called when the record has been written. `part`: it stands in a larger one, as for `noteEdit`. */
+    note(tenant: Tenant, user: User, cmId: unknown, id: Id, record: Dated, part?: object) {
+      if (!textOf(cmId)) return
+      idsOf(tenant).set(keyOf(user, cmId), id)
+      editsOf(tenant).set(keyOf(user, cmId), lastEditOf(record, part))
     },
   }
 }

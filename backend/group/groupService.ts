@@ -51,10 +51,10 @@ function optionsFrom(value: unknown): Whole<GroupOptions> {
   }
 }
 
-const rolesFrom = (tenant: Tenant, body: Record<string, unknown>): Roles => ({
-  readerRestriction: restrictionFrom(tenant, body.readerRestriction),
-  authorRestriction: restrictionFrom(tenant, body.authorRestriction),
-  ownerRestriction: restrictionFrom(tenant, body.ownerRestriction),
+const rolesFrom = (tenant: Tenant, me: User, body: Record<string, unknown>, group?: Group): Roles => ({
+  readerRestriction: restrictionFrom(tenant, me, body.readerRestriction, group),
+  authorRestriction: restrictionFrom(tenant, me, body.authorRestriction, group),
+  ownerRestriction: restrictionFrom(tenant, me, body.ownerRestriction, group),
 })
 
 /**
@@ -122,11 +122,13 @@ function emptyGroup(me: User): Group {
 function createGroup(tenant: Tenant, me: User, body: Record<string, unknown>) {
   if (!mayUse(tenant.properties.createGroupProtection, me)) refuse(400, 'may not create groups')
   const sentBefore = tenant.groups.get(created.find(tenant, me, body.cmId) ?? '')
-  if (sentBefore && !sentBefore.managed && !isOwner(tenant, sentBefore, me))
-    return isMember(tenant, sentBefore, me) ? sentBefore : refuse(404, 'no such group')
+  if (sentBefore && created.isEdited(tenant, me, body.cmId, sentBefore)) {
+    const isSeen = isMember(tenant, sentBefore, me) || (sentBefore.managed && me.admin)
+    return isSeen ? sentBefore : refuse(404, 'no such group')
+  }
   const group = sentBefore ?? { ...emptyGroup(me), managed: body.managed === true }
   if (group.managed && !me.admin) refuse(400, 'managed groups come from administrators')
-  const roles = rolesFrom(tenant, body)
+  const roles = rolesFrom(tenant, me, body, group)
   checkUserGroups(group, roles, me)
   setNameAndOptions(group, body, me)
   // Administrators look after managed groups without being in them.
@@ -136,14 +138,14 @@ function createGroup(tenant: Tenant, me: User, body: Record<string, unknown>) {
     tenant.groups.set(group.id, group)
     setFirstMembers(tenant, group, roles, me)
   }
-  created.note(tenant, me, body.cmId, group.id)
+  created.note(tenant, me, body.cmId, group.id, group)
   return group
 }
 
 /** Creates a chat. Two people have one with each other, however often it is asked for. */
 function createChat(tenant: Tenant, me: User, body: Record<string, unknown>) {
   if (!mayUse(tenant.properties.createRapidGroupProtection, me)) refuse(400, 'may not start chats')
-  const others = restrictionFrom(tenant, body.ownerRestriction).userIds.filter((id) => id !== me.id)
+  const others = restrictionFrom(tenant, me, body.ownerRestriction).userIds.filter((id) => id !== me.id)
   if (!others.length) refuse(404, 'nobody to chat with')
   checkChatSize(tenant, others.length + 1)
   const existing = others.length === 1 && findChat(tenant, me.id, others[0]!)
@@ -178,7 +180,7 @@ groupService.put('/admin/:groupId', async (call) => {
   const body = await bodyOf(call)
   const { tenant, me, group } = managedGroupOf(call)
   setNameAndOptions(group, body, me)
-  changeMembers(tenant, group, rolesFrom(tenant, body), me)
+  changeMembers(tenant, group, rolesFrom(tenant, me, body, group), me)
   return call.json(groupFor(tenant, me, group))
 })
 
@@ -239,7 +241,7 @@ groupService.put('/:groupId/member/favorite', async (call) => {
 groupService.put('/:groupId/member/restriction', async (call) => {
   const body = await bodyOf(call)
   const { tenant, me, group } = groupOfCall(call)
-  const { ownerRestriction, ...others } = rolesFrom(tenant, body)
+  const { ownerRestriction, ...others } = rolesFrom(tenant, me, body, group)
   const roles = body.ownerRestriction ? { ...others, ownerRestriction } : others
   if (!mayChangeMembers(tenant, group, me) || (body.ownerRestriction && !isOwner(tenant, group, me)))
     refuse(400, 'may not change the members')

@@ -11,7 +11,7 @@ import { userLocations } from './userLocations'
 const { calls, recordsOf, writableRecordOfCall } = recordCalls<MapView>({
   kind: 'maps',
   prefix: 'm',
-  read(tenant, body, before) {
+  read(_tenant, body, before, call) {
     const sent = Array.isArray(body.types) ? body.types : []
     const types = typesFrom(sent, before?.types).map((type, index): Whole<Omit<MapLocationType, 'tempId'>> => {
       const multiSelectAttributeId = textOf(sent[index].multiSelectAttributeId) || undefined
@@ -19,7 +19,13 @@ const { calls, recordsOf, writableRecordOfCall } = recordCalls<MapView>({
     })
     const userLocationEnabled = before?.userLocationEnabled ?? body.userLocationEnabled === true
     const customFieldId = userLocationEnabled ? String(body.customFieldId ?? '') || undefined : undefined
-    return { types, userLocationEnabled, customFieldId, entries: before?.entries ?? [], ...rolesFrom(tenant, body) }
+    return {
+      types,
+      userLocationEnabled,
+      customFieldId,
+      entries: before?.entries ?? [],
+      ...rolesFrom(call, body, before),
+    }
   },
   // Only users see maps that show where people are.
   isFor: ({ userLocationEnabled }, call) => !userLocationEnabled || Boolean(call.get('me')),

@@ -50,9 +50,10 @@ userGroups.post('/', async (call) => {
   const body = await bodyOf(call)
   // A deleted one doesn't come back: records may still name it.
   const sentBefore = tenant.userGroups.get(created.find(tenant, me, body.cmId) ?? '')
-  const group = groupFrom(body, sentBefore?.id ?? newId('ug'))
+  if (sentBefore && created.isEdited(tenant, me, body.cmId, sentBefore)) return call.json(sentBefore)
+  const group: UserGroup = groupFrom(body, sentBefore?.id ?? newId('ug'))
   tenant.userGroups.set(group.id, group)
-  created.note(tenant, me, body.cmId, group.id)
+  created.note(tenant, me, body.cmId, group.id, group)
   return call.json(group)
 })
 
