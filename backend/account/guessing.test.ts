@@ -1,8 +1,9 @@
 // @vitest-environment node
 import { request } from 'node:http'
 import { text } from 'node:stream/consumers'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { PASSWORD, startTestServer } from '../testClient'
+import { newUser } from '../user/users'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeEach(async () => {
@@ -14,11 +15,19 @@ afterEach(() => server.stop())
 interface Sender {
   localAddress?: string
   cookie?: string
+  /** What a proxy says of where the call comes from. */
+  forwardedFor?: string
 }
 
 /** A call from one of this machine's many addresses. */
-async function call(method: string, path: string, body: object, { localAddress, cookie }: Sender = {}, tenant = '') {
-  const headers = { 'X-TENANT-KEY': tenant || 'tellimora', 'Content-Type': 'application/json', Cookie: cookie ?? '' }
+async function call(method: string, path: string, body: object, sender: Sender = {}, tenant = '') {
+  const { localAddress, cookie = '', forwardedFor = '' } = sender
+  const headers = {
+    'X-TENANT-KEY': tenant || 'tellimora',
+    'Content-Type': 'application/json',
+    'X-Forwarded-For': forwardedFor,
+    Cookie: cookie,
+  }
   const options = { method, localAddress, headers, agent: false }
   return new Promise<{ status: number; wait: number; cookie?: string; data: Record<string, unknown> }>((done, fail) =>
     request(`${server.origin}/service/${path}`, options, async (answer) => {
@@ -35,7 +44,9 @@ const signIn = (name: string, password: string, sender?: Sender) =>
   call('POST', 'authentication/v1/login', { username: `${name}@demo.example`, password }, sender)
 const check = (code: string, sender?: Sender) => call('PUT', 'user/v1/changepassword/check', { code }, sender)
 const ask = () => call('POST', 'user/v1/newpassword', { username: 'lea@demo.example' })
-const lastCode = async (): Promise<string> => (await server.ask('/test/outbox')).data.at(-1).code
+const outbox = async (): Promise<{ to: string; code: string }[]> => (await server.ask('/test/outbox')).data
+const lastCode = async () => (await outbox()).at(-1)!.code
+const sentTo = async (address: string) => (await outbox()).filter(({ to }) => to === address)
 const pass = (minutes: number) => server.cause('clock', { minutes })
 const addresses = (count: number) => Array.from({ length: count }, (_, n) => `127.1.${n >> 8}.${n & 255}`)
 
@@ -69,6 +80,37 @@ test('guesses at one password from many addresses get few tries, and keep out no
   expect(answers.map(({ status }) => status)).toEqual([403, 204, 204])
   await pass(1)
   expect((await signIn('tom', PASSWORD, senders[0])).status).toBe(204)
+})
+
+test('guesses at all accounts get few tries, and keep out nobody at the same address whose account got none', async () => {
+  const names = Array.from({ length: 110 }, (_, n) => `staff${n}`)
+  for (const id of names) server.tenant().users.set(id, newUser({ id, username: `${id}@demo.example` }))
+  const guess = async () => (await Promise.all(names.map((name) => signIn(name, 'guess')))).map(({ status }) => status)
+  for (let round = 0; round < 6; round++) await guess()
+  expect(new Set(await guess())).toEqual(new Set([403]))
+  await pass(20)
+  const later = [...(await guess()), ...(await guess()), ...(await guess())]
+  expect(later.filter((status) => status === 401).length).toBeLessThan(names.length * 1.5)
+
+  const own = []
+  for (const password of ['mistyped', 'mistyped again', PASSWORD]) own.push((await signIn('tom', password)).status)
+  expect(own).toEqual([401, 401, 204])
+  const register = call('POST', 'registration/v1', { username: 'new@partner.example' })
+  expect([(await ask()).status, (await register).status]).toEqual([204, 204])
+})
+
+test('behind a proxy a sender is who the proxy says, not who the sender says', async () => {
+  const guess = async (forwardedFor: (n: number) => string) => {
+    const statuses = []
+    for (let n = 0; n < 8; n++) statuses.push((await signIn('tom', 'guess', { forwardedFor: forwardedFor(n) })).status)
+    return statuses.at(-1)
+  }
+  expect(await guess((n) => `10.0.0.${n}`)).toBe(403)
+  vi.stubEnv('BEHIND_PROXY', '1')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  expect(await guess((n) => `10.0.0.${n}, 10.0.1.1`)).toBe(403)
+  expect(await guess((n) => `2001:db8:1:2:${n + 1}::7`)).toBe(403)
+  expect((await signIn('tom', PASSWORD, { forwardedFor: '10.0.1.1, 10.0.1.2' })).status).toBe(204)
 })
 
 test('a new password lifts the lock that wrong ones have brought, and is guarded as the old one was', async () => {
@@ -110,11 +152,14 @@ test('a code for a new password is the only one, ends after an hour and cannot b
   expect((await check(second)).status).toBe(409)
 })
 
-test('messages with codes are few, for each account', async () => {
+test('messages with codes are few, for each account, and the last one holds for whoever asks in vain', async () => {
   const statuses = []
   for (let n = 0; n < 8; n++) statuses.push((await ask()).status)
-  expect(statuses).toEqual([204, 204, 204, 204, 204, 429, 429, 429])
-  expect((await call('POST', 'user/v1/newpassword', { username: 'tom@demo.example' })).status).toBe(204)
+  expect(new Set(statuses)).toEqual(new Set([204]))
+  const messages = await sentTo('lea@demo.example')
+  expect([messages.length, (await check(messages.at(-1)!.code)).status]).toEqual([5, 200])
+  await call('POST', 'user/v1/newpassword', { username: 'tom@demo.example' })
+  expect(await sentTo('tom@demo.example')).toHaveLength(1)
 })
 
 test('a whole office can register at once', async () => {
@@ -122,8 +167,8 @@ test('a whole office can register at once', async () => {
   const statuses = []
   for (let n = 0; n < 30; n++) statuses.push((await register(`new${n}`)).status)
   expect(new Set(statuses)).toEqual(new Set([204]))
-  for (let n = 0; n < 8; n++) statuses.push((await register('victim')).status)
-  expect(statuses.at(-1)).toBe(429)
+  for (let n = 0; n < 8; n++) await register('victim')
+  expect((await sentTo('victim@partner.example')).length).toBeLessThan(8)
 })
 
 test('after some wrong second factors the invited person gets another code', async () => {

@@ -5,7 +5,7 @@ import { bodyOf, refuse, textOf, type CallEnv } from '../frame/call'
 import { send } from '../frame/outbox'
 import { now, ownRecords, secretId, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
-import { admitTry } from '../frame/tries'
+import { admitTry, isTooOften } from '../frame/tries'
 import { isRecent } from '../user/registrations'
 import { findByAddress, findByPhone, newCode } from '../user/users'
 import { setPassword } from './passwords'
@@ -47,13 +47,12 @@ passwordReset.post('/newpassword', async (call) => {
   const { username, mobilePhoneNumber } = await bodyOf(call)
   const user = findByAddress(tenant, textOf(username)) ?? findByPhone(tenant, textOf(mobilePhoneNumber))
   if (!user?.enabled || user.state !== 'CONFIRMED') refuse(404, 'not registered')
-  admitTry(call, 'message', user.id)()
   const to = (textOf(username) && user.username) || user.mobilePhoneNumber || ''
-  const [recent] =
-    openResets(tenant).find(
-      ([, { userId, sentTo, madeAt }]) => userId === user.id && sentTo === to && isRecent(madeAt),
-    ) ?? []
-  const code = recent ?? addReset(tenant, user.id, to)
+  const sent = openResets(tenant).find(([, { userId, sentTo }]) => userId === user.id && sentTo === to)
+  // Others may have asked all the time: what the last message says holds for the account's owner, too.
+  if (sent && isTooOften(call, 'message', user.id)) return call.body(null, 204)
+  admitTry(call, 'message', user.id)()
+  const code = sent && isRecent(sent[1].madeAt) ? sent[0] : addReset(tenant, user.id, to)
   send(tenant, to, `${tenant.properties.title}: choose a new password`, code, '/external/forgotpassword')
   return call.body(null, 204)
 })

@@ -9,7 +9,7 @@ import { mayUse, wouldWin } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
-import { admitTry } from '../frame/tries'
+import { admitTry, isTooOften } from '../frame/tries'
 import { announceRegistered } from '../group/memberChanges'
 import { fieldsOf, writeProfile } from '../user/profile'
 import {
@@ -55,7 +55,10 @@ registrationService.post('/', async (call) => {
   const taken = username ? findByAddress(tenant, username) : findByPhone(tenant, phone)
   const begun = known ?? unfinishedOf(tenant, username || phone, taken)
   if (taken && taken !== begun?.user) refuse(409, 'address or number taken')
-  admitTry(call, 'message', begun?.user.id ?? (username.toLowerCase() || phone))()
+  const account = begun?.user.id ?? (username.toLowerCase() || phone)
+  // Others may have asked all the time: the last message has a code that holds.
+  if (!known && begun?.isSent && isTooOften(call, 'message', account)) return call.body(null, 204)
+  admitTry(call, 'message', account)()
   const registration = begun ?? addRegistration(tenant, newcomer(tenant))
   registration.user.language = textOf(body.language) === 'en' ? 'en' : 'de'
   const address = username ? { username } : { mobilePhoneNumber: phone }

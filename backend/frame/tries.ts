@@ -1,3 +1,4 @@
+import { isIPv6 } from 'node:net'
 import type { Id, Ms } from '@/shell/records'
 import { refuse, type Call } from './call'
 import { now, ownParts, type Tenant } from './tenant'
@@ -13,13 +14,17 @@ const kinds = {
   message: { each: 5, all: 20, status: 429 },
 } as const
 
-/** An address has so many in all. Everybody in an office shares one, and only wrong tries count. */
+/** An address has so many of each kind. Everybody in an office shares one, and only wrong tries count. */
 const OF_ADDRESS = 500
 /** Who has had them all gets one more after each pause. */
 const PAUSE = 30_000
-/** An address that was wrong so seldom within a day needn't wait for others, or they could keep everybody out. */
+/**
+ * Whoever was wrong so seldom at an account needn't wait for others, or they could keep everybody out: within an hour for
+ * those at the same address, within a day for those at many.
+ */
 const SELDOM = 3
-const DAY = 24 * 3600_000
+const HOUR = 3600_000
+const DAY = 24 * HOUR
 const MANY = 10_000
 
 interface Limit {
@@ -41,34 +46,61 @@ export function forgetTries(tenant: Tenant, kind: keyof typeof kinds, account: I
 }
 
 /**
+ * Where a call comes from. Anybody can send the header that names it: it counts only with the setting BEHIND_PROXY, and of
+ * it the last address, which the proxy has added. One sender has a whole network of the long addresses.
+ */
+function senderOf(call: Call) {
+  const forwarded = process.env.BEHIND_PROXY && call.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim()
+  const address = forwarded || call.env.incoming.socket.remoteAddress || ''
+  if (!isIPv6(address) || address.includes('.')) return address
+  return address.split('::')[0]!.split(':').slice(0, 4).join(':')
+}
+
+/** One limit of each list must let a try pass. */
+function limitsFor(call: Call, kind: keyof typeof kinds, account?: Id): Limit[][] {
+  const { each, all } = kinds[kind]
+  const what = nameOf(kind, account)
+  const person = call.get('me')?.id ?? whoSignedInHere(call)
+  if (person && (!account || person === account)) return [[{ name: `${what} by ${person}`, most: each }]]
+  const sender = senderOf(call)
+  const seldomWithin = (period: Ms) => ({
+    name: `${what} within ${period} from ${sender}`,
+    most: SELDOM,
+    pause: period / SELDOM,
+  })
+  const isUser = account !== undefined && call.get('tenant').users.has(account)
+  return [
+    [{ name: `${what} from ${sender}`, most: each }],
+    [{ name: `every ${kind} from ${sender}`, most: OF_ADDRESS }, ...(isUser ? [seldomWithin(HOUR)] : [])],
+    // Messages disturb those who get them, whoever has asked.
+    [{ name: what, most: all }, ...(kind === 'message' ? [] : [seldomWithin(DAY)])],
+  ]
+}
+
+function waitFor(tenant: Tenant, limits: Limit[][]) {
+  const counted = countedUntil(tenant)
+  const waitOf = ({ name, most, pause = PAUSE }: Limit) => (counted.get(name) ?? 0) - (most - 1) * pause - now()
+  return Math.max(...limits.map((list) => Math.min(...list.map(waitOf))))
+}
+
+/** Whether `admitTry` would refuse. */
+export const isTooOften = (call: Call, kind: keyof typeof kinds, account: Id) =>
+  waitFor(call.get('tenant'), limitsFor(call, kind, account)) > 0
+
+/**
  * Refuses a try while there were too many; what it returns counts one, for those that turn out wrong. Whoever has signed in
  * with this browser before has tries of their own for the own account: nobody else can use them up.
  */
 export function admitTry(call: Call, kind: keyof typeof kinds, account?: Id) {
-  const counted = countedUntil(call.get('tenant'))
-  const { each, all, status } = kinds[kind]
-  const what = nameOf(kind, account)
-  const person = call.get('me')?.id ?? whoSignedInHere(call)
-  const address = call.env.incoming.socket.remoteAddress
-  const seldom = { name: `${what} today from ${address}`, most: SELDOM, pause: DAY / SELDOM }
-  /** One limit of each list must let the try pass. */
-  const limits: Limit[][] =
-    person && (!account || person === account)
-      ? [[{ name: `${what} by ${person}`, most: each }]]
-      : [
-          [{ name: `${what} from ${address}`, most: each }],
-          [{ name: `from ${address}`, most: OF_ADDRESS }],
-          // Messages disturb those who get them, whoever has asked.
-          [{ name: what, most: all }, ...(kind === 'message' ? [] : [seldom])],
-        ]
-
-  const waitFor = ({ name, most, pause = PAUSE }: Limit) => (counted.get(name) ?? 0) - (most - 1) * pause - now()
-  const wait = Math.max(...limits.map((list) => Math.min(...list.map(waitFor))))
+  const limits = limitsFor(call, kind, account)
+  const wait = waitFor(call.get('tenant'), limits)
   if (wait > 0) {
+    const { each, status } = kinds[kind]
     const details = { lockedInMinutes: Math.ceil(wait / 60_000), maxAttemptsAllowed: each }
     refuse(status, 'too many tries', details, { 'Retry-After': String(Math.ceil(wait / 1000)) })
   }
   return () => {
+    const counted = countedUntil(call.get('tenant'))
     for (const { name, most, pause = PAUSE } of limits.flat()) {
       counted.set(name, Math.min(Math.max(counted.get(name) ?? 0, now()) + pause, now() + most * pause))
       if (counted.size % MANY === 0) for (const [old, until] of counted) if (until <= now()) counted.delete(old)
