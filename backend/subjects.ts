@@ -43,6 +43,7 @@ import { reportService } from './report/reportService'
 import { searchService } from './search/searchService'
 import { tenantService } from './tenant/tenantService'
 import { addHafenwerkUsers, addUsers } from './user/demo/users'
+import { startRegistrations } from './user/registrations'
 import { breakOffImports } from './user/userImport'
 import { userService } from './user/userService'
 
@@ -68,7 +69,10 @@ export const subjects: Subject[] = [
   {
     services: { user: userService },
     demo: { tellimora: addUsers, hafenwerk: addHafenwerkUsers },
-    start: breakOffImports,
+    start(tenant) {
+      breakOffImports(tenant)
+      startRegistrations(tenant)
+    },
   },
   { services: { tenant: tenantService } },
   {

@@ -3,6 +3,7 @@ import { request, type IncomingMessage } from 'node:http'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { User } from '@/user/data/User'
+import { calendarsOf } from '../calendar/calendarService'
 import { dispatchOf } from '../dispatch/dispatch'
 import { formsOf } from '../form/forms'
 import { claimsIn, PASSWORD, startTestServer } from '../testClient'
@@ -246,25 +247,45 @@ test('the company account signs in with a token that works once', async () => {
   expect((await exchange()).status).toBe(400)
 })
 
-test('an address that was given after the confirmed one counts only with the code that is sent there', async () => {
-  const enter = async () => {
-    const body = { code: await lastCode(), multiFactorAuth: [null] }
+describe('the address that somebody signs in with', () => {
+  const enter = async (code: string) => {
+    const body = { code, multiFactorAuth: [null] }
     return (await call('POST', 'registration/v1/confirmation/code', body)).data
   }
-  const password = 'Quiet-River-22'
-  const signIn = async (username: string) =>
-    (await call('POST', 'authentication/v1/login', { username, password })).status
-  for (const [own, other, isProved] of [
-    ['ana@partner.example', 'boss@partner.example', false],
-    ['ben@partner.example', 'new@partner.example', true],
-  ] as const) {
-    await call('POST', 'registration/v1', { username: own })
-    const { id } = await enter()
-    await call('POST', 'registration/v1', { username: other, registrationId: id })
-    if (isProved) await enter()
-    await call('POST', `registration/v1/confirmation/${id}/password`, { password })
-    expect([await signIn(own), await signIn(other)]).toEqual(isProved ? [401, 204] : [204, 401])
+  const register = async (address: object) => (await call('POST', 'registration/v1', address)).status
+  const finish = async (id: string) => {
+    const body = { password: 'Quiet-River-22' }
+    return (await call('POST', `registration/v1/confirmation/${id}/password`, body)).status
   }
+  const signIn = async (address: object) => {
+    const body = { ...address, password: 'Quiet-River-22' }
+    return (await call('POST', 'authentication/v1/login', body)).status
+  }
+
+  test('is the confirmed one, whatever the next steps of the registration send', async () => {
+    const [own, other] = [{ username: 'ana@partner.example' }, { username: 'ana@elsewhere.example' }]
+    const phone = { mobilePhoneNumber: '+491713920099' }
+    await register(own)
+    const { id } = await enter(await lastCode())
+    expect([
+      await register({ ...other, registrationId: id }),
+      await register({ ...phone, registrationId: id }),
+    ]).toEqual([400, 400])
+    await call('PUT', `registration/v1/confirmation/${id}`, { ...other, ...phone, lastname: 'Sol' })
+    await finish(id)
+    expect([await signIn(own), await signIn(other), await signIn(phone)]).toEqual([204, 401, 401])
+  })
+
+  test('counts for an invitation without one as soon as the code that is sent there comes back', async () => {
+    const registrationId = (await enter('DEF456')).id
+    const [mistyped, own] = [{ username: 'bne@demo.example' }, { username: 'ben@demo.example' }]
+    await register({ ...mistyped, registrationId })
+    await register({ ...own, registrationId })
+    expect(await finish(registrationId)).toBe(400)
+    await enter(await lastCode())
+    await finish(registrationId)
+    expect([await signIn(own), await signIn(mistyped)]).toEqual([204, 401])
+  })
 })
 
 const named = (id: string) => ({ userIds: [id], userGroupIds: [] })
@@ -319,24 +340,56 @@ test.each([
   expect((await call('GET', codes[0]!, undefined, mara)).data.code).toBe('ABC123')
 })
 
-test.each(['admin', 'role/superior'])(
-  'a code that was read before its person won a role opens nothing (%s)',
-  async (role) => {
-    const invitee = { lastname: 'Berg', username: 'berg@demo.example' }
-    const { userId, code } = (await call('POST', 'registration/v1/appinvitation', invitee, await server.signIn('tom')))
-      .data
-    const mara = await server.signIn('mara')
-    await call('PUT', 'registration/v1/appinvitation/reminder', { userId }, mara)
-    const enter = (sent: string) =>
-      call('POST', 'registration/v1/confirmation/code', { code: sent, multiFactorAuth: [] })
-    const { id } = (await enter(code)).data
-    await call('PUT', `user/v1/${userId}/${role}`, { enabled: true }, mara)
-    const choose = () => call('POST', `registration/v1/confirmation/${id}/password`, { password: 'Quiet-River-22' })
-    expect([(await enter(code)).status, (await choose()).status, (await enter(await lastCode())).status]).toEqual([
-      404, 404, 200,
-    ])
-  },
-)
+const makes = (role: string) => async (userId: string, mara: string) =>
+  void (await call('PUT', `user/v1/${userId}/${role}`, { enabled: true }, mara))
+test.each([
+  ['an administrator', makes('admin')],
+  ['a superior', makes('role/superior')],
+  [
+    'a member where others are',
+    async (id: string) => server.tenant().groups.get('g8')!.readerRestriction.userIds.push(id),
+  ],
+  [
+    'one of the board, which has a calendar',
+    async (id: string) => {
+      const { userGroups } = server.tenant()
+      calendarsOf(server.tenant()).get('k1')!.authorRestriction.userGroupIds.push('ug1')
+      userGroups.get('ug1')!.additionalUserIds.push(id)
+    },
+  ],
+  [
+    'a sender of pay slips',
+    async (id: string) => dispatchOf(server.tenant()).definitions.get('dd1')!.ownerRestriction.userIds.push(id),
+  ],
+])('a code that was read before its person became %s opens nothing for others', async (_role, become) => {
+  const invitee = { lastname: 'Berg', username: 'berg@demo.example' }
+  const { userId, code } = (await call('POST', 'registration/v1/appinvitation', invitee, await server.signIn('tom')))
+    .data
+  const mara = await server.signIn('mara')
+  await call('PUT', 'registration/v1/appinvitation/reminder', { userId }, mara)
+  const enter = (sent: string) => call('POST', 'registration/v1/confirmation/code', { code: sent, multiFactorAuth: [] })
+  const { id } = (await enter(code)).data
+  await become(userId, mara)
+  const choose = () => call('POST', `registration/v1/confirmation/${id}/password`, { password: 'Quiet-River-22' })
+  expect([(await enter(code)).status, (await choose()).status, (await enter(await lastCode())).status]).toEqual([
+    404, 404, 200,
+  ])
+})
+
+test('an invited person who joins a group keeps the code unless others would win by it, and has a new one soon', async () => {
+  const codeOf = async (name: string) => {
+    const invitee = { lastname: 'Berg', username: `${name}.invites@demo.example` }
+    const token = await server.signIn(name)
+    const { userId, code } = (await call('POST', 'registration/v1/appinvitation', invitee, token)).data
+    await call('PUT', 'registration/v1/appinvitation/reminder', { userId }, token)
+    server.tenant().groups.get('g8')!.readerRestriction.userIds.push(userId)
+    await server.cause('clock', { minutes: 1 })
+    return { code, newest: await lastCode() }
+  }
+  const [ofAdministrator, ofMember] = [await codeOf('mara'), await codeOf('tom')]
+  expect(ofAdministrator.newest).toBe(ofAdministrator.code)
+  expect(ofMember.newest).not.toBe(ofMember.code)
+})
 
 test('a superior corrects the addresses of invited people, but not of those who may do more', async () => {
   server.tenant().properties.editUserProfileSuperiorEnabled = true

@@ -19,8 +19,10 @@ import {
   codeAddress,
   codeFor,
   findByCode,
+  findById,
   isRecent,
   noteWrongFactor,
+  readCode,
   registrationOf,
   remind,
   renewCode,
@@ -52,6 +54,7 @@ registrationService.post('/', async (call) => {
   if (username ? !/^[^\s@]+@[^\s@]+$/.test(username) : !/^\+\d{7,15}$/.test(phone)) refuse(400, 'invalid address')
   const known = body.registrationId ? openRegistration(tenant, textOf(body.registrationId)) : undefined
   if (!known) refuseUninvited(tenant, username)
+  else if (codeAddress(known.user)) refuse(400, 'this registration has its address')
   const taken = username ? findByAddress(tenant, username) : findByPhone(tenant, phone)
   const begun = known ?? unfinishedOf(tenant, username || phone, taken)
   if (taken && taken !== begun?.user) refuse(409, 'address or number taken')
@@ -102,7 +105,7 @@ function refuseUninvited({ properties }: Tenant, username: string) {
 }
 
 function openRegistration(tenant: Tenant, id: string | undefined): Registration {
-  const registration = allRegistrations(tenant).find((entry) => entry.id === id) ?? refuse(404, 'no such registration')
+  const registration = findById(tenant, id) ?? refuse(404, 'no such registration')
   if (registration.completed) refuse(409, 'already completed')
   // The code of an invitation leads on to its registration, an id can't.
   if (registeredAs(tenant, registration) !== registration) refuse(404, 'invited meanwhile')
@@ -236,7 +239,7 @@ registrationService.post('/appinvitation', async (call) => {
     tenant.users.set(user.id, user)
     created.note(tenant, me, body.cmId, user.id, user)
   }
-  const code = sentBefore ? codeFor(tenant, me, sentBefore) : addRegistration(tenant, user).code
+  const code = readCode(tenant, me, sentBefore ?? addRegistration(tenant, user))
   return call.json({ userId: user.id, code })
 })
 

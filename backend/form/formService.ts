@@ -15,8 +15,12 @@ export function startForms(tenant: Tenant) {
   listTemplates(tenant)
   keepReceivers(tenant)
   addWins(tenant, (me, other) =>
-    allTemplates(tenant)
-      .flatMap(({ recipients }) => Object.values(recipients ?? {}).flat())
-      .some(({ restriction }) => isNamed(tenant, restriction, other) && !isIn(tenant, restriction, me)),
+    allTemplates(tenant).flatMap(({ id, recipients }) =>
+      Object.entries(recipients ?? {}).flatMap(([stage, lists]) =>
+        lists.some(({ restriction }) => isNamed(tenant, restriction, other) && !isIn(tenant, restriction, me))
+          ? [`${id} ${stage}`]
+          : [],
+      ),
+    ),
   )
 }

@@ -138,26 +138,32 @@ export function seesUserGroup(tenant: Tenant, user: User, groupId: Id) {
   )
 }
 
-type Wins = (me: User, other: User) => boolean
-const winsOf = ownParts(() => new Set<Wins>())
-/** Brings in what else than roles of shared records somebody would win by signing in as another user. */
-export const addWins = (tenant: Tenant, wins: Wins) => void winsOf(tenant).add(wins)
+type Wins = (me: User, other: User) => Id[]
+const otherWinsOf = ownParts(() => new Set<Wins>())
+/** Brings in what else than roles of shared records somebody would win by signing in as another user, by its ids. */
+export const addWins = (tenant: Tenant, wins: Wins) => void otherWinsOf(tenant).add(wins)
 
 /**
- * Whether somebody would win a role or right by signing in as another user. What everybody with such a profile has, by a
+ * The roles and rights that somebody would win by signing in as another user. What everybody with such a profile has, by a
  * dynamic user group, is no secret among those who invite people.
  */
-export function wouldWin(tenant: Tenant, me: User, other: User) {
-  if (me.admin) return false
-  if (other.admin || (other.superior && !me.superior)) return true
-  if ([...winsOf(tenant)].some((wins) => wins(me, other))) return true
-  return sharedOf(tenant).some(({ records }) =>
-    [...records.values()].some((each) => {
+export function winsOf(tenant: Tenant, me: User, other: User): string[] {
+  if (me.admin) return []
+  const wins = [...otherWinsOf(tenant)].flatMap((each) => each(me, other))
+  if (other.admin) wins.push('ADMIN')
+  if (other.superior && !me.superior) wins.push('SUPERIOR')
+  for (const { records } of sharedOf(tenant))
+    for (const each of records.values()) {
       const highest = rolesOf(each).findIndex((role) => isNamed(tenant, role, other))
-      return highest >= 0 && !rolesOf(each).some((role, index) => index <= highest && isIn(tenant, role, me))
-    }),
-  )
+      const hasAsMuch = rolesOf(each).some((role, index) => index <= highest && isIn(tenant, role, me))
+      if (highest >= 0 && !hasAsMuch) wins.push(`${each.id} ${highest}`)
+    }
+  return wins
 }
+export const wouldWin = (tenant: Tenant, me: User, other: User) => winsOf(tenant, me, other).length > 0
+
+/** All that somebody without any right would win by it. */
+export const allWinsOf = (tenant: Tenant, other: User) => winsOf(tenant, { state: 'DELETED' } as User, other)
 
 /** Whether a restriction names the user, and not only everybody with such a profile. */
 export const isNamed = (tenant: Tenant, restriction: Restriction | undefined | null, { id }: User) =>

@@ -1,8 +1,9 @@
 import type { Id, Iso, Ms } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { refuse } from '../frame/call'
+import { everyMinute } from '../frame/duties'
 import { send } from '../frame/outbox'
-import { wouldWin } from '../frame/rights'
+import { allWinsOf, winsOf, wouldWin } from '../frame/rights'
 import { now, ownRecords, secretId, touch, type Tenant } from '../frame/tenant'
 import { newCode } from './users'
 
@@ -24,6 +25,8 @@ export interface Registration {
   codeMadeAt: Ms
   /** Wrong second factors that came with this code. */
   wrongFactors?: number
+  /** Who has read the code to pass it on, with the roles and rights that its person had then. */
+  readBy?: Record<Id, string[]>
   /** An address that the person has given since: it is the user's once the code that was sent there has come back. */
   newAddress?: Address & { code: string; codeMadeAt: Ms }
   user: User
@@ -51,7 +54,13 @@ export function addRegistration(tenant: Tenant, user: User, code = newCode()): R
 }
 
 export const renewCode = (registration: Registration) =>
-  void Object.assign(registration, { code: newCode(), codeMadeAt: now(), wrongFactors: 0, newAddress: undefined })
+  void Object.assign(registration, {
+    code: newCode(),
+    codeMadeAt: now(),
+    wrongFactors: 0,
+    readBy: undefined,
+    newAddress: undefined,
+  })
 
 export const isRecent = (madeAt: Ms = 0) => now() < madeAt + RECENT
 const hasEnded = ({ codeMadeAt }: Pick<Registration, 'codeMadeAt'>) => now() >= codeMadeAt + LIFETIME
@@ -65,11 +74,42 @@ export function codeOf(registration: Registration) {
 /** The code for somebody who passes it on. It opens the account, so nobody may win a role or right by it. */
 export function codeFor(tenant: Tenant, reader: User, registration: Registration) {
   if (wouldWin(tenant, reader, registration.user)) refuse(400, 'this person may do more than you')
-  return codeOf(registration)
+  return readCode(tenant, reader, registration)
 }
 
+/** The code for whoever has just invited the person. */
+export function readCode(tenant: Tenant, reader: User, registration: Registration) {
+  const code = codeOf(registration)
+  registration.readBy = { ...registration.readBy, [reader.id]: allWinsOf(tenant, registration.user) }
+  return code
+}
+
+/** Replaces a code once its person has been given something since that somebody who has read it would win by it. */
+function replaceOutgrownCode(tenant: Tenant, { user, readBy = {}, completed }: Registration) {
+  const isOutgrown = Object.entries(readBy).some(([readerId, had]) => {
+    const reader = tenant.users.get(readerId)
+    return reader && winsOf(tenant, reader, user).some((right) => !had.includes(right))
+  })
+  if (!isOutgrown || completed) return false
+  replaceReadCode(tenant, user)
+  return true
+}
+
+/** Looks after the codes by which others could win something, so that invited people soon have one that holds. */
+export const startRegistrations = (tenant: Tenant) =>
+  everyMinute(tenant, () => {
+    for (const registration of allRegistrations(tenant)) replaceOutgrownCode(tenant, registration)
+  })
+
+function findOpen(tenant: Tenant, isMeant: (registration: Registration) => boolean) {
+  const found = allRegistrations(tenant).find(isMeant)
+  return found && !replaceOutgrownCode(tenant, found) ? found : undefined
+}
+
+export const findById = (tenant: Tenant, id: string | undefined) => findOpen(tenant, (each) => each.id === id)
+
 export const findByCode = (tenant: Tenant, sent: string) =>
-  allRegistrations(tenant).find((registration) =>
+  findOpen(tenant, (registration) =>
     [registration, registration.newAddress].some(
       (each) => each?.code === sent && (registration.completed || !hasEnded(each)),
     ),
@@ -116,7 +156,10 @@ export function renewSentCode(tenant: Tenant, user: User) {
   user.invitationSent = false
 }
 
-/** To be called when somebody wins a role before registering: who has read the code until then would win it as well. */
+/**
+ * Makes a code void that others have read, and sends the person the new one. To be called when somebody is given a role before
+ * registering: codes also stand in lists whose readers nobody knows.
+ */
 export function replaceReadCode(tenant: Tenant, user: User) {
   const registration = registrationOf(tenant, user.id)
   if (!registration || registration.completed) return
