@@ -142,7 +142,9 @@ function saveWhenHidden() {
 
 function restore(key: string, text: string) {
   try {
-    p[key] = JSON.parse(text)
+    const value = JSON.parse(text) as unknown
+    if (value === null) return // which `set` never stores
+    p[key] = value
     written.set(key, text)
   } catch (error) {
     zvRemoteLogger.error(`zvStorage: The stored value of '${key}' cannot be read`, error)
