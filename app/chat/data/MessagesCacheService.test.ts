@@ -5,6 +5,7 @@ import { readFileSync } from 'node:fs'
 import { AxiosError } from 'axios'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { addLine, messagesOf, writeMessage } from '../../../backend/chat/messages'
+import { filesOfGroup } from '../../../backend/document/files'
 import { topOf } from '../../../backend/notification/badges'
 
 const backend = useBackend()
@@ -267,6 +268,23 @@ it('a recording whose answer was lost is there once after a restart', async () =
   await until(() => !unsent(again).length)
   expect(kindsOf(onServer('g1').slice(before))).toEqual(['VOICE'])
   expect(again.list('g1').at(-1)).toMatchObject({ messageType: 'VOICE', selfSubmitted: true })
+  await answer.release()
+})
+
+it.each(['photo.png', 'plan.pdf'])('an attached %s whose answer was lost is in the group once', async (name) => {
+  const mara = await open('mara', 'g1')
+  const before = filesOfGroup(backend.tenant(), 'g1').length
+  const answer = await backend.hold('/multipart')
+  const file = new File([readFileSync('public/images/logo.png')], name)
+  const attached = { galleryId: '', filename: name, isImage: name === 'photo.png', keptAs: mara.files.keep(file) }
+  void mara.messages.sendTextMessage(name, undefined, [attached])
+  const closed = mara.stored()
+  await answer.asked()
+  mara.close()
+
+  const again = await open('mara', 'g1', closed)
+  await until(() => !unsent(again).length)
+  expect([filesOfGroup(backend.tenant(), 'g1').length - before, countOnServer('g1', name)]).toEqual([1, 1])
   await answer.release()
 })
 

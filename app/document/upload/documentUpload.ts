@@ -176,7 +176,7 @@ function send(url: string, { file, hideError }: UploadPlan, record: DocumentMeta
   })
   const options: UploadOptions = {
     hideError,
-    canWait: Boolean(record.keptAs),
+    keptAs: record.keptAs,
     signal: transfer.signal,
     onProgress(value) {
       percent = value
