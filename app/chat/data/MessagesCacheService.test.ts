@@ -288,6 +288,32 @@ it.each(['photo.png', 'plan.pdf'])('an attached %s whose answer was lost is in t
   await answer.release()
 })
 
+it('a document stands in its message from the beginning, and among those of the group once the message is sent', async () => {
+  const mara = await open('mara', 'g1')
+  const { UploadDocumentService } = await import('@/document/upload/UploadDocumentService')
+  const file = new File(['Gate 2'], 'gates.pdf')
+  const attached = await UploadDocumentService.addGroupMessageDocumentOnBrowser('g1', file).done
+  await sendingFails(2)
+  await mara.messages.sendTextMessage('Here it is', undefined, [attached!])
+  const closed = mara.stored()
+  mara.close()
+
+  const again = await open('mara', 'g1', closed)
+  const { ZvDocumentCacheService: documents } = await import('@/document/data/ZvDocumentCacheService')
+  const [message] = find(again, 'g1', 'Here it is')
+  const isListed = () => Boolean(documents.findDocument('g1', attached!.galleryId))
+  await documents.loadDocument('g1', 'any')
+  await until(() => message!.documentMetaDataAlreadyDeleted !== undefined)
+  expect(message).toMatchObject({ documentMetaDataAlreadyDeleted: false, addedDocuments: [{ filename: 'gates.pdf' }] })
+  expect(isListed()).toBe(false)
+  const request = vi.spyOn(
+    (await import('@/document/data/DocumentDataService')).DocumentDataService,
+    'findGroupGalleryMetadata',
+  )
+  await again.messages.retrySendMessage(message!)
+  expect([isListed(), request.mock.calls]).toEqual([true, []])
+})
+
 it('what was sent in the moment of a crash stands in the chat alone, not in the field as well', async () => {
   const openDrafts = async () => {
     const { messageDrafts } = await import('../composer/messageDrafts')
