@@ -407,6 +407,33 @@ it('no message overtakes another one, however long its request takes and whateve
   expect(mara.texts('g1').slice(-3)).toEqual(texts)
 })
 
+it('a message on which the server fails again and again lets the later ones by after a while', async () => {
+  const mara = await open('mara', 'g1')
+  const { MessagesDataService } = await import('@/group/data/MessagesDataService')
+  const { create } = MessagesDataService
+  vi.spyOn(MessagesDataService, 'create').mockImplementation(async (groupId, message) => {
+    if (message.content === 'poison') await sendingFails(1)
+    return create(groupId, message)
+  })
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout'], shouldAdvanceTime: true })
+  const texts = ['poison', 'later 1', 'later 2']
+  await Promise.all(texts.map((text) => mara.messages.sendTextMessage(text)))
+  const states = () =>
+    mara
+      .list('g1')
+      .slice(-3)
+      .map(({ content, state }) => [content, state?.key])
+  expect(states()).toEqual(texts.map((text) => [text, -1]))
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(countOnServer('g1', 'later 1')).toBe(0)
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  await until(() => countOnServer('g1', 'later 2'))
+  expect(kindsOf(onServer('g1')).slice(-2)).toEqual(['later 1', 'later 2'])
+  await until(() => unsent(mara).length === 1)
+  expect(states().at(-1)).toEqual(['poison', -1])
+})
+
 it.each(['the line comes back', 'the app starts again'])(
   'what was written without a line arrives whole and in its order when %s',
   async (end) => {

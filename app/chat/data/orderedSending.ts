@@ -10,11 +10,11 @@ import { uploadAttached, uploadMessage } from './fileSending'
 import { tellIfClosed } from './mayWrite'
 import { filesToSend, isUnconfirmed, isWaiting } from './messageRules'
 import { live } from './messageStore'
-import { isRefusal, ownMessages } from './ownMessages'
+import { isCutOff, isRefusal, ownMessages } from './ownMessages'
 import { unsentMessages } from './unsentMessages'
 
 const RESEND_AFTER = 1000
-/** So long, in milliseconds, the later messages wait for an upload: a video can take minutes. */
+/** So long, in milliseconds, the later messages wait for an upload, and for one that the server keeps failing on. */
 const PATIENCE = 20_000
 
 const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
@@ -69,14 +69,33 @@ async function post(groupId: Id, message: CachedMessage, isOver: () => boolean) 
   }
 }
 
+/** Until when the later messages wait for one that the server fails on. */
+const heldUntil = new WeakMap<CachedMessage, number>()
+
+function patienceWith(message: CachedMessage, error: unknown) {
+  if (needsUpload(message) || isRefusal(error)) return 0 // some lines carry words, and no large file
+  if (isCutOff(error)) return Infinity
+  if (!heldUntil.has(message)) heldUntil.set(message, Date.now() + PATIENCE)
+  return Math.max(0, heldUntil.get(message)! - Date.now())
+}
+
 function fail(groupId: Id, message: CachedMessage, error: unknown, isOver: () => boolean) {
   if (ServerErrorService.endsSession(error)) return ownMessages.endedSession(message)
   // The echo can come although the answer is lost.
   if (isOver() || !isUnconfirmed(message)) return
-  // The messages behind a text would overtake it, unless it can never arrive. Some lines carry words, and no large file.
-  const failed = needsUpload(message) || isRefusal(error) ? [message] : waitingIn(groupId)
+  // The messages behind a text would overtake it, unless it may never arrive.
+  const patience = patienceWith(message, error)
+  const failed = patience ? waitingIn(groupId) : [message]
   for (const each of failed) ownMessages.fail(each, error)
+  if (failed.length > 1 && patience < Infinity) void pause(patience).then(() => isOver() || tryAgain(groupId, failed))
   void tellIfClosed(error, groupId)
+}
+
+/** The server can have recovered. If not, the first message fails alone, and the others are let by. */
+function tryAgain(groupId: Id, messages: CachedMessage[]) {
+  const failed = messages.filter((message) => message.state?.state === 'error' && unsentMessages.isOwn(message))
+  for (const message of failed) ownMessages.enter(message, 'SENDING')
+  return sendWaiting(groupId)
 }
 
 /** The chat itself says that there is no connection: no popup repeats it for each message, nor for each of its tries. */

@@ -32,9 +32,11 @@ export function isRefusal(error: unknown) {
   return status >= 400 && status < 500 && status !== 408 && status !== 429
 }
 
+/** It has found no server, or a busy one. */
+export const isCutOff = (error: unknown) => !ServerErrorService.getStatusCode(error) || isPassing(error)
+
 function fail(message: CachedMessage, error: unknown) {
-  const status = ServerErrorService.getStatusCode(error)
-  Object.assign(live(message), { isCutOff: !status || isPassing(error), isRefused: isRefusal(error) })
+  Object.assign(live(message), { isCutOff: isCutOff(error), isRefused: isRefusal(error) })
   enter(message, 'ERROR')
 }
 
