@@ -511,6 +511,24 @@ it('texts wait for a recording that stands before them, but not for minutes', as
   await until(() => !unsent(mara).length)
 })
 
+it('an attached file whose line hangs does not hold up those in other chats', async () => {
+  const mara = await open('mara', 'g1')
+  const { UploadService } = await import('@/document/upload/UploadService')
+  const upload = vi.spyOn(UploadService, 'uploadDocumentOnBrowser').mockReturnValueOnce(later<never>().promise)
+  const send = (text: string, groupId: string) => {
+    const attached = { galleryId: '', keptAs: mara.files.keep(new File([text], `${text}.pdf`)) }
+    return mara.messages.sendTextMessage(text, undefined, [attached], mara.groups.getGroupWrapper(groupId))
+  }
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  void send('hangs', 'g1')
+  void send('travels', 'g2')
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(upload).toHaveBeenCalledTimes(1)
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  await until(() => countOnServer('g2', 'travels'))
+})
+
 it('the first chat is live at once, though the client took long to load and the broker confirms nothing', async () => {
   const { Client } = await import('@stomp/stompjs')
   vi.spyOn(Client.prototype, 'watchForReceipt').mockReturnValue()
