@@ -87,15 +87,17 @@ function fail(groupId: Id, message: CachedMessage, error: unknown, isOver: () =>
   const patience = patienceWith(message, error)
   const failed = patience ? waitingIn(groupId) : [message]
   for (const each of failed) ownMessages.fail(each, error)
-  if (failed.length > 1 && patience < Infinity) void pause(patience).then(() => isOver() || tryAgain(groupId, failed))
+  if (failed.length > 1 && patience < Infinity) void tryAgain(groupId, failed, patience, isOver)
   void tellIfClosed(error, groupId)
 }
 
-/** The server can have recovered. If not, the first message fails alone, and the others are let by. */
-function tryAgain(groupId: Id, messages: CachedMessage[]) {
+/** The server can have recovered by then. If not, the first message fails alone, and the others are let by. */
+async function tryAgain(groupId: Id, messages: CachedMessage[], after: number, isOver: () => boolean) {
+  await pause(after)
+  if (isOver()) return
   const failed = messages.filter((message) => message.state?.state === 'error' && unsentMessages.isOwn(message))
   for (const message of failed) ownMessages.enter(message, 'SENDING')
-  return sendWaiting(groupId)
+  await sendWaiting(groupId)
 }
 
 /** The chat itself says that there is no connection: no popup repeats it for each message, nor for each of its tries. */
