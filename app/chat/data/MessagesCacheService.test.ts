@@ -763,6 +763,13 @@ it('deletes what never left without asking, and what is there on the server too'
   await mara.messages.deleteMessage('g1', failed)
   expect([find(mara, 'g1', 'unwanted').length, unsent(mara)]).toEqual([0, []])
 
+  await sendingFails(1, 503)
+  const again = await mara.messages.sendTextMessage('going out again')
+  const sending = mara.messages.retrySendMessage(again)
+  await mara.messages.deleteMessage('g1', again) // its writer was asked while it still had failed
+  await sending
+  expect([find(mara, 'g1', 'going out again').length, countOnServer('g1', 'going out again')]).toEqual([0, 0])
+
   const sent = await mara.messages.sendTextMessage('wrong')
   await backend.cause('fail', { status: 500, match: 'DELETE /service/message' })
   await mara.messages.deleteMessage('g1', sent)

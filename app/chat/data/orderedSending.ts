@@ -60,6 +60,10 @@ export async function sendWaiting(groupId: Id) {
   await Promise.all([...complete, sending.joinNext(groupId)])
 }
 
+/** Resolves when a message is either on the server or not: nothing of it is on its way any more. */
+export const sendingEnded = (groupId: Id, message: CachedMessage) =>
+  Promise.all([sending.settled(groupId), uploads.settled(message)])
+
 async function post(groupId: Id, message: CachedMessage, isOver: () => boolean) {
   try {
     const answer = await create(groupId, message, isOver)
@@ -121,5 +125,5 @@ async function create(groupId: Id, message: CachedMessage, isOver: () => boolean
   }
   live(message).retry = true
   await pause(RESEND_AFTER)
-  return isOver() || !isUnconfirmed(message) ? undefined : create(groupId, message, isOver)
+  return isOver() || !isWaiting(message) ? undefined : create(groupId, message, isOver)
 }
