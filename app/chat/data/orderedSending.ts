@@ -2,6 +2,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { Id } from '@/shell/records'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { openPages } from '@/shell/session/openPages'
 import { singleFlight } from '@/shell/singleFlight'
 import { MessagesDataService, type NewMessage } from '@/group/data/MessagesDataService'
 import type { ChatMessage } from '@/group/Group'
@@ -48,7 +49,9 @@ const waitingIn = (groupId: Id) =>
 /** Sends the waiting messages of a chat one by one: everybody reads them in the order in which they were written. */
 const sending = singleFlight(async (isOver, groupId: Id) => {
   for (let [next] = waitingIn(groupId); next && !isOver(); [next] = waitingIn(groupId))
-    await (needsUpload(next) ? waits.join(next, groupId) : post(groupId, next, isOver))
+    await (needsUpload(next)
+      ? waits.join(next, groupId)
+      : openPages.oneByOne(`chat/${groupId}`, PATIENCE, () => post(groupId, next, isOver)))
 })
 
 /** Sends what waits in a chat. Resolves when the server has taken or refused it all, but for late files. */
@@ -65,6 +68,7 @@ export const sendingEnded = (groupId: Id, message: CachedMessage) =>
   Promise.all([sending.settled(groupId), uploads.settled(message)])
 
 async function post(groupId: Id, message: CachedMessage, isOver: () => boolean) {
+  if (isOver() || !isWaiting(message)) return
   try {
     const answer = await create(groupId, message, isOver)
     if (answer && !isOver()) ownMessages.confirm(groupId, message, answer, 'SENT')
