@@ -95,7 +95,7 @@ function fail(groupId: Id, message: CachedMessage, error: unknown, isOver: () =>
   const patience = patienceWith(message, error)
   const failed = patience ? waitingIn(groupId) : [message]
   for (const each of failed) ownMessages.fail(each, error)
-  if (failed.length > 1 && patience < Infinity) void tryAgain(groupId, failed, patience, isOver)
+  if (patience < Infinity && failed.some((other) => other !== message)) void tryAgain(groupId, failed, patience, isOver)
   void tellIfClosed(error, groupId)
 }
 
