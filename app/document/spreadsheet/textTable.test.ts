@@ -12,6 +12,9 @@ const cellsOf = (bytes: Uint8Array) => {
 }
 const bytesOf = (text: string) => new TextEncoder().encode(text)
 const wide = (text: string) => Buffer.from(text, 'utf16le')
+/** Rows of which only some have a value at the end. */
+const rowsWith = (isFull: (row: number) => boolean, full: string, other: string) =>
+  ['a;b;c', ...Array.from({ length: 40 }, (_, index) => (isFull(index + 1) ? full : other))].join('\n')
 const EXCEL = 'Name;Straße\r\nMüller;Kai 4\r\n'
 
 test.each<[string, Uint8Array]>([
@@ -40,6 +43,12 @@ test.each([
   ['that begin with a quoted word', 'a;b\n"Old Mill" Hotel;x', ['"Old Mill" Hotel', 'x']],
   ['with blanks before quotations', 'a, b\n1, "Berg, Eva" ', ['1', 'Berg, Eva']],
   ['without the separators at the end', 'a,b,c\n"Berg, Eva"', ['Berg, Eva', '', '']],
+  [
+    'without those at the end of rows that have nothing there',
+    rowsWith((row) => row % 3 > 0, '1;2;3', '1;2'),
+    ['1', '2', '3'],
+  ],
+  ['without those at the end of 16 rows, as Excel writes', rowsWith((row) => row < 16, '1;;3', '1;'), ['1', '', '3']],
   ['with a separator at the end of each row', 'a;b\n1;2;\n', ['1', '2']],
   ['with an address over two lines', 'a,b\n1,"Kai 4, Süd\nWien"', ['1', 'Kai 4, Süd\nWien']],
 ])('reads cells %s', (_case, text, cells) => expect(cellsOf(bytesOf(text))[1]).toEqual(cells))
@@ -52,6 +61,10 @@ test.each([
   ['one with marks of its own', 'a,b\r\n"Say "hi, you" now",2', 'quotation', 2],
   ['one below cells with line ends', 'a;b\r"1\r2";3\r"4;5', 'quotation', 4],
   ['a separator inside a cell', 'a,b\n1,2\nBerg, Eva,3', 'cells', 3],
+  ['a separator that is missing', 'a;b;c\n1;2;3\n12;3\n4;5;6', 'cells', 3],
+  ['one that is missing where each row ends with one', 'a;b\n1;2;\n12;\n3;4;\n', 'cells', 3],
+  ['one that is missing where rows can end empty', rowsWith((row) => row % 3 > 0, '1;2;', '12;'), 'cells', 4],
+  ['one that is missing in many rows', rowsWith((row) => row % 3 > 0, 'Eva;Berg;+43 1', 'EvaBerg;+43 1'), 'cells', 4],
   ['one that only pushes an empty cell aside', 'a,b,c\n1,2,3\nBerg, Eva,3,\n', 'cells', 3],
 ])('refuses a table with %s', (_case, text, fault, line) => {
   const failure = () => {
