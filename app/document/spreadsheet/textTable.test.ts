@@ -25,12 +25,18 @@ test.each<[string, Uint8Array]>([
   ['UTF-16 without a mark', wide(EXCEL)],
   ['the encoding of Windows', Buffer.from(EXCEL, 'latin1')],
   ['the encoding of Windows with the line ends of a Mac', Buffer.from(EXCEL.replaceAll('\n', ''), 'latin1')],
+  ['the encoding of MS-DOS', Buffer.from('Name;Stra\xE1e\r\nM\x81ller;Kai 4\r\n', 'latin1')],
   ['the encoding of old Macs', Buffer.from('Name;Stra\xA7e\rM\x9Fller;Kai 4\r', 'latin1')],
 ])('reads a text table in %s', (_case, bytes) => {
   expect(cellsOf(bytes)).toEqual([
     ['Name', 'Straße'],
     ['Müller', 'Kai 4'],
   ])
+})
+
+test('takes the quotation marks of Windows for no letters of MS-DOS', () => {
+  const bytes = Buffer.from('Hotel\x84Krone\x93;O\x92Brien;M\xFCller\x96Meier', 'latin1')
+  expect(cellsOf(bytes)[0]).toEqual(['Hotel„Krone“', 'O’Brien', 'Müller–Meier'])
 })
 
 test.each([
@@ -75,4 +81,16 @@ test.each([
     }
   }
   expect(failure()).toEqual({ line: String(line), fault })
+})
+
+test.each<[string, Uint8Array, number]>([
+  [
+    'Cyrillic letters and a row of Windows',
+    Buffer.concat([bytesOf('Имя;b\nИван;1\n'), Buffer.from('Jörg;2', 'latin1')]),
+    3,
+  ],
+  ['letters of Windows and a row of MS-DOS', Buffer.from('a;b\nJörg;1\nK\x94ln;2', 'latin1'), 3],
+  ['two bytes a letter, of which one is lost', wide(`\uFEFF${EXCEL}${EXCEL}`).filter((_, index) => index !== 40), 2],
+])('refuses a table with %s', (_case, bytes, line) => {
+  expect(() => cellsOf(bytes)).toThrow(`Line ${line}: letters`)
 })
