@@ -43,7 +43,8 @@ import { reportService } from './report/reportService'
 import { searchService } from './search/searchService'
 import { tenantService } from './tenant/tenantService'
 import { addHafenwerkUsers, addUsers } from './user/demo/users'
-import { breakOffImports } from './user/userImport'
+import { startUserGroups } from './user/userGroups'
+import { startImports } from './user/userImport'
 import { userService } from './user/userService'
 
 interface Subject {
@@ -68,7 +69,10 @@ export const subjects: Subject[] = [
   {
     services: { user: userService },
     demo: { tellimora: addUsers, hafenwerk: addHafenwerkUsers },
-    start: breakOffImports,
+    start(tenant) {
+      startUserGroups(tenant)
+      startImports(tenant)
+    },
   },
   { services: { tenant: tenantService } },
   {
