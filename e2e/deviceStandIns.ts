@@ -28,6 +28,7 @@ const BRIDGE = [
  */
 export async function providePhone(page: Page, own: Record<string, Plugin> = {}) {
   const isIOS = await page.evaluate(() => navigator.userAgent.includes('iPhone'))
+  let hasLeft = false
   const push = createPush(isIOS)
   const files = createFiles()
   const plugins: Record<string, Plugin> = {
@@ -37,12 +38,18 @@ export async function providePhone(page: Page, own: Record<string, Plugin> = {})
     Badge: push.badge,
     BiometricAuthNative: {
       checkBiometry: () => ({ isAvailable: true, biometryType: isIOS ? 1 : 3 }),
-      /** The question lies over the app, which Android takes for a pause. */
+      /**
+       * The question lies over the app, which Android takes for a pause. There it ends when the user is back, on an iPhone
+       * as soon as they leave.
+       */
       async internalAuthenticate(_options, tellAfterwards) {
         await (isIOS ? tell('appStateChange', { isActive: false }) : tell('pause'))
-        tellAfterwards('appStateChange', { isActive: true })
-        if (!isIOS) tellAfterwards('resume')
-        return phone.recognise()
+        try {
+          return await phone.recognise()
+        } finally {
+          if (!isIOS || !hasLeft) tellAfterwards('appStateChange', { isActive: true })
+          if (!isIOS) tellAfterwards('resume')
+        }
       },
     },
   }
@@ -97,11 +104,13 @@ export async function providePhone(page: Page, own: Record<string, Plugin> = {})
     },
     /** The app goes behind another one, or the phone is locked. */
     async leave() {
+      hasLeft = true
       if (isIOS) await tell('appStateChange', { isActive: false })
       await tell('pause')
       if (!isIOS) await tell('appStateChange', { isActive: false })
     },
     async comeBack() {
+      hasLeft = false
       if (isIOS) await tell('resume')
       await tell('appStateChange', { isActive: true })
       if (!isIOS) await tell('resume')
