@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import type { Page } from 'playwright-core'
+import type { Disposable, Page } from 'playwright-core'
 import { createFiles, createPush, refusal, usualPlugins, type Plugin } from './devicePlugins'
 import { PHONE } from './support'
 
@@ -29,6 +29,7 @@ const BRIDGE = [
 export async function providePhone(page: Page, own: Record<string, Plugin> = {}) {
   const isIOS = await page.evaluate(() => navigator.userAgent.includes('iPhone'))
   let hasLeft = false
+  let withoutLine: Disposable | undefined
   const push = createPush(isIOS)
   const files = createFiles()
   const plugins: Record<string, Plugin> = {
@@ -96,8 +97,20 @@ export async function providePhone(page: Page, own: Record<string, Plugin> = {})
       })
       await page.context().grantPermissions(['local-network-access']) // such a page isn't of the server's network
       await page.context().setOffline(true)
+      // The browser tells only the page that is open: one that starts from now on would take itself for connected.
+      withoutLine = await page.addInitScript(() =>
+        Object.defineProperty(navigator, 'onLine', { value: false, configurable: true }),
+      )
     },
-    regainLine: () => page.context().setOffline(false),
+    async regainLine() {
+      await withoutLine?.dispose()
+      await page.context().setOffline(false)
+      await page.evaluate(() => {
+        if (!Object.hasOwn(navigator, 'onLine')) return
+        Reflect.deleteProperty(navigator, 'onLine')
+        window.dispatchEvent(new Event('online'))
+      })
+    },
     /** What the system answers when it is asked who is there; fails for strangers. */
     recognise: (): unknown => {
       throw refusal('Cancel button was pressed', 'userCancel')

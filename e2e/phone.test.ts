@@ -201,7 +201,7 @@ test('a photo that fails says why, one that its user has thought better of says 
   await popup.getByText('You can permit this access in your phone settings').waitFor()
 })
 
-test('a phone that starts without a line shows the faces and the icon of the organisation', async () => {
+test('a phone that starts without a line says so, and shows the faces and the icon of the organisation', async () => {
   const tenant = app.tenant()
   setPicture(tenant, 'app logo', { mimeType: 'image/png', content: readFileSync('public/images/logo.png') })
   tenant.properties.iconURL = '/service/image/v1/app/picture/logo'
@@ -214,7 +214,9 @@ test('a phone that starts without a line shows the faces and the icon of the org
   await phone.loseLine()
   await page.reload()
   await seeAll()
+  await page.getByRole('status').getByText('offline').waitFor()
   await expect
     .poll(() => page.evaluate(() => [...document.images].filter((image) => !image.naturalWidth).length))
     .toBe(0)
+  expect(await page.getByText('Error loading messages').count()).toBe(0)
 })
